@@ -1,0 +1,12 @@
+// Ending a browser agent's run.
+import { call, type Page, string } from '../family.ts'
+
+export const agentBrowser = {
+  stopRun: call([string]),
+}
+
+declare module '../api.ts' {
+  interface Api {
+    readonly agentBrowser: Page<typeof agentBrowser>
+  }
+}

@@ -1,0 +1,21 @@
+// Windows that guest pages opened on a desk.
+import { boolean, call, event, object, type Page, string } from '../family.ts'
+
+export const deskPopups = {
+  list: call(null, { channel: 'deskPopup:list' }),
+  setBounds: call([string, object], { channel: 'deskPopup:setBounds' }),
+  focus: call([string], { channel: 'deskPopup:focus' }),
+  close: call([string], { channel: 'deskPopup:close' }),
+  openExternal: call([string], { channel: 'deskPopup:openExternal' }),
+  getMode: call(null, { channel: 'deskPopup:getMode' }),
+  setNativeMode: call([boolean], { channel: 'deskPopup:setNativeMode' }),
+  onOpened: event('deskPopup:opened'),
+  onUpdated: event('deskPopup:updated'),
+  onClosed: event('deskPopup:closed'),
+}
+
+declare module '../api.ts' {
+  interface Api {
+    readonly deskPopups: Page<typeof deskPopups>
+  }
+}

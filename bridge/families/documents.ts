@@ -1,0 +1,54 @@
+// Documents with their comments and earlier states.
+import type { WriteOrigin } from '../../shared/records/common.ts'
+import type {
+  DocComment,
+  DocCommentDraft,
+  DocSnapshot,
+  Document,
+  DocumentDraft,
+  DocumentMeta,
+  DocumentPatch,
+  DocumentSave,
+} from '../../shared/records/document.ts'
+import { any, boolean, call, event, nullable, number, object, optional, type Page, string } from '../family.ts'
+
+export const documents = {
+  list: call<() => DocumentMeta[]>(null),
+  get: call<(id: string) => Document | null>([string]),
+  create: call<(draft: DocumentDraft, origin?: WriteOrigin) => Document>([object, optional(string)], { large: true }),
+  /** The label names the version that the change leaves behind. */
+  update: call<(id: string, patch: DocumentPatch, label?: string, origin?: WriteOrigin) => Document | null>(
+    [string, object, optional(string), optional(string)],
+    { large: true },
+  ),
+  onChanged: event<[id: string, bodyRev: number]>('documents:changed'),
+  /** Writes only when the body is still the one that the change started from. */
+  updateBody: call<(id: string, body: unknown, expectedBodyRev: number, label?: string) => DocumentSave>(
+    [string, any, number, optional(string)],
+    { large: true },
+  ),
+  delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
+  listTrashed: call<() => DocumentMeta[]>(null),
+  listComments: call<(docId: string) => DocComment[]>([string], { channel: 'docComments:list' }),
+  addComment: call<(draft: DocCommentDraft) => DocComment>([object], { channel: 'docComments:add' }),
+  resolveComment: call<(id: string, resolved: boolean) => boolean>([string, boolean], { channel: 'docComments:resolve' }),
+  setCommentAnchor: call<(id: string, anchor: string | null) => boolean>([string, nullable(string)], { channel: 'docComments:setAnchor' }),
+  listSnapshots: call<(docId: string) => DocSnapshot[]>([string]),
+  restoreSnapshot: call<(snapshotId: string) => Document | null>([string]),
+  restore: call<(id: string) => boolean>([string]),
+  purge: call<(id: string) => boolean>([string]),
+  upsert: call<(draft: DocumentDraft & { id: string }) => Document>([object], { large: true }),
+  generate: call([object]),
+  generateSlides: call([object]),
+  reindex: call(null),
+  semanticActive: call(null),
+  enrich: call([string]),
+  enrichAll: call(null),
+  metadata: call([string]),
+}
+
+declare module '../api.ts' {
+  interface Api {
+    readonly documents: Page<typeof documents>
+  }
+}

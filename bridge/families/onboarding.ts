@@ -1,0 +1,12 @@
+// Counters of the first steps.
+import { call, object, type Page } from '../family.ts'
+
+export const onboarding = {
+  record: call([object]),
+}
+
+declare module '../api.ts' {
+  interface Api {
+    readonly onboarding: Page<typeof onboarding>
+  }
+}

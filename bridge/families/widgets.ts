@@ -1,0 +1,28 @@
+// The widgets of desks.
+import type { WriteOrigin } from '../../shared/records/common.ts'
+import type { Widget, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
+import { call, object, optional, type Page, string } from '../family.ts'
+import { onExternalChange, widgetsChanged } from '../subscriptions.ts'
+
+export const widgets = {
+  onExternalChange: { ...widgetsChanged, page: onExternalChange },
+  get: call<(id: string) => Widget | null>([string]),
+  listByTask: call<(deskId: string) => Widget[]>([string]),
+  listByKind: call<(kind: string) => Widget[]>(null),
+  countsByTask: call<(deskIds: string[]) => Record<string, number>>(null),
+  create: call<(draft: WidgetDraft, origin?: WriteOrigin) => Widget>([object, optional(string)], { large: true }),
+  /** Null when the desk is gone. */
+  createOptional: call<(draft: WidgetDraft) => Widget | null>([object], { large: true }),
+  update: call<(id: string, patch: WidgetPatch, origin?: WriteOrigin) => Widget | null>([string, object, optional(string)], {
+    large: true,
+  }),
+  delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
+  restore: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
+  bringToFront: call<(id: string) => Widget | null>([string]),
+}
+
+declare module '../api.ts' {
+  interface Api {
+    readonly widgets: Page<typeof widgets>
+  }
+}

@@ -1,0 +1,12 @@
+// Wires that transform what passes through them.
+import { call, optional, type Page, string } from '../family.ts'
+
+export const wires = {
+  runTransform: call([string, string, string, optional(string)]),
+}
+
+declare module '../api.ts' {
+  interface Api {
+    readonly wires: Page<typeof wires>
+  }
+}

@@ -1,0 +1,12 @@
+import type { crash } from '../../bridge/families/crash.ts'
+import { listCrashes, listUnforwarded, markForwarded, recordCrash } from '../upkeep/crashLog.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Handlers<typeof crash> = {
+  report(crash) {
+    recordCrash({ ...crash, source: 'renderer' })
+  },
+  list: listCrashes,
+  unforwarded: listUnforwarded,
+  markForwarded,
+}

@@ -1,0 +1,61 @@
+import type { fileManager } from '../../bridge/families/fileManager.ts'
+import {
+  createFolder,
+  fileDocument,
+  folderPath,
+  getFileEntry,
+  listFileEntries,
+  listTrashedFileEntries,
+  locateDocument,
+  moveFileEntry,
+  moveFileEntryToOrg,
+  purgeFileEntry,
+  renameFileEntry,
+  restoreFileEntries,
+  restoreFileEntryDeep,
+  searchFileEntries,
+  trashFileEntry,
+  unfiledDocuments,
+} from '../db/fileManager.ts'
+import {
+  addEntryTags,
+  createSmartFolder,
+  deleteSmartFolder,
+  entriesByTag,
+  listAllTags,
+  listSmartFolders,
+  removeEntryTag,
+  smartFolderEntries,
+  untaggedEntries,
+} from '../db/fileTags.ts'
+import { byOrigin } from '../db/origin.ts'
+import type { Handlers } from './handlers.ts'
+import { asText, asTexts } from './readArguments.ts'
+
+export const handlers: Omit<Handlers<typeof fileManager>, 'importFolder' | 'pickFiles' | 'reveal'> = {
+  list: listFileEntries,
+  get: getFileEntry,
+  path: folderPath,
+  createFolder: (parentId, name, id, origin) => byOrigin(origin, () => createFolder(parentId, name, id ?? undefined)),
+  rename: (id, name, origin) => byOrigin(origin, () => renameFileEntry(id, name)),
+  move: (id, parentId, origin) => byOrigin(origin, () => moveFileEntry(id, parentId)),
+  moveToOrg: (id, orgId, teamId) => moveFileEntryToOrg(id, orgId, teamId ?? null),
+  delete: (id, origin) => byOrigin(origin, () => trashFileEntry(id)),
+  restore: (ids) => restoreFileEntries(asTexts(ids)),
+  listTrashed: () => listTrashedFileEntries(),
+  restoreDeep: restoreFileEntryDeep,
+  purge: purgeFileEntry,
+  search: searchFileEntries,
+  addTags: (id, tags, source) => addEntryTags(id, asTexts(tags), source === 'ai' ? 'ai' : 'user'),
+  removeTag: removeEntryTag,
+  allTags: () => listAllTags(),
+  entriesByTag,
+  untaggedEntries: () => untaggedEntries(),
+  listSmartFolders: () => listSmartFolders(),
+  createSmartFolder: (name, tags, search) => createSmartFolder(name, asTexts(tags), search ?? ''),
+  deleteSmartFolder,
+  smartFolderEntries: (tags, search) => smartFolderEntries(asTexts(tags), asText(search)),
+  fileDocument,
+  unfiledDocuments: () => unfiledDocuments(),
+  locateDocument,
+}

@@ -1,0 +1,22 @@
+import type { files } from '../../bridge/families/files.ts'
+import { deleteFile, getFile, ingestFromBuffer, readFileBytes } from '../db/files.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Pick<Handlers<typeof files>, 'delete' | 'get' | 'ingestBuffer' | 'read'> = {
+  ingestBuffer({ buffer, originalName, mimeType, parentId }) {
+    const bytes = toBytes(buffer)
+    if (!bytes) throw new Error('That file could not be read.')
+    return ingestFromBuffer({ buffer: bytes, originalName: String(originalName || 'file'), mimeType, parentId })
+  },
+  get: getFile,
+  delete: deleteFile,
+  async read(id) {
+    const file = await readFileBytes(id)
+    return file && { mimeType: file.mimeType, buffer: file.bytes }
+  },
+}
+
+function toBytes(value: unknown): Uint8Array | null {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value)
+  return ArrayBuffer.isView(value) ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : null
+}

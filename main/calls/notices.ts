@@ -1,0 +1,18 @@
+// Passes what the records report on to the windows.
+import { documents } from '../../bridge/families/documents.ts'
+import { snippets } from '../../bridge/families/snippets.ts'
+import { tables } from '../../bridge/families/tables.ts'
+import { onNotice } from '../db/notices.ts'
+import { tellWindows } from './events.ts'
+
+/** Returns what ends it. */
+export function passNoticesOn(): () => void {
+  const removers = [
+    onNotice('documentBodyChanged', (id, bodyRev) => tellWindows(documents.onChanged, id, bodyRev)),
+    onNotice('tableRowsChanged', (id) => tellWindows(tables.onRowsChanged, id)),
+    onNotice('snippetChanged', (id) => tellWindows(snippets.onChanged, id)),
+  ]
+  return () => {
+    for (const remove of removers) remove()
+  }
+}

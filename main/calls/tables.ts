@@ -1,0 +1,31 @@
+import type { tables } from '../../bridge/families/tables.ts'
+import { byOrigin } from '../db/origin.ts'
+import {
+  createRow,
+  createTable,
+  deleteRow,
+  deleteTable,
+  getTable,
+  listRows,
+  listTables,
+  reorderRows,
+  restoreRow,
+  updateRow,
+  updateTable,
+} from '../db/tables.ts'
+import type { Handlers } from './handlers.ts'
+import { asTexts } from './readArguments.ts'
+
+export const handlers: Handlers<typeof tables> = {
+  list: () => listTables(),
+  get: getTable,
+  create: (draft, origin) => byOrigin(origin, () => createTable(draft)),
+  update: (id, patch, origin) => byOrigin(origin, () => updateTable(id, patch)),
+  delete: (id, origin) => byOrigin(origin, () => deleteTable(id)),
+  listRows,
+  createRow: (draft, origin) => byOrigin(origin, () => createRow(draft)),
+  updateRow: (id, patch, origin) => byOrigin(origin, () => updateRow(id, patch)),
+  deleteRow: (id, origin) => byOrigin(origin, () => deleteRow(id)),
+  restoreRow,
+  reorderRows: (tableId, ids) => reorderRows(tableId, asTexts(ids)),
+}

@@ -1,0 +1,67 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import type { widgetFiles } from '../../bridge/families/widgetFiles.ts'
+import { isObject } from '../../shared/records/common.ts'
+import { ALL_FILE_TYPES, DOCUMENT_FILE_TYPES } from '../../shared/widgetFileTypes.ts'
+import { exportOmbrixFile, importOmbrixFileText } from '../db/envelope.ts'
+import {
+  createAndPlaceWidgetFile,
+  createWidgetFile,
+  getWidgetFile,
+  listWidgetFiles,
+  placeWidgetFile,
+  promoteWidget,
+  trashWidgetFile,
+  updateWidgetFile,
+  widgetFileInstances,
+  widgetFilePlacements,
+} from '../db/widgetFiles.ts'
+import { platform } from '../platform/contract.ts'
+import { askWhereToSave, dialogParent } from './dialogs.ts'
+import type { Handlers } from './handlers.ts'
+import { asTexts } from './readArguments.ts'
+
+async function pickOmbrixFile(): Promise<string | undefined> {
+  const extensions = [...ALL_FILE_TYPES.values(), ...DOCUMENT_FILE_TYPES.values()].map(({ ext }) => ext.slice(1))
+  const filters = [{ name: 'Work widgets and documents', extensions }]
+  const [path] = await platform().dialogs.pick('file', { title: 'Import a work widget', filters, over: dialogParent() })
+  return path
+}
+
+function importText(text: string, parentId: string | null) {
+  const imported = importOmbrixFileText(text, parentId)
+  return imported.ok && imported.kind === 'widget' ? { ...imported, kind: imported.file.kind } : imported
+}
+
+export const handlers: Handlers<typeof widgetFiles> = {
+  create: (draft, options) => createWidgetFile(draft, { defaultContent: options?.defaultContent }),
+  get: getWidgetFile,
+  list: () => listWidgetFiles(),
+  update: updateWidgetFile,
+  instances: widgetFileInstances,
+  placements: (ids) => widgetFilePlacements(asTexts(ids)),
+  place: placeWidgetFile,
+  createAndPlace: ({ kind }, place, options) => createAndPlaceWidgetFile(kind, place, { defaultContent: options?.defaultContent }),
+  promote: promoteWidget,
+  trash: trashWidgetFile,
+  async export(id) {
+    const file = exportOmbrixFile(id)
+    if (!file) return { ok: false, error: 'That work widget file no longer exists.' }
+    const path = await askWhereToSave('Save work widget', file.name)
+    if (!path) return { ok: false, canceled: true }
+    await writeFile(path, file.text)
+    return { ok: true, path }
+  },
+  async import(source) {
+    const { text, path, parentId } = isObject(source) ? source : {}
+    const folder = typeof parentId === 'string' ? parentId : null
+    if (typeof text === 'string') return importText(text, folder)
+    const chosen = typeof path === 'string' && path ? path : await pickOmbrixFile()
+    if (!chosen) return { ok: false, canceled: true }
+    const read = await readFile(chosen, 'utf8').catch(() => null)
+    return read === null ? { ok: false, error: 'That file could not be read.' } : importText(read, folder)
+  },
+  exportText({ id }) {
+    const file = exportOmbrixFile(id)
+    return file ? { ok: true, ...file } : { ok: false, error: 'That file no longer exists.' }
+  },
+}

@@ -1,0 +1,53 @@
+import type { widgets } from '../../bridge/families/widgets.ts'
+import { byOrigin } from '../db/origin.ts'
+import {
+  bringToFront,
+  createOptionalWidget,
+  createWidget,
+  deleteWidget,
+  getWidget,
+  listWidgetsByKind,
+  listWidgetsByTask,
+  restoreWidget,
+  updateWidget,
+  widgetCountsByTask,
+} from '../db/widgets.ts'
+import type { Handlers } from './handlers.ts'
+import { reportWidget, writeAndReport } from './objectEvents.ts'
+import { asText, asTexts } from './readArguments.ts'
+
+export const handlers: Handlers<typeof widgets> = {
+  get: getWidget,
+  listByTask: listWidgetsByTask,
+  listByKind: (kind) => listWidgetsByKind(asText(kind)),
+  countsByTask: (deskIds) => widgetCountsByTask(asTexts(deskIds)),
+  create(draft, origin) {
+    const isNew = !draft.id || !getWidget(draft.id)
+    return writeAndReport(
+      origin,
+      () => createWidget(draft),
+      (widget) => isNew && reportWidget('WidgetCreated', widget),
+    )
+  },
+  createOptional: createOptionalWidget,
+  update(id, patch, origin) {
+    const before = 'title' in patch || 'content' in patch ? getWidget(id) : null
+    return writeAndReport(
+      origin,
+      () => updateWidget(id, patch),
+      (after) => {
+        if (before && after && (before.title !== after.title || before.content !== after.content)) reportWidget('WidgetUpdated', after)
+      },
+    )
+  },
+  delete(id, origin) {
+    const widget = getWidget(id)
+    return writeAndReport(
+      origin,
+      () => deleteWidget(id),
+      (deleted) => deleted && widget && reportWidget('WidgetDeleted', widget),
+    )
+  },
+  restore: (id, origin) => byOrigin(origin, () => restoreWidget(id)),
+  bringToFront,
+}

@@ -1,0 +1,46 @@
+// The one connection to the workspace database: opened on first use, kept for the life of the process.
+import type { Database } from 'better-sqlite3'
+import { noteCleanClose, type Opening, openWorkspace } from './opening.ts'
+import { userDataDir } from './userData.ts'
+
+let connection: Database | null = null
+let lastOpening: Opening | null = null
+const forgetters = new Set<() => void>()
+
+/** Throws a whole sentence when the workspace cannot be opened; a later call tries again. */
+export function getDb(): Database {
+  if (connection) return connection
+  const { db, opening } = openWorkspace(userDataDir())
+  lastOpening = opening
+  connection = db
+  return db
+}
+
+/** For what must not open the workspace by itself, such as the record of a crash. */
+export const databaseIsOpen = (): boolean => connection !== null
+
+/** What the last opening had to do; null before the first one. The window tells the user of anything but `ready`. */
+export function openingReport(): Opening | null {
+  return lastOpening
+}
+
+/** For caches that rest on the database's content: they are forgotten whenever it closes. */
+export function onDatabaseClose(forget: () => void): () => void {
+  forgetters.add(forget)
+  return () => forgetters.delete(forget)
+}
+
+export function closeDb(): void {
+  if (!connection) return
+  const db = connection
+  connection = null
+  for (const forget of forgetters) forget()
+  try {
+    db.pragma('optimize')
+  } catch (error) {
+    console.warn('[db] PRAGMA optimize on close failed:', error)
+  }
+  const file = db.name
+  db.close()
+  noteCleanClose(file)
+}

@@ -1,0 +1,147 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { listClusters, saveCluster } from './clusters.ts'
+import { loadDeskLayout, saveDeskLayout, saveWorkcentre } from './deskLayouts.ts'
+import { completeFocusSession, recentFocusSessions, startFocusSession } from './focusSessions.ts'
+import { getRecentHistory, recordHistory } from './history.ts'
+import { setActiveOrgId } from './session.ts'
+import { acceptSharedItem, createShareLink, listSharedWithMe, setShareLinkScope } from './shares.ts'
+import { branchSnapshot, createSnapshot, listSnapshots, restoreSnapshot } from './snapshots.ts'
+import { createSnippet, forkSnippet, getSnippet, listSnippets, recordSnippetUse, updateSnippet } from './snippets.ts'
+import { createTemplateFromTask, listTemplates } from './templates.ts'
+import { openTestDatabase, type TestDatabase } from './testing.ts'
+import { getRecentActivity, recordActivity } from './trail.ts'
+import { placeWidgetFile, widgetFileInstances } from './widgetFiles.ts'
+import { createWidget, deleteWidget, getWidget, listWidgetsByTask, restoreWidget, updateWidget } from './widgets.ts'
+
+let workspace: TestDatabase
+beforeAll(() => {
+  workspace = openTestDatabase()
+  const insert = workspace.db.prepare("INSERT INTO nodes (id, kind, title, created_at, updated_at) VALUES (?, 'task', ?, 0, 0)")
+  for (const id of ['desk', 'other', 'third']) insert.run(id, id)
+})
+afterAll(() => workspace.end())
+
+const text = (content: string) => ({ kind: 'doc' as const, content: content ? [{ type: 'paragraph' }] : [], text: content })
+
+test('of two edits of one snippet the second is told of the first', () => {
+  const made = createSnippet({ kind: 'doc', name: ' Greeting ', body: text('Hello'), tags: ['a', ' '], scope: 'org' })
+  if (!made.ok) throw new Error(made.error)
+  const { id } = made.snippet
+  expect(made.snippet).toMatchObject({ name: 'Greeting', tags: ['a'], scope: 'personal', revision: 1, usageCount: 0 })
+  updateSnippet(id, { name: 'Hi', expectedRevision: 1 })
+  recordSnippetUse(id)
+  const first = updateSnippet(id, { body: text('Hello you'), expectedRevision: 1 })
+  const second = updateSnippet(id, { body: text('Hey'), expectedRevision: 1 })
+  expect(first).toMatchObject({ ok: true, snippet: { revision: 2, usageCount: 1, name: 'Hi' } })
+  expect(second).toEqual({
+    ok: false,
+    error: 'This snippet was changed somewhere else while you were editing it.',
+    conflictWith: getSnippet(id),
+  })
+  expect(forkSnippet(id)).toMatchObject({ ok: true, snippet: { name: 'Hi (copy)', revision: 1 } })
+  expect(listSnippets({ kinds: ['doc'], search: 'hello YOU' })).toHaveLength(2)
+})
+
+test.each([
+  [{ name: ' ' }, 'A snippet needs a name.'],
+  [{ kind: 'song' }, 'Unknown snippet kind: song'],
+  [{ kind: 'sheet' }, 'A sheet snippet needs a sheet body.'],
+  [{ kind: 'sheet', body: { kind: 'sheet', rows: [['a']], origin: { r: 1.5, c: 0 } } }, 'A sheet snippet needs a sheet body.'],
+  [{ kind: 'sheet', body: { kind: 'sheet', rows: [[' ']] } }, 'There is nothing in this selection to save.'],
+  [{ body: text('') }, 'There is nothing in this selection to save.'],
+])('a snippet with %j is refused', (changes, error) => {
+  expect(createSnippet({ kind: 'doc', name: 'N', body: text('x'), ...changes } as never)).toEqual({ ok: false, error })
+})
+
+test('the oldest of 40 snapshots can be restored, and what came later is in the trash', () => {
+  vi.useFakeTimers({ now: 1000, toFake: ['Date'] })
+  const note = createWidget({ taskId: 'desk', kind: 'note', content: 'As it was then' })
+  const section = createWidget({ taskId: 'desk', kind: 'section' })
+  const oldest = createSnapshot('desk')
+  expect(createSnapshot('desk', 'Same')).toEqual(oldest)
+  for (let count = 0; count < 39; count++) {
+    vi.advanceTimersByTime(1000)
+    updateWidget(section.id, { x: count })
+    createSnapshot('desk')
+  }
+  const copy = placeWidgetFile(note.syncGroupId?.slice(3) ?? '', { taskId: 'other' })
+  updateWidget(note.id, { content: 'Rewritten since' })
+  const later = createWidget({ taskId: 'desk', kind: 'sticky' })
+  deleteWidget(section.id)
+  const restored = restoreSnapshot(oldest.id)
+  expect(restored?.widgets.map(({ id, content }) => [id, content])).toEqual([
+    [note.id, 'As it was then'],
+    [section.id, ''],
+  ])
+  expect(getWidget(copy?.id ?? '')?.content).toBe('As it was then')
+  expect([listSnapshots('desk').length, listSnapshots('desk')[0]?.label]).toEqual([40, 'Before restore'])
+  expect(restoreWidget(later.id)).toBe(true)
+  expect([createSnapshot('gone').id, restoreSnapshot('gone')]).toEqual(['', null])
+  vi.useRealTimers()
+})
+
+test('a branch is a desk of its own', () => {
+  const section = createWidget({ taskId: 'third', kind: 'section' })
+  const note = createWidget({ taskId: 'third', kind: 'note', content: 'One', parentSectionId: section.id })
+  const desk = branchSnapshot(createSnapshot('third').id, '')?.taskId ?? ''
+  const [a, b] = listWidgetsByTask(desk)
+  expect([a?.kind, b?.parentSectionId === a?.id, b?.syncGroupId !== note.syncGroupId]).toEqual(['section', true, true])
+  updateWidget(b?.id ?? '', { content: 'Two' })
+  expect(getWidget(note.id)?.content).toBe('One')
+  expect(widgetFileInstances(note.syncGroupId?.slice(3) ?? '')).toHaveLength(1)
+
+  const template = createTemplateFromTask('third', 'Mine', undefined, [section.id])
+  expect(template.widgets.map(({ kind }) => kind)).toEqual(['section', 'note'])
+  expect(listTemplates()).toEqual([template])
+})
+
+test('a layout saved without its tiles keeps them', () => {
+  saveWorkcentre('u', 'desk', 'desktop', { tiles: 1 })
+  const blank = { objects: [], scroll: { x: 0, y: 0 }, selectedObjectIds: [], zoom: 1 }
+  const key = { userId: 'u', deskId: 'desk', deviceClass: 'desktop' }
+  expect(loadDeskLayout('u', 'desk', 'desktop')).toEqual({ ...key, ...blank, workcentre: { tiles: 1 } })
+  saveDeskLayout({ ...key, ...blank, zoom: 2 })
+  expect(loadDeskLayout('u', 'desk', 'desktop')).toMatchObject({ zoom: 2, workcentre: { tiles: 1 } })
+  saveDeskLayout({ ...key, ...blank, workcentre: null })
+  expect(loadDeskLayout('u', 'desk', 'desktop')?.workcentre).toBeNull()
+})
+
+test('a share accepted twice is one item with the newer content', () => {
+  const item = { token: 't', kind: 'desk', fromHandle: 'ann', scope: 'view' as const }
+  const { id } = acceptSharedItem({ ...item, snapshot: 1 })
+  acceptSharedItem({ ...item, snapshot: { two: 2 } })
+  expect(listSharedWithMe()).toMatchObject([{ id, snapshot: { two: 2 } }])
+  const link = createShareLink({ token: 'x', kind: 'desk', entityId: 'desk', label: '', scope: 'view', expiresAt: null, createdBy: null })
+  expect(setShareLinkScope(link.id, 'copy')).toEqual({ ...link, scope: 'copy' })
+  expect(() => setShareLinkScope(link.id, 'own' as never)).toThrow()
+  expect(setShareLinkScope('gone', 'view')).toBeNull()
+})
+
+test('sessions, pane groups, trail and history', () => {
+  const session = startFocusSession({ plannedSeconds: 300 })
+  expect(session).toMatchObject({ taskId: null, kind: '5min', outcome: null })
+  expect(completeFocusSession(session.id, { actualSeconds: 10, outcome: 'done' })).toMatchObject({ actualSeconds: 10, outcome: 'done' })
+  expect([completeFocusSession('gone', { actualSeconds: 1, outcome: 'done' }), recentFocusSessions().length]).toEqual([null, 1])
+
+  const pane = { id: 'p', cell: 'C0', source: { type: 'chrome' as const, tab: 'chat' as const } }
+  const draft = { taskId: 'desk', shape: 'single' as const, panes: [pane], ratios: { x: 0.5 }, activePaneId: 'p' }
+  const cluster = saveCluster(draft)
+  expect(saveCluster({ ...draft, id: cluster.id, activePaneId: '' }).id).toBe(cluster.id)
+  setActiveOrgId('team')
+  expect(saveCluster({ ...draft, id: cluster.id }).id).not.toBe(cluster.id)
+  setActiveOrgId(null)
+  expect(listClusters('desk')).toHaveLength(2)
+
+  const visit = { taskId: 'desk', kind: 'browser_nav', payload: { url: 'https://a.b', title: 'A' } }
+  expect([recordActivity(visit), recordActivity(visit), recordActivity({ ...visit, kind: 'note' })]).toEqual([true, false, true])
+  expect(getRecentActivity({ taskId: 'desk' }).map(({ kind }) => kind)).toEqual(['note', 'browser_nav'])
+
+  recordHistory('https://a.b/', 'A', 'desk', false)
+  recordHistory('https://a.b/', '', null, false)
+  for (let count = 0; count < 3; count++) recordHistory('https://c.d/', 'C')
+  recordHistory('file:///etc/passwd')
+  expect(getRecentHistory(5, 'desk')).toEqual([
+    { url: 'https://a.b/', title: 'A', host: 'a.b', visitCount: 1 },
+    { url: 'https://c.d/', title: 'C', host: 'c.d', visitCount: 3 },
+  ])
+})

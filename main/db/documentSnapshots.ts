@@ -1,0 +1,74 @@
+// Earlier versions of document bodies, stored as documents are saved.
+import { newId } from '../../shared/newId.ts'
+import { parseJson } from '../../shared/records/common.ts'
+import type { DocSnapshot, Document, DocumentPatch, DocumentSave } from '../../shared/records/document.ts'
+import { updateDocument, updateDocumentBody } from './documents.ts'
+import { inTransaction, sql } from './statements.ts'
+
+export const MAX_PER_DOC = 50
+export const MIN_AUTO_INTERVAL_MS = 5 * 60_000
+
+type Stored = DocSnapshot & { payload: string | null }
+const SELECT = "SELECT id, doc_id AS docId, at, coalesce(label, '') AS label, coalesce(title, '') AS title"
+const NEWEST_FIRST = 'ORDER BY at DESC, rowid DESC'
+
+const withoutPayload = ({ payload: _, ...snapshot }: Stored): DocSnapshot => snapshot
+
+export function listDocSnapshots(docId: string): DocSnapshot[] {
+  return sql<[string], DocSnapshot>(`${SELECT} FROM doc_snapshots WHERE doc_id = ? ${NEWEST_FIRST}`).all(docId)
+}
+
+/** Stores the body as it is now. A body already stored gives that version; soon after another only a labelled one is stored. */
+export function captureDocSnapshot(docId: string, label = '', always = false): DocSnapshot | null {
+  return inTransaction(() => {
+    const document = sql<[string], { title: string; body: string }>('SELECT title, body FROM documents WHERE id = ?').get(docId)
+    if (!document) return null
+    const newest = sql<[string], Stored>(`${SELECT}, payload FROM doc_snapshots WHERE doc_id = ? ${NEWEST_FIRST} LIMIT 1`).get(docId)
+    if (newest?.payload === document.body) return withoutPayload(newest)
+    const now = Date.now()
+    if (!label && !always && newest && now - newest.at < MIN_AUTO_INTERVAL_MS) return null
+    const snapshot: DocSnapshot = { id: newId(), docId, at: now, label, title: document.title }
+    sql('INSERT INTO doc_snapshots (id, doc_id, at, label, title, payload) VALUES (?, ?, ?, ?, ?, ?)').run(
+      snapshot.id,
+      docId,
+      now,
+      label,
+      document.title,
+      document.body,
+    )
+    sql(
+      `DELETE FROM doc_snapshots WHERE doc_id = ? AND id NOT IN (SELECT id FROM doc_snapshots WHERE doc_id = ? ${NEWEST_FIRST} LIMIT ${MAX_PER_DOC})`,
+    ).run(docId, docId)
+    return snapshot
+  })
+}
+
+/** An editor's save: over the revision it started from, leaving a version behind. */
+export function saveDocumentBody(id: string, body: unknown, expectedBodyRev: number, label = ''): DocumentSave {
+  return inTransaction(() => {
+    const saved = updateDocumentBody(id, body, expectedBodyRev)
+    if (saved.ok) captureDocSnapshot(id, label)
+    return saved
+  })
+}
+
+/** A change that asks for no revision, such as a feature's. The body it replaces is kept as a version first. */
+export function changeDocument(id: string, patch: DocumentPatch, label = ''): Document | null {
+  return inTransaction(() => {
+    if (patch.body !== undefined) captureDocSnapshot(id, '', true)
+    const document = updateDocument(id, patch)
+    if (document && patch.body !== undefined) captureDocSnapshot(id, label)
+    return document
+  })
+}
+
+export function restoreDocSnapshot(snapshotId: string): Document | null {
+  return inTransaction(() => {
+    // Read first: storing the current body may drop the oldest version, which may be this one.
+    const snapshot = sql<[string], Stored>(`${SELECT}, payload FROM doc_snapshots WHERE id = ?`).get(snapshotId)
+    const body = parseJson(snapshot?.payload)
+    if (!snapshot || body === null) return null
+    captureDocSnapshot(snapshot.docId, 'Before restore')
+    return updateDocument(snapshot.docId, { body })
+  })
+}

@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { DEFAULT_BRAND_KIT } from '../../shared/records/document.ts'
+import { getBrandKit, hasBrandKit, saveBrandKit } from './brand.ts'
+import { addDocComment, listDocComments } from './comments.ts'
+import { captureDocSnapshot, changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody } from './documentSnapshots.ts'
+import {
+  createDocument,
+  getDocument,
+  listDocuments,
+  listTrashedDocuments,
+  purgeDocument,
+  trashDocument,
+  updateDocument,
+} from './documents.ts'
+import { onNotice } from './notices.ts'
+import { openTestDatabase, type TestDatabase } from './testing.ts'
+
+let workspace: TestDatabase
+beforeAll(() => {
+  workspace = openTestDatabase()
+})
+afterAll(() => workspace.end())
+
+const tree = (text: string) => ({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })
+const newDocument = (text = '') => createDocument({ docType: 'doc', title: 'Doc', body: tree(text) })
+
+test('the second of two editors is told, and keeps nothing from the first away', async () => {
+  const { id } = newDocument()
+  const told: [string, number][] = []
+  const stop = onNotice('documentBodyChanged', (changed, rev) => told.push([changed, rev]))
+  const first = saveDocumentBody(id, tree('first'), 0)
+  const second = saveDocumentBody(id, tree('second'), 0)
+  expect(first).toMatchObject({ ok: true, doc: { bodyRev: 1 } })
+  expect(second).toMatchObject({ ok: false, reason: 'stale', current: { bodyRev: 1, body: tree('first') } })
+  expect(saveDocumentBody('gone', {}, 0)).toEqual({ ok: false, reason: 'missing' })
+  updateDocument(id, { title: 'Renamed' })
+  expect(getDocument(id)).toMatchObject({ title: 'Renamed', bodyRev: 1 })
+  await Promise.resolve()
+  expect(told).toEqual([[id, 1]])
+  stop()
+})
+
+test('a body that cannot be read gives a blank one', () => {
+  const { id } = createDocument({ docType: 'sheet' })
+  workspace.db.prepare("UPDATE documents SET body = '{broken' WHERE id = ?").run(id)
+  expect(getDocument(id)?.body).toMatchObject({ version: 2, sheets: [{ name: 'Sheet 1' }] })
+  expect(() => updateDocument(id, { body: 'x'.repeat(65 * 1024 * 1024) })).toThrow('larger than 64 MB')
+})
+
+test('versions: soon after another only a labelled one, never the same twice, at most 50', () => {
+  vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
+  const { id } = newDocument('0')
+  saveDocumentBody(id, tree('1'), 0)
+  saveDocumentBody(id, tree('2'), 1)
+  saveDocumentBody(id, tree('3'), 2, 'AI edit')
+  expect(listDocSnapshots(id).map(({ label }) => label)).toEqual(['AI edit', ''])
+  expect(captureDocSnapshot(id, 'Again')?.label).toBe('AI edit')
+  for (let count = 0; count < 48; count++) {
+    vi.advanceTimersByTime(6 * 60_000)
+    updateDocument(id, { body: tree(`later ${count}`) })
+    captureDocSnapshot(id)
+  }
+  updateDocument(id, { body: tree('unsaved') })
+  const all = listDocSnapshots(id)
+  const restored = restoreDocSnapshot(all.at(-1)?.id ?? '')
+  expect([all.length, restored?.body]).toEqual([50, tree('1')])
+  expect(listDocSnapshots(id)[0]?.label).toBe('Before restore')
+  expect([restoreDocSnapshot('gone'), listDocSnapshots(id).length]).toEqual([null, 50])
+  vi.useRealTimers()
+})
+
+test('what a feature overwrites can be brought back', () => {
+  const { id } = newDocument('mine')
+  changeDocument(id, { body: tree('written by a model') }, 'AI generate')
+  const [, before] = listDocSnapshots(id)
+  expect(restoreDocSnapshot(before?.id ?? '')?.body).toEqual(tree('mine'))
+})
+
+test('trashing keeps versions and comments, purging takes them along', () => {
+  const { id } = newDocument()
+  captureDocSnapshot(id)
+  addDocComment({ docId: id, author: 'Ann', body: 'Hm' })
+  expect([trashDocument(id), trashDocument(id)]).toEqual([true, false])
+  expect(listDocuments().some((document) => document.id === id)).toBe(false)
+  expect(listTrashedDocuments()[0]?.id).toBe(id)
+  expect([listDocSnapshots(id).length, listDocComments(id).length]).toEqual([1, 1])
+  expect([purgeDocument(id), listDocSnapshots(id).length, listDocComments(id).length]).toEqual([true, 0, 0])
+})
+
+test('new texts follow the brand kit once there is one, also a broken one', () => {
+  expect([hasBrandKit(), getBrandKit()]).toEqual([false, DEFAULT_BRAND_KIT])
+  saveBrandKit({ ...DEFAULT_BRAND_KIT, colorPrimary: '#111111' })
+  expect(createDocument({ docType: 'doc' }).body).toMatchObject({ headingStyles: { 1: { color: '#111111' } }, doc: { type: 'doc' } })
+  workspace.db.exec("UPDATE zv_brand_kit SET kit_json = '{'")
+  expect([hasBrandKit(), getBrandKit()]).toEqual([true, DEFAULT_BRAND_KIT])
+})

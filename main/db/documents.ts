@@ -1,0 +1,176 @@
+// Office documents and widget files. A body has a revision, so that no editor overwrites a newer body unseen.
+import { newId } from '../../shared/newId.ts'
+import type { DocType, Document, DocumentDraft, DocumentMeta, DocumentPatch, DocumentSave } from '../../shared/records/document.ts'
+import { fromWidgetFileRef, readWidgetFileBody, toWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { emptyDocumentBody, parseDocumentBody, refusesOverwrite, writeDocumentBody } from './documentBodies.ts'
+import { deleteDocumentEntries, restoreDocumentEntries, trashDocumentEntries, WIDGET_KIND_COL } from './fileEntries.ts'
+import { notify } from './notices.ts'
+import { getActiveOrgId } from './session.ts'
+import { inTransaction, sql, sqlValue, updateColumns } from './statements.ts'
+import { restoreGroup, trashGroup, writeToGroup } from './widgetRecords.ts'
+
+interface DocumentRow {
+  id: string
+  docType: DocType
+  title: string
+  archived: number
+  createdAt: number
+  updatedAt: number
+  orgId: string | null
+  bodyRev: number | null
+  trashedAt: number | null
+  body: string
+}
+
+const META = 'd.id, d.doc_type AS docType, d.title, d.archived, d.created_at AS createdAt, d.updated_at AS updatedAt'
+const readRow = (id: string) =>
+  sql<[string], DocumentRow>(
+    `SELECT ${META}, d.org_id AS orgId, d.body_rev AS bodyRev, d.trashed_at AS trashedAt, d.body FROM documents d WHERE d.id = ?`,
+  ).get(id)
+
+export function rowToDoc(row: DocumentRow): Document {
+  const { id, docType, title, createdAt, updatedAt, orgId } = row
+  const body = parseDocumentBody(docType, row.body)
+  return { id, docType, title, body, archived: row.archived === 1, createdAt, updatedAt, orgId, bodyRev: row.bodyRev ?? 0 }
+}
+
+type MetaRow = Omit<DocumentMeta, 'archived' | 'widgetKind'> & { archived: number; widgetKind: string | null }
+const rowToMeta = ({ widgetKind, archived, ...row }: MetaRow): DocumentMeta => ({
+  ...row,
+  archived: archived === 1,
+  ...(widgetKind ? { widgetKind } : {}),
+})
+const selectMeta = (rest: string, ...args: unknown[]) =>
+  sql<unknown[], MetaRow>(`SELECT ${META}, ${WIDGET_KIND_COL} AS widgetKind FROM documents d WHERE ${rest}`)
+    .all(...args)
+    .map(rowToMeta)
+
+/** Live documents of the active organisation without their bodies, newest first. */
+export function listDocuments(): DocumentMeta[] {
+  return selectMeta('d.org_id = ? AND d.archived = 0 AND d.trashed_at IS NULL ORDER BY d.updated_at DESC, d.id', getActiveOrgId())
+}
+
+export function listTrashedDocuments(): DocumentMeta[] {
+  return selectMeta('d.org_id = ? AND d.trashed_at IS NOT NULL ORDER BY d.trashed_at DESC, d.id', getActiveOrgId())
+}
+
+/** Any document, trashed ones too. */
+export function getDocument(id: string): Document | null {
+  const row = readRow(id)
+  return row ? rowToDoc(row) : null
+}
+
+/** When the document went to the trash; null while it is live, undefined when there is none. */
+export function documentTrashTime(id: string): number | null | undefined {
+  return sqlValue<[string], number | null>('SELECT trashed_at FROM documents WHERE id = ?').get(id)
+}
+
+/** An id that exists gives that document unchanged, so that a repeated create does nothing. */
+export function createDocument(draft: DocumentDraft & { orgId?: string }): Document {
+  const existing = draft.id ? getDocument(draft.id) : null
+  if (existing) return existing
+  const id = draft.id || newId()
+  const now = Date.now()
+  const body = writeDocumentBody(draft.body ?? emptyDocumentBody(draft.docType))
+  sql('INSERT INTO documents (id, doc_type, title, body, created_at, updated_at, org_id) VALUES (?, ?, ?, ?, ?, ?, ?)').run(
+    id,
+    draft.docType,
+    draft.title ?? '',
+    body,
+    now,
+    now,
+    draft.orgId ?? getActiveOrgId(),
+  )
+  notify('documentChanged', id)
+  notify('documentBodyChanged', id, 0)
+  return getDocument(id) as Document
+}
+
+export function updateDocument(id: string, patch: DocumentPatch): Document | null {
+  return inTransaction(() => {
+    const row = readRow(id)
+    if (!row) return null
+    const next = { ...row, updatedAt: Date.now() }
+    if (patch.title !== undefined) next.title = patch.title
+    if (patch.archived !== undefined) next.archived = Number(patch.archived)
+    const body = patch.body === undefined ? null : bodyToWrite(row, patch)
+    if (body !== null) {
+      next.body = body
+      next.bodyRev = (row.bodyRev ?? 0) + 1
+    }
+    const columns = { title: next.title, archived: next.archived, updated_at: next.updatedAt }
+    updateColumns('documents', id, body === null ? columns : { ...columns, body, body_rev: next.bodyRev })
+    const document = rowToDoc(next)
+    if (document.docType === 'widget') updateInstances(document)
+    notify('documentChanged', id)
+    if (body !== null) notify('documentBodyChanged', id, document.bodyRev)
+    return document
+  })
+}
+
+function bodyToWrite(row: DocumentRow, patch: DocumentPatch): string | null {
+  if (patch.expectedBodyRev !== undefined && patch.expectedBodyRev !== (row.bodyRev ?? 0)) return null
+  if (refusesOverwrite(row.docType, row.body, patch.body)) {
+    console.warn(`[documents] refused to overwrite newer-format drawing ${row.id} with an older-format body`)
+    return null
+  }
+  return writeDocumentBody(patch.body)
+}
+
+/** A widget file and its instances on desks always show the same. */
+function updateInstances(document: Document): void {
+  const body = readWidgetFileBody(document.body)
+  if (body) writeToGroup(toWidgetFileRef(document.id), { title: document.title, content: body.content, color: body.color })
+}
+
+/** Writes the body only over the revision the caller has seen. */
+export function updateDocumentBody(id: string, body: unknown, expectedBodyRev: number): DocumentSave {
+  return inTransaction((): DocumentSave => {
+    const rev = sqlValue<[string], number | null>('SELECT coalesce(body_rev, 0) FROM documents WHERE id = ?').get(id)
+    const doc = rev === expectedBodyRev ? updateDocument(id, { body }) : getDocument(id)
+    if (!doc) return { ok: false, reason: 'missing' }
+    return rev === expectedBodyRev ? { ok: true, doc } : { ok: false, reason: 'stale', current: doc }
+  })
+}
+
+/** The document, its instances on desks and its place in Files go to the trash with one time stamp and come back by it. */
+export function trashDocument(id: string): boolean {
+  return inTransaction(() => {
+    const at = Date.now()
+    const changed = sql('UPDATE documents SET trashed_at = ? WHERE id = ? AND trashed_at IS NULL').run(at, id).changes > 0
+    if (!changed) return false
+    trashGroup(toWidgetFileRef(id), at)
+    trashDocumentEntries(id, at)
+    notify('documentChanged', id)
+    return true
+  })
+}
+
+export function restoreDocument(id: string): boolean {
+  return inTransaction(() => {
+    const trashedAt = documentTrashTime(id)
+    if (!trashedAt) return false
+    sql('UPDATE documents SET trashed_at = NULL, updated_at = ? WHERE id = ?').run(Date.now(), id)
+    restoreGroup(toWidgetFileRef(id), trashedAt)
+    restoreDocumentEntries(id, trashedAt)
+    notify('documentChanged', id)
+    return true
+  })
+}
+
+/** Deletes the document for good, with its versions, comments and entries in Files. */
+export function purgeDocument(id: string): boolean {
+  return inTransaction(() => {
+    const deleted = sql('DELETE FROM documents WHERE id = ?').run(id).changes > 0
+    if (!deleted) return false
+    deleteDocumentEntries(id)
+    notify('documentChanged', id)
+    return true
+  })
+}
+
+/** Whether the sync group of a widget names a widget file that is not in the trash. */
+export function isLiveWidgetFile(syncGroupId: string | null): boolean {
+  const id = fromWidgetFileRef(syncGroupId)
+  return id !== null && documentTrashTime(id) === null
+}

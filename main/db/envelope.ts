@@ -1,0 +1,175 @@
+// The file form of a work widget or office document: `.ombrix-<kind>`, one JSON object that any installation can read.
+import { isFieldType } from '../../shared/fieldTypes.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import type { Document } from '../../shared/records/document.ts'
+import type { Cells, TableColumn } from '../../shared/records/table.ts'
+import type { DocumentFileExport, WidgetFile, WidgetFileExport } from '../../shared/records/widgetFile.ts'
+import {
+  DOCUMENT_FILE_TYPES,
+  docTypeForDocumentFileType,
+  isWidgetFileKind,
+  isWidgetFileName,
+  kindForWidgetFileType,
+  widgetFileTypeOf,
+} from '../../shared/widgetFileTypes.ts'
+import { MAX_BODY_LENGTH } from './documentBodies.ts'
+import { createDocument, getDocument } from './documents.ts'
+import { placeDocument } from './fileEntries.ts'
+import { inTransaction } from './statements.ts'
+import { createRows, createTable, getTable, listRows } from './tables.ts'
+import { createWidgetFile, getWidgetFile } from './widgetFiles.ts'
+
+export { isWidgetFileName }
+
+const NOT_OURS = 'That is not a Ombrix file.'
+const TOO_NEW = 'That file was made by a newer Ombrix than this one reads.'
+const NO_SUCH_KIND = 'This version of Ombrix does not support that kind of work widget.'
+const BAD_TABLE = 'The table in that file could not be read.'
+const BAD_BODY = 'The document in that file could not be read.'
+const TOO_LARGE = 'That file is too large to open here.'
+const MAX_COLUMNS = 2_000
+const MAX_ROWS = 100_000
+
+type Refused = { error: string }
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** What every envelope has, or why it is none. */
+function readEnvelope(source: string): { type: string; fields: Record<string, unknown> } | Refused {
+  if (source.length > MAX_BODY_LENGTH) return { error: TOO_LARGE }
+  const fields = parseJson(source.replace(/^\ufeff/, ''))
+  if (!isObject(fields)) return { error: NOT_OURS }
+  const type = text(fields.type)
+  const isWidget = /^ombrix\.widget\./.test(type)
+  if (!isWidget && !docTypeForDocumentFileType(type)) return { error: NOT_OURS }
+  if (fields.version !== 1) return { error: TOO_NEW }
+  return { type, fields }
+}
+
+export function parseWidgetFileExport(source: string): WidgetFileExport | Refused {
+  const envelope = readEnvelope(source)
+  if ('error' in envelope) return envelope
+  const { type, fields } = envelope
+  const kind = kindForWidgetFileType(type)
+  if (!kind || kind !== fields.kind || !isWidgetFileKind(kind)) return { error: NO_SUCH_KIND }
+  const widget: WidgetFileExport = {
+    type,
+    version: 1,
+    title: text(fields.title),
+    kind,
+    content: text(fields.content),
+    color: typeof fields.color === 'string' ? fields.color : null,
+    exportedAt: text(fields.exportedAt),
+  }
+  if (kind !== 'table') return widget
+  const table = readTable(fields.table)
+  return table ? { ...widget, table } : { error: BAD_TABLE }
+}
+
+/** Refuses names that would reach into an object's own workings. */
+const isPlainKey = (key: unknown): key is string =>
+  typeof key === 'string' && key !== '' && key.length <= 200 && !['__proto__', 'constructor', 'prototype'].includes(key)
+
+function readTable(value: unknown): WidgetFileExport['table'] | null {
+  if (!isObject(value) || !Array.isArray(value.columns) || !Array.isArray(value.rows)) return null
+  if (value.columns.length > MAX_COLUMNS || value.rows.length > MAX_ROWS) return null
+  const columns: TableColumn[] = []
+  for (const column of value.columns) {
+    if (!isObject(column) || !isPlainKey(column.id)) return null
+    const { id, type, label, config } = column
+    columns.push({ id, label: text(label), type: isFieldType(type) ? type : 'text-short', config: isObject(config) ? config : {} })
+  }
+  const ids = new Set(columns.map((column) => column.id))
+  const rows = value.rows as unknown[]
+  const fits = (row: unknown): row is Cells => isObject(row) && Object.keys(row).every((key) => ids.has(key))
+  return ids.size === columns.length && rows.every(fits) ? { title: text(value.title), columns, rows } : null
+}
+
+export function importWidgetFile(file: WidgetFileExport, parentId: string | null): WidgetFile {
+  const { kind, title, color } = file
+  return inTransaction(() => {
+    const content = file.table ? importTable(file.table, title) : file.content
+    return createWidgetFile({ kind, title: title || file.table?.title, content, color, parentId })
+  })
+}
+
+function importTable(table: NonNullable<WidgetFileExport['table']>, title: string): string {
+  const { id } = createTable({ taskId: null, title: title || table.title || undefined, schema: { columns: table.columns } })
+  createRows(
+    id,
+    table.rows.map((cells) => ({ cells })),
+  )
+  return id
+}
+
+export type OmbrixFileImport =
+  { ok: true; kind: 'document'; document: Document } | { ok: true; kind: 'widget'; file: WidgetFile } | { ok: false; error: string }
+
+/** Brings a widget or document in under new ids; nothing that exists is overwritten. */
+export function importOmbrixFileText(source: string, parentId: string | null): OmbrixFileImport {
+  const envelope = readEnvelope(source)
+  if ('error' in envelope) return { ok: false, error: envelope.error }
+  const docType = docTypeForDocumentFileType(envelope.type)
+  if (!docType) {
+    const widget = parseWidgetFileExport(source)
+    return 'error' in widget ? { ok: false, error: widget.error } : { ok: true, kind: 'widget', file: importWidgetFile(widget, parentId) }
+  }
+  const { title, body } = envelope.fields
+  if (!isObject(body)) return { ok: false, error: BAD_BODY }
+  const document = inTransaction(() => {
+    const created = createDocument({ docType, title: text(title), body })
+    placeDocument(created.id, parentId)
+    return created
+  })
+  return { ok: true, kind: 'document', document }
+}
+
+export function exportWidgetFile(id: string): WidgetFileExport | null {
+  const file = getWidgetFile(id)
+  const type = file && widgetFileTypeOf(file.kind)
+  if (!file || !type) return null
+  const { title, kind, content, color } = file
+  const table = kind === 'table' ? getTable(content) : null
+  return {
+    type: type.typeId,
+    version: 1,
+    title,
+    kind,
+    content,
+    color,
+    ...(kind === 'table' ? { table: exportTable(content, table?.title ?? title, table?.schema.columns ?? []) } : {}),
+    exportedAt: new Date().toISOString(),
+  }
+}
+
+function exportTable(id: string, title: string, columns: TableColumn[]) {
+  const ids = new Set(columns.map((column) => column.id))
+  // Cells of deleted columns stay in the rows; a file holds only what its columns show.
+  const rows = listRows(id).map((row) => Object.fromEntries(Object.entries(row.cells).filter(([key]) => ids.has(key))))
+  return { title, columns, rows }
+}
+
+export function exportDocumentFile(id: string): DocumentFileExport | null {
+  const document = getDocument(id)
+  const type = document && DOCUMENT_FILE_TYPES.get(document.docType)
+  if (!document || !type) return null
+  return { type: type.typeId, version: 1, title: document.title, body: document.body, exportedAt: new Date().toISOString() }
+}
+
+/** A widget file or document as a file: a name that every system takes, and its text. */
+export function exportOmbrixFile(id: string): { name: string; text: string } | null {
+  const envelope = exportWidgetFile(id) ?? exportDocumentFile(id)
+  if (!envelope) return null
+  const type =
+    'kind' in envelope ? widgetFileTypeOf(envelope.kind) : DOCUMENT_FILE_TYPES.get(docTypeForDocumentFileType(envelope.type) ?? '')
+  const name = fileNameOf(envelope.title) || fileNameOf(type?.label ?? '')
+  return { name: `${name}${type?.ext ?? ''}`, text: JSON.stringify(envelope, null, 2) }
+}
+
+function fileNameOf(title: string): string {
+  return Array.from(title, (sign) => (/[\\/:*?"<>|]/.test(sign) || sign < ' ' ? ' ' : sign))
+    .join('')
+    .replace(/\s+/g, ' ')
+    .replace(/^[\s.]+|[\s.]+$/g, '')
+    .slice(0, 100)
+    .trim()
+}

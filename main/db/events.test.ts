@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { cancelDecision, createDecision, getObjectHealth, listDecisionsWithRisk } from './decisions.ts'
+import { emitObjectEvent, getContextEngine, markReviewed } from './events.ts'
+import { mirrorUserRelation, relatedObjectIds, unmirrorUserRelation } from './relationships.ts'
+import { openTestDatabase, type TestDatabase } from './testing.ts'
+
+let workspace: TestDatabase
+beforeEach(() => {
+  workspace = openTestDatabase()
+})
+afterEach(() => workspace.end())
+
+const happened = (eventType: string, objectId: string, currentState?: unknown) =>
+  emitObjectEvent({ eventType, category: 'user', objectId, deskId: 'desk', currentState, changeSummary: eventType })
+
+test('events are kept for good, in order, and long states whole', () => {
+  const long = { text: 'ä'.repeat(9000) }
+  happened('WidgetCreated', 'w', long)
+  happened('WidgetUpdated', 'w', long)
+  happened('WidgetUpdated', 'x', { kind: 'note' })
+  const { events, db } = getContextEngine()
+  expect(events.byObject('w').map(({ currentState }) => currentState)).toEqual([long, long])
+  expect(db.prepare('SELECT count(*) FROM event_blobs').pluck().get()).toBe(1)
+  const [first, ...later] = events.since(0)
+  expect(later).toEqual(events.since(first?.seq ?? 0))
+  expect([first, ...later].map((event) => event?.id)).toEqual([first, ...later].map((event) => event?.id).sort())
+  for (const statement of ["UPDATE events SET actor = 'x'", 'DELETE FROM events']) expect(() => db.exec(statement)).toThrow('never')
+
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  happened('WidgetUpdated', 'w', 'x'.repeat(70_000))
+  expect(error).toHaveBeenCalledOnce()
+  expect(events.since(0)).toHaveLength(3)
+  error.mockRestore()
+})
+
+test('a relation stands once, whoever is named first, and can be taken back', () => {
+  mirrorUserRelation('a', 'b', 'c1', 'said so')
+  mirrorUserRelation('b', 'a', 'c2', 'again')
+  mirrorUserRelation('a', 'a', 'c3', 'itself')
+  expect([relatedObjectIds('a'), relatedObjectIds('b')]).toEqual([['b'], ['a']])
+  unmirrorUserRelation('b', 'a')
+  expect(relatedObjectIds('a')).toEqual([])
+  mirrorUserRelation('a', 'b', 'c4', 'once more')
+  expect(workspace.db.prepare('SELECT state FROM relationships ORDER BY rowid').pluck().all()).toEqual(['rejected', 'active'])
+})
+
+test('a decision is at risk from an edit of what it rests on until the user has looked', () => {
+  happened('WidgetCreated', 'w')
+  markReviewed('w')
+  const decision = createDecision({ title: 'Paint it blue', relatedObjectIds: ['w', 'quiet'] })
+  expect(listDecisionsWithRisk()).toEqual([{ decision, atRisk: false, riskyObjectIds: [] }])
+  happened('WidgetUpdated', 'w')
+  expect(listDecisionsWithRisk()).toEqual([{ decision, atRisk: true, riskyObjectIds: ['w'] }])
+  expect(getObjectHealth('w')).toMatchObject({ state: 'decision-risk', changedEventCount: 1, decisionsAtRisk: [decision] })
+  markReviewed('w')
+  expect([getObjectHealth('w').state, listDecisionsWithRisk()[0]?.atRisk]).toEqual(['current', false])
+
+  happened('WidgetUpdated', 'free')
+  expect(getObjectHealth('free').state).toBe('changed')
+  happened('WidgetDeleted', 'free')
+  expect(getObjectHealth('free').state).toBe('attention-required')
+
+  expect([cancelDecision(decision.id), cancelDecision(decision.id)]).toEqual([true, true])
+  expect(listDecisionsWithRisk()).toEqual([])
+  expect(() => cancelDecision('unknown')).toThrow('no longer exists')
+})

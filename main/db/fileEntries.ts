@@ -1,0 +1,138 @@
+// The rows of the Files tree. The rules of moving, naming, trashing and tagging stand in fileManager.ts.
+import { newId } from '../../shared/newId.ts'
+import type { DocType } from '../../shared/records/document.ts'
+import type { FileEntry } from '../../shared/records/file.ts'
+import { getActiveOrgId } from './session.ts'
+import { sql, sqlValue } from './statements.ts'
+
+interface EntryRow {
+  id: string
+  parentId: string | null
+  kind: string
+  name: string
+  createdAt: number
+  updatedAt: number
+  docId: string | null
+  docType: DocType | null
+  widgetKind: string | null
+  ext: string
+  mimeType: string | null
+  sizeBytes: number
+  childCount: number
+}
+
+/** For joins with `documents`: the kind that a work-widget file holds. */
+export const WIDGET_KIND_COL = "CASE WHEN d.doc_type = 'widget' AND json_valid(d.body) THEN json_extract(d.body, '$.kind') END"
+
+/** What an entry is called: a document by its title, anything else by its display name, else the name it came with. */
+export const ENTRY_NAME =
+  "CASE WHEN e.kind = 'doc' THEN coalesce(d.title, '') ELSE coalesce(nullif(e.display_name, ''), e.original_name) END"
+const ENTRY_TIME = "coalesce(CASE WHEN e.kind = 'doc' THEN d.updated_at END, e.updated_at, e.created_at)"
+
+const SELECT = `SELECT e.id, e.parent_id AS parentId, e.kind, ${ENTRY_NAME} AS name, e.created_at AS createdAt, ${ENTRY_TIME} AS updatedAt,
+  e.doc_id AS docId, d.doc_type AS docType, ${WIDGET_KIND_COL} AS widgetKind, e.ext, e.mime_type AS mimeType, e.size_bytes AS sizeBytes,
+  CASE WHEN e.kind = 'folder' THEN (SELECT count(*) FROM zv_files c WHERE c.parent_id = e.id AND c.trashed_at IS NULL) ELSE 0 END AS childCount
+  FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id`
+
+function rowToEntry(row: EntryRow): FileEntry {
+  const { id, parentId, name, createdAt, updatedAt } = row
+  const common = { id, parentId, name, createdAt, updatedAt }
+  if (row.kind === 'folder') return { ...common, kind: 'folder', childCount: row.childCount }
+  if (row.kind === 'doc' && row.docId && row.docType) {
+    const widget = row.widgetKind ? { widgetKind: row.widgetKind } : {}
+    return { ...common, kind: 'doc', docId: row.docId, docType: row.docType, ...widget }
+  }
+  return { ...common, kind: 'file', ext: row.ext, mimeType: row.mimeType, sizeBytes: row.sizeBytes }
+}
+
+/** Live entries by a condition over `e` (the entry) and `d` (its document). An entry whose document is in the trash is left out. */
+export function selectEntries(rest: string, ...args: unknown[]): FileEntry[] {
+  const live = "e.trashed_at IS NULL AND (e.kind <> 'doc' OR (d.id IS NOT NULL AND d.trashed_at IS NULL))"
+  return sql<unknown[], EntryRow>(`${SELECT} WHERE ${live} AND ${rest}`)
+    .all(...args)
+    .map(rowToEntry)
+}
+
+export function selectTrashedEntries(): FileEntry[] {
+  return sql<[], EntryRow>(
+    `${SELECT} WHERE e.trashed_at IS NOT NULL AND (e.kind <> 'doc' OR d.id IS NOT NULL)
+     AND NOT EXISTS (SELECT 1 FROM zv_files p WHERE p.id = e.parent_id AND p.trashed_at IS NOT NULL) ORDER BY e.trashed_at DESC, e.id`,
+  )
+    .all()
+    .map(rowToEntry)
+}
+
+export function getEntry(id: string): FileEntry | null {
+  return selectEntries('e.id = ?', id)[0] ?? null
+}
+
+export interface EntryDraft {
+  id?: string
+  kind: 'folder' | 'doc'
+  parentId: string | null
+  name?: string
+  docId?: string
+  orgId?: string
+}
+
+/** A folder or a filed document; stored files come with their bytes. */
+export function insertEntry({ id = newId(), kind, parentId, name = '', docId, orgId }: EntryDraft): string {
+  const now = Date.now()
+  sql(
+    `INSERT INTO zv_files (id, parent_id, kind, original_name, display_name, doc_id, created_at, updated_at, org_id)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(id, parentId, kind, name, name || null, docId ?? null, now, now, orgId ?? getActiveOrgId())
+  return id
+}
+
+/** Puts a document into a folder: its entry, also a trashed one, moves there; without one it gets an entry. */
+export function placeDocument(docId: string, parentId: string | null, orgId?: string): string {
+  const existing = sqlValue<[string], string>(
+    "SELECT id FROM zv_files WHERE doc_id = ? AND kind = 'doc' ORDER BY trashed_at IS NOT NULL, created_at LIMIT 1",
+  ).get(docId)
+  // The same id on every device: two that file one document make one entry.
+  if (!existing) return insertEntry({ id: `file-${docId}`, kind: 'doc', parentId, docId, orgId })
+  sql('UPDATE zv_files SET parent_id = ?, trashed_at = NULL, updated_at = ? WHERE id = ?').run(parentId, Date.now(), existing)
+  return existing
+}
+
+/** A document's entry goes to the trash with it, and comes back with it by the same time stamp. */
+export function trashDocumentEntries(docId: string, at: number): void {
+  sql('UPDATE zv_files SET trashed_at = ? WHERE doc_id = ? AND trashed_at IS NULL').run(at, docId)
+}
+export function restoreDocumentEntries(docId: string, trashedAt: number): void {
+  const ids = sqlValue<[string, number], string>(
+    'UPDATE zv_files SET trashed_at = NULL WHERE doc_id = ? AND trashed_at = ? RETURNING id',
+  ).all(docId, trashedAt)
+  liftFromTrashedFolders(ids)
+}
+export function deleteDocumentEntries(docId: string): void {
+  sql('DELETE FROM zv_files WHERE doc_id = ?').run(docId)
+}
+
+/** Entries whose folder is in the trash would be nowhere to be found, so they come to the top level. */
+export function liftFromTrashedFolders(ids: readonly string[]): void {
+  sql(
+    `UPDATE zv_files SET parent_id = NULL WHERE id IN (SELECT value FROM json_each(?)) AND trashed_at IS NULL
+     AND EXISTS (SELECT 1 FROM zv_files p WHERE p.id = zv_files.parent_id AND p.trashed_at IS NOT NULL)`,
+  ).run(JSON.stringify(ids))
+}
+
+interface TreeRow {
+  id: string
+  kind: string
+  ext: string
+  docId: string | null
+}
+
+/** An entry and everything below it, parents first, as long as the state given holds. */
+export function entrySubtree(id: string, state: 'live' | 'trashed'): TreeRow[] {
+  const is = state === 'live' ? 'IS NULL' : 'IS NOT NULL'
+  return sql<[string], TreeRow>(
+    `WITH RECURSIVE tree (id, depth) AS (
+       SELECT id, 0 FROM zv_files WHERE id = ? AND trashed_at ${is}
+       UNION SELECT c.id, tree.depth + 1 FROM zv_files c JOIN tree ON c.parent_id = tree.id WHERE c.trashed_at ${is} AND tree.depth < 500)
+     SELECT e.id, e.kind, e.ext, e.doc_id AS docId FROM (SELECT id, min(depth) AS depth FROM tree GROUP BY id) t
+     JOIN zv_files e ON e.id = t.id ORDER BY t.depth`,
+  ).all(id)
+}

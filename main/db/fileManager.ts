@@ -1,0 +1,236 @@
+// The Files tree: folders, stored files and filed documents. Trashing a document's entry leaves the document.
+import { newId } from '../../shared/newId.ts'
+import type { DocType } from '../../shared/records/document.ts'
+import type { FileEntry, FileLocation, FolderEntry, FolderStep } from '../../shared/records/file.ts'
+import { onDatabaseClose } from './database.ts'
+import { restoreDocument, updateDocument } from './documents.ts'
+import {
+  ENTRY_NAME,
+  entrySubtree,
+  getEntry,
+  insertEntry,
+  liftFromTrashedFolders,
+  placeDocument,
+  selectEntries,
+  selectTrashedEntries,
+} from './fileEntries.ts'
+import { fileBlobs } from './files.ts'
+import { notify } from './notices.ts'
+import { getActiveOrgId } from './session.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
+import { updateWidgetFile } from './widgetFiles.ts'
+
+const PURGE_WINDOW_MS = 7 * 24 * 60 * 60 * 1000
+const MOST_FOUND = 200
+const NEWEST_FIRST = 'ORDER BY updatedAt DESC, e.id'
+
+export { getEntry as getFileEntry }
+
+// ── reading ──────────────────────────────────────────────────────────────────
+/** The entries of a folder, a plan or the top level. */
+export function listFileEntries(parentId: string | null): FileEntry[] {
+  purgeOnce()
+  const org = getActiveOrgId()
+  const inOrder = 'ORDER BY e.created_at, e.id'
+  if (parentId) return selectEntries(`e.parent_id = ? AND e.org_id = ? ${inOrder}`, parentId, org)
+  fileWidgetDocuments(org)
+  // Files that came with a desk have lost their folders.
+  return selectEntries(
+    `(e.parent_id IS NULL OR (NOT EXISTS (SELECT 1 FROM zv_files p WHERE p.id = e.parent_id) AND NOT EXISTS (SELECT 1 FROM nodes n WHERE n.id = e.parent_id)))
+     AND e.org_id = ? ${inOrder}`,
+    org,
+  )
+}
+
+function fileWidgetDocuments(org: string): void {
+  const unfiled = sqlValue<[string], string>(
+    `SELECT id FROM documents d WHERE doc_type = 'widget' AND org_id = ? AND archived = 0 AND trashed_at IS NULL
+     AND NOT EXISTS (SELECT 1 FROM zv_files e WHERE e.doc_id = d.id)`,
+  ).all(org)
+  if (unfiled.length) inTransaction(() => unfiled.forEach((id) => void placeDocument(id, null, org)))
+}
+
+/** The folders from the top level down to this one. */
+export function folderPath(folderId: string | null): FolderStep[] {
+  const steps: FolderStep[] = []
+  const seen = new Set<string>()
+  for (let id = folderId; id && !seen.has(id); ) {
+    seen.add(id)
+    const entry = getEntry(id)
+    if (entry?.kind !== 'folder') break
+    steps.unshift({ id, name: entry.name || 'Folder' })
+    id = entry.parentId
+  }
+  return steps
+}
+
+const contains = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
+
+export function searchFileEntries(text: string): FileEntry[] {
+  const wanted = text.trim()
+  if (!wanted) return []
+  return selectEntries(`${ENTRY_NAME} LIKE ? ESCAPE '\\' ${NEWEST_FIRST} LIMIT ${MOST_FOUND}`, contains(wanted))
+}
+
+export function locateDocument(documentId: string): FileLocation | null {
+  const [entry] = selectEntries('e.doc_id = ? ORDER BY e.created_at, e.id LIMIT 1', documentId)
+  return entry ? { entryId: entry.id, parentId: entry.parentId, path: folderPath(entry.parentId) } : null
+}
+
+/** Live documents that were never filed; one whose entry is in the trash was. */
+export function unfiledDocuments(): { id: string; title: string; docType: DocType }[] {
+  return sql<[string], { id: string; title: string; docType: DocType }>(
+    `SELECT id, title, doc_type AS docType FROM documents d WHERE org_id = ? AND archived = 0 AND trashed_at IS NULL
+     AND NOT EXISTS (SELECT 1 FROM zv_files e WHERE e.doc_id = d.id) ORDER BY updated_at DESC, id`,
+  ).all(getActiveOrgId())
+}
+
+// ── writing ──────────────────────────────────────────────────────────────────
+export function createFolder(parentId: string | null, name: string, explicitId?: string): FolderEntry {
+  const existing = explicitId ? getEntry(explicitId) : null
+  if (existing?.kind === 'folder') return existing
+  const id = insertEntry({ id: explicitId || newId(), kind: 'folder', parentId, name: name.trim() || 'New folder' })
+  liftFromTrashedFolders([id])
+  return getEntry(id) as FolderEntry
+}
+
+/** A document's entry is named by its document, so the document is renamed; an empty title changes nothing there. */
+export function renameFileEntry(id: string, name: string): FileEntry | null {
+  return inTransaction(() => {
+    const entry = getEntry(id)
+    const title = name.trim()
+    if (entry?.kind === 'doc') {
+      if (title && entry.docType === 'widget') updateWidgetFile(entry.docId, { title })
+      else if (title) updateDocument(entry.docId, { title })
+    } else if (entry) {
+      sql('UPDATE zv_files SET display_name = ?, updated_at = ? WHERE id = ?').run(title || 'Untitled', Date.now(), id)
+      if (entry.kind === 'file') notify('fileChanged', id, false)
+    }
+    return getEntry(id)
+  })
+}
+
+/** Whether entries may stand below it: the top level, a live folder, or a plan, which keeps files of its own. */
+function takesEntries(parentId: string | null): boolean {
+  if (parentId === null || getEntry(parentId)?.kind === 'folder') return true
+  return sqlValue<[string], number>('SELECT 1 FROM nodes WHERE id = ? AND trashed_at IS NULL').get(parentId) === 1
+}
+
+export function moveFileEntry(id: string, parentId: string | null): boolean {
+  return inTransaction(() => {
+    if (!getEntry(id) || !takesEntries(parentId)) return false
+    if (entrySubtree(id, 'live').some((below) => below.id === parentId)) return false
+    sql('UPDATE zv_files SET parent_id = ?, updated_at = ? WHERE id = ?').run(parentId, Date.now(), id)
+    return true
+  })
+}
+
+/** Moves the entry with all below it, and the documents filed there, into an organisation. */
+export function moveFileEntryToOrg(id: string, orgId: string, teamId: string | null = null): string[] {
+  if (!orgId) return []
+  return inTransaction(() => {
+    const tree = entrySubtree(id, 'live')
+    const move = (table: 'zv_files' | 'documents', moved: string) =>
+      sql(`UPDATE ${table} SET org_id = ?, team_id = ?, sync_rev = 0, needs_sync = 1 WHERE id = ?`).run(orgId, teamId, moved)
+    for (const entry of tree) {
+      move('zv_files', entry.id)
+      if (entry.docId) move('documents', entry.docId)
+      if (entry.kind === 'file') notify('fileChanged', entry.id, false)
+    }
+    return tree.map((entry) => entry.id)
+  })
+}
+
+export function fileDocument(documentId: string, folderId: string | null): FileEntry | null {
+  return inTransaction(() => {
+    const isLive = sqlValue<[string], number>('SELECT 1 FROM documents WHERE id = ? AND archived = 0 AND trashed_at IS NULL').get(
+      documentId,
+    )
+    if (!isLive) return null
+    if (!takesEntries(folderId)) throw new Error('The document could not be filed: that folder no longer exists.')
+    return getEntry(placeDocument(documentId, folderId))
+  })
+}
+
+// ── the trash ────────────────────────────────────────────────────────────────
+const announce = (entries: readonly { id: string; kind: string }[], force = false) => {
+  for (const entry of entries) if (entry.kind === 'file') notify('fileChanged', entry.id, force)
+}
+
+/** Moves the entry and all below it to the trash with one time stamp; the ids are what restoring takes. */
+export function trashFileEntry(id: string): string[] {
+  return inTransaction(() => {
+    const tree = entrySubtree(id, 'live')
+    const at = Date.now()
+    for (const entry of tree) sql('UPDATE zv_files SET trashed_at = ? WHERE id = ?').run(at, entry.id)
+    announce(tree)
+    return tree.map((entry) => entry.id)
+  })
+}
+
+/** Takes exactly these out of the trash. */
+export function restoreFileEntries(ids: readonly string[]): boolean {
+  if (!ids.length) return false
+  inTransaction(() => {
+    const list = JSON.stringify(ids)
+    // A document that went to the trash together with its entry comes back with it.
+    const documents = sqlValue<[string], string>(
+      `SELECT d.id FROM zv_files e JOIN documents d ON d.id = e.doc_id AND d.trashed_at = e.trashed_at
+       WHERE e.id IN (SELECT value FROM json_each(?))`,
+    ).all(list)
+    const restored = sql<[string], { id: string; kind: string }>(
+      'UPDATE zv_files SET trashed_at = NULL WHERE id IN (SELECT value FROM json_each(?)) AND trashed_at IS NOT NULL RETURNING id, kind',
+    ).all(list)
+    for (const id of documents) restoreDocument(id)
+    liftFromTrashedFolders(ids)
+    announce(restored, true)
+  })
+  return true
+}
+
+export function restoreFileEntryDeep(id: string): boolean {
+  return restoreFileEntries(entrySubtree(id, 'trashed').map((entry) => entry.id))
+}
+
+export const listTrashedFileEntries = selectTrashedEntries
+
+/** Deletes the trashed entry and the trashed ones below it for good, with the bytes of their files. Documents stay. */
+export function purgeFileEntry(id: string): boolean {
+  return deleteForGood(entrySubtree(id, 'trashed')) > 0
+}
+
+function deleteForGood(entries: readonly { id: string; kind: string; ext: string }[]): number {
+  inTransaction(() => {
+    for (const { id } of entries) {
+      sql('DELETE FROM zv_file_tags WHERE entry_id = ?').run(id)
+      sql('DELETE FROM zv_files WHERE id = ?').run(id)
+    }
+    announce(entries)
+  })
+  for (const entry of entries) if (entry.kind === 'file') void fileBlobs.remove(entry.id, entry.ext)
+  return entries.length
+}
+
+let isPurged = false
+onDatabaseClose(() => {
+  isPurged = false
+})
+
+function purgeOnce(): void {
+  if (isPurged) return
+  isPurged = true
+  try {
+    purgeTrashedFileEntries()
+  } catch (error) {
+    console.error('[files] the trash could not be emptied:', error)
+  }
+}
+
+/** An entry that went to the trash with its document waits there as long as the document does. */
+export function purgeTrashedFileEntries(before = Date.now() - PURGE_WINDOW_MS): number {
+  const old = sql<[number], { id: string; kind: string; ext: string }>(
+    `SELECT id, kind, ext FROM zv_files e WHERE trashed_at < ?
+     AND NOT EXISTS (SELECT 1 FROM documents d WHERE d.id = e.doc_id AND d.trashed_at = e.trashed_at)`,
+  ).all(before)
+  return deleteForGood(old)
+}

@@ -1,0 +1,176 @@
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { setPlatform } from '../platform/contract.ts'
+import { createStandInPlatform } from '../platform/standIn.ts'
+import { createDocument, getDocument, listDocuments, restoreDocument, trashDocument } from './documents.ts'
+import {
+  createFolder,
+  fileDocument,
+  folderPath,
+  getFileEntry,
+  listFileEntries,
+  listTrashedFileEntries,
+  locateDocument,
+  moveFileEntry,
+  purgeFileEntry,
+  purgeTrashedFileEntries,
+  renameFileEntry,
+  restoreFileEntries,
+  searchFileEntries,
+  trashFileEntry,
+  unfiledDocuments,
+} from './fileManager.ts'
+import { deleteFile, fileBlobs, filesMissingBytes, getFile, hasFileBytes, ingestFromBuffer, readFileBytes } from './files.ts'
+import { addEntryTags, createSmartFolder, entriesByTag, listAllTags, smartFolderEntries, untaggedEntries } from './fileTags.ts'
+import { openTestDatabase, type TestDatabase } from './testing.ts'
+
+let workspace: TestDatabase
+beforeAll(() => {
+  workspace = openTestDatabase()
+  const pictures = {
+    measure: async (bytes: Uint8Array) => {
+      const { width, height } = await sharp(bytes).metadata()
+      return { width, height }
+    },
+    convert: async (bytes: Uint8Array, to: { size?: { width: number; height: number }; format: 'png' | 'jpeg' }) =>
+      sharp(bytes).resize(to.size?.width, to.size?.height).toFormat(to.format).toBuffer(),
+  }
+  setPlatform({ ...createStandInPlatform(), pictures })
+})
+afterAll(() => {
+  setPlatform(null)
+  workspace.end()
+})
+beforeEach(() => {
+  for (const table of ['zv_files', 'zv_file_tags', 'documents']) workspace.db.exec(`DELETE FROM ${table}`)
+})
+
+const ingest = (originalName: string, buffer: Uint8Array = Buffer.from('abc'), parentId: string | null = null) =>
+  ingestFromBuffer({ buffer, originalName, parentId })
+
+test('bytes are stored, read and deleted with their row', async () => {
+  const file = await ingest('../Plan.TXT')
+  expect(file).toMatchObject({ originalName: '../Plan.TXT', ext: '.txt', mimeType: 'text/plain', sizeBytes: 3 })
+  expect(Buffer.from((await readFileBytes(file.id))?.bytes ?? []).toString()).toBe('abc')
+  expect(readdirSync(join(workspace.folder, 'files'))).toEqual([`${file.id}.txt`])
+  expect([await deleteFile(file.id), await deleteFile(file.id), existsSync(file.storedPath)]).toEqual([true, false, false])
+})
+
+test.each([
+  ['a', '/../../outside'],
+  ['../outside', ''],
+  ['a/b', '.txt'],
+  ['', '.txt'],
+  ['a', '.\0'],
+  ['a', 'b'],
+])('a row named %j with the extension %j reaches nothing outside the folder', async (id, ext) => {
+  writeFileSync(join(workspace.folder, 'outside'), 'private')
+  workspace.db.prepare('INSERT INTO zv_files (id, ext, created_at) VALUES (?, ?, 0)').run(id, ext)
+  expect([await readFileBytes(id), hasFileBytes(id), filesMissingBytes()]).toEqual([null, false, []])
+  await expect(fileBlobs.write(id, ext, Buffer.from('x'))).rejects.toThrow('could not be stored')
+  await fileBlobs.remove(id, ext)
+  expect(existsSync(join(workspace.folder, 'outside'))).toBe(true)
+})
+
+test('missing bytes are asked for, but not of huge files', () => {
+  const insert = workspace.db.prepare("INSERT INTO zv_files (id, ext, size_bytes, created_at) VALUES (?, '.mp4', ?, 0)")
+  insert.run('small', 10)
+  insert.run('huge', 60 * 1024 * 1024)
+  expect(filesMissingBytes()).toEqual(['small'])
+})
+
+test('only large pictures that stay what they are become smaller', async () => {
+  const noise = (width: number, height: number, channels: 3 | 4) =>
+    sharp({ create: { width, height, channels, background: '#88888888', noise: { type: 'gaussian', mean: 128, sigma: 40 } } })
+  const photo = await noise(3200, 2400, 3).jpeg({ quality: 50 }).toBuffer()
+  const stored = await ingest('photo.jpg', photo)
+  const { width, height } = await sharp(stored.storedPath).metadata()
+  expect([width, height, stored.sizeBytes < photo.length]).toEqual([2560, 1920, true])
+  const clear = await noise(700, 700, 4).ensureAlpha(0.5).webp({ lossless: true }).toBuffer()
+  const small = await noise(300, 300, 3).png().toBuffer()
+  for (const [name, bytes] of [
+    ['clear.webp', clear],
+    ['small.png', small],
+    ['photo.gif', photo],
+  ] as const) {
+    expect((await ingest(name, bytes)).sizeBytes).toBe(bytes.length)
+  }
+})
+
+test('a folder goes to the trash as a whole and comes back without what was there before', async () => {
+  vi.useFakeTimers({ now: 1000, toFake: ['Date'] })
+  const folder = createFolder(null, ' Work ')
+  const inner = createFolder(folder.id, '')
+  const [early, late] = [await ingest('early.txt', undefined, inner.id), await ingest('late.txt', undefined, inner.id)]
+  expect([folder.name, inner.name, folderPath(inner.id).map(({ name }) => name)]).toEqual(['Work', 'New folder', ['Work', 'New folder']])
+  expect([moveFileEntry(folder.id, inner.id), moveFileEntry(folder.id, folder.id), moveFileEntry(folder.id, 'gone')]).toEqual([
+    false,
+    false,
+    false,
+  ])
+  trashFileEntry(early.id)
+  vi.setSystemTime(2000)
+  const ids = trashFileEntry(folder.id)
+  expect(ids).toEqual([folder.id, inner.id, late.id])
+  expect(listTrashedFileEntries().map(({ id }) => id)).toEqual([folder.id])
+  // What comes back without its folder is found at the top.
+  restoreFileEntries([late.id])
+  expect(listFileEntries(null).map(({ id }) => id)).toEqual([late.id])
+  restoreFileEntries(ids)
+  expect([getFileEntry(early.id), getFileEntry(inner.id)]).toMatchObject([null, { kind: 'folder', childCount: 0 }])
+  trashFileEntry(folder.id)
+  expect([purgeFileEntry(folder.id), purgeFileEntry(folder.id), getFile(early.id)]).toEqual([true, false, null])
+  await vi.waitFor(() => expect(existsSync(early.storedPath)).toBe(false))
+  vi.useRealTimers()
+})
+
+test('a document’s entry and the document go separate ways, unless they went to the trash together', () => {
+  const { id } = createDocument({ docType: 'doc', title: 'Letter 50% off' })
+  expect(unfiledDocuments().map((document) => document.id)).toEqual([id])
+  const entry = fileDocument(id, createFolder(null, 'Post').id)
+  expect(searchFileEntries('50%')).toEqual([entry])
+  expect(searchFileEntries('5_%')).toEqual([])
+  expect(renameFileEntry(entry?.id ?? '', 'Offer')?.name).toBe('Offer')
+  expect(() => fileDocument(id, 'gone')).toThrow('that folder no longer exists')
+  trashFileEntry(entry?.id ?? '')
+  expect([listDocuments().length, unfiledDocuments(), locateDocument(id)]).toEqual([1, [], null])
+  expect(fileDocument(id, null)?.id).toBe(entry?.id)
+
+  trashDocument(id)
+  expect([purgeTrashedFileEntries(Date.now() + 1), listFileEntries(null).length]).toEqual([0, 1])
+  restoreFileEntries([entry?.id ?? ''])
+  expect([locateDocument(id)?.path, getDocument(id)?.title]).toEqual([[], 'Offer'])
+  trashDocument(id)
+  restoreDocument(id)
+  expect(locateDocument(id)?.entryId).toBe(entry?.id)
+})
+
+test('widget files are filed at the top by themselves', () => {
+  const body = { v: 1, kind: 'note', content: '', color: null, titleSource: 'user' }
+  const { id } = createDocument({ docType: 'widget', title: 'Note', body })
+  expect(listFileEntries(null)).toMatchObject([{ kind: 'doc', docId: id, widgetKind: 'note', name: 'Note' }])
+  expect(listFileEntries(null)).toHaveLength(1)
+})
+
+test('a user’s tag replaces a proposed one; smart folders need every tag', async () => {
+  const { id } = await ingest('Invoice May.txt')
+  const other = await ingest('Other.txt')
+  addEntryTags(id, [' tax ', '', 'home'], 'ai')
+  expect(addEntryTags(id, ['tax'])).toEqual([
+    { tag: 'home', source: 'ai' },
+    { tag: 'tax', source: 'user' },
+  ])
+  addEntryTags(other.id, ['tax'], 'ai')
+  expect(listAllTags()).toEqual([
+    { tag: 'tax', count: 2 },
+    { tag: 'home', count: 1 },
+  ])
+  const ids = (entries: { id: string }[]) => entries.map((entry) => entry.id)
+  expect([ids(entriesByTag('home')), untaggedEntries()]).toEqual([[id], []])
+  expect(ids(smartFolderEntries(['tax', 'home'], ''))).toEqual([id])
+  expect(ids(smartFolderEntries(['tax'], 'MAY'))).toEqual([id])
+  expect(smartFolderEntries([], ' ')).toEqual([])
+  expect(createSmartFolder(' ', ['tax', 'home'], '').name).toBe('tax + home')
+})

@@ -1,0 +1,73 @@
+// Reads of the knowledge entries. What writes them stands with the knowledge service.
+import { parseTextList } from '../../shared/records/common.ts'
+import type { KnowledgeEntry } from '../../shared/records/knowledge.ts'
+import { getActiveOrgId } from './session.ts'
+import { inTransaction, sql } from './statements.ts'
+
+interface KnowledgeRow {
+  id: string
+  title: string
+  body: string
+  tags_json: string
+  pinned: number
+  created_at: number
+  updated_at: number
+}
+export const rowToKnowledge = (row: KnowledgeRow): KnowledgeEntry => ({
+  id: row.id,
+  title: row.title,
+  body: row.body,
+  tags: parseTextList(row.tags_json),
+  pinned: row.pinned === 1,
+  createdAt: row.created_at,
+  updatedAt: row.updated_at,
+})
+
+/** Of any organisation. */
+export function getKnowledge(id: string): KnowledgeEntry | null {
+  const row = sql<[string], KnowledgeRow>('SELECT * FROM zv_knowledge WHERE id = ?').get(id)
+  return row ? rowToKnowledge(row) : null
+}
+
+/** Pinned ones first, then the newest. */
+export function listKnowledge(): KnowledgeEntry[] {
+  return sql<[string], KnowledgeRow>('SELECT * FROM zv_knowledge WHERE org_id = ? ORDER BY pinned DESC, updated_at DESC')
+    .all(getActiveOrgId())
+    .map(rowToKnowledge)
+}
+
+/** Its vector goes with it, or search would still find the entry. */
+export function deleteKnowledge(id: string): boolean {
+  return inTransaction(() => {
+    const deleted = sql('DELETE FROM zv_knowledge WHERE id = ?').run(id).changes > 0
+    if (deleted) sql("DELETE FROM zv_embeddings WHERE item_type = 'knowledge' AND item_id = ?").run(id)
+    return deleted
+  })
+}
+
+/** The best matches first: the title counts most, then tags, then the text. An empty query keeps the order given. */
+export function rankKnowledge(entries: readonly KnowledgeEntry[], query: string, limit = 20): KnowledgeEntry[] {
+  const terms = query.trim().toLowerCase().split(/\s+/).filter(Boolean)
+  if (!terms.length) return entries.slice(0, limit)
+  return entries
+    .map((entry) => {
+      const fields: [string, number][] = [
+        [entry.title.toLowerCase(), 5],
+        [entry.tags.join(' ').toLowerCase(), 3],
+        [entry.body.toLowerCase(), 1],
+      ]
+      const hits = terms.reduce(
+        (sum, term) => sum + fields.reduce((score, [text, weight]) => score + (text.includes(term) ? weight : 0), 0),
+        0,
+      )
+      return { entry, score: hits && hits + Number(entry.pinned) }
+    })
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, limit)
+    .map(({ entry }) => entry)
+}
+
+export function searchKnowledge(query: string, limit = 20): KnowledgeEntry[] {
+  return rankKnowledge(listKnowledge(), query, limit)
+}

@@ -1,0 +1,122 @@
+// Reads the rows of the node tree, with the attributes that only work items use.
+import type { Node } from '../../shared/records/node.ts'
+import { WORK_ITEM_COLUMNS } from '../../shared/records/workItem.ts'
+import { sql } from './statements.ts'
+
+export type NodeRow = Readonly<Record<string, unknown>>
+type Attribute = Exclude<keyof Node, 'snoozeUntil' | 'detachedFromId'>
+type Reader = (stored: unknown) => unknown
+
+const asStored: Reader = (stored) => stored ?? null
+const flag: Reader = (stored) => stored === 1
+const otherwise =
+  (fallback: unknown): Reader =>
+  (stored) =>
+    stored ?? fallback
+
+/** Every attribute with its column: what a row gives and what it lacks both follow from this list. */
+const OWN_FIELDS = {
+  id: ['id', asStored],
+  parentId: ['parent_id', asStored],
+  kind: ['kind', asStored],
+  title: ['title', asStored],
+  description: ['description', asStored],
+  status: ['status', asStored],
+  priority: ['priority', asStored],
+  interest: ['interest', asStored],
+  importance: ['importance', asStored],
+  sortOrder: ['sort_order', asStored],
+  createdAt: ['created_at', asStored],
+  updatedAt: ['updated_at', asStored],
+  startedAt: ['started_at', asStored],
+  completedAt: ['completed_at', asStored],
+  archived: ['archived', flag],
+  orgId: ['org_id', otherwise('personal')],
+  trashedAt: ['trashed_at', asStored],
+  estimateMinutes: ['estimate_minutes', asStored],
+  extensionsMinutes: ['extensions_minutes', otherwise(0)],
+  dueDate: ['due_date', asStored],
+  planStart: ['plan_start', asStored],
+  isMilestone: ['is_milestone', flag],
+  progressPct: ['progress_pct', otherwise(0)],
+  mustStart: ['must_start', asStored],
+  deadline: ['deadline', asStored],
+  cost: ['cost', asStored],
+  isPlan: ['is_plan', flag],
+  resumeMarkdown: ['resume_markdown', asStored],
+  resumeUpdatedAt: ['resume_updated_at', asStored],
+  sharedFromHandle: ['shared_from_handle', asStored],
+  sharedRootId: ['shared_root_id', asStored],
+  teamId: ['team_id', asStored],
+  plannedStartAt: ['planned_start_at', asStored],
+  assignee: ['assignee', asStored],
+  dependsOn: ['depends_on', asStored],
+  lagDays: ['lag_days', asStored],
+  attachmentsJson: ['attachments_json', asStored],
+} as const satisfies Partial<Record<Attribute, readonly [column: string, read: Reader]>>
+
+interface Field {
+  attribute: keyof Node
+  column: string
+  read: Reader
+}
+const FIELDS: readonly Field[] = [
+  ...Object.entries(OWN_FIELDS).map(([attribute, [column, read]]) => ({ attribute: attribute as keyof Node, column, read })),
+  ...WORK_ITEM_COLUMNS.map(({ attribute, column }) => ({ attribute, column, read: asStored })),
+]
+/** Kept on this device only, beside the table. */
+const LOCAL_FIELDS: readonly Field[] = [
+  { attribute: 'snoozeUntil', column: 'snooze_until', read: asStored },
+  { attribute: 'detachedFromId', column: 'detached_from_id', read: asStored },
+]
+
+/** Takes a row as the table gives it; columns that an older row lacks read as unset. */
+export function rowToNode(row: NodeRow): Node {
+  const node: Partial<Record<keyof Node, unknown>> = {}
+  for (const { attribute, column, read } of FIELDS) node[attribute] = read(row[column])
+  for (const { attribute, column, read } of LOCAL_FIELDS) if (column in row) node[attribute] = read(row[column])
+  return node as Node
+}
+export { rowToNode as mapNodeRow }
+
+const LISTED = [...FIELDS, ...LOCAL_FIELDS]
+const SELECT = `SELECT ${FIELDS.map(({ column }) => `nodes.${column}`).join(', ')}, wi_local.snooze_until, wi_local.detached_from_id
+  FROM nodes LEFT JOIN wi_local ON wi_local.item_id = nodes.id`
+
+/**
+ * The nodes that a condition selects, with what this device keeps about them. The condition is part of the statement, never input.
+ * Rows come as plain lists: with so many columns that halves the time of a long listing.
+ */
+export function selectNodes(condition: string, ...args: unknown[]): Node[] {
+  const rows = sql<unknown[], unknown[]>(`${SELECT} WHERE ${condition}`)
+    .raw()
+    .all(...args)
+  return rows.map((row) => {
+    const node: Partial<Record<keyof Node, unknown>> = {}
+    for (let at = 0; at < LISTED.length; at++) {
+      const { attribute, read } = LISTED[at] as Field
+      node[attribute] = read(row[at])
+    }
+    return node as Node
+  })
+}
+
+/** Of any kind and organisation, trashed ones too. */
+export function getNode(id: string): Node | null {
+  const row = sql<[string], NodeRow>('SELECT * FROM nodes WHERE id = ?').get(id)
+  return row ? rowToNode(row) : null
+}
+
+/** The ids of a node and of everything below it, the node first. `live`: without what is in the trash. */
+export function listSubtree(id: string, live = false): string[] {
+  const condition = live ? 'AND nodes.trashed_at IS NULL' : ''
+  // UNION, not UNION ALL: two nodes that name each other as parent, as devices can leave them, end the walk.
+  return sql<[string], { id: string }>(
+    `WITH RECURSIVE below(id) AS (
+       SELECT id FROM nodes WHERE id = ? ${condition}
+       UNION SELECT nodes.id FROM nodes JOIN below ON nodes.parent_id = below.id WHERE 1 ${condition}
+     ) SELECT id FROM below`,
+  )
+    .all(id)
+    .map((row) => row.id)
+}

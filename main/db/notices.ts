@@ -1,0 +1,50 @@
+// Tells the rest of the core what changed in the records, so that the database leans on no bridge and no index.
+// Notices go out after the current work: many changes of one thing in one go are one notice.
+
+export interface Notices {
+  /** A widget's text, or whether it is in the trash. Search reads it again. */
+  widgetChanged: undefined
+  /** A document's title or body, or whether it is there. Search reads it again. */
+  documentChanged: undefined
+  /** A document's body was written; the detail is its new revision. Open editors compare it with theirs. */
+  documentBodyChanged: number
+  /** A table's rows, by whatever writer. */
+  tableRowsChanged: undefined
+  /** A table's title or columns, or whether it is in the trash. */
+  tableChanged: undefined
+  /** A stored file came, went or got new bytes; the detail asks to read it even when it looks unchanged. */
+  fileChanged: boolean
+  snippetChanged: undefined
+}
+type Name = keyof Notices
+type Listener<N extends Name> = (id: string, detail: Notices[N]) => void
+
+const listeners = new Map<Name, Set<Listener<Name>>>()
+let waiting = new Map<string, () => void>()
+
+export function onNotice<N extends Name>(name: N, listener: Listener<N>): () => void {
+  const entry = ((id, detail) => listener(id, detail as Notices[N])) as Listener<Name>
+  const all = listeners.get(name) ?? new Set()
+  listeners.set(name, all.add(entry))
+  return () => void all.delete(entry)
+}
+
+export function notify<N extends Name>(name: N, id: string, ...[detail]: undefined extends Notices[N] ? [] : [Notices[N]]): void {
+  if (!listeners.get(name)?.size) return
+  if (!waiting.size) queueMicrotask(sendNotices)
+  waiting.set(`${name} ${id}`, () => {
+    for (const listener of listeners.get(name) ?? []) listener(id, detail as Notices[Name])
+  })
+}
+
+function sendNotices(): void {
+  const sending = waiting
+  waiting = new Map()
+  for (const send of sending.values()) {
+    try {
+      send()
+    } catch (error) {
+      console.error('[db] a listener failed:', error)
+    }
+  }
+}

@@ -1,0 +1,40 @@
+// Replaces the whole workspace by a backup, in one go and with a way back.
+import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { backupTime, checkBackup, copyDatabase } from './backup.ts'
+import { closeDb, getDb } from './database.ts'
+import { faultSentence } from './faults.ts'
+import { DATABASE_FILE, FORMER, moveDatabase } from './opening.ts'
+import { userDataPath } from './userData.ts'
+
+/** Waits for nothing, so that no background work opens the database half-way. */
+export function restoreBackup(source: string): { ok: true; safetyBackupPath: string } | { ok: false; error: string } {
+  const check = checkBackup(source)
+  if (!check.ok) return check
+  const file = userDataPath(DATABASE_FILE)
+  const safetyBackupPath = userDataPath('backups', `pre-restore-${backupTime()}.zvbackup`)
+  const incoming = `${file}.restoring`
+  const former = file + FORMER
+  const failed = (error: unknown) => {
+    console.error('[backup] the restore failed:', error)
+    rmSync(incoming, { force: true })
+    return { ok: false, error: faultSentence(error) ?? 'The backup could not be restored. Your current data is unchanged.' } as const
+  }
+  try {
+    copyDatabase(getDb(), safetyBackupPath)
+    copyFileSync(source, incoming)
+  } catch (error) {
+    return failed(error)
+  }
+  closeDb()
+  try {
+    moveDatabase(file, former)
+    renameSync(incoming, file)
+    getDb()
+  } catch (error) {
+    closeDb()
+    if (existsSync(former)) moveDatabase(former, file)
+    getDb()
+    return failed(error)
+  }
+  return { ok: true, safetyBackupPath }
+}

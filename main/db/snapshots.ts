@@ -1,0 +1,107 @@
+// A desk's own history: its widgets as they were, to go back to or to branch from.
+import { newId } from '../../shared/newId.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import type { Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
+import type { Widget } from '../../shared/records/widget.ts'
+import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { captureDocSnapshot } from './documentSnapshots.ts'
+import { isLiveWidgetFile } from './documents.ts'
+import { createNode } from './nodes.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
+import { getWidget, writeWidgetBack } from './widgetRecords.ts'
+import { deleteWidget, fileQuietly, listWidgetsByTask, updateWidget } from './widgets.ts'
+
+export const MAX_PER_TASK = 40
+
+const SELECT = 'SELECT id, task_id AS taskId, at, label, widget_count AS widgetCount'
+const NEWEST_FIRST = 'ORDER BY at DESC, rowid DESC'
+
+export function listSnapshots(taskId: string): SnapshotMeta[] {
+  return sql<[string], SnapshotMeta>(`${SELECT} FROM canvas_snapshots WHERE task_id = ? ${NEWEST_FIRST}`).all(taskId)
+}
+
+export function getSnapshot(id: string): Snapshot | null {
+  const row = sql<[string], SnapshotMeta & { payload: string }>(`${SELECT}, payload FROM canvas_snapshots WHERE id = ?`).get(id)
+  if (!row) return null
+  const { payload, ...meta } = row
+  const widgets = parseJson(payload)
+  return { meta, widgets: Array.isArray(widgets) ? widgets.filter((widget): widget is Widget => isObject(widget) && !!widget.id) : [] }
+}
+
+/** Stores the desk as it is; when nothing changed since the newest snapshot, that one comes back. */
+export function createSnapshot(taskId: string, label = ''): SnapshotMeta {
+  return inTransaction(() => {
+    const widgets = listWidgetsByTask(taskId)
+    const meta: SnapshotMeta = { id: newId(), taskId, at: Date.now(), label, widgetCount: widgets.length }
+    const hasDesk = sqlValue<[string], number>('SELECT 1 FROM nodes WHERE id = ?').get(taskId)
+    if (!hasDesk) return { ...meta, id: '' }
+    const payload = JSON.stringify(widgets)
+    const newest = sql<[string], SnapshotMeta & { payload: string }>(
+      `${SELECT}, payload FROM canvas_snapshots WHERE task_id = ? ${NEWEST_FIRST} LIMIT 1`,
+    ).get(taskId)
+    if (newest?.payload === payload) {
+      const { payload: _, ...same } = newest
+      return same
+    }
+    sql('INSERT INTO canvas_snapshots (id, task_id, at, label, widget_count, payload) VALUES (?, ?, ?, ?, ?, ?)').run(
+      meta.id,
+      taskId,
+      meta.at,
+      label,
+      meta.widgetCount,
+      payload,
+    )
+    sql(
+      `DELETE FROM canvas_snapshots WHERE task_id = ? AND id NOT IN
+       (SELECT id FROM canvas_snapshots WHERE task_id = ? ${NEWEST_FIRST} LIMIT ${MAX_PER_TASK})`,
+    ).run(taskId, taskId)
+    return meta
+  })
+}
+
+/** Brings the desk back to the snapshot. What came later goes to the trash, from where it can be restored. */
+export function restoreSnapshot(id: string): { taskId: string; widgets: Widget[] } | null {
+  return inTransaction(() => {
+    // Read first: storing the desk as it is may drop the oldest snapshot, which may be this one.
+    const snapshot = getSnapshot(id)
+    if (!snapshot) return null
+    const { taskId } = snapshot.meta
+    createSnapshot(taskId, 'Before restore')
+    const kept = new Set(snapshot.widgets.map((widget) => widget.id))
+    for (const widget of listWidgetsByTask(taskId)) if (!kept.has(widget.id)) deleteWidget(widget.id)
+    for (const widget of snapshot.widgets) writeBack({ ...widget, taskId })
+    return { taskId, widgets: listWidgetsByTask(taskId) }
+  })
+}
+
+/** A widget that has become the instance of a file stays one, so what it showed then goes into the file, whose version is kept. */
+function writeBack(widget: Widget): void {
+  const now = getWidget(widget.id)
+  const fileId = now && isLiveWidgetFile(now.syncGroupId) ? fromWidgetFileRef(now.syncGroupId) : null
+  if (!now || !fileId) {
+    writeWidgetBack(widget)
+    if (!isLiveWidgetFile(widget.syncGroupId)) fileQuietly(widget.id)
+    return
+  }
+  const { title, content, color } = widget
+  writeWidgetBack({ ...widget, title: now.title, content: now.content, color: now.color, syncGroupId: now.syncGroupId })
+  if (content !== now.content) captureDocSnapshot(fileId, 'Before restore')
+  updateWidget(widget.id, { title, content, color })
+}
+
+/** A new desk with copies of the snapshot's widgets; the desk it comes from and its files stay as they are. */
+export function branchSnapshot(id: string, title: string): { taskId: string } | null {
+  return inTransaction(() => {
+    const snapshot = getSnapshot(id)
+    if (!snapshot) return null
+    const desk = createNode({ parentId: null, kind: 'task', title: title.trim() || 'Branched desk' })
+    const ids = new Map(snapshot.widgets.map((widget) => [widget.id, newId()]))
+    const now = Date.now()
+    for (const widget of snapshot.widgets) {
+      const copy = { id: ids.get(widget.id) ?? newId(), taskId: desk.id, syncGroupId: null, createdAt: now }
+      writeWidgetBack({ ...widget, ...copy, parentSectionId: ids.get(widget.parentSectionId ?? '') ?? null })
+    }
+    for (const copy of ids.values()) fileQuietly(copy)
+    return { taskId: desk.id }
+  })
+}

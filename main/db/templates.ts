@@ -1,0 +1,41 @@
+// Reusable sets of widgets, made from desks.
+import { newId } from '../../shared/newId.ts'
+import type { Template, TemplateWidget } from '../../shared/records/desk.ts'
+import { sql } from './statements.ts'
+import { listWidgetsByTask } from './widgets.ts'
+
+export function listTemplates(): Template[] {
+  return sql<[], Omit<Template, 'widgets'> & { widgets: string }>(
+    `SELECT id, name, description, source_task_id AS sourceTaskId, widgets_json AS widgets, created_at AS createdAt FROM templates
+     ORDER BY created_at DESC, rowid DESC`,
+  )
+    .all()
+    .map((row) => ({ ...row, widgets: JSON.parse(row.widgets) }))
+}
+
+export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Partial<Template>): Template {
+  const { name, widgets, description = '', sourceTaskId = null } = draft
+  const template: Template = { id: newId(), name, description, sourceTaskId, widgets, createdAt: Date.now() }
+  sql('INSERT INTO templates (id, name, description, source_task_id, widgets_json, created_at) VALUES (?, ?, ?, ?, ?, ?)').run(
+    template.id,
+    name,
+    description,
+    sourceTaskId,
+    JSON.stringify(widgets),
+    template.createdAt,
+  )
+  return template
+}
+
+/** Takes the desk's widgets, or the listed ones with everything in the listed sections. */
+export function createTemplateFromTask(taskId: string, name: string, description = '', widgetIds?: readonly string[]): Template {
+  const listed = widgetIds && new Set(widgetIds)
+  const widgets = listWidgetsByTask(taskId)
+    .filter((widget) => !widget.archived && (!listed || listed.has(widget.id) || listed.has(widget.parentSectionId ?? '')))
+    .map(({ kind, title, content, x, y, width, height, color }): TemplateWidget => ({ kind, title, content, x, y, width, height, color }))
+  return createTemplate({ name, description, widgets, sourceTaskId: taskId })
+}
+
+export function deleteTemplate(id: string): boolean {
+  return sql('DELETE FROM templates WHERE id = ?').run(id).changes > 0
+}

@@ -1,0 +1,260 @@
+// Widgets that live in Files and are shown on any number of desks. A file is a document of type `widget`;
+// its instances are ordinary widgets whose sync group names it.
+import { newId } from '../../shared/newId.ts'
+import type { Widget } from '../../shared/records/widget.ts'
+import type { TitleSource, WidgetFile, WidgetFileBody, WidgetFileDraft, WidgetFilePlacement } from '../../shared/records/widgetFile.ts'
+import { deriveTitle, isUntitled } from '../../shared/titles.ts'
+import {
+  fromWidgetFileRef,
+  isPlaceholderWidgetFileTitle,
+  placeholderWidgetFileTitle,
+  readWidgetFileBody,
+  toWidgetFileRef,
+} from '../../shared/widgetFiles.ts'
+import { isStandaloneWidgetKind, isWidgetFileKind } from '../../shared/widgetFileTypes.ts'
+import { createDocument, documentTrashTime, getDocument, isLiveWidgetFile, trashDocument, updateDocument } from './documents.ts'
+import { placeDocument } from './fileEntries.ts'
+import { getActiveOrgId } from './session.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
+import { getWidget, insertWidget, selectWidgets } from './widgetRecords.ts'
+
+const MAX_TITLE = 200
+const STICKY_YELLOW = '#fef08a'
+const OWN_TASK_LIST = '{"scope":"own","filter":"open","items":[]}'
+
+/** Turns a widget's content into readable text; kinds that only hold an id need the records behind it. */
+export type WidgetTextReader = (widget: { kind: string; title: string; content: string }) => string | null
+let readText: WidgetTextReader = () => null
+export function setWidgetFileResolvers(reader: WidgetTextReader): void {
+  readText = reader
+}
+
+export const widgetFileIdFromGroup = fromWidgetFileRef
+
+interface FileRow {
+  id: string
+  title: string
+  body: string
+  createdAt: number
+  updatedAt: number
+  orgId: string | null
+  trashedAt: number | null
+}
+
+function selectFiles(condition: string, ...args: unknown[]): WidgetFile[] {
+  const rows = sql<unknown[], FileRow>(
+    `SELECT id, title, created_at AS createdAt, updated_at AS updatedAt, org_id AS orgId, trashed_at AS trashedAt, body
+     FROM documents WHERE doc_type = 'widget' AND ${condition}`,
+  ).all(...args)
+  return rows.flatMap(({ body: text, trashedAt, ...row }) => {
+    const body = readWidgetFileBody(text)
+    if (!body) return []
+    const { kind, content, color, titleSource } = body
+    return [{ ...row, kind, content, color, titleSource, trashed: trashedAt !== null }]
+  })
+}
+
+/** Live files of the active organisation, newest first. */
+export function listWidgetFiles(): WidgetFile[] {
+  return selectFiles('org_id = ? AND archived = 0 AND trashed_at IS NULL ORDER BY updated_at DESC, id', getActiveOrgId())
+}
+
+/** Trashed ones too. */
+export function getWidgetFile(id: string): WidgetFile | null {
+  return selectFiles('id = ?', id)[0] ?? null
+}
+
+/** Kinds whose content is words. The others hold settings, and "paused" is no title for a timer. */
+const WORDED = new Set(['sticky', 'note', 'markdown', 'page', 'card', 'task-list', 'mindmap', 'living-doc', 'field', 'stat-card'])
+
+function derivedTitle(kind: string, content: string): string | null {
+  if (kind === 'table') return tableTitle(content)
+  if (kind === 'webview') return deriveTitle({ url: content })
+  if (!WORDED.has(kind)) return null
+  try {
+    const text = readText({ kind, title: '', content })
+    const title = text === null ? deriveTitle({ body: content }) : deriveTitle({ text })
+    return isUntitled(title) ? null : title
+  } catch {
+    return null
+  }
+}
+
+/** A table widget only holds the id of its table. */
+function tableTitle(tableId: string): string | null {
+  const title = sqlValue<[string], string>('SELECT title FROM zv_tables WHERE id = ?').get(tableId)
+  return isUntitled(title) ? null : (title?.trim().slice(0, MAX_TITLE) ?? null)
+}
+
+function titleFor(kind: string, given: string, content: string): { title: string; titleSource: TitleSource } {
+  if (!isUntitled(given)) return { title: given.trim().slice(0, MAX_TITLE), titleSource: 'user' }
+  const derived = derivedTitle(kind, content)
+  if (derived) return { title: derived, titleSource: 'derived' }
+  return { title: placeholderWidgetFileTitle(kind, new Date()), titleSource: 'placeholder' }
+}
+
+export interface CreateOptions {
+  defaultContent?: string
+  /** The file is about to be shown on a desk. */
+  placing?: boolean
+  orgId?: string
+}
+
+export function createWidgetFile(draft: WidgetFileDraft, options: CreateOptions = {}): WidgetFile {
+  const { kind } = draft
+  if (!isWidgetFileKind(kind)) throw new Error(`A ${kind} work widget only works on a desk, so it cannot be a file.`)
+  const standard = kind === 'task-list' && !options.placing ? OWN_TASK_LIST : (options.defaultContent ?? '')
+  const content = draft.content ?? standard
+  const color = draft.color ?? (kind === 'sticky' ? STICKY_YELLOW : null)
+  const { title, titleSource } = titleFor(kind, draft.title ?? '', content)
+  const body: WidgetFileBody = { v: 1, kind, content, color, titleSource }
+  return inTransaction(() => {
+    const { id } = createDocument({ docType: 'widget', title, body, orgId: options.orgId })
+    placeDocument(id, draft.parentId ?? null, options.orgId)
+    return getWidgetFile(id) as WidgetFile
+  })
+}
+
+export interface WidgetFilePatch {
+  content?: string
+  title?: string
+  color?: string | null
+}
+
+/** Changes the file and with it every instance. A title that says nothing never replaces one. */
+export function updateWidgetFile(id: string, patch: WidgetFilePatch): WidgetFile | null {
+  return inTransaction(() => {
+    const file = getWidgetFile(id)
+    if (!file) return null
+    const content = patch.content ?? file.content
+    const color = patch.color === undefined ? file.color : patch.color
+    const { title, titleSource } = nextTitle(file, patch)
+    const body: WidgetFileBody = { v: 1, kind: file.kind, content, color, titleSource }
+    if (title === file.title && content === file.content && color === file.color && titleSource === file.titleSource) return file
+    updateDocument(id, { title, body })
+    return getWidgetFile(id)
+  })
+}
+
+function nextTitle(file: WidgetFile, patch: WidgetFilePatch): Pick<WidgetFile, 'title' | 'titleSource'> {
+  const given = patch.title?.trim() ?? ''
+  if (given && given !== file.title && !isUntitled(given) && !isPlaceholderWidgetFileTitle(given)) {
+    return { title: given.slice(0, MAX_TITLE), titleSource: 'user' }
+  }
+  // A derived title follows the text: the first save often holds half a word.
+  const follows = file.titleSource === 'placeholder' || file.titleSource === 'derived'
+  const isEdited = patch.content !== undefined && patch.content !== file.content
+  const derived = follows && isEdited ? derivedTitle(file.kind, patch.content ?? '') : null
+  return derived ? { title: derived, titleSource: 'derived' } : file
+}
+
+/** For content whose text stands elsewhere, such as in a table: the title is taken from it anew. */
+export function renewDerivedTitle(id: string): void {
+  const file = getWidgetFile(id)
+  if (!file || (file.titleSource !== 'derived' && file.titleSource !== 'placeholder')) return
+  const title = derivedTitle(file.kind, file.content)
+  if (!title || title === file.title) return
+  const { kind, content, color } = file
+  updateDocument(id, { title, body: { v: 1, kind, content, color, titleSource: 'derived' } satisfies WidgetFileBody })
+}
+
+export interface WidgetPlace {
+  taskId: string
+  x?: number
+  y?: number
+  width?: number
+  height?: number
+}
+
+/** Shows a live file on a desk. */
+export function placeWidgetFile(id: string, place: WidgetPlace): Widget | null {
+  const file = getWidgetFile(id)
+  if (!file || file.trashed) return null
+  const { kind, title, content, color } = file
+  return insertWidget({ ...place, kind, title, content, color, syncGroupId: toWidgetFileRef(id) }).widget
+}
+
+export function createAndPlaceWidgetFile(kind: string, place: WidgetPlace, options: CreateOptions = {}) {
+  if (!isStandaloneWidgetKind(kind)) throw new Error(`A ${kind} work widget only works on a desk, so it cannot be a file.`)
+  return inTransaction(() => {
+    const file = createWidgetFile({ kind }, { ...options, placing: true })
+    return { file, widget: placeWidgetFile(file.id, place) as Widget }
+  })
+}
+
+export function widgetFileInstances(id: string): Widget[] {
+  return selectWidgets('sync_group_id = ? AND trashed_at IS NULL ORDER BY created_at, id', toWidgetFileRef(id))
+}
+
+/** The desks that each file is on, by title. */
+export function widgetFilePlacements(ids: readonly string[]): Record<string, WidgetFilePlacement[]> {
+  const places = new Map<string, WidgetFilePlacement[]>(ids.map((id) => [id, []]))
+  const rows = sql<[string], { ref: string; deskId: string; deskTitle: string }>(
+    `SELECT DISTINCT w.sync_group_id AS ref, n.id AS deskId, n.title AS deskTitle FROM widgets w JOIN nodes n ON n.id = w.task_id
+     WHERE w.sync_group_id IN (SELECT value FROM json_each(?)) AND w.trashed_at IS NULL AND n.trashed_at IS NULL`,
+  ).all(JSON.stringify(Array.from(places.keys(), toWidgetFileRef)))
+  for (const { ref, deskId, deskTitle } of rows) {
+    places.get(fromWidgetFileRef(ref) ?? '')?.push({ deskId, deskTitle: deskTitle.trim() || 'Untitled desk' })
+  }
+  for (const list of places.values()) list.sort((a, b) => a.deskTitle.localeCompare(b.deskTitle))
+  return Object.fromEntries(places)
+}
+
+/**
+ * Files a desk widget with every widget of its sync group; a live file it belongs to is given back.
+ * Null when there is no such widget or its kind cannot be a file.
+ */
+export function promoteWidget(widgetId: string): WidgetFile | null {
+  return inTransaction(() => {
+    const widget = getWidget(widgetId)
+    if (!widget) return null
+    const group = widget.syncGroupId
+    if (isLiveWidgetFile(group)) return getWidgetFile(fromWidgetFileRef(group) ?? '')
+    const { kind, content, color } = widget
+    if (!isStandaloneWidgetKind(kind)) return null
+    const { title, titleSource } = titleFor(kind, widget.title, content)
+    const id = newId()
+    sql('UPDATE widgets SET sync_group_id = ?, title = ? WHERE id = ? OR (sync_group_id = ? AND trashed_at IS NULL)').run(
+      toWidgetFileRef(id),
+      title,
+      widgetId,
+      group,
+    )
+    const orgId = deskOrg(widget.taskId)
+    createDocument({ id, docType: 'widget', title, body: { v: 1, kind, content, color, titleSource } satisfies WidgetFileBody, orgId })
+    placeDocument(id, null, orgId)
+    return getWidgetFile(id)
+  })
+}
+
+/** A widget belongs where its desk belongs, whichever organisation is open. */
+function deskOrg(taskId: string): string {
+  return sqlValue<[string], string>('SELECT org_id FROM nodes WHERE id = ?').get(taskId) ?? getActiveOrgId()
+}
+
+export function trashWidgetFile(id: string): boolean {
+  return getDocument(id)?.docType === 'widget' && documentTrashTime(id) === null && trashDocument(id)
+}
+
+/** Files the desk widgets that are not filed yet, letting other work in between. Running it again finds nothing. */
+export async function runWidgetFileBackfill(): Promise<{ orgs: number; widgets: number; files: number }> {
+  const waiting = sql<[], { id: string; kind: string; orgId: string }>(
+    `SELECT w.id, w.kind, n.org_id AS orgId FROM widgets w JOIN nodes n ON n.id = w.task_id
+     WHERE w.trashed_at IS NULL AND n.trashed_at IS NULL AND (w.sync_group_id IS NULL OR w.sync_group_id NOT LIKE 'wf:%')
+     ORDER BY w.created_at, w.id`,
+  ).all()
+  const orgs = new Set<string>()
+  let widgets = 0
+  let files = 0
+  for (const { id, kind, orgId } of waiting) {
+    if (!isStandaloneWidgetKind(kind)) continue
+    // Filing one widget of a group files the others with it.
+    const isFiled = fromWidgetFileRef(getWidget(id)?.syncGroupId) !== null
+    if (!isFiled && !promoteWidget(id)) continue
+    orgs.add(orgId)
+    widgets++
+    if (!isFiled) files++
+    await new Promise((next) => setImmediate(next))
+  }
+  return { orgs: orgs.size, widgets, files }
+}

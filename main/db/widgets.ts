@@ -1,0 +1,137 @@
+// Widgets on desks: what creating, changing, trashing and restoring one brings with it.
+
+import { isObject } from '../../shared/records/common.ts'
+import type { Widget, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
+import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { clampToKindMin } from '../../shared/widgetSizes.ts'
+import { onDatabaseClose } from './database.ts'
+import { notify } from './notices.ts'
+import { isSyncApply } from './origin.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
+import { promoteWidget, updateWidgetFile } from './widgetFiles.ts'
+import { getWidget, insertWidget, nextStackingOrder, type SharedFields, selectWidgets, writeToGroup, writeWidget } from './widgetRecords.ts'
+
+export { getWidget }
+
+const PURGE_WINDOW_MS = 7 * 24 * 60 * 60 * 1000
+let isPurged = false
+onDatabaseClose(() => {
+  isPurged = false
+})
+
+/** The desk's widgets that are not in the trash, from the bottom of the stack up. */
+export function listWidgetsByTask(taskId: string): Widget[] {
+  purgeOnce()
+  return selectWidgets('task_id = ? AND trashed_at IS NULL ORDER BY z_index, created_at, id', taskId)
+}
+
+export function listWidgetsByKind(kind: string): Widget[] {
+  return selectWidgets('kind = ? AND trashed_at IS NULL ORDER BY updated_at DESC, created_at DESC', kind)
+}
+
+export function widgetCountsByTask(taskIds: readonly string[]): Record<string, number> {
+  const counts = new Map(taskIds.map((id) => [id, 0]))
+  const rows = sql<[string], { taskId: string; count: number }>(
+    `SELECT task_id AS taskId, count(*) AS count FROM widgets
+     WHERE task_id IN (SELECT value FROM json_each(?)) AND trashed_at IS NULL GROUP BY task_id`,
+  ).all(JSON.stringify(taskIds))
+  for (const { taskId, count } of rows) counts.set(taskId, count)
+  return Object.fromEntries(counts)
+}
+
+/** A new work widget is filed in Files at once. One that another device made brings its own file. */
+export function createWidget(draft: WidgetDraft): Widget {
+  return inTransaction(() => {
+    const { widget, isNew } = insertWidget(draft)
+    if (!isNew || widget.syncGroupId || isSyncApply()) return widget
+    fileQuietly(widget.id)
+    return getWidget(widget.id) as Widget
+  })
+}
+
+/** For makers that may come too late: null when the desk is gone. */
+export function createOptionalWidget(draft: WidgetDraft): Widget | null {
+  const hasDesk = sqlValue<[string], number>('SELECT 1 FROM nodes WHERE id = ? AND trashed_at IS NULL').get(draft.taskId)
+  return hasDesk ? createWidget(draft) : null
+}
+
+// The widget matters more than its file: the sweep after the next start files what failed here.
+export function fileQuietly(widgetId: string): void {
+  try {
+    promoteWidget(widgetId)
+  } catch (error) {
+    console.error(`[widgets] ${widgetId} could not be filed:`, error)
+  }
+}
+
+/** Content, title and colour reach every widget of the same sync group; everything else stays the widget's own. */
+export function updateWidget(id: string, patch: WidgetPatch): Widget | null {
+  return inTransaction(() => {
+    const before = getWidget(id)
+    if (!before || !isObject(patch)) return before
+    if (!writeWidget(id, clampToKindMin(patch.kind ?? before.kind, patch))) return null
+    const group = patch.syncGroupId === undefined ? before.syncGroupId : patch.syncGroupId
+    const shared = changedSharedFields(before, patch)
+    if (group && shared) {
+      const fileId = fromWidgetFileRef(group)
+      const file = fileId ? updateWidgetFile(fileId, shared) : null
+      // The file may have kept its title, and then the widget keeps it too.
+      writeToGroup(group, file ? { title: file.title, content: file.content, color: file.color } : shared)
+    }
+    return getWidget(id)
+  })
+}
+
+function changedSharedFields(before: Widget, patch: WidgetPatch): SharedFields | null {
+  const fields: SharedFields = {}
+  if (patch.content !== undefined && patch.content !== before.content) fields.content = patch.content
+  if (patch.title !== undefined && patch.title !== before.title) fields.title = patch.title
+  if (patch.color !== undefined && patch.color !== before.color) fields.color = patch.color
+  return Object.keys(fields).length ? fields : null
+}
+
+export function deleteWidget(id: string): boolean {
+  const changed = sql('UPDATE widgets SET trashed_at = ? WHERE id = ? AND trashed_at IS NULL').run(Date.now(), id).changes > 0
+  if (changed) notify('widgetChanged', id)
+  return changed
+}
+
+export function restoreWidget(id: string): boolean {
+  return inTransaction(() => {
+    const changed =
+      sql('UPDATE widgets SET trashed_at = NULL, updated_at = ? WHERE id = ? AND trashed_at IS NOT NULL').run(Date.now(), id).changes > 0
+    if (!changed) return false
+    notify('widgetChanged', id)
+    if (!isSyncApply()) fileQuietly(id)
+    return true
+  })
+}
+
+export function bringToFront(id: string): Widget | null {
+  return inTransaction(() => {
+    const widget = getWidget(id)
+    if (!widget) return null
+    writeWidget(id, { zIndex: nextStackingOrder(widget.taskId) })
+    return getWidget(id)
+  })
+}
+
+/** Deletes what has been in the trash for a week, except what its file can still bring back. */
+export function purgeTrashedWidgets(before = Date.now() - PURGE_WINDOW_MS): string[] {
+  const ids = sqlValue<[number], string>(
+    `DELETE FROM widgets WHERE trashed_at < ? AND NOT EXISTS (
+       SELECT 1 FROM documents d WHERE d.id = substr(widgets.sync_group_id, 4) AND d.trashed_at = widgets.trashed_at) RETURNING id`,
+  ).all(before)
+  for (const id of ids) notify('widgetChanged', id)
+  return ids
+}
+
+function purgeOnce(): void {
+  if (isPurged) return
+  isPurged = true
+  try {
+    purgeTrashedWidgets()
+  } catch (error) {
+    console.error('[widgets] the trash could not be emptied:', error)
+  }
+}

@@ -1,0 +1,188 @@
+// Finds the installed browser and starts it with a profile of its own, without leaving anything in the user's menus.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { accessSync, constants, existsSync, lstatSync, mkdirSync, statfsSync, symlinkSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { openPipe, type Pipe } from './pipe.ts'
+
+const programs = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'microsoft-edge-stable']
+const places: Partial<Record<NodeJS.Platform, readonly string[]>> = {
+  darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) =>
+    ['', homedir()].map((root) => `${root}/Applications/${name}.app/Contents/MacOS/${name}`),
+  ),
+  win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((root) =>
+    ['Google\\Chrome\\Application\\chrome.exe', 'Chromium\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].map(
+      (path) => join(process.env[root] ?? 'C:\\', path),
+    ),
+  ),
+  linux: ['/usr/bin', '/usr/local/bin', '/snap/bin', '/opt/google/chrome'].flatMap((folder) => programs.map((name) => `${folder}/${name}`)),
+}
+
+export class NoBrowser extends Error {
+  override message =
+    'OmbrixDesk needs Chromium, Google Chrome or Microsoft Edge to show its window. Please install one of them (on Debian and Ubuntu: "sudo apt install chromium") and start OmbrixDesk again.'
+}
+
+export function findBrowser(): string {
+  const runs = (path: string) => {
+    try {
+      accessSync(path, constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  }
+  const chosen = process.env.OMBRIX_BROWSER
+  if (chosen) {
+    if (runs(chosen)) return chosen
+    throw new Error(`There is no browser at "${chosen}", which OMBRIX_BROWSER names.`)
+  }
+  const onPath = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => programs.map((name) => join(folder, name)))
+  const found = [...(process.platform === 'win32' ? [] : onPath), ...(places[process.platform] ?? [])].find(runs)
+  if (!found) throw new NoBrowser()
+  return found
+}
+
+// The browser calls its maker in spite of its switches. Hosts that guests sign in to stay reachable.
+const silenced = [
+  'update.googleapis.com',
+  'clients2.google.com',
+  'clientservices.googleapis.com',
+  'optimizationguide-pa.googleapis.com',
+  'safebrowsing.googleapis.com',
+  'android.clients.google.com',
+  'mtalk.google.com',
+  'edgedl.me.gvt1.com',
+  'redirector.gvt1.com',
+  'msedge.api.cdp.microsoft.com',
+  'config.edge.skype.com',
+]
+
+export interface Browser {
+  readonly pipe: Pipe
+  readonly process: ChildProcess
+  readonly ended: Promise<number | null>
+  /** What sites should be told in place of the browser's own words; null when these do. */
+  userAgent: string | null
+  /** Lets the browser write its profile, then makes sure that it is gone. */
+  close(): Promise<void>
+}
+
+export interface BrowserOptions {
+  /** Holds the profile and the browser's stand-in for the user's home. */
+  folder: string
+  headless: boolean
+  /** Host name with port, and where it really is. */
+  hosts?: Readonly<Record<string, string>>
+  features?: readonly string[]
+  port?: string | undefined
+  flags?: readonly string[]
+}
+
+export function startBrowser(options: BrowserOptions): Browser {
+  const program = findBrowser()
+  const root = process.getuid?.() === 0
+  const mapped = [...Object.entries(options.hosts ?? {}), ...silenced.map((host) => [host, '~NOTFOUND'])]
+  const child = spawn(
+    program,
+    [
+      ...(options.headless ? ['--headless=new'] : []),
+      // The browser refuses to start as root with its sandbox on; "test-type" hides the warning bar that follows.
+      ...(root ? ['--no-sandbox', '--test-type'] : []),
+      ...(smallSharedMemory() ? ['--disable-dev-shm-usage'] : []),
+      `--user-data-dir=${join(options.folder, 'profile')}`,
+      '--remote-debugging-pipe',
+      // The port is open to every local program: only for tests.
+      ...(options.port ? [`--remote-debugging-port=${options.port}`, '--remote-debugging-address=127.0.0.1'] : []),
+      '--no-startup-window',
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--no-pings',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--disable-quic',
+      '--disable-breakpad',
+      '--disable-domain-reliability',
+      '--disable-client-side-phishing-detection',
+      '--disable-session-crashed-bubble',
+      '--hide-crash-restore-bubble',
+      '--metrics-recording-only',
+      // Only the browser's own account service asks here; guests sign in by the site's ordinary address.
+      '--gaia-url=https://account.invalid',
+      `--host-resolver-rules=${mapped.map(([host, to]) => `MAP ${host} ${to}`).join(', ')}`,
+      '--js-flags=--enable-experimental-regexp-engine-on-excessive-backtracks',
+      ...(options.features?.length ? [`--enable-features=${options.features.join(',')}`] : []),
+      '--disable-features=MediaRouter,Translate,OptimizationHints,AutofillServerCommunication,CertificateTransparencyComponentUpdater',
+      ...(options.flags ?? []),
+    ],
+    {
+      env: { ...process.env, ...ownHome(join(options.folder, 'home')) },
+      stdio: ['ignore', 'ignore', options.port ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+    },
+  )
+  const pipe = openPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  const ended = new Promise<number | null>((done) => {
+    child.on('exit', (code) => done(code))
+    child.on('error', () => done(null))
+  })
+  // The core's own end, however it comes, takes the browser with it.
+  const kill = () => child.kill('SIGKILL')
+  process.on('exit', kill)
+  ended.then(() => process.off('exit', kill))
+
+  async function close() {
+    pipe.send('Browser.close').catch(() => {})
+    const impatient = setTimeout(kill, 4000)
+    await ended
+    clearTimeout(impatient)
+  }
+  return { pipe, process: child, ended, userAgent: null, close }
+}
+
+function smallSharedMemory(): boolean {
+  if (process.platform !== 'linux') return false
+  try {
+    const { blocks, bsize } = statfsSync('/dev/shm')
+    return blocks * bsize < 512 * 2 ** 20
+  } catch {
+    return true
+  }
+}
+
+/** Installing the window's page writes launchers, icons and menu entries into the home folder that the browser sees. */
+function ownHome(home: string): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux') return {}
+  const real = homedir()
+  const folders = {
+    config: join(home, '.config'),
+    data: join(home, '.local/share'),
+    cache: join(home, '.cache'),
+    state: join(home, '.local/state'),
+  }
+  for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true, mode: 0o700 })
+  // Fonts, colours and sound stay the user's own.
+  const shared = {
+    [join(folders.config, 'fontconfig')]: join(process.env.XDG_CONFIG_HOME ?? join(real, '.config'), 'fontconfig'),
+    [join(folders.config, 'gtk-3.0')]: join(process.env.XDG_CONFIG_HOME ?? join(real, '.config'), 'gtk-3.0'),
+    [join(folders.config, 'pulse')]: join(process.env.XDG_CONFIG_HOME ?? join(real, '.config'), 'pulse'),
+    [join(folders.data, 'fonts')]: join(process.env.XDG_DATA_HOME ?? join(real, '.local/share'), 'fonts'),
+    [join(home, '.fonts')]: join(real, '.fonts'),
+    [join(home, 'Downloads')]: join(real, 'Downloads'),
+  }
+  for (const [link, target] of Object.entries(shared)) {
+    if (existsSync(target) && !lstatSync(link, { throwIfNoEntry: false })) symlinkSync(target, link)
+  }
+  const authority = process.env.XAUTHORITY ?? join(real, '.Xauthority')
+  return {
+    HOME: home,
+    XDG_CONFIG_HOME: folders.config,
+    XDG_DATA_HOME: folders.data,
+    XDG_CACHE_HOME: folders.cache,
+    XDG_STATE_HOME: folders.state,
+    ...(existsSync(authority) && { XAUTHORITY: authority }),
+    // Display, sound and the session bus are found through this folder where there is one.
+    ...(!process.env.XDG_RUNTIME_DIR && { XDG_RUNTIME_DIR: folders.cache }),
+  }
+}

@@ -1,0 +1,201 @@
+// One guest page as the core drives it. Whatever the protocol would do to the whole window, such as a reload, goes through
+// the page's element in its place.
+import { createWriteStream } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { realAddress, standInAddress } from '../../bridge/pageAddress.ts'
+import type { Answer, AppWindow, Guest, MenuClick, Remove } from './contract.ts'
+import { freePath } from './files.ts'
+import { editKeys, pressKey } from './input.ts'
+import type { Channel } from './pipe.ts'
+import type { GuestSession } from './session.ts'
+
+export interface KeptGuest extends Guest {
+  readonly session: GuestSession
+  readonly targetId: string
+  readonly channel: Channel
+  readonly window: AppWindow
+  told: {
+    /** Where a pop-up first went, which its own events do not tell. */
+    begun(address: string): void
+    title(title: string): void
+    menu(click: MenuClick): void
+    /** Whether somebody has taken the key. */
+    key(key: string, repeated: boolean): boolean
+    gone(): void
+  }
+}
+
+interface Surroundings {
+  /** Asks the element in the window page. */
+  askElement(question: string, value?: unknown): Promise<unknown>
+  downloads(): string
+  /** A guest was sent where guests may not go. */
+  refused(address: string): void
+}
+
+/** The parsed scheme decides: leading blanks and capitals do not help. */
+export function mayLoad(address: string): boolean {
+  try {
+    return /^(https?|about|data|zv-[a-z]+):$/.test(new URL(address).protocol)
+  } catch {
+    return false
+  }
+}
+
+export function makeGuest(
+  id: number,
+  targetId: string,
+  channel: Channel,
+  window: AppWindow,
+  session: GuestSession,
+  around: Surroundings,
+): KeptGuest {
+  const moved = new Set<(address: string, inPage: boolean) => void>()
+  const titled = new Set<(title: string) => void>()
+  const clicked = new Set<(click: MenuClick) => void>()
+  const keys = new Set<(key: string, repeated: boolean) => boolean>()
+  const ended = new Set<() => void>()
+  let address = 'about:blank'
+  let title = ''
+  let gone = false
+  let fresh = true
+  const add = <T>(set: Set<T>, run: T): Remove => {
+    set.add(run)
+    return () => set.delete(run)
+  }
+  const moveTo = (to: string, inPage: boolean) => {
+    address = realAddress(to) ?? to
+    for (const run of [...moved]) run(address, inPage)
+  }
+
+  channel.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.parentId || frame.url.startsWith('about:blank#ombrix-')) return
+    if (/^(blob|file|filesystem):/i.test(frame.url)) {
+      around.refused(frame.url)
+      void channel.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
+      return
+    }
+    // The blank page that carried the guards is nowhere to go back to.
+    if (fresh && frame.url !== 'about:blank') void channel.send('Page.resetNavigationHistory').catch(() => {})
+    if (frame.url !== 'about:blank') fresh = false
+    moveTo(frame.url + (frame.urlFragment ?? ''), false)
+  })
+  channel.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+    if (frameId === targetId) moveTo(url, true)
+  })
+
+  const guest: KeptGuest = {
+    id,
+    targetId,
+    channel,
+    window,
+    session,
+    get gone() {
+      return gone
+    },
+    address: () => address,
+    title: () => title,
+    async load(wanted): Promise<Answer> {
+      if (!mayLoad(wanted)) return { ok: false, error: 'ERR_DISALLOWED_URL_SCHEME' }
+      const stopped = new Promise<void>((done) => {
+        const remove = channel.on('Page.frameStoppedLoading', ({ frameId }) => {
+          if (frameId !== targetId) return
+          remove()
+          done()
+        })
+        channel.onGone(done)
+      })
+      try {
+        const { errorText, loaderId } = await channel.send('Page.navigate', { url: standInAddress(wanted, null) })
+        // Without a loader the page only moved within itself.
+        if (loaderId) await stopped
+        return errorText ? { ok: false, error: errorText.replace(/^net::/, '') } : { ok: true }
+      } catch {
+        return { ok: false, error: 'ERR_ABORTED' }
+      }
+    },
+    go: async (step) => void (await around.askElement('go', step)),
+    canGo: async () =>
+      ((await around.askElement('can-go')) as { back: boolean; forward: boolean } | null) ?? { back: false, forward: false },
+    async run<T>(script: string) {
+      try {
+        const { result, exceptionDetails } = await channel.send('Runtime.evaluate', {
+          expression: script,
+          userGesture: true,
+          awaitPromise: true,
+          returnByValue: true,
+        })
+        return exceptionDetails ? undefined : (result.value as T)
+      } catch {
+        return undefined
+      }
+    },
+    async press(x, y) {
+      const at = { x, y, button: 'left', clickCount: 1 } as const
+      await channel.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
+      await channel.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at })
+      await channel.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at })
+    },
+    key: (name) => pressKey(channel, name),
+    type: async (text) => void (await channel.send('Input.insertText', { text })),
+    edit: (command) => editKeys(channel, command),
+    async capture() {
+      const { data } = await channel.send('Page.captureScreenshot', { format: 'png' })
+      const png = Buffer.from(data, 'base64')
+      return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) }
+    },
+    save: (from) => saveFrom(channel, targetId, from, around.downloads()),
+    onMenuWanted: (run) => add(clicked, run),
+    onMove: (run) => add(moved, run),
+    onTitle: (run) => add(titled, run),
+    onKey: (run) => add(keys, run),
+    onGone: (run) => add(ended, run),
+    close: async () => void (await around.askElement('close')),
+    told: {
+      begun: (to) => address === 'about:blank' && moveTo(to, false),
+      title(text) {
+        if (text === title) return
+        title = text
+        for (const run of [...titled]) run(text)
+      },
+      menu: (click) => {
+        for (const run of [...clicked]) run(click)
+      },
+      key: (key, repeated) => [...keys].map((run) => run(key, repeated)).some(Boolean),
+      gone() {
+        if (gone) return
+        gone = true
+        for (const run of [...ended]) run()
+      },
+    },
+  }
+  return guest
+}
+
+/** Fetched with the guest's own sign-in, so that a picture behind a login can be kept. */
+async function saveFrom(channel: Channel, frameId: string, url: string, folder: string): Promise<Answer> {
+  const failed = { ok: false, error: 'The file could not be downloaded.' } as const
+  if (!/^https?:/i.test(url)) return failed
+  try {
+    const { resource } = await channel.send('Network.loadNetworkResource', {
+      frameId,
+      url,
+      options: { disableCache: false, includeCredentials: true },
+    })
+    if (!resource.success || !resource.stream) return failed
+    await mkdir(folder, { recursive: true })
+    const name = decodeURIComponent(new URL(url).pathname.split('/').pop() || 'download')
+    const file = createWriteStream(freePath(folder, name))
+    for (let end = false; !end; ) {
+      const part = await channel.send('IO.read', { handle: resource.stream, size: 2 ** 20 })
+      if (!file.write(Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8')))
+        await new Promise((done) => file.once('drain', () => done(null)))
+      end = part.eof
+    }
+    await channel.send('IO.close', { handle: resource.stream })
+    await new Promise<void>((done, fail) => file.on('error', fail).end(() => done()))
+    return { ok: true }
+  } catch {
+    return failed
+  }
+}

@@ -1,0 +1,63 @@
+// What runs in every guest document in a world of its own, unseen by the site: it keeps browser shortcuts from acting and
+// tells the core about keys, right-clicks and focus.
+
+export const guestWorld = 'ombrix'
+export const guestBinding = 'ombrixTell'
+
+export type GuestNews =
+  | { news: 'title'; title: string }
+  | { news: 'key'; key: string; repeated: boolean }
+  | { news: 'menu'; click: Record<string, unknown> }
+  | { news: 'focus'; focused: boolean }
+
+// The keys of the first list would close or reload the application or open windows of the browser, so they never act. Those
+// of the second are left to the site, and taken when it does nothing with them.
+export const guestScript = `(() => {
+  const tell = (news) => globalThis.${guestBinding}?.(JSON.stringify(news))
+  const name = (e) => (e.ctrlKey || e.metaKey ? 'C-' : '') + (e.altKey ? 'A-' : '') + (e.shiftKey ? 'S-' : '') + (e.key.length === 1 ? e.key.toLowerCase() : e.key)
+  const never = /^(C-(w|n|t|r|q|h|j|o|d|e|l|Tab|PageUp|PageDown|F\\d+|[0-9])|C-S-(w|n|t|r|q|i|j|c|o|b|m|Tab|Delete|F\\d+)|(S-)?F(1|3|5|6|7|11|12)|A-(F\\d+|Home|e|f|d))$/
+  const spare = /^(C-.+|A-Arrow(Left|Right))$/
+  const editing = /^C-(S-)?([acvxyz]|Arrow\\w+|Home|End|Backspace|Delete|Enter|Insert)$/
+  const report = (e) => { e.preventDefault(); tell({ news: 'key', key: name(e), repeated: e.repeat }) }
+  addEventListener('keydown', (e) => { if (e.isTrusted && never.test(name(e)) && !e.getModifierState('AltGraph')) report(e) }, true)
+  addEventListener('keydown', (e) => {
+    const key = name(e)
+    if (e.isTrusted && !e.defaultPrevented && (spare.test(key) && !editing.test(key) || key === 'Escape') && !e.getModifierState('AltGraph')) {
+      if (key === 'Escape') tell({ news: 'key', key, repeated: e.repeat })
+      else report(e)
+    }
+  })
+  addEventListener('wheel', (e) => { if (e.ctrlKey && !e.defaultPrevented) e.preventDefault() }, { passive: false })
+  if (globalThis === top) {
+    let said = ''
+    const look = () => { if (document.title !== said && globalThis.${guestBinding}) tell({ news: 'title', title: (said = document.title).slice(0, 500) }) }
+    const watch = () => {
+      look()
+      if (document.head) new MutationObserver(look).observe(document.head, { childList: true, subtree: true, characterData: true })
+    }
+    if (document.readyState === 'loading') addEventListener('DOMContentLoaded', watch)
+    else watch()
+    addEventListener('load', look)
+    setTimeout(look, 1000)
+  }
+  addEventListener('focus', () => tell({ news: 'focus', focused: true }))
+  addEventListener('blur', () => tell({ news: 'focus', focused: false }))
+  addEventListener('contextmenu', (e) => {
+    if (!e.isTrusted || e.defaultPrevented) return
+    e.preventDefault()
+    const path = e.composedPath().filter((node) => node instanceof Element)
+    const at = path[0]
+    const media = path.find((node) => node.matches('img, video, audio'))
+    const field = path.find((node) => node.matches('input, textarea') || node.isContentEditable)
+    const typing = !!field && !field.readOnly && !field.disabled && !/^(button|checkbox|radio|submit|reset|file|range|color|image)$/.test(field.type ?? '')
+    const selected = field && 'selectionStart' in field && field.selectionStart !== null ? field.value.slice(field.selectionStart, field.selectionEnd) : String(getSelection() ?? '')
+    const secret = field?.type === 'password'
+    tell({ news: 'menu', click: {
+      x: e.clientX, y: e.clientY, selection: secret ? '' : selected.slice(0, 20000), editable: typing,
+      link: path.find((node) => node.matches('a[href], area[href]'))?.href?.toString() ?? '',
+      source: media ? media.currentSrc || media.src : '', media: !media ? 'none' : media.matches('img') ? 'image' : media.localName,
+      can: { cut: typing && !!selected && !secret, copy: !!selected && !secret, paste: typing, selectAll: true },
+      misspelled: '', suggestions: [], frame: globalThis === top ? null : location.href,
+    } })
+  })
+})()`

@@ -1,0 +1,144 @@
+// The platform layer put together. The entry point does:
+//
+//   const platform = createPlatform({ page, version, packaged, resourcesFolder })
+//   setPlatform(platform)
+//   if ((await platform.life.begin({ name, dataFolder, systemId, schemes })) === 'second') process.exit(0)
+//   … open the database, guard and serve the calls: the browser starts meanwhile …
+//   await platform.life.ready()
+//   await platform.windows.open({ size, smallest, title, background, address: '/' })
+//
+// `page` is the folder of the built page (out/…/renderer); the environment may name a development server in its place.
+import { randomBytes } from 'node:crypto'
+import { join } from 'node:path'
+import { keepAddresses } from './addresses.ts'
+import { askAlone } from './askAlone.ts'
+import { type Browser, startBrowser } from './browser.ts'
+import { makeClipboard } from './clipboard.ts'
+import type { Platform } from './contract.ts'
+import { keepCookieCopies } from './cookieCopies.ts'
+import { makeDialogs } from './dialogs.ts'
+import { keepGuests } from './guests.ts'
+import { describeHost } from './host.ts'
+import { editKeys } from './input.ts'
+import { keepLife } from './life.ts'
+import { makeLink } from './link.ts'
+import { pictures } from './pictures.ts'
+import { keepRenderer } from './renderer.ts'
+import { makeSecrets } from './secrets.ts'
+import { type PageServer, pageHost, servePage } from './server.ts'
+import { mirrorStorage } from './storageMirror.ts'
+import { makeSystem } from './system.ts'
+import { serveManifest } from './webApp.ts'
+import { keepWindows, type WindowKeeper } from './windows.ts'
+import { keepWorkers } from './workers.ts'
+
+export interface PlatformOptions {
+  page: string
+  version: string
+  packaged: boolean
+  resourcesFolder: string
+}
+
+export function createPlatform(options: PlatformOptions): Platform {
+  const headless = process.env.OMBRIX_HEADLESS === '1'
+  const link = makeLink()
+  let server: PageServer | null = null
+  let browser: Browser | null = null
+  let windows: WindowKeeper | null = null
+  // Any local program can ask the server, so only the page learns where stored files are.
+  const files = `/-/${randomBytes(16).toString('hex')}/`
+  const host = describeHost(options)
+  const secrets = makeSecrets()
+  const addresses = keepAddresses(files)
+  const copies = keepCookieCopies(secrets)
+  const guests = keepGuests({ link, addresses, copies, windows: () => windows?.all() ?? [], downloads: () => host.downloadsFolder })
+
+  const renderer = keepRenderer(addresses)
+  const workers = keepWorkers(
+    (gone) => life.tellProcessGone(gone),
+    () => [browser, renderer.running()].flatMap((one) => (one ? [one.pipe] : [])),
+  )
+
+  const life = keepLife({
+    async start({ dataFolder }) {
+      server = await servePage(process.env.OMBRIX_PAGE || options.page)
+      serveManifest(server)
+      link.listenOn(server)
+      addresses.listenOn(server)
+      copies.open(join(dataFolder, 'sign-ins'))
+      renderer.open(join(dataFolder, 'renderer'))
+      browser = startBrowser({
+        folder: join(dataFolder, 'browser'),
+        headless,
+        hosts: { [`${pageHost}:80`]: `127.0.0.1:${server.port}` },
+        features: ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame'],
+        port: process.env.OMBRIX_DEBUG_PORT,
+      })
+      const storage = mirrorStorage(join(dataFolder, 'window-storage.json'))
+      windows = keepWindows({
+        browser,
+        link,
+        storage,
+        headless,
+        files,
+        addresses,
+        focusedGuest: guests.focusedIn,
+        editKeys,
+        onOpened: () => {},
+      })
+      windows.onNone(life.tellNoWindows)
+    },
+    async ready() {
+      if (!browser) throw new Error('The application has not begun.')
+      await browser.pipe.send('Target.setDiscoverTargets', { discover: true })
+      const { userAgent } = await browser.pipe.send('Browser.getVersion')
+      if (userAgent.includes('Headless')) browser.userAgent = userAgent.replace('Headless', '')
+      guests.watch(browser)
+    },
+    async flush() {
+      await Promise.all((windows?.all() ?? []).map((window) => window.flush(1500)))
+    },
+    async end() {
+      workers.stopAll()
+      await Promise.all([browser?.close(), renderer.close()])
+      server?.close()
+      copies.close()
+    },
+  })
+  const started = () => {
+    if (!windows) throw new Error('There is no window before the application has started.')
+    return windows
+  }
+
+  const windowList: Platform['windows'] = {
+    open: (wanted) => started().open(wanted),
+    all: () => windows?.all() ?? [],
+    focused: () => windows?.focused() ?? null,
+  }
+
+  return {
+    host,
+    life,
+    bridge: link.bridge,
+    guests,
+    addresses,
+    secrets,
+    renderer,
+    pictures,
+    workers,
+    system: makeSystem(),
+    windows: windowList,
+    clipboard: makeClipboard(() => windows?.all()[0], headless),
+    dialogs: makeDialogs({
+      link,
+      headless,
+      windows: windowList.all,
+      focused: windowList.focused,
+      askAlone: (question) => {
+        if (!server) throw new Error('Nobody can be asked before the application has begun.')
+        return askAlone(server, windowList, question)
+      },
+      downloads: () => host.downloadsFolder,
+    }),
+  }
+}

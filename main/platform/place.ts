@@ -1,0 +1,94 @@
+// One running application a data folder. The first start holds a socket there; a later one hands over its arguments.
+import { createHash } from 'node:crypto'
+import { closeSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+export interface Place {
+  leave(): void
+}
+type Take = (items: readonly string[]) => void
+
+/** null: the first instance is running and has our arguments. */
+export async function takePlace(folder: string, items: readonly string[], take: Take): Promise<Place | null> {
+  mkdirSync(folder, { recursive: true })
+  const path = placeIn(folder)
+  const claim = join(folder, 'place.claim')
+  for (;;) {
+    if (await handOver(path, items)) return null
+    // Between finding a dead socket and replacing it, another start may do the same: one at a time.
+    if (!claimed(claim)) {
+      await new Promise((done) => setTimeout(done, 50))
+      continue
+    }
+    try {
+      if (await handOver(path, items)) return null
+      return await hold(path, take)
+    } finally {
+      rmSync(claim, { force: true })
+    }
+  }
+}
+
+function placeIn(folder: string): string {
+  const name = `ombrix-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  const path = join(folder, 'place.sock')
+  // Longer socket paths are cut off by the system without an error.
+  return path.length < 100 ? path : join(tmpdir(), `${name}.sock`)
+}
+
+function claimed(claim: string): boolean {
+  try {
+    closeSync(openSync(claim, 'wx'))
+    return true
+  } catch {
+    const since = statSync(claim, { throwIfNoEntry: false })?.mtimeMs ?? 0
+    if (Date.now() - since > 5000) rmSync(claim, { force: true })
+    return false
+  }
+}
+
+function handOver(path: string, items: readonly string[]): Promise<boolean> {
+  return new Promise((done) => {
+    const socket = connect(path)
+    socket.setTimeout(3000, () => socket.destroy())
+    socket.on('connect', () => socket.write(`${JSON.stringify(items)}\n`))
+    socket.on('data', () => {
+      socket.destroy()
+      done(true)
+    })
+    socket.on('error', () => {})
+    socket.on('close', () => done(false))
+  })
+}
+
+async function hold(path: string, take: Take): Promise<Place> {
+  if (process.platform !== 'win32') rmSync(path, { force: true })
+  const server = createServer((socket) => {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('error', () => socket.destroy())
+    socket.on('data', (data) => {
+      text += data
+      if (!text.endsWith('\n')) return
+      socket.end('taken')
+      try {
+        const items: unknown = JSON.parse(text)
+        if (Array.isArray(items)) take(items.filter((item) => typeof item === 'string'))
+      } catch {
+        console.error('[start] a second start sent unreadable arguments')
+      }
+    })
+  })
+  await new Promise<void>((done, fail) => {
+    server.once('error', fail)
+    server.listen(path, done)
+  })
+  server.unref()
+  return {
+    // Closing removes the socket's file too.
+    leave: () => void server.close(),
+  }
+}

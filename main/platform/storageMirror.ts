@@ -1,0 +1,77 @@
+// A copy of the page's local storage beside the database. Installing the window's page anew wipes the browser's own;
+// the copy then goes back before the page's first script.
+import { readFileSync } from 'node:fs'
+import { rename, writeFile } from 'node:fs/promises'
+import type { Channel } from './pipe.ts'
+import { appOrigin } from './webApp.ts'
+
+export interface StorageMirror {
+  watch(page: Channel): Promise<void>
+  /** The next page starts with an empty storage. */
+  restoreNext(): void
+  restoringScript(): string
+  save(): Promise<void>
+}
+
+export function mirrorStorage(file: string): StorageMirror {
+  let items = new Map<string, string>(readItems(file))
+  let restoring = false
+  let timer: NodeJS.Timeout | null = null
+  let writing = Promise.resolve()
+
+  function save(): Promise<void> {
+    if (!timer) return writing
+    clearTimeout(timer)
+    timer = null
+    writing = writing.then(async () => {
+      await writeFile(`${file}.new`, JSON.stringify([...items]), { mode: 0o600 })
+      await rename(`${file}.new`, file)
+    })
+    writing = writing.catch((error) => console.error('[window] the copy of the page storage could not be written:', error))
+    return writing
+  }
+  function changed() {
+    timer ??= setTimeout(save, 1000).unref()
+  }
+
+  return {
+    save,
+    restoreNext: () => {
+      restoring = items.size > 0
+    },
+    restoringScript: () =>
+      restoring
+        ? `if (!localStorage.length) for (const [key, value] of ${JSON.stringify([...items])}) localStorage.setItem(key, value);`
+        : '',
+    async watch(page) {
+      const ours = (id: { isLocalStorage: boolean; securityOrigin?: string; storageKey?: string }) =>
+        id.isLocalStorage && `${id.securityOrigin ?? id.storageKey}`.startsWith(appOrigin)
+      const set = (id: Parameters<typeof ours>[0], key: string, value: string | null) => {
+        if (!ours(id)) return
+        if (value === null) items.delete(key)
+        else items.set(key, value)
+        changed()
+      }
+      page.on('DOMStorage.domStorageItemAdded', ({ storageId, key, newValue }) => set(storageId, key, newValue))
+      page.on('DOMStorage.domStorageItemUpdated', ({ storageId, key, newValue }) => set(storageId, key, newValue))
+      page.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }) => set(storageId, key, null))
+      page.on('DOMStorage.domStorageItemsCleared', ({ storageId }) => {
+        if (!ours(storageId)) return
+        items = new Map()
+        changed()
+      })
+      await page.send('DOMStorage.enable')
+    },
+  }
+}
+
+function readItems(file: string): [string, string][] {
+  try {
+    const read: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    return Array.isArray(read)
+      ? read.filter((item) => Array.isArray(item) && item.length === 2 && item.every((part) => typeof part === 'string'))
+      : []
+  } catch {
+    return []
+  }
+}

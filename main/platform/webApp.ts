@@ -1,0 +1,55 @@
+// The window's page as an installed web app: its identity and manifest. Name, icon and display mode stay as first
+// installed, and installing anew wipes the page's storage, so none of these may change between releases.
+import { createHash } from 'node:crypto'
+import { drawIcon } from './icon.ts'
+import { type PageServer, pageHost } from './server.ts'
+
+const alphabet = 'abcdefghijklmnopqrstuvwxyz234567'
+/** Thirty-two bytes of our own choice, then the three that mark an app served by a local server, in base 32. */
+function makeIdentity(text: string): string {
+  const bytes = [...createHash('sha256').update(text).digest(), 0, 0, 2]
+  const bits = bytes.map((byte) => byte.toString(2).padStart(8, '0')).join('')
+  return (bits.match(/.{5}/g) ?? []).map((five) => alphabet[Number.parseInt(five, 2)]).join('')
+}
+
+export const appOrigin = `isolated-app://${makeIdentity('ombrixdesk window')}`
+export const appId = `${appOrigin}/`
+
+const self = ['self']
+const manifest = {
+  name: 'OmbrixDesk',
+  short_name: 'OmbrixDesk',
+  version: '4.0.0',
+  id: '/',
+  start_url: '/',
+  scope: '/',
+  display: 'standalone',
+  isolated_storage: true,
+  background_color: '#f1f2f4',
+  theme_color: '#f1f2f4',
+  icons: [{ src: '/-/icon.png', type: 'image/png', sizes: '512x512', purpose: 'any' }],
+  permissions_policy: {
+    'controlled-frame': self,
+    'cross-origin-isolated': self,
+    'clipboard-read': self,
+    'clipboard-write': self,
+    camera: self,
+    microphone: self,
+    'display-capture': self,
+    fullscreen: ['*'],
+    autoplay: ['*'],
+    'picture-in-picture': self,
+    'screen-wake-lock': self,
+  },
+}
+
+export function serveManifest(server: PageServer): void {
+  server.route('/.well-known/manifest.webmanifest', (_request, response) => {
+    response.writeHead(200, { 'content-type': 'application/manifest+json', 'cache-control': 'no-cache' }).end(JSON.stringify(manifest))
+  })
+  server.route('/-/icon.png', (_request, response) => {
+    response.writeHead(200, { 'content-type': 'image/png' }).end(drawIcon(512))
+  })
+}
+
+export const installFrom = `http://${pageHost}`

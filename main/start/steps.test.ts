@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Step } from './sequence.ts'
+import { missingSteps, runLater, runNow } from './steps.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+test('a step that fails or is missing does not stop the others, and timers end when asked', async () => {
+  vi.useFakeTimers()
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const ran: string[] = []
+  const modules = {
+    '../a.start.ts': async () => ({ breaks: () => Promise.reject(new Error('no')), works: () => void ran.push('works') }),
+    '../b.start.ts': async () => ({ later: () => void ran.push('later') }),
+  }
+  const steps: Step[] = [
+    { file: 'a', run: 'breaks' },
+    { file: 'gone', run: 'absent' },
+    { file: 'a', run: 'works' },
+    { file: 'b', run: 'later', after: 100, every: 50 },
+  ]
+  expect(missingSteps(steps, modules)).toEqual(['absent'])
+  await runNow(steps, modules)
+  expect(ran).toEqual(['works'])
+  expect(log).toHaveBeenCalledOnce()
+  const stop = runLater(steps, modules)
+  await vi.advanceTimersByTimeAsync(210)
+  stop()
+  await vi.advanceTimersByTimeAsync(500)
+  expect(ran).toEqual(['works', 'later', 'later', 'later'])
+  log.mockRestore()
+})

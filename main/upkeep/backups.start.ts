@@ -1,0 +1,6 @@
+import { autoBackupOnLaunch } from './backups.ts'
+
+export async function backUpOnLaunch(): Promise<void> {
+  const path = await autoBackupOnLaunch()
+  if (path) console.info(`[backup] ${path}`)
+}

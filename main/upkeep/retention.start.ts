@@ -1,0 +1,5 @@
+import { runRetentionSweep } from '../db/retention.ts'
+
+export function sweepRetention(): void {
+  runRetentionSweep()
+}

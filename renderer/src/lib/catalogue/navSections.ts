@@ -1,0 +1,78 @@
+// The pages of each segment of the application, in the order in which menus, tiles and titles show them.
+import type { Tone } from '../kit/tones.ts'
+import type { Segment } from '../view/views.ts'
+
+export interface NavSection {
+  /** Unique within its segment; the `app` of the segment's view. */
+  key: string
+  label: string
+  icon: string
+  tone: Tone
+  /** The segment's own home page. */
+  hub?: true
+  /** Why the menus of the sidebar leave it out. */
+  notInMenu?: string
+  /** The widgets that stand for the application on a desk. */
+  widgetKinds?: readonly string[]
+}
+
+export const NAV_SECTIONS: Readonly<Record<Segment, readonly NavSection[]>> = {
+  ombridesk: [
+    { key: 'home', label: 'Home', icon: 'ombrix:home', tone: 'indigo', hub: true, notInMenu: 'the Desk area has its own Home row' },
+    { key: 'desk', label: 'My Desk', icon: 'space_dashboard', tone: 'sky' },
+    { key: 'workspaces', label: 'Workspaces', icon: 'apartment', tone: 'teal', notInMenu: 'reached from the workspace switcher' },
+    { key: 'plans', label: 'Plans', icon: 'account_tree', tone: 'violet' },
+    { key: 'tasks', label: 'Desks', icon: 'checklist', tone: 'emerald', notInMenu: 'rooms and desk lists already list every desk' },
+    { key: 'recent', label: 'Recent', icon: 'schedule', tone: 'rose', notInMenu: 'Home shows recent documents' },
+  ],
+  ombripeople: [
+    { key: 'home', label: 'People Home', icon: 'groups', tone: 'indigo', hub: true },
+    { key: 'directory', label: 'Directory', icon: 'badge', tone: 'sky' },
+    { key: 'workspaces', label: 'Organisation', icon: 'apartment', tone: 'teal' },
+    { key: 'map', label: 'Organisation Map', icon: 'account_tree', tone: 'violet' },
+  ],
+  zuderuvoze: [
+    { key: 'home', label: 'OmbrixBrain Home', icon: 'ombrix:home', tone: 'indigo', hub: true },
+    { key: 'ask', label: 'Ask OmbrixBrain', icon: 'neurology', tone: 'indigo' },
+    { key: 'search', label: 'Search', icon: 'search', tone: 'sky' },
+    { key: 'map', label: 'OmbrixBrain Map', icon: 'bubble_chart', tone: 'fuchsia' },
+    { key: 'decisions', label: 'Decisions', icon: 'gavel', tone: 'red' },
+    { key: 'assemble', label: 'Assemble a desk', icon: 'dashboard_customize', tone: 'lime' },
+    { key: 'flows', label: 'Flows', icon: 'bolt', tone: 'violet' },
+    { key: 'agents', label: 'Agents', icon: 'smart_toy', tone: 'emerald' },
+    { key: 'ops', label: 'Agentic Ops', icon: 'monitoring', tone: 'cyan' },
+    { key: 'connect', label: 'Connect', icon: 'hub', tone: 'cyan' },
+    { key: 'api', label: 'APIs', icon: 'api', tone: 'amber' },
+    { key: 'insights', label: 'Insights', icon: 'insights', tone: 'rose' },
+  ],
+  office: [
+    { key: 'home', label: 'Office Home', icon: 'ombrix:home', tone: 'indigo', hub: true },
+    { key: 'mail', label: 'Mail', icon: 'mail', tone: 'rose', widgetKinds: ['inbox', 'mail-thread', 'email'] },
+    { key: 'inbox', label: 'Inbox', icon: 'inbox', tone: 'amber', widgetKinds: ['inbox'] },
+    { key: 'chat', label: 'OmbrixChat', icon: 'forum', tone: 'sky', widgetKinds: ['chat-thread'] },
+    { key: 'meet', label: 'OmbrixCall', icon: 'video_call', tone: 'violet', widgetKinds: ['meeting-record'] },
+    { key: 'sign', label: 'OmbrixSign', icon: 'ombrix:sign', tone: 'teal' },
+    { key: 'browser', label: 'Browser', icon: 'public', tone: 'indigo', widgetKinds: ['webview', 'pdf', 'gdoc', 'gsheet', 'gslide'] },
+    { key: 'calendar', label: 'Calendar', icon: 'calendar_month', tone: 'violet', widgetKinds: ['calendar'] },
+    { key: 'files', label: 'Files', icon: 'folder', tone: 'sky', widgetKinds: ['drive', 'file', 'image', 'video'] },
+    { key: 'vault', label: 'OmbrixVault', icon: 'lock', tone: 'slate' },
+    { key: 'docs', label: 'OmbrixWrite', icon: 'description', tone: 'purple', widgetKinds: ['doc'] },
+    { key: 'sheets', label: 'OmbrixCells', icon: 'table_chart', tone: 'cyan', widgetKinds: ['sheet'] },
+    { key: 'slides', label: 'OmbrixDeck', icon: 'slideshow', tone: 'pink', widgetKinds: ['slides'] },
+    { key: 'diagrams', label: 'OmbrixDiagrams', icon: 'account_tree', tone: 'violet', widgetKinds: ['map', 'diagram'] },
+    { key: 'design', label: 'OmbrixDesign', icon: 'ombrix:design', tone: 'fuchsia', widgetKinds: ['design'] },
+    { key: 'draw', label: 'OmbrixDraw', icon: 'brush', tone: 'rose', widgetKinds: ['draw'] },
+  ],
+}
+
+export const findSectionEntry = (segment: Segment, key?: string): NavSection | null =>
+  (key && NAV_SECTIONS[segment].find((section) => section.key === key)) || null
+
+/** The segment's own home page, also when no page is named. */
+export const isSectionHub = (segment: Segment, key?: string): boolean => !key || findSectionEntry(segment, key)?.hub === true
+
+export function describeSectionEntry(segment: Segment, key?: string): Pick<NavSection, 'key' | 'label' | 'icon'> & { tone?: Tone } {
+  const entry = findSectionEntry(segment, key)
+  if (entry) return { key: entry.key, label: entry.label, icon: entry.icon, tone: entry.tone }
+  return { key: String(key), label: String(key), icon: 'apps' }
+}

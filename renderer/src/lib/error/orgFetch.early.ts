@@ -1,0 +1,1 @@
+export { installOrgFetch } from './orgFetch.ts'

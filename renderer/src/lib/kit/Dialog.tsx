@@ -1,0 +1,52 @@
+// Dialogs: a title, one or two sentences, and the buttons at the right with the safe one first.
+import type { ReactNode } from 'react'
+import styles from './Dialog.module.css'
+import { join } from './join.ts'
+import { ModalDialog } from './ModalDialog.tsx'
+
+export interface DialogSurfaceProps {
+  title: ReactNode
+  /** 340 for a short question, 400, or 520 for forms. */
+  width?: number
+  actions?: ReactNode
+  /** An icon button at the right of the title, where a dialog has no actions. */
+  corner?: ReactNode
+  className?: string
+  titleId?: string
+  children?: ReactNode
+}
+
+export function DialogSurface({ title, width = 400, actions, corner, className, titleId, children }: DialogSurfaceProps) {
+  return (
+    <div className={join(styles.dialog, className)} style={{ width }}>
+      <header>
+        <h2 id={titleId}>{title}</h2>
+        {corner}
+      </header>
+      {children && <div className={styles.body}>{children}</div>}
+      {actions && <footer>{actions}</footer>}
+    </div>
+  )
+}
+
+export interface DialogProps extends Omit<DialogSurfaceProps, 'titleId'> {
+  onClose: () => void
+  /** What assistive technology reads, when the title is no plain text. */
+  label?: string
+  /** The stacking order; 200 is that of dialogs. */
+  z?: number
+  closeOnBackdrop?: boolean
+  testId?: string
+}
+
+export function Dialog({ onClose, label, z, closeOnBackdrop, testId, ...surface }: DialogProps) {
+  return (
+    <ModalDialog
+      onClose={onClose}
+      label={label ?? (typeof surface.title === 'string' ? surface.title : undefined)}
+      {...{ z, closeOnBackdrop, testId }}
+    >
+      <DialogSurface {...surface} />
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,44 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { ModalDialog } from './ModalDialog.tsx'
+
+afterEach(cleanup)
+
+test('a dialog takes the focus, keeps the Tab key inside, closes, and gives the focus back', () => {
+  const onClose = vi.fn()
+  const { rerender } = render(<button type="button">opener</button>)
+  const opener = screen.getByText('opener')
+  opener.focus()
+  const dialog = (
+    <ModalDialog label="Question" onClose={onClose}>
+      <a href="/more">More about it</a>
+      <input aria-label="name" />
+      <button type="button">last</button>
+      <button type="button" disabled>
+        off
+      </button>
+    </ModalDialog>
+  )
+  rerender(
+    <>
+      <button type="button">opener</button>
+      {dialog}
+    </>,
+  )
+  const [link, input, last] = [screen.getByText('More about it'), screen.getByLabelText('name'), screen.getByText('last')]
+  expect(document.activeElement).toBe(input)
+  link.focus()
+  fireEvent.keyDown(link, { key: 'Tab', shiftKey: true })
+  expect(document.activeElement).toBe(last)
+  fireEvent.keyDown(last, { key: 'Tab' })
+  expect(document.activeElement).toBe(link)
+
+  fireEvent.mouseDown(screen.getByRole('dialog'))
+  expect(onClose).not.toHaveBeenCalled()
+  fireEvent.keyDown(input, { key: 'Escape' })
+  fireEvent.mouseDown(screen.getByRole('dialog').parentElement as Element)
+  expect(onClose).toHaveBeenCalledTimes(2)
+
+  rerender(<button type="button">opener</button>)
+  expect(document.activeElement?.textContent).toBe('opener')
+})

@@ -1,0 +1,92 @@
+// The frame of every dialog: dims the window, takes the focus, keeps the Tab key inside, and gives the focus back.
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { join } from './join.ts'
+import styles from './ModalDialog.module.css'
+
+export interface ModalDialogProps {
+  onClose: () => void
+  label?: string
+  labelledById?: string
+  /** Of the panel. */
+  className?: string
+  /** The stacking order. */
+  z?: number
+  closeOnBackdrop?: boolean
+  testId?: string
+  children: ReactNode
+}
+
+const focusable = 'input, textarea, select, button, [tabindex]:not([tabindex="-1"])'
+const reachable = `a[href], [contenteditable="true"], ${focusable}`
+
+const usable = (element: HTMLElement) =>
+  !element.matches(':disabled, [aria-disabled="true"], [type="hidden"], [tabindex="-1"]') &&
+  !element.closest('[hidden], [inert]') &&
+  (element.checkVisibility?.({ visibilityProperty: true }) ?? true)
+
+export function ModalDialog({
+  onClose,
+  label,
+  labelledById,
+  className,
+  z = 200,
+  closeOnBackdrop = true,
+  testId,
+  children,
+}: ModalDialogProps) {
+  const panel = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const before = document.activeElement
+    const inside = panel.current
+    // Something inside may have taken the focus itself.
+    if (inside && !inside.contains(before)) {
+      const first = [...inside.querySelectorAll<HTMLElement>(focusable)].find(usable)
+      ;(first ?? inside).focus()
+    }
+    return () => {
+      if (before instanceof HTMLElement && before.isConnected) before.focus()
+    }
+  }, [])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      event.stopPropagation()
+      event.preventDefault()
+      onClose()
+    }
+    if (event.key !== 'Tab' || !panel.current) return
+    const stops = [...panel.current.querySelectorAll<HTMLElement>(reachable)].filter(usable)
+    const [first, last] = [stops[0], stops.at(-1)]
+    const at = document.activeElement
+    const wrap = event.shiftKey ? (at === first || at === panel.current ? last : undefined) : at === last ? first : undefined
+    if (!wrap) return
+    event.preventDefault()
+    wrap.focus()
+  }
+
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the dialog closes it; Escape does the same from the keyboard
+    <div
+      className={join('zv-scrim', styles.scrim)}
+      style={{ zIndex: z }}
+      onMouseDown={(event) => event.target === event.currentTarget && closeOnBackdrop && onClose()}
+    >
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal="true"
+        aria-label={label}
+        aria-labelledby={labelledById}
+        tabIndex={-1}
+        data-testid={testId}
+        className={join(styles.panel, className)}
+        onKeyDown={onKeyDown}
+      >
+        {children}
+      </div>
+    </div>,
+    document.body,
+  )
+}

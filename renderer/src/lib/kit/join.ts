@@ -1,0 +1,2 @@
+/** Class names without the absent ones. */
+export const join = (...names: (string | false | null | undefined)[]) => names.filter(Boolean).join(' ')

@@ -1,0 +1,141 @@
+// Chooses files of this computer where the desktop offers no dialog for it.
+import { useEffect, useState } from 'react'
+import { Button } from '../kit/Button.tsx'
+import { Dialog } from '../kit/Dialog.tsx'
+import { TextField } from '../kit/Field.tsx'
+import { moveFocus } from '../kit/moveFocus.ts'
+import { Row } from '../kit/Row.tsx'
+import { files, type Picking, useAsked } from './asked.ts'
+import styles from './native.module.css'
+
+interface Entry {
+  name: string
+  folder: boolean
+  size: number
+  changed: number
+}
+interface Listing {
+  folder: string
+  parent: string
+  entries: Entry[]
+  error?: string
+}
+interface Place {
+  label: string
+  icon: string
+  path: string
+}
+
+export default function FilePicker() {
+  const picking = useAsked((asked) => asked.picking)
+  return picking && <Picker wanted={picking.wanted} answer={picking.answer} />
+}
+
+const order = (a: Entry, b: Entry) => Number(b.folder) - Number(a.folder) || a.name.localeCompare(b.name, undefined, { numeric: true })
+const size = (bytes: number) =>
+  bytes < 1e3 ? `${bytes} B` : bytes < 1e6 ? `${Math.round(bytes / 1e3)} kB` : `${(bytes / 1e6).toFixed(1)} MB`
+
+function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[]) => void }) {
+  const { what, title, message, filters } = wanted
+  const [listing, setListing] = useState<Listing | null>(null)
+  const [places, setPlaces] = useState<Place[]>([])
+  const [chosen, setChosen] = useState<readonly string[]>([])
+  const [name, setName] = useState(wanted.name)
+  const [replacing, setReplacing] = useState(false)
+  const saving = what === 'save'
+
+  const go = (folder: string) =>
+    void files('list', folder, filters).then((found) => {
+      setListing(found as Listing)
+      setChosen([])
+      setReplacing(false)
+    })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the folder it opens with
+  useEffect(() => {
+    go(wanted.folder)
+    void files('places').then((found) => setPlaces(found as Place[]))
+  }, [])
+
+  const folder = listing?.folder ?? wanted.folder
+  const slash = folder.includes('\\') ? '\\' : '/'
+  const pathOf = (entry: string) => (folder.endsWith(slash) ? folder + entry : folder + slash + entry)
+  const entries = [...(listing?.entries ?? [])].sort(order).filter((entry) => what !== 'folder' || entry.folder)
+
+  const finish = () => {
+    if (!saving) return answer(chosen.length ? chosen.map(pathOf) : [folder])
+    const extension = filters?.[0]?.extensions[0]
+    const full =
+      extension && extension !== '*' && !name.toLowerCase().endsWith(`.${extension.toLowerCase()}`) ? `${name}.${extension}` : name
+    if (!replacing && listing?.entries.some((entry) => entry.name === full)) return setReplacing(true)
+    answer([pathOf(full)])
+  }
+  const press = (entry: Entry, add: boolean) => {
+    if (saving && !entry.folder) setName(entry.name)
+    if (entry.folder && what !== 'folder') return go(pathOf(entry.name))
+    const among = chosen.includes(entry.name)
+    if (what === 'files' && add) setChosen(among ? chosen.filter((one) => one !== entry.name) : [...chosen, entry.name])
+    else setChosen([entry.name])
+  }
+  const ready = saving ? name.trim() !== '' && !/[/\\]/.test(name) : what === 'folder' || chosen.length > 0
+
+  return (
+    <Dialog
+      title={title}
+      width={640}
+      z={400}
+      closeOnBackdrop={false}
+      testId="file-picker"
+      onClose={() => answer([])}
+      actions={
+        <>
+          <Button onClick={() => answer([])}>Cancel</Button>
+          <Button tone={replacing ? 'danger' : 'primary'} disabled={!ready} onClick={finish}>
+            {replacing ? 'Replace' : saving ? 'Save' : what === 'folder' ? 'Choose folder' : 'Open'}
+          </Button>
+        </>
+      }
+    >
+      {message && <p className={styles.text}>{message}</p>}
+      <div className={styles.picker}>
+        <div className={styles.path}>
+          <Button small icon="arrow_upward" aria-label="Up one folder" onClick={() => listing && go(listing.parent)} />
+          <span title={folder}>{`\u200e${folder}`}</span>
+        </div>
+        <div className={styles.places}>
+          {places.map((place) => (
+            <Row key={place.path} label={place.label} icon={place.icon} current={place.path === folder} onClick={() => go(place.path)} />
+          ))}
+        </div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move among its buttons */}
+        <div className={styles.list} onKeyDown={(event) => moveFocus(event, 'button')}>
+          {entries.map((entry) => (
+            <Row
+              key={entry.name}
+              label={entry.name}
+              icon={entry.folder ? 'folder' : 'draft'}
+              end={entry.folder ? undefined : size(entry.size)}
+              current={chosen.includes(entry.name)}
+              onClick={(event) => press(entry, event.ctrlKey || event.metaKey || event.shiftKey)}
+              onDoubleClick={() => (entry.folder ? go(pathOf(entry.name)) : !saving && answer([pathOf(entry.name)]))}
+            />
+          ))}
+          {listing && !entries.length && <p className={styles.empty}>{listing.error ?? 'Nothing to choose in this folder.'}</p>}
+        </div>
+        {saving && (
+          <div className={styles.under}>
+            <TextField
+              label="Name"
+              value={name}
+              error={replacing ? 'A file of this name is there already. Replace it?' : undefined}
+              onChange={(value) => {
+                setName(value)
+                setReplacing(false)
+              }}
+              onKeyDown={(event) => event.key === 'Enter' && ready && finish()}
+            />
+          </div>
+        )}
+      </div>
+    </Dialog>
+  )
+}

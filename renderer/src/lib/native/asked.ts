@@ -1,0 +1,73 @@
+// What the core asks the user through this window: menus, message boxes and files. One thing of a kind at a time.
+import { openLink } from '../link/pageLink.ts'
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+export type MenuEntry = 'separator' | MenuItem | Submenu
+export interface MenuItem {
+  id: string
+  label: string
+  enabled: boolean
+  shortcut?: string
+  hint?: string
+  hidden?: boolean
+}
+export interface Submenu {
+  label: string
+  entries: readonly MenuEntry[]
+}
+export interface Question {
+  title: string
+  text: string
+  detail?: string
+  warning?: boolean
+  buttons: readonly string[]
+  normal: number
+  cancel: number
+}
+export interface Picking {
+  what: 'file' | 'files' | 'folder' | 'save'
+  title: string
+  message?: string
+  filters?: readonly { name: string; extensions: readonly string[] }[]
+  folder: string
+  name: string
+}
+interface Asked<T> {
+  wanted: T
+  answer: (value: unknown) => void
+}
+interface AskedStore {
+  menu: Asked<{ entries: readonly MenuEntry[]; at: { x: number; y: number } }> | null
+  question: Asked<Question> | null
+  picking: Asked<Picking> | null
+  menuBar: readonly Submenu[]
+}
+
+export const useAsked = createWindowStore<AskedStore>(() => ({ menu: null, question: null, picking: null, menuBar: [] }))
+
+/** The core's calls for the file dialog. */
+export const files = async (call: 'list' | 'places' | 'new-folder', ...args: unknown[]) => (await openLink()).call(`~files.${call}`, args)
+export const chooseFromBar = async (id: string) => (await openLink()).post('~menu-bar', id)
+
+export function listenForQuestions() {
+  void openLink().then((link) => {
+    const listen = (channel: string, place: 'menu' | 'question' | 'picking') =>
+      link.onAsked(
+        channel,
+        (wanted) =>
+          new Promise((done) => {
+            // A second one puts the first away, which then counts as dismissed.
+            useAsked.getState()[place]?.answer(null)
+            const answer = (value: unknown) => {
+              if (useAsked.getState()[place]?.answer === answer) useAsked.setState({ [place]: null })
+              done(value)
+            }
+            useAsked.setState({ [place]: { wanted, answer } })
+          }),
+      )
+    listen('~menu', 'menu')
+    listen('~question', 'question')
+    listen('~pick-files', 'picking')
+    link.on('~menu-bar', (menus) => useAsked.setState({ menuBar: menus as readonly Submenu[] }))
+  })
+}

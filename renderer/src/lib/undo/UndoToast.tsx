@@ -1,0 +1,51 @@
+// Says what was just done, with Undo at hand, and what was undone or done again.
+import { useEffect } from 'react'
+import { SymbolIcon } from '../icons/SymbolIcon.tsx'
+import { Button } from '../kit/Button.tsx'
+import { IconButton } from '../kit/IconButton.tsx'
+import styles from './UndoToast.module.css'
+import { useUndoStore } from './undo.ts'
+
+export default function UndoToast() {
+  const toast = useUndoStore((state) => state.toast)
+  const undo = useUndoStore((state) => state.undo)
+  const dismiss = useUndoStore((state) => state.dismissToast)
+
+  useEffect(() => {
+    if (!toast) return
+    const timer = setTimeout(dismiss, toast.kind === 'action' ? 7000 : 2500)
+    return () => clearTimeout(timer)
+  }, [toast, dismiss])
+
+  if (!toast) return null
+  const entry = toast.kind === 'action' ? toast.entry : null
+  const action = entry?.toastAction
+  return (
+    <div className={styles.toast} role="status" data-testid="undo-toast">
+      <SymbolIcon name={entry ? (entry.toastIcon ?? 'delete') : toast.kind} className={styles.icon} />
+      <span className={styles.label} data-testid="undo-toast-label">
+        {toast.kind === 'action' ? toast.label : `${toast.kind === 'undo' ? 'Undid' : 'Redid'} ${toast.label}`}
+      </span>
+      {action && (
+        <Button
+          tone="plain"
+          data-testid="undo-toast-action"
+          onClick={() => {
+            action.run()
+            dismiss()
+          }}
+        >
+          {action.label}
+        </Button>
+      )}
+      {entry && (
+        <>
+          <Button tone="plain" icon="undo" data-testid="undo-toast-undo" onClick={() => void undo()}>
+            Undo
+          </Button>
+          <IconButton small icon="close" label="Dismiss" onClick={dismiss} />
+        </>
+      )}
+    </div>
+  )
+}

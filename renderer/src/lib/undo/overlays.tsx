@@ -1,0 +1,6 @@
+import type { Overlay } from '../view/overlay.ts'
+import { useUndoStore } from './undo.ts'
+
+const useOpen = () => useUndoStore((state) => state.toast !== null)
+
+export const overlays: Overlay[] = [{ name: 'undo-toast', layer: 'undo', load: () => import('./UndoToast.tsx'), useOpen }]

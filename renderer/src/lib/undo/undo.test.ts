@@ -1,0 +1,80 @@
+import { beforeEach, expect, test } from 'vitest'
+import { recordUndo, recordUndoWithToast, type UndoEntry, useUndoStore } from './undo.ts'
+
+const log: string[] = []
+const entry = (label: string, undo: () => unknown = () => {}): UndoEntry => ({
+  label,
+  undo: async () => {
+    log.push(`-${label}`)
+    await undo()
+  },
+  redo: async () => void log.push(`+${label}`),
+})
+const state = useUndoStore.getState
+const labels = () => [
+  state()
+    .past.map((step) => step.label)
+    .join(),
+  state()
+    .future.map((step) => step.label)
+    .join(),
+]
+
+beforeEach(() => {
+  state().clear()
+  log.length = 0
+})
+
+test('the newest hundred steps are kept, also after undo and redo', async () => {
+  for (let k = 0; k <= 100; k++) recordUndo(entry(String(k)))
+  expect([state().past.length, state().past[0]?.label]).toEqual([100, '1'])
+  await state().undo()
+  await state().redo()
+  expect([state().past.length, state().past.at(-1)?.label, state().toast]).toEqual([100, '100', { kind: 'redo', label: '100' }])
+})
+
+test('nested batches become one step with the outer label, undone backwards', async () => {
+  const { beginBatch, endBatch } = state()
+  beginBatch()
+  recordUndo(entry('a'))
+  beginBatch()
+  recordUndoWithToast(entry('b'))
+  endBatch('inner')
+  recordUndo(entry('c'))
+  endBatch('Add 3 rows', 'Three rows added')
+  expect([...labels(), state().toast?.label]).toEqual(['Add 3 rows', '', 'Three rows added'])
+  await state().undo()
+  await state().redo()
+  expect(log.join()).toBe('-c,-b,-a,+a,+b,+c')
+})
+
+test('an empty batch, or one too many ends, changes nothing', () => {
+  recordUndoWithToast(entry('a'))
+  const before = state().toast
+  state().endBatch('stray')
+  state().beginBatch()
+  state().endBatch('empty')
+  expect([...labels(), state().toast]).toEqual(['a', '', before])
+})
+
+test('two quick presses revert one step', async () => {
+  recordUndo(entry('a'))
+  recordUndo(entry('b'))
+  await Promise.all([state().undo(), state().undo()])
+  expect(labels()).toEqual(['a', 'b'])
+})
+
+test('what is recorded while an undo runs ends the future, with the undone step', async () => {
+  recordUndo(entry('old'))
+  recordUndo(entry('undone', () => recordUndo(entry('meanwhile'))))
+  await state().undo()
+  expect(labels()).toEqual(['old,meanwhile', ''])
+})
+
+test('a step that cannot be undone is dropped, and the next one works', async () => {
+  recordUndo(entry('good'))
+  recordUndo(entry('bad', () => Promise.reject(new Error('gone'))))
+  await expect(state().undo()).rejects.toThrow('gone')
+  await state().undo()
+  expect(labels()).toEqual(['', 'good'])
+})

@@ -1,0 +1,109 @@
+// The one undo history of the window: every screen records into it, and Undo reverts the newest step, whoever made it.
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+export interface UndoEntry {
+  label: string
+  toast?: string
+  toastIcon?: string
+  toastAction?: { label: string; run: () => unknown }
+  /** Both write through the bridge and the sync hooks, never through actions that record. */
+  undo: () => Promise<unknown>
+  redo: () => Promise<unknown>
+}
+export type UndoToast = { kind: 'action'; label: string; entry: UndoEntry } | { kind: 'undo' | 'redo'; label: string }
+
+interface UndoState {
+  past: UndoEntry[]
+  /** The next step to redo is the last one. */
+  future: UndoEntry[]
+  busy: boolean
+  toast: UndoToast | null
+  record(entry: UndoEntry): void
+  recordWithToast(entry: UndoEntry): void
+  beginBatch(): void
+  endBatch(label: string, toast?: string): void
+  undo(): Promise<void>
+  redo(): Promise<void>
+  clear(): void
+  dismissToast(): void
+}
+
+const limit = 100
+const append = (list: UndoEntry[], entry: UndoEntry) => [...list, entry].slice(-limit)
+const actionToast = (entry: UndoEntry): UndoToast => ({ kind: 'action', label: entry.toast ?? entry.label, entry })
+
+let depth = 0
+let batch: UndoEntry[] = []
+let batchToast = false
+// Raised by whatever makes the undone steps out of date while one of them is still being reverted.
+let generation = 0
+
+export const useUndoStore = createWindowStore<UndoState>((set, get) => {
+  const add = (entry: UndoEntry, toast?: UndoToast) => {
+    generation++
+    set({ past: append(get().past, entry), future: [], ...(toast && { toast }) })
+  }
+  const step = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
+    const entry = get()[from].at(-1)
+    if (get().busy || !entry) return
+    set({ busy: true, [from]: get()[from].slice(0, -1) })
+    const started = generation
+    try {
+      await entry[operation]()
+      // A step recorded meanwhile has emptied the future; redoing this one after it would go out of order.
+      if (to === 'past' || generation === started) set({ [to]: append(get()[to], entry) })
+      set({ toast: { kind: operation, label: entry.label } })
+    } finally {
+      set({ busy: false })
+    }
+  }
+  return {
+    past: [],
+    future: [],
+    busy: false,
+    toast: null,
+    record(entry) {
+      if (depth > 0) batch.push(entry)
+      else add(entry)
+    },
+    recordWithToast(entry) {
+      if (depth > 0) {
+        batch.push(entry)
+        batchToast = true
+      } else add(entry, actionToast(entry))
+    },
+    beginBatch() {
+      depth++
+    },
+    endBatch(label, toast) {
+      depth = Math.max(0, depth - 1)
+      if (depth > 0) return
+      const entries = batch
+      const shown = batchToast
+      batch = []
+      batchToast = false
+      if (!entries.length) return
+      const entry: UndoEntry = {
+        label,
+        ...(toast && { toast }),
+        undo: async () => {
+          for (const one of entries.toReversed()) await one.undo()
+        },
+        redo: async () => {
+          for (const one of entries) await one.redo()
+        },
+      }
+      add(entry, shown ? actionToast(entry) : undefined)
+    },
+    undo: () => step('past', 'future', 'undo'),
+    redo: () => step('future', 'past', 'redo'),
+    clear() {
+      generation++
+      set({ past: [], future: [], toast: null })
+    },
+    dismissToast: () => set({ toast: null }),
+  }
+})
+
+export const recordUndo = (entry: UndoEntry) => useUndoStore.getState().record(entry)
+export const recordUndoWithToast = (entry: UndoEntry) => useUndoStore.getState().recordWithToast(entry)

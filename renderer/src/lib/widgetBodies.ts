@@ -1,0 +1,67 @@
+// What draws each kind of widget. A kinds.tsx in any folder below widgets/ exports `kinds`, a list of these; nothing else has to be told.
+import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import type { Widget } from '../../../shared/records/widget.ts'
+
+export interface WidgetBodyProps {
+  widget: Widget
+  /** The place around it has a header of its own: the body leaves out its frame and draws its content alone. */
+  inline?: boolean
+}
+
+export interface WidgetMenuRow {
+  id: string
+  label: string
+  icon?: string
+  /** Shown when it is set: a row that switches something. */
+  checked?: boolean
+  /** The reason, for a row that cannot be chosen now. */
+  disabled?: string
+  danger?: boolean
+  children?: WidgetMenuRow[]
+  run?: () => unknown
+}
+
+export interface WidgetKindBody {
+  kind: string | readonly string[]
+  /** `() => import('./NoteWidget.tsx')`, whose default export draws the whole widget inside a `WidgetBodyFrame`. */
+  load: () => Promise<{ default: ComponentType<WidgetBodyProps> }>
+  /**
+   * The content at rest, from the record alone: no stores, no effects, no calls. Shown until the body has loaded, while the desk is
+   * seen from far away, and in lists. Without one, the widget shows its title.
+   */
+  preview?: ComponentType<{ widget: Widget }>
+  /** Rows of the widget's own menu, asked for each time it opens. */
+  menuRows?: (widget: Widget) => WidgetMenuRow[]
+  /** Keeps the body mounted wherever the desk is scrolled to: for what plays, records or holds a live page. */
+  keepMounted?: (widget: Widget) => boolean
+  /** "none": nothing is drawn in places with a header of their own. "full": the same as on the desk. */
+  inline?: 'none' | 'full'
+}
+
+interface Body extends WidgetKindBody {
+  component: LazyExoticComponent<ComponentType<WidgetBodyProps>>
+}
+
+const files = import.meta.glob<{ kinds?: WidgetKindBody[] }>('../widgets/**/kinds.tsx', { eager: true })
+let bodies: Map<string, Body> | undefined
+
+// Read at the first question, not while the files still load each other.
+function all() {
+  if (bodies) return bodies
+  bodies = new Map()
+  for (const [path, { kinds }] of Object.entries(files)) {
+    if (!kinds) console.error(`[widgets] ${path} exports no list named "kinds"`)
+    for (const entry of kinds ?? []) {
+      const body = { ...entry, component: lazy(entry.load) }
+      for (const kind of [entry.kind].flat()) bodies.set(kind, body)
+    }
+  }
+  return bodies
+}
+
+export const bodyOfKind = (kind: string): Body | null => all().get(kind) ?? null
+
+/** Loads the bodies of these kinds ahead of their first drawing. */
+export function warmBodies(kinds: Iterable<string>) {
+  for (const kind of new Set(kinds)) bodyOfKind(kind)?.load().catch(() => {})
+}

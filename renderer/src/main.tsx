@@ -1,0 +1,12 @@
+import './trustedTypes.ts'
+import './lib/api/index.ts'
+import './styles/tokens.css'
+import './styles/fonts.css'
+import './styles/base.css'
+import { createRoot } from 'react-dom/client'
+import { startBeforeFirstPaint } from './shell/root/start.ts'
+import { WindowRoot } from './shell/root/WindowRoot.tsx'
+
+startBeforeFirstPaint()
+const place = document.getElementById('root')
+if (place) createRoot(place).render(<WindowRoot />)

@@ -1,0 +1,38 @@
+// The frame of the window: bars, sidebar and assistant around the sheet that holds the work. Other areas fill its places.
+import type { ReactNode } from 'react'
+import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import type { SlotPlace } from '../../lib/view/slot.ts'
+import styles from './Frame.module.css'
+import { slotsAt } from './registry.ts'
+
+function Fill({ place, fullBleed }: { place: SlotPlace; fullBleed: boolean }) {
+  return slotsAt(place).map(({ name, component: Piece }) => (
+    <ErrorBoundary key={name} scope="piece">
+      <Piece fullBleed={fullBleed} />
+    </ErrorBoundary>
+  ))
+}
+
+export function Frame({ fullBleed, children }: { fullBleed: boolean; children: ReactNode }) {
+  const fill = (place: SlotPlace) => <Fill place={place} fullBleed={fullBleed} />
+  return (
+    <div className={styles.window} data-full-bleed={fullBleed || undefined}>
+      <header className={styles.top}>
+        {fill('top-start')}
+        {fill('top-middle')}
+        <span className={styles.grow} />
+        {fill('top-end')}
+      </header>
+      <div className={styles.side}>{fill('sidebar')}</div>
+      <div className={styles.beside}>{fill('beside-sidebar')}</div>
+      <main className={styles.sheet}>{children}</main>
+      <div className={styles.assistant}>{fill('assistant')}</div>
+      <div className={styles.tray}>{fill('tray')}</div>
+      <footer className={styles.foot}>
+        {fill('footer-start')}
+        <span className={styles.grow} />
+        {fill('footer-end')}
+      </footer>
+    </div>
+  )
+}

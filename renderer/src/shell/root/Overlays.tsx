@@ -1,0 +1,42 @@
+// Everything that exists once and lies over the screens, from the lowest layer to the highest. One that fails disappears alone.
+import { Suspense, useEffect, useState } from 'react'
+import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import { layers } from '../../lib/view/overlay.ts'
+import styles from './Overlays.module.css'
+import { overlays } from './registry.ts'
+
+type LoadedOverlay = (typeof overlays)[number]
+const always = () => true
+
+export function Overlays() {
+  const [settled, setSettled] = useState(false)
+  useEffect(() => {
+    // After the screen has had its first frame.
+    const timer = setTimeout(() => setSettled(true), 50)
+    return () => clearTimeout(timer)
+  }, [])
+  return settled && overlays.map((overlay) => <Piece key={overlay.name} overlay={overlay} />)
+}
+
+function Piece({ overlay }: { overlay: LoadedOverlay }) {
+  return (
+    <ErrorBoundary scope="piece">
+      <Opened overlay={overlay} />
+    </ErrorBoundary>
+  )
+}
+
+function Opened({ overlay }: { overlay: LoadedOverlay }) {
+  const useOpen = overlay.useOpen ?? always
+  const open = useOpen()
+  const Component = overlay.component
+  return (
+    open && (
+      <div className={styles.layer} style={{ zIndex: layers[overlay.layer] }} data-overlay={overlay.name}>
+        <Suspense>
+          <Component />
+        </Suspense>
+      </div>
+    )
+  )
+}

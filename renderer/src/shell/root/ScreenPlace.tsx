@@ -1,0 +1,39 @@
+// Draws the screen of the current view. The old one stays until the next has loaded, so that nothing flickers between them.
+import { Suspense, useDeferredValue, useEffect } from 'react'
+import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { View } from '../../lib/view/views.ts'
+import { isPlanned, NotBuiltYet } from './NotBuiltYet.tsx'
+import { screens } from './registry.ts'
+import styles from './ScreenPlace.module.css'
+
+// These read their parameter from the store, or draw the active desk.
+const readsStore = new Set(['project-dashboard', 'task', 'attention', 'mail', 'knowledge'])
+
+export function renderView(view: View) {
+  // A kind that nobody knows, from another version, leads home.
+  const screen = screens.get(view.kind) ?? (isPlanned(view.kind) ? undefined : screens.get('home'))
+  if (!screen) return <NotBuiltYet kind={view.kind} />
+  const { kind, ...parameters } = view
+  const Component = screen.component
+  return <Component key={kind} {...(readsStore.has(kind) ? {} : parameters)} />
+}
+
+export function ScreenPlace() {
+  const view = useDeferredValue(useViewStore((state) => state.view))
+  useEffect(warmScreens, [])
+  return (
+    <ErrorBoundary scope="screen" resetKey={view}>
+      <Suspense fallback={<Skeleton className={styles.loading} lines={6} />}>{renderView(view)}</Suspense>
+    </ErrorBoundary>
+  )
+}
+
+/** One after the other, once the window has come to rest. */
+function warmScreens() {
+  const timer = setTimeout(async () => {
+    for (const screen of screens.values()) if (screen.warm) await screen.load().catch(() => {})
+  }, 1000)
+  return () => clearTimeout(timer)
+}

@@ -1,0 +1,61 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { type FunctionComponent, lazy } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { ViewKind } from '../../lib/view/views.ts'
+import { screens } from './registry.ts'
+import { WindowRoot } from './WindowRoot.tsx'
+
+let core: FakeCore
+const go = (...steps: (() => void)[]) => act(async () => steps.forEach((step) => void step()))
+const show = (kind: ViewKind, component: FunctionComponent<object>) => {
+  const load = async () => ({ default: component })
+  screens.set(kind, { kind, load, fullBleed: false, warm: false, component: lazy(load) })
+}
+
+beforeEach(() => {
+  core = answerCalls({ nodes: { list: () => [] }, crash: { report: () => null } })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+test('a screen that fails leaves the frame alive, is reported, and can be tried again', async () => {
+  let broken = true
+  show('calendar', () => {
+    if (broken) throw new Error('no such month')
+    return <p>June</p>
+  })
+  show('rooms', () => <p>All rooms</p>)
+  render(<WindowRoot />)
+  const { goRooms, goCalendar } = useViewStore.getState()
+  await go(goRooms)
+  await screen.findByText('All rooms')
+  await go(goCalendar)
+  await screen.findByText(/no such month/)
+  expect(core.argsOf('crash:report')[0]?.[0]).toMatchObject({ kind: 'render-error', message: 'no such month' })
+
+  await act(async () => fireEvent.click(screen.getByTestId('history-back')))
+  await screen.findByText('All rooms')
+  await act(async () => fireEvent.click(screen.getByTestId('history-forward')))
+  broken = false
+  await act(async () => fireEvent.click(await screen.findByText('Reset UI')))
+  await screen.findByText('June')
+})
+
+test('a screen without a file says so, and a desk on view is the active desk, also after going back', async () => {
+  render(<WindowRoot />)
+  const { goTask, goMarketplace, back } = useViewStore.getState()
+  screens.delete('marketplace')
+  await go(goMarketplace)
+  await screen.findByText('Marketplace is not ready yet')
+  await go(() => goTask('a'))
+  await go(() => goTask('b'))
+  expect(useNodeStore.getState().activeTaskId).toBe('b')
+  await go(back)
+  expect(useNodeStore.getState().activeTaskId).toBe('a')
+})

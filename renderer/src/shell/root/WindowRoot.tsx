@@ -1,0 +1,38 @@
+// The root of the window page: frame, current screen, and everything that exists once over all screens.
+import { useEffect } from 'react'
+import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { Frame } from './Frame.tsx'
+import { Overlays } from './Overlays.tsx'
+import { screens } from './registry.ts'
+import { ScreenPlace } from './ScreenPlace.tsx'
+import { startAfterFirstPaint } from './start.ts'
+import { useDeskOfView } from './useDeskOfView.ts'
+
+let started = false
+
+export function WindowRoot() {
+  useEffect(() => {
+    if (started) return
+    started = true
+    void startAfterFirstPaint()
+  }, [])
+  return (
+    <ErrorBoundary>
+      <Application />
+    </ErrorBoundary>
+  )
+}
+
+function Application() {
+  const ready = useAccountStore((state) => state.bootStatus === 'ready')
+  const fullBleed = useViewStore((state) => screens.get(state.view.kind)?.fullBleed ?? false)
+  useDeskOfView()
+  return (
+    <>
+      <Frame fullBleed={fullBleed}>{ready && <ScreenPlace />}</Frame>
+      {ready && <Overlays />}
+    </>
+  )
+}

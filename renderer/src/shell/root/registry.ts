@@ -1,0 +1,33 @@
+// Picks up what the areas add to the window: screens, overlays and pieces of the frame. Adding one adds a file, never a line here.
+import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { layers, type Overlay } from '../../lib/view/overlay.ts'
+import type { Screen } from '../../lib/view/screen.ts'
+import type { Slot, SlotPlace } from '../../lib/view/slot.ts'
+
+const listed = <T>(files: Record<string, Record<string, unknown>>, name: string): T[] =>
+  Object.entries(files).flatMap(([path, file]) => {
+    const list = file[name]
+    if (Array.isArray(list)) return list as T[]
+    console.error(`[window] ${path} exports no list named "${name}"`)
+    return []
+  })
+
+export interface LoadedScreen extends Screen {
+  component: LazyExoticComponent<ComponentType<object>>
+}
+type Load = Parameters<typeof lazy<ComponentType<object>>>[0]
+
+export const screens = new Map<string, LoadedScreen>(
+  listed<Screen>(import.meta.glob('../../**/screens.tsx', { eager: true }), 'screens').map((screen) => [
+    screen.kind,
+    { ...screen, component: lazy(screen.load as Load) },
+  ]),
+)
+
+export const overlays = listed<Overlay>(import.meta.glob('../../**/overlays.tsx', { eager: true }), 'overlays')
+  .map((overlay) => ({ ...overlay, component: lazy(overlay.load) }))
+  .sort((a, b) => layers[a.layer] - layers[b.layer])
+
+const slots = listed<Slot>(import.meta.glob('../../**/slots.tsx', { eager: true }), 'slots').sort((a, b) => a.order - b.order)
+
+export const slotsAt = (place: SlotPlace) => slots.filter((slot) => slot.place === place)

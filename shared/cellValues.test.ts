@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { coerceCellValue, convertCellValue, mapRowSpecToCells } from './cellValues.ts'
+import type { TableColumn } from './records/table.ts'
+
+const config = {
+  options: [
+    { id: 'o1', label: 'A' },
+    { id: 'o2', label: 'b ' },
+  ],
+}
+
+test.each([
+  ['checkbox', 'Done', true],
+  ['checkbox', 'no', false],
+  ['checkbox', false, false],
+  ['number', '1,200', 1200],
+  ['number', '1,2', null],
+  ['number', ' ', null],
+  ['number', Number.NaN, null],
+  ['single-select', 'B', 'o2'],
+  ['single-select', 'o1', 'o1'],
+  ['single-select', 'zz', null],
+  ['multi-select', 'a, b, zz', ['o1', 'o2']],
+  ['multi-select', ['o2', 'B'], ['o2']],
+  ['date', '2024-03-05T10:00:00Z', Date.UTC(2024, 2, 5, 10)],
+  ['date', 'Room 12', null],
+  ['text-short', null, ''],
+  ['relation', 'x', []],
+])('a %s column takes %j', (type, value, expected) => {
+  expect(coerceCellValue(type, value, config)).toEqual(expected)
+})
+
+test.each([
+  ['date', 'text-short', 0, '1970-01-01'],
+  ['checkbox', 'text-long', false, ''],
+  ['text-short', 'number', '12.5 kg', 12.5],
+  ['text-short', 'number', 'kg', null],
+  ['text-rich', 'text-short', 'abc', 'abc'],
+  ['text-long', 'text-rich', 'abc', 'abc'],
+  ['text-short', 'multi-select', 'a', []],
+  ['number', 'checkbox', 0, false],
+  ['number', 'date', 5, 5],
+  ['date', 'number', null, null],
+])('%s to %s', (from, to, value, expected) => {
+  expect(convertCellValue(from, to, value)).toEqual(expected)
+})
+
+test('a row is mapped by column ids, then by labels, and tells what it could not place', () => {
+  const column = (id: string, label: string, type: TableColumn['type']): TableColumn => ({ id, label, type, config: {} })
+  const columns = [column('c1', 'Name', 'text-short'), column('c2', 'Amount', 'number'), column('c3', 'Name', 'text-short')]
+  const row = JSON.parse('{"c1":"Ann"," amount ":"3","Colour":"red","__proto__":1}')
+  expect(mapRowSpecToCells(columns, row)).toEqual({ cells: { c1: 'Ann', c2: 3 }, unrecognised: ['Colour', '__proto__'] })
+})

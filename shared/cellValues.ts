@@ -1,0 +1,114 @@
+// Values of table cells: read from what people, models and files write, and carried over when a column changes its type.
+import { emptyFieldValue } from './fieldTypes.ts'
+import { readDate } from './readDate.ts'
+import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
+
+const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
+const TICKED: ReadonlySet<string> = new Set(['true', 'yes', 'y', '1', '✓', 'done', 'checked'])
+const GROUPED_NUMBER = /^[-+]?\d{1,3}([, \u00a0\u202f])\d{3}(?:\1\d{3})*(?:\.\d+)?$/
+
+/** A whole text as a number, thousands grouped or not; null when it is none. */
+export function readNumber(text: string): number | null {
+  const trimmed = text.trim()
+  if (!trimmed) return null
+  const value = Number(GROUPED_NUMBER.test(trimmed) ? trimmed.replace(/[, \u00a0\u202f]/g, '') : trimmed)
+  return Number.isFinite(value) ? value : null
+}
+
+const normal = (text: string) => text.trim().toLowerCase()
+
+function optionId(config: ColumnConfig, text: string): string | null {
+  const options = config.options ?? []
+  const wanted = normal(text)
+  return (options.find((option) => normal(option.label) === wanted) ?? options.find((option) => option.id === text.trim()))?.id ?? null
+}
+
+function asText(value: unknown): string {
+  if (value == null) return ''
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+/** The value stored in a column of that type for what somebody wrote. */
+export function coerceCellValue(type: string, value: unknown, config: ColumnConfig = {}): unknown {
+  if (type === 'checkbox' && typeof value === 'boolean') return value
+  if (type === 'number' && typeof value === 'number') return Number.isFinite(value) ? value : null
+  if (type === 'date' && typeof value === 'number') return Number.isFinite(value) ? value : null
+  const text = asText(value).trim()
+  switch (type) {
+    case 'text-short':
+    case 'text-long':
+    case 'text-rich':
+      return text
+    case 'number':
+      return readNumber(text)
+    case 'checkbox':
+      return TICKED.has(text.toLowerCase())
+    case 'single-select':
+      return optionId(config, text)
+    case 'multi-select': {
+      const parts = Array.isArray(value) ? value.map(asText) : text.split(',')
+      const ids = parts.filter((part) => part.trim()).map((part) => optionId(config, part))
+      return [...new Set(ids.filter((id) => id !== null))]
+    }
+    case 'date':
+      return readDate(text)
+    default:
+      return emptyFieldValue(type)
+  }
+}
+
+/** Cells by column id from a row written by column ids or labels; keys that name no column are given back. */
+export function mapRowSpecToCells(
+  columns: readonly TableColumn[],
+  row: Readonly<Record<string, unknown>>,
+): { cells: Cells; unrecognised: string[] } {
+  const byId = new Map(columns.map((column) => [column.id, column]))
+  const byLabel = new Map(columns.toReversed().map((column) => [normal(column.label), column]))
+  const cells = new Map<string, unknown>()
+  const unrecognised: string[] = []
+  for (const [key, value] of Object.entries(row)) {
+    const column = byId.get(key) ?? byLabel.get(normal(key))
+    if (column) cells.set(column.id, coerceCellValue(column.type, value, column.config))
+    else unrecognised.push(key)
+  }
+  return { cells: Object.fromEntries(cells), unrecognised }
+}
+
+const isPlainText = (type: string) => type === 'text-short' || type === 'text-long'
+
+/** A cell's value after its column changed from one type to another. The first rule that fits decides. */
+export function convertCellValue(from: string, to: string, value: unknown): unknown {
+  if (from === to) return value
+  if (value == null) return emptyFieldValue(to)
+  if (TEXT_TYPES.has(from) && TEXT_TYPES.has(to)) return value
+  if (isPlainText(to)) return toPlainText(from, value)
+  switch (to) {
+    case 'number':
+      if (isPlainText(from)) return leadingNumber(asText(value))
+      if (from === 'date') return typeof value === 'number' ? value : null
+      return from === 'checkbox' ? Number(value === true) : null
+    case 'date':
+      if (isPlainText(from)) return readDate(asText(value))
+      return from === 'number' && typeof value === 'number' ? value : null
+    case 'checkbox':
+      if (from === 'number') return value !== 0
+      return isPlainText(from) && asText(value).trim() !== ''
+    default:
+      return emptyFieldValue(to)
+  }
+}
+
+function toPlainText(from: string, value: unknown): string {
+  if (from === 'number') return asText(value)
+  if (from === 'checkbox') return value === true ? 'true' : ''
+  if (from === 'date' && typeof value === 'number') return isDay(value) ? new Date(value).toISOString().slice(0, 10) : ''
+  return ''
+}
+
+// Beyond this a Date holds no time and toISOString throws; years past 9999 are written in another form.
+const isDay = (time: number) => time >= -62_167_219_200_000 && time < 253_402_300_800_000
+
+function leadingNumber(text: string): number | null {
+  const value = Number.parseFloat(text)
+  return readNumber(text) ?? (Number.isFinite(value) ? value : null)
+}

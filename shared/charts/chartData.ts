@@ -1,0 +1,85 @@
+// The numbers a chart widget draws from the rows of a table.
+import type { Aggregation, ChartConfig, ChartSeries, TableColumn, TableRow } from '../records/table.ts'
+import { aggregationLabel } from './chartKinds.ts'
+
+type Row = Pick<TableRow, 'id' | 'cells'>
+type Column = Pick<TableColumn, 'id' | 'label' | 'type'>
+/** `x` is the group's label; each series has its value under its key. */
+export type ChartPoint = { x: string } & Record<string, string | number | null>
+export interface ChartData {
+  data: ChartPoint[]
+  kpi: number | null
+  empty: boolean
+}
+
+export function cellToNumber(value: unknown): number | null {
+  if (typeof value === 'boolean') return Number(value)
+  const number = typeof value === 'string' ? Number.parseFloat(value.replace(/[^\d.eE+-]/g, '')) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : null
+}
+
+export function cellToLabel(value: unknown): string {
+  const text = Array.isArray(value) ? value.join(', ') : value == null ? '' : String(value)
+  return text || '(empty)'
+}
+
+/** "count" counts the rows, also those whose cell is empty. */
+export function aggregate(values: readonly number[], agg: Aggregation | string, rowCount: number): number | null {
+  if (agg === 'count') return rowCount
+  if (!values.length) return agg === 'avg' ? null : 0
+  const sum = () => values.reduce((total, value) => total + value, 0)
+  switch (agg) {
+    case 'sum':
+      return sum()
+    case 'avg':
+      return sum() / values.length
+    // No spread: a table may hold more rows than a call takes arguments.
+    case 'min':
+      return values.reduce((least, value) => Math.min(least, value))
+    case 'max':
+      return values.reduce((most, value) => Math.max(most, value))
+    default:
+      return 0
+  }
+}
+
+export function seriesKey(series: Pick<ChartSeries, 'columnId'>, index: number): string {
+  return `s${index}_${series.columnId}`
+}
+
+export function seriesLabel(series: ChartSeries, columns: readonly Column[]): string {
+  if (series.label) return series.label
+  const label = columns.find((column) => column.id === series.columnId)?.label ?? 'Value'
+  return `${label} (${aggregationLabel(series.agg)})`
+}
+
+const numbersOf = (rows: readonly Row[], columnId: string) =>
+  rows.map((row) => cellToNumber(row.cells[columnId])).filter((value) => value !== null)
+
+export function computeChartData(
+  config: ChartConfig,
+  rows: readonly Row[],
+  columns: readonly Column[],
+  labelFor?: (columnId: string, value: unknown) => string,
+): ChartData {
+  const [first] = config.series
+  if (!config.tableId || !first) return { data: [], kpi: null, empty: true }
+  const empty = rows.length === 0
+  if (config.type === 'kpi') return { data: [], kpi: aggregate(numbersOf(rows, first.columnId), first.agg, rows.length), empty }
+  const x = columns.find((column) => column.id === config.xColumnId)?.id
+  const groups = new Map<string, Row[]>()
+  for (const row of rows) {
+    const label = x === undefined ? 'All' : (labelFor?.(x, row.cells[x]) ?? cellToLabel(row.cells[x]))
+    const group = groups.get(label)
+    if (group) group.push(row)
+    else groups.set(label, [row])
+  }
+  const data = Array.from(groups, ([label, group]) => {
+    const values = config.series.map((series, index) => [
+      seriesKey(series, index),
+      aggregate(numbersOf(group, series.columnId), series.agg, group.length),
+    ])
+    return { ...Object.fromEntries(values), x: label } as ChartPoint
+  })
+  return { data, kpi: null, empty }
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { ChartConfig, TableColumn } from '../records/table.ts'
+import { cellToNumber, computeChartData } from './chartData.ts'
+import { validateChartConfig } from './validateChart.ts'
+
+const columns: TableColumn[] = [
+  { id: 'who', label: 'Who', type: 'text-short', config: {} },
+  { id: 'sum', label: 'Sum', type: 'number', config: {} },
+]
+const rows = [
+  { id: '1', cells: { who: 'Ann', sum: 2 } },
+  { id: '2', cells: { who: 'Bob', sum: null } },
+  { id: '3', cells: { who: 'Ann', sum: '$1,000.50' } },
+]
+const chart = (changes: Partial<ChartConfig>): ChartConfig => ({
+  tableId: 't',
+  type: 'bar',
+  xColumnId: 'who',
+  series: [
+    { columnId: 'sum', agg: 'sum' },
+    { columnId: 'sum', agg: 'count' },
+  ],
+  ...changes,
+})
+
+test('rows are grouped by their label in the order they come', () => {
+  expect(computeChartData(chart({}), rows, columns)).toEqual({
+    data: [
+      { x: 'Ann', s0_sum: 1002.5, s1_sum: 2 },
+      { x: 'Bob', s0_sum: 0, s1_sum: 1 },
+    ],
+    kpi: null,
+    empty: false,
+  })
+  expect(computeChartData(chart({ xColumnId: 'gone' }), rows, columns).data.map((point) => point.x)).toEqual(['All'])
+  expect(computeChartData(chart({ type: 'kpi', series: [{ columnId: 'who', agg: 'avg' }] }), rows, columns).kpi).toBeNull()
+  expect([cellToNumber('n/a'), cellToNumber(true)]).toEqual([null, 1])
+})
+
+test.each([
+  [{}, null],
+  [{ type: 'donut' }, 'The chart type must be bar, line, area, pie or kpi.'],
+  [{ tableId: 'x' }, 'The chart names a table that is not there.'],
+  [{ type: 'kpi' }, 'A kpi chart shows exactly one series.'],
+  [{ series: [{ columnId: 'who', agg: 'max' }] }, 'The column "Who" holds no numbers, so it can only be counted.'],
+  [{ type: 'pie', xColumnId: null }, 'A pie chart needs a column to group by.'],
+])('a chart with %j', (changes, reason) => {
+  const verdict = validateChartConfig({ ...chart({}), ...changes }, [{ id: 't', columns }])
+  expect(verdict).toEqual(reason ? { ok: false, reason } : { ok: true })
+})

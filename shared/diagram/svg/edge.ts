@@ -1,0 +1,43 @@
+// One line as SVG: the line itself, its heads, its label.
+import { fmt } from '../numbers.ts'
+import { arrowHeadPath } from '../routing/arrowHeads.ts'
+import type { RouteResult } from '../routing/route.ts'
+import { dashArray, esc, resolveEdgeStyle } from '../styles.ts'
+import type { MapEdge } from '../types.ts'
+import { LINE_HEIGHT, textUnits } from './text.ts'
+
+export function edgeSvg(edge: MapEdge, route: RouteResult, themeId: string | undefined, background: string): string {
+  const style = resolveEdgeStyle(edge, themeId)
+  const color = esc(style.stroke)
+  const dashes = dashArray(style.dash, style.strokeWidth)
+  const out = [
+    `<path class="obx-edge" d="${route.path}" fill="none" stroke="${color}" stroke-width="${style.strokeWidth}"${dashes ? ` stroke-dasharray="${dashes}"` : ''} stroke-linejoin="round"/>`,
+  ]
+  const [first, last] = [route.points[0], route.points.at(-1)]
+  const size = 5 + 2.2 * style.strokeWidth
+  const heads = [
+    ...(first ? arrowHeadPath(style.startArrow, first, route.startAngle, size) : []),
+    ...(last ? arrowHeadPath(style.endArrow, last, route.endAngle, size) : []),
+  ]
+  for (const head of heads) {
+    const fill = { stroke: color, background: esc(background), none: 'none' }[head.fill]
+    out.push(
+      `<path class="obx-arrowhead" d="${head.d}" fill="${fill}" stroke="${color}" stroke-width="${Math.max(1, 0.9 * style.strokeWidth)}" stroke-linejoin="round"/>`,
+    )
+  }
+  if (edge.label) out.push(edgeLabel(edge.label, route.labelPoint, style.fontSize, style.textColor, background))
+  return out.join('')
+}
+
+function edgeLabel(label: string, at: { x: number; y: number }, fontSize: number, textColor: string, background: string): string {
+  const lines = label.split(/\r?\n/)
+  const height = LINE_HEIGHT * fontSize
+  const w = Math.max(...lines.map(textUnits)) * fontSize * 0.56 + 8
+  const h = lines.length * height + 4
+  const plate = `<rect x="${fmt(at.x - w / 2)}" y="${fmt(at.y - h / 2)}" width="${fmt(w)}" height="${fmt(h)}" rx="3" fill="${esc(background)}" fill-opacity="0.92"/>`
+  const texts = lines.map((line, i) => {
+    const y = fmt(at.y + (i - (lines.length - 1) / 2) * height)
+    return `<text x="${fmt(at.x)}" y="${y}" font-family="Inter, system-ui, sans-serif" font-size="${fontSize}" fill="${esc(textColor)}" text-anchor="middle" dominant-baseline="central">${esc(line)}</text>`
+  })
+  return plate + texts.join('')
+}

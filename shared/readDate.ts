@@ -1,0 +1,65 @@
+// Reads a date that a person or a program wrote. The platform's own parser takes "Room 12" for a day in 2001.
+
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const MONTH = `(${MONTHS.join('|')})[a-z]*\\.?`
+const TIME = '(?:[T ,]+(\\d{1,2}):(\\d{2})(?::(\\d{2})(?:\\.(\\d{1,9}))?)?\\s*(am|pm)?\\s*(z|utc|gmt|[+-]\\d{2}:?\\d{2})?)?'
+const pattern = (day: string) => new RegExp(`^${day}${TIME}$`, 'i')
+
+const ISO = pattern('(\\d{4})-(\\d{1,2})(?:-(\\d{1,2}))?')
+const DAY_NAME = /^(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*\.?,?\s+/i
+const DAY_MONTH = pattern(`(\\d{1,2})(?:st|nd|rd|th)?[ -]${MONTH}(?:,?[ -](\\d{4}|\\d{2}))`)
+const MONTH_DAY = pattern(`${MONTH} (\\d{1,2})(?:st|nd|rd|th)?(?:,? (\\d{4}))`)
+const SEPARATED = pattern('(\\d{1,4})([/.-])(\\d{1,2})\\2(\\d{4}|\\d{2})')
+
+/** Milliseconds since the epoch, or null. All digits are milliseconds already; a text without a zone is in UTC. */
+export function readDate(text: string): number | null {
+  const written = text.trim()
+  if (/^\d+$/.test(written)) return Number(written) <= 8.64e15 ? Number(written) : null
+  if (!written || Number.isFinite(Number(written))) return null
+  const iso = ISO.exec(written)
+  if (iso) return at(Number(iso[1]), Number(iso[2]), Number(iso[3] ?? 1), iso.slice(4))
+  const plain = written.replace(DAY_NAME, '')
+  const named = DAY_MONTH.exec(plain)
+  if (named) return at(fullYear(named[3]), monthOf(named[2]), Number(named[1]), named.slice(4))
+  const american = MONTH_DAY.exec(plain)
+  if (american) return at(fullYear(american[3]), monthOf(american[1]), Number(american[2]), american.slice(4))
+  const separated = SEPARATED.exec(plain)
+  if (!separated) return null
+  const [, first = '', , second, third, ...time] = separated
+  if (first.length === 4) return at(Number(first), Number(second), Number(third), time)
+  // Day first, unless only the other order names a day.
+  const [day, month] = Number(second) > 12 ? [Number(second), Number(first)] : [Number(first), Number(second)]
+  return at(fullYear(third), month, day, time)
+}
+
+const monthOf = (name = '') => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1
+
+function fullYear(text = ''): number {
+  const year = Number(text)
+  if (text.length > 2) return year
+  return year < 50 ? 2000 + year : 1900 + year
+}
+
+function at(year: number, month: number, day: number, time: readonly (string | undefined)[]): number | null {
+  const [hourText, minuteText, secondText, fraction = '', half, zone] = time
+  let hour = Number(hourText ?? 0)
+  if (half) {
+    if (hour < 1 || hour > 12) return null
+    hour = (hour % 12) + (half.toLowerCase() === 'pm' ? 12 : 0)
+  }
+  const minute = Number(minuteText ?? 0)
+  const second = Number(secondText ?? 0)
+  if (hour > 23 || minute > 59 || second > 59) return null
+  const date = new Date(0)
+  date.setUTCFullYear(year, month - 1, day)
+  if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day) return null
+  date.setUTCHours(hour, minute, second, Number(fraction.slice(0, 3).padEnd(3, '0')))
+  return date.getTime() - zoneOffset(zone)
+}
+
+function zoneOffset(zone: string | undefined): number {
+  const match = /^([+-])(\d{2}):?(\d{2})$/.exec(zone ?? '')
+  if (!match) return 0
+  const minutes = Number(match[2]) * 60 + Number(match[3])
+  return (match[1] === '-' ? -minutes : minutes) * 60_000
+}

@@ -1,0 +1,59 @@
+// A widget that lives in Files and is shown on any number of desks; stored as a document of type `widget`.
+import type { TableColumn } from './table.ts'
+
+export const TITLE_SOURCES = ['placeholder', 'derived', 'model', 'user'] as const
+export type TitleSource = (typeof TITLE_SOURCES)[number]
+
+export interface WidgetFile {
+  id: string
+  kind: string
+  title: string
+  titleSource: TitleSource
+  content: string
+  color: string | null
+  createdAt: number
+  updatedAt: number
+  orgId: string | null
+  trashed: boolean
+}
+
+export interface WidgetFileBody {
+  v: 1
+  kind: string
+  content: string
+  color: string | null
+  titleSource: TitleSource
+}
+
+export interface WidgetFileDraft {
+  kind: string
+  title?: string
+  content?: string
+  color?: string | null
+  parentId?: string | null
+}
+
+export interface WidgetFilePlacement {
+  deskId: string
+  deskTitle: string
+}
+
+/** The file form `.ombrix-<kind>` of a widget. */
+export interface WidgetFileExport {
+  type: string
+  version: 1
+  title: string
+  kind: string
+  content: string
+  color: string | null
+  table?: { title: string; columns: TableColumn[]; rows: Record<string, unknown>[] }
+  exportedAt: string
+}
+/** The file form `.ombrix-<doc type>` of an office document. */
+export interface DocumentFileExport {
+  type: string
+  version: 1
+  title: string
+  body: unknown
+  exportedAt: string
+}

@@ -1,0 +1,77 @@
+// How cells, rows, columns and ranges are written: column letters, A1 text, sheet prefixes and cell keys.
+
+export const MAX_ROWS = 1_048_576
+export const MAX_COLUMNS = 16_384
+
+export interface CellRef {
+  r: number
+  c: number
+  absR: boolean
+  absC: boolean
+}
+/** Inclusive zero-based bounds. */
+export interface Rect {
+  r1: number
+  c1: number
+  r2: number
+  c2: number
+}
+
+export function columnLetters(index: number): string {
+  let letters = ''
+  for (let rest = index + 1; rest > 0; rest = Math.floor((rest - 1) / 26)) letters = String.fromCharCode(65 + ((rest - 1) % 26)) + letters
+  return letters
+}
+
+export function columnIndexFromLetters(letters: string): number {
+  let index = 0
+  for (const letter of letters.toUpperCase()) index = index * 26 + letter.charCodeAt(0) - 64
+  return index - 1
+}
+
+const CELL = /^(\$?)([A-Za-z]+)(\$?)(\d+)$/
+
+export function parseCellRef(text: string): CellRef | undefined {
+  const match = CELL.exec(text)
+  if (!match) return undefined
+  const r = Number(match[4]) - 1
+  if (r < 0) return undefined
+  return { r, c: columnIndexFromLetters(match[2] ?? ''), absR: match[3] === '$', absC: match[1] === '$' }
+}
+
+export const formatCellRef = (r: number, c: number, absR = false, absC = false): string =>
+  `${absC ? '$' : ''}${columnLetters(c)}${absR ? '$' : ''}${r + 1}`
+
+/** A1 text of one cell or one rectangle, without a sheet prefix. */
+export function parseRange(text: string): Rect | undefined {
+  const [first = '', second, more] = text.trim().split(':')
+  const from = parseCellRef(first.trim())
+  const to = second === undefined ? from : parseCellRef(second.trim())
+  if (!from || !to || more !== undefined) return undefined
+  return { r1: Math.min(from.r, to.r), c1: Math.min(from.c, to.c), r2: Math.max(from.r, to.r), c2: Math.max(from.c, to.c) }
+}
+
+export function formatRange({ r1, c1, r2, c2 }: Rect): string {
+  const first = formatCellRef(r1, c1)
+  return r1 === r2 && c1 === c2 ? first : `${first}:${formatCellRef(r2, c2)}`
+}
+
+export const inRect = (rect: Rect, r: number, c: number): boolean => r >= rect.r1 && r <= rect.r2 && c >= rect.c1 && c <= rect.c2
+
+const BARE_NAME = /^[A-Za-z_][A-Za-z0-9_.]*$/
+
+/** What stands in front of a cell of another tab. A quote inside the name is written twice. */
+export const sheetPrefix = (name: string): string => (BARE_NAME.test(name) ? `${name}!` : `'${name.replaceAll("'", "''")}'!`)
+
+/** The key of a cell in maps such as `formats`. */
+export const cellKey = (r: number, c: number): string => `${r},${c}`
+
+/** A header that only repeats its column's letters shows as an empty field. */
+export const headerDisplayName = (header: string, index: number): string => (header === columnLetters(index) ? '' : header)
+
+/** Headers after columns moved: `order` gives for each new place the old index, or a negative number for a new column. */
+export const remapColumnNames = (headers: readonly string[], order: readonly number[]): string[] =>
+  order.map((old, place) => {
+    const header = old < 0 ? undefined : headers[old]
+    return header === undefined || header === columnLetters(old) ? columnLetters(place) : header
+  })

@@ -1,0 +1,102 @@
+// Criteria as people write them: ">5", "<>", "apple*", a number. They look for texts without regard to case.
+import { readNumber } from '../numbers.ts'
+import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, toText, type Value } from '../values.ts'
+
+/** "*" stands for any text, "?" for one character, "~" takes their meaning away. */
+export const hasWildcards = (pattern: string): boolean => /[*?~]/.test(pattern)
+
+const ANY = -1
+const ONE = -2
+
+function readPattern(pattern: string): number[] {
+  const parts: number[] = []
+  for (let k = 0; k < pattern.length; k++) {
+    const letter = pattern[k]
+    const next = pattern[k + 1]
+    if (letter === '~' && (next === '*' || next === '?' || next === '~')) parts.push(pattern.charCodeAt(++k))
+    else parts.push(letter === '*' ? ANY : letter === '?' ? ONE : pattern.charCodeAt(k))
+  }
+  return parts
+}
+
+/** Walks the text once; on a mismatch only the last "*" takes one more character, so that no pattern takes forever. */
+function matches(parts: readonly number[], text: string, from: number): boolean {
+  let at = from
+  let part = 0
+  let star = -1
+  let resume = 0
+  while (at < text.length) {
+    const wanted = parts[part]
+    if (wanted === ANY) {
+      star = part++
+      resume = at
+    } else if (wanted === ONE || wanted === text.charCodeAt(at)) {
+      part += 1
+      at += 1
+    } else if (star >= 0) {
+      part = star + 1
+      at = ++resume
+    } else return false
+  }
+  while (parts[part] === ANY) part += 1
+  return part === parts.length
+}
+
+export function wildcardTest(pattern: string): (text: string) => boolean {
+  const parts = readPattern(pattern.toLowerCase())
+  return (text) => matches(parts, text.toLowerCase(), 0)
+}
+
+/** Where a pattern first begins in a text, or -1. */
+export function wildcardSearch(pattern: string, text: string, from: number): number {
+  const lower = text.toLowerCase()
+  if (!hasWildcards(pattern)) return lower.indexOf(pattern.toLowerCase(), from)
+  const parts = [...readPattern(pattern.toLowerCase()), ANY]
+  for (let at = from; at <= text.length; at++) if (matches(parts, lower, at)) return at
+  return -1
+}
+
+const OPERATOR = /^(<=|>=|<>|<|>|=)/
+export type Criterion = (content: Content | undefined) => boolean
+
+function equals(operand: string): Criterion {
+  const number = readNumber(operand)
+  if (number !== undefined) return (found) => found === number || (typeof found === 'string' && readNumber(found) === number)
+  if (isErrorCode(operand)) return (found) => (found instanceof FormulaError ? found.code : found) === operand
+  if (/^(true|false)$/i.test(operand)) return (found) => found === (operand.length === 4)
+  const test = hasWildcards(operand) ? wildcardTest(operand) : undefined
+  const lower = operand.toLowerCase()
+  return (found) => {
+    if (typeof found !== 'string') return false
+    return test ? test(found) : found.toLowerCase() === lower
+  }
+}
+
+function compares(operator: Comparison, operand: string): Criterion {
+  if (operand === '') return () => false
+  const number = readNumber(operand)
+  // Against a number only numbers count, against a text only texts: "<5" finds no blank cell, ">5" no word.
+  return (found) =>
+    number === undefined
+      ? typeof found === 'string' && found !== '' && isOrdered(operator, looseOrder(found, operand))
+      : typeof found === 'number' && isOrdered(operator, found - number)
+}
+
+/** The test that a criterion stands for. */
+export function readCriterion(criterion: Content): Criterion {
+  if (criterion instanceof FormulaError) return equals(criterion.code)
+  const text = toText(criterion ?? 0)
+  const operator = OPERATOR.exec(text)?.[0] as Comparison | undefined
+  if (!operator)
+    return text === ''
+      ? (found) => found === null || found === undefined || found === ''
+      : equals(typeof criterion === 'number' ? String(criterion) : text)
+  const operand = text.slice(operator.length).trim()
+  const isBlank: Criterion = (found) => found === null || found === undefined
+  if (operator === '=') return operand === '' ? isBlank : equals(operand)
+  if (operator !== '<>') return compares(operator, operand)
+  const same = operand === '' ? isBlank : equals(operand)
+  return (found) => !same(found)
+}
+
+export const matchesCriterion = (value: Value, criterion: Value): boolean => readCriterion(criterion)(value)

@@ -1,0 +1,251 @@
+// Counting, averages, ranks and spread, with or without conditions.
+import type { Block } from '../engine/blocks.ts'
+import type { Run } from '../engine/run.ts'
+import { readNumber } from '../numbers.ts'
+import { type Content, FormulaError, fail } from '../values.ts'
+import { type Criterion, readCriterion } from './criteria.ts'
+import { type Arguments, block, collectNumbers, content, count, define, type FunctionTable, isMany, number } from './define.ts'
+import { sum } from './math.ts'
+
+/** What a condition looks at: the range, and the test. Blank cells past the sheet's end take part too. */
+interface Condition {
+  range: Block
+  test: Criterion
+}
+const fullHeight = (range: Block) => (range.area ? range.area.r2 - range.area.r1 + 1 : range.height)
+const fullWidth = (range: Block) => (range.area ? range.area.c2 - range.area.c1 + 1 : range.width)
+const sameSize = (one: Block, other: Block) => fullHeight(one) === fullHeight(other) && fullWidth(one) === fullWidth(other)
+
+function readConditions(args: Arguments, run: Run, from: number): Condition[] {
+  if ((args.length - from) % 2) return fail('#N/A')
+  const conditions: Condition[] = []
+  for (let at = from; at < args.length; at += 2)
+    conditions.push({ range: block(args, run, at), test: readCriterion(content(args, run, at + 1)) })
+  const first = conditions[0]
+  return first && conditions.every(({ range }) => sameSize(range, first.range)) ? conditions : fail('#VALUE!')
+}
+
+function countMatches(conditions: readonly Condition[], run: Run): number {
+  const ranges = conditions.map(({ range }) => range)
+  const height = Math.max(...ranges.map((range) => range.height))
+  const width = Math.max(...ranges.map((range) => range.width))
+  run.spend(height * width * conditions.length)
+  let matches = 0
+  for (let r = 0; r < height; r++)
+    for (let c = 0; c < width; c++) if (conditions.every(({ range, test }) => test(range.at(r, c)))) matches += 1
+  const first = ranges[0]
+  if (!first || !conditions.every(({ test }) => test(null))) return matches
+  return matches + fullHeight(first) * fullWidth(first) - height * width
+}
+
+/** The numbers of `from` where all conditions hold at the same place. */
+function numbersWhere(from: Block, conditions: readonly Condition[], run: Run): number[] {
+  const numbers: number[] = []
+  run.spend(from.height * from.width * conditions.length)
+  from.each((element, r, c) => {
+    if (!conditions.every(({ range, test }) => test(range.at(r, c)))) return
+    if (typeof element === 'number') numbers.push(element)
+    else if (element instanceof FormulaError) throw element
+  })
+  return numbers
+}
+
+/** SUMIF and AVERAGEIF: the range that is added up may be another than the one that is tested, and takes its size. */
+function numbersIf(args: Arguments, run: Run): number[] {
+  const range = block(args, run, 0)
+  const condition = { range, test: readCriterion(content(args, run, 1)) }
+  const area = args[2]?.area(run)
+  if (!area) return numbersWhere(args[2] ? block(args, run, 2) : range, [condition], run)
+  const sized = { ...area, r2: area.r1 + fullHeight(range) - 1, c2: area.c1 + fullWidth(range) - 1 }
+  return numbersWhere(run.cells.range(sized), [condition], run)
+}
+
+function numbersIfs(args: Arguments, run: Run): number[] {
+  const from = block(args, run, 0)
+  const conditions = readConditions(args, run, 1)
+  return conditions[0] && sameSize(from, conditions[0].range) ? numbersWhere(from, conditions, run) : fail('#VALUE!')
+}
+
+const total = (numbers: readonly number[]) => {
+  let result = 0
+  for (const value of numbers) result += value
+  return result
+}
+const average = (numbers: readonly number[]) => (numbers.length ? total(numbers) / numbers.length : fail('#DIV/0!'))
+const least = (numbers: readonly number[]) => numbers.reduce((lowest, value) => Math.min(lowest, value), numbers[0] ?? 0)
+const greatest = (numbers: readonly number[]) => numbers.reduce((highest, value) => Math.max(highest, value), numbers[0] ?? 0)
+
+/** MIN, MAX, AVERAGE and COUNT of plain ranges come from the totals that SUM keeps. */
+function plainTotals(args: Arguments, run: Run) {
+  const [only, more] = args
+  const area = only && !more ? only.area(run) : undefined
+  const totals = area && run.cells.totals(area)
+  if (totals?.error) throw totals.error
+  return totals
+}
+
+function countWhere(range: Block, test: (element: Content) => boolean): number {
+  let counted = 0
+  range.each((element) => {
+    if (test(element)) counted += 1
+  })
+  return counted
+}
+
+function countNumbers(args: Arguments, run: Run): number {
+  let counted = 0
+  for (const operand of args) {
+    const area = operand.area(run)
+    if (area) counted += run.cells.totals(area).numbers
+    else if (isMany(operand, run)) counted += countWhere(operand.block(run), (element) => typeof element === 'number')
+    else {
+      const given = operand.content(run)
+      if (typeof given === 'string' ? readNumber(given) !== undefined : given !== null && !(given instanceof FormulaError)) counted += 1
+    }
+  }
+  return counted
+}
+
+function countFilled(args: Arguments, run: Run): number {
+  let counted = 0
+  for (const operand of args) {
+    const area = operand.area(run)
+    if (area) counted += run.cells.totals(area).filled
+    else if (isMany(operand, run)) counted += countWhere(operand.block(run), (element) => element !== null)
+    else counted += 1
+  }
+  return counted
+}
+
+function countBlank(args: Arguments, run: Run): number {
+  const range = block(args, run, 0)
+  return fullHeight(range) * fullWidth(range) - countWhere(range, (element) => element !== null && element !== '')
+}
+
+const sorted = (numbers: number[]) => Float64Array.from(numbers).sort()
+
+/** The value so far along the sorted numbers, between two of them if need be. */
+function percentile(numbers: number[], share: number): number {
+  if (!numbers.length || share < 0 || share > 1) return fail('#NUM!')
+  const ascending = sorted(numbers)
+  const place = share * (ascending.length - 1)
+  const low = ascending[Math.floor(place)] ?? 0
+  return low + ((ascending[Math.ceil(place)] ?? 0) - low) * (place - Math.floor(place))
+}
+
+function nth(args: Arguments, run: Run, fromTop: boolean): number {
+  const ascending = sorted(collectNumbers(args.slice(0, 1), run))
+  // A place between two whole ones is the next one.
+  const place = Math.ceil(number(args, run, 1))
+  return ascending[place < 1 ? -1 : fromTop ? ascending.length - place : place - 1] ?? fail('#NUM!')
+}
+
+function mode(numbers: readonly number[]): number {
+  const counts = new Map<number, number>()
+  for (const value of numbers) counts.set(value, (counts.get(value) ?? 0) + 1)
+  let [best, most] = [0, 1]
+  for (const [value, times] of counts) if (times > most) [best, most] = [value, times]
+  return most > 1 ? best : fail('#N/A')
+}
+
+/** Among all numbers, or among a sample of them. */
+function variance(numbers: readonly number[], sample: boolean): number {
+  const divisor = numbers.length - (sample ? 1 : 0)
+  if (divisor < 1) return fail('#DIV/0!')
+  const mean = average(numbers)
+  return total(numbers.map((value) => (value - mean) ** 2)) / divisor
+}
+
+function correlation(args: Arguments, run: Run): number {
+  const [one, other] = [block(args, run, 0), block(args, run, 1)]
+  if (!sameSize(one, other)) return fail('#N/A')
+  const pairs: [number, number][] = []
+  one.each((x, r, c) => {
+    const y = other.at(r, c)
+    if (typeof x === 'number' && typeof y === 'number') pairs.push([x, y])
+    else for (const element of [x, y]) if (element instanceof FormulaError) throw element
+  })
+  const [meanX, meanY] = [average(pairs.map(([x]) => x)), average(pairs.map(([, y]) => y))]
+  const spread = Math.sqrt(total(pairs.map(([x]) => (x - meanX) ** 2)) * total(pairs.map(([, y]) => (y - meanY) ** 2)))
+  return spread ? total(pairs.map(([x, y]) => (x - meanX) * (y - meanY))) / spread : fail('#DIV/0!')
+}
+
+function rank(args: Arguments, run: Run): number {
+  const value = number(args, run, 0)
+  const numbers = collectNumbers(args.slice(1, 2), run)
+  if (!numbers.includes(value)) return fail('#N/A')
+  const ascending = number(args, run, 2) !== 0
+  return numbers.filter((other) => (ascending ? other < value : other > value)).length + 1
+}
+
+const ofNumbers = (about: string, compute: (numbers: number[]) => number) =>
+  define('number1, [number2], …', about, (args, run) => compute(collectNumbers(args, run)))
+const ifs = (about: string, compute: (numbers: number[]) => number) =>
+  define('values, range1, criterion1, …', about, (args, run) => compute(numbersIfs(args, run)))
+
+const SUBTOTALS: readonly ((args: Arguments, run: Run) => number)[] = [
+  (args, run) => average(collectNumbers(args, run)),
+  countNumbers,
+  countFilled,
+  (args, run) => greatest(collectNumbers(args, run)),
+  (args, run) => least(collectNumbers(args, run)),
+  (args, run) => collectNumbers(args, run).reduce((product, value) => product * value, 1),
+  (args, run) => Math.sqrt(variance(collectNumbers(args, run), true)),
+  (args, run) => Math.sqrt(variance(collectNumbers(args, run), false)),
+  sum,
+  (args, run) => variance(collectNumbers(args, run), true),
+  (args, run) => variance(collectNumbers(args, run), false),
+]
+
+export const statisticFunctions: FunctionTable = {
+  COUNT: define('value1, [value2], …', 'Counts the numbers.', countNumbers),
+  COUNTA: define('value1, [value2], …', 'Counts what is not blank.', countFilled),
+  COUNTBLANK: define('range', 'Counts the blank cells.', countBlank),
+  COUNTIF: define('range, criterion', 'Counts the cells that meet a criterion, such as ">5".', (args, run) =>
+    countMatches(readConditions(args, run, 0), run),
+  ),
+  COUNTIFS: define('range1, criterion1, …', 'Counts the rows that meet all criteria.', (args, run) =>
+    countMatches(readConditions(args, run, 0), run),
+  ),
+  SUMIF: define('range, criterion, [values]', 'Adds the values whose cell meets a criterion.', (args, run) => total(numbersIf(args, run))),
+  SUMIFS: ifs('Adds the values that meet all criteria.', total),
+  AVERAGE: define('number1, [number2], …', 'The mean of numbers.', (args, run) => {
+    const totals = plainTotals(args, run)
+    if (!totals) return average(collectNumbers(args, run))
+    return totals.numbers ? totals.sum / totals.numbers : fail('#DIV/0!')
+  }),
+  AVERAGEIF: define('range, criterion, [values]', 'The mean of the values whose cell meets a criterion.', (args, run) =>
+    average(numbersIf(args, run)),
+  ),
+  AVERAGEIFS: ifs('The mean of the values that meet all criteria.', average),
+  MIN: define('number1, [number2], …', 'The smallest number.', (args, run) => {
+    const totals = plainTotals(args, run)
+    return totals ? (totals.numbers ? totals.least : 0) : least(collectNumbers(args, run))
+  }),
+  MAX: define('number1, [number2], …', 'The largest number.', (args, run) => {
+    const totals = plainTotals(args, run)
+    return totals ? (totals.numbers ? totals.greatest : 0) : greatest(collectNumbers(args, run))
+  }),
+  MINIFS: ifs('The smallest value that meets all criteria.', least),
+  MAXIFS: ifs('The largest value that meets all criteria.', greatest),
+  MEDIAN: ofNumbers('The number in the middle.', (numbers) => percentile(numbers, 0.5)),
+  MODE: ofNumbers('The number that occurs most often.', mode),
+  LARGE: define('range, place', 'The number at a place from the largest down.', (args, run) => nth(args, run, true)),
+  SMALL: define('range, place', 'The number at a place from the smallest up.', (args, run) => nth(args, run, false)),
+  RANK: define('number, range, [ascending]', 'The place of a number among others.', rank),
+  PERCENTILE: define('range, share', 'The value below which a share of the numbers lies.', (args, run) =>
+    percentile(collectNumbers(args.slice(0, 1), run), number(args, run, 1)),
+  ),
+  QUARTILE: define('range, quarter', 'The value below which so many quarters of the numbers lie.', (args, run) =>
+    percentile(collectNumbers(args.slice(0, 1), run), count(args, run, 1) / 4),
+  ),
+  STDEV: ofNumbers('The standard deviation of a sample.', (numbers) => Math.sqrt(variance(numbers, true))),
+  STDEVP: ofNumbers('The standard deviation of all numbers.', (numbers) => Math.sqrt(variance(numbers, false))),
+  VAR: ofNumbers('The variance of a sample.', (numbers) => variance(numbers, true)),
+  VARP: ofNumbers('The variance of all numbers.', (numbers) => variance(numbers, false)),
+  CORREL: define('range1, range2', 'How far two series go together, from -1 to 1.', correlation),
+  SUBTOTAL: define('function, range1, [range2], …', 'One of 11 sums and counts by its number: 9 adds, 1 is the mean.', (args, run) => {
+    const compute = SUBTOTALS[(count(args, run, 0) % 100) - 1] ?? fail('#VALUE!')
+    return compute(args.slice(1), run)
+  }),
+}

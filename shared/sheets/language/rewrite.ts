@@ -1,0 +1,144 @@
+// Keeps formulas pointing at the right cells: when they are copied, and when rows or columns move under them.
+import type { NamedRanges, Sheet, SheetBody } from '../body.ts'
+import { type FormulaNode, parseFormula, parseNamedReference, type RangeNode, type RefNode } from './parse.ts'
+import { printFormula } from './print.ts'
+
+/** Old index to new index; undefined when the row or column is gone. */
+export type IndexMap = (index: number) => number | undefined
+type MoveReference = (node: RefNode | RangeNode) => RefNode | RangeNode | undefined
+
+const LOST: FormulaNode = { kind: 'err', code: '#REF!' }
+
+function moveReferences(node: FormulaNode, move: MoveReference): FormulaNode {
+  switch (node.kind) {
+    case 'ref':
+    case 'range':
+      return move(node) ?? LOST
+    case 'unary':
+      return { ...node, operand: moveReferences(node.operand, move) }
+    case 'infix':
+      return { ...node, left: moveReferences(node.left, move), right: moveReferences(node.right, move) }
+    case 'call':
+      return { ...node, args: node.args.map((arg) => moveReferences(arg, move)) }
+    default:
+      return node
+  }
+}
+
+function rewrite(text: string, move: MoveReference): string {
+  const sign = /^\s*=/.exec(text)?.[0] ?? ''
+  const tree = parseFormula(text.slice(sign.length))
+  return tree ? sign + printFormula(moveReferences(tree, move)) : text
+}
+
+/** A formula copied so many rows down and columns right: what is not marked absolute moves along. */
+export function shiftFormulaRefs(text: string, rows: number, columns: number): string {
+  if (!rows && !columns) return text
+  const down = (r: number, absolute: boolean) => (absolute ? r : r + rows)
+  const right = (c: number, absolute: boolean) => (absolute ? c : c + columns)
+  return rewrite(text, (node) => {
+    if (node.kind === 'ref') {
+      const moved = { ...node, r: down(node.r, node.absR), c: right(node.c, node.absC) }
+      return moved.r < 0 || moved.c < 0 ? undefined : moved
+    }
+    const moved = {
+      ...node,
+      r1: down(node.r1, node.absR1),
+      c1: right(node.c1, node.absC1),
+      r2: down(node.r2, node.absR2),
+      c2: right(node.c2, node.absC2),
+    }
+    return Math.min(moved.r1, moved.c1, moved.r2, moved.c2) < 0 ? undefined : moved
+  })
+}
+
+/** The new place of a bound, or of the next index towards the other bound that is still there. */
+function mapBound(from: number, to: number, map: IndexMap): number | undefined {
+  const step = from <= to ? 1 : -1
+  for (let index = from; index !== to + step; index += step) {
+    const mapped = map(index)
+    if (mapped !== undefined) return mapped
+  }
+  return undefined
+}
+
+function mapReference(node: RefNode | RangeNode, rows: IndexMap, columns: IndexMap): RefNode | RangeNode | undefined {
+  if (node.kind === 'ref') {
+    const [r, c] = [rows(node.r), columns(node.c)]
+    return r === undefined || c === undefined ? undefined : { ...node, r, c }
+  }
+  const [r1, r2] = [mapBound(node.r1, node.r2, rows), mapBound(node.r2, node.r1, rows)]
+  const [c1, c2] = [mapBound(node.c1, node.c2, columns), mapBound(node.c2, node.c1, columns)]
+  if (r1 === undefined || r2 === undefined || c1 === undefined || c2 === undefined) return undefined
+  return { ...node, r1, c1, r2, c2 }
+}
+
+const sameName = (one: string | undefined, other: string | undefined) => one?.toLowerCase() === other?.toLowerCase()
+
+/**
+ * A formula of the tab whose rows or columns moved. With the tab's name, references that name it move too;
+ * without, every reference with a sheet prefix stays.
+ */
+export const remapFormulaRefs = (text: string, rows: IndexMap, columns: IndexMap, tab?: string): string =>
+  rewrite(text, (node) =>
+    node.sheet === undefined || (tab !== undefined && sameName(node.sheet, tab)) ? mapReference(node, rows, columns) : node,
+  )
+
+/** A formula of another tab: only references that name the changed tab move. */
+const remapForeignRefs = (text: string, rows: IndexMap, columns: IndexMap, tab: string): string =>
+  mentions(text, tab) ? rewrite(text, (node) => (sameName(node.sheet, tab) ? mapReference(node, rows, columns) : node)) : text
+
+const mentions = (text: string, tab: string) => text.includes('!') && text.toLowerCase().includes(tab.toLowerCase().replaceAll("'", "''"))
+
+function rewriteFormulas(sheet: Sheet, change: (text: string) => string): Sheet {
+  const rows = sheet.rows.map((row) => {
+    let changed: string[] | undefined
+    for (let c = 0; c < row.length; c++) {
+      const text = row[c] ?? ''
+      if (!text.trimStart().startsWith('=')) continue
+      const after = change(text)
+      if (after === text) continue
+      changed ??= row.slice()
+      changed[c] = after
+    }
+    return changed ?? row
+  })
+  return rows.some((row, r) => row !== sheet.rows[r]) ? { ...sheet, rows } : sheet
+}
+
+/** A name without a sheet means the sheet of the formula that uses it, so it is known only when there is one sheet. */
+function remapNames(names: NamedRanges, rows: IndexMap, columns: IndexMap, tab: string, onlyTab: boolean): NamedRanges {
+  const entries = Object.entries(names).map(([name, text]): [string, string] => {
+    const node = parseNamedReference(text)
+    if (!node || !(node.sheet === undefined ? onlyTab : sameName(node.sheet, tab))) return [name, text]
+    const moved = mapReference(node, rows, columns)
+    return [name, moved ? printFormula(moved) : '#REF!']
+  })
+  return Object.fromEntries(entries)
+}
+
+/**
+ * All formulas and named ranges of a workbook after rows or columns of one tab moved.
+ * The tab's own rows must already stand in their new places.
+ */
+export function remapWorkbookRefs(body: SheetBody, changed: number, rows: IndexMap, columns: IndexMap): SheetBody {
+  const tab = body.sheets[changed]?.name ?? ''
+  const sheets = body.sheets.map((sheet, index) =>
+    rewriteFormulas(sheet, (text) =>
+      index === changed ? remapFormulaRefs(text, rows, columns, tab) : remapForeignRefs(text, rows, columns, tab),
+    ),
+  )
+  return body.names ? { ...body, sheets, names: remapNames(body.names, rows, columns, tab, sheets.length === 1) } : { ...body, sheets }
+}
+
+/** All formulas and named ranges after a tab got another name. */
+export function renameInFormulas(body: SheetBody, from: string, to: string): SheetBody {
+  const rename: MoveReference = (node) => (sameName(node.sheet, from) ? { ...node, sheet: to } : node)
+  const sheets = body.sheets.map((sheet) => rewriteFormulas(sheet, (text) => (mentions(text, from) ? rewrite(text, rename) : text)))
+  if (!body.names) return { ...body, sheets }
+  const names = Object.entries(body.names).map(([name, text]): [string, string] => {
+    const node = parseNamedReference(text)
+    return [name, node && sameName(node.sheet, from) ? printFormula({ ...node, sheet: to }) : text]
+  })
+  return { ...body, sheets, names: Object.fromEntries(names) }
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { deriveTitle, isUntitled } from './titles.ts'
+
+test.each([
+  ['', true],
+  ['Untitled desk', true],
+  ['untitled table 2', true],
+  ['New 3', true],
+  ['New table', true],
+  ['New York', false],
+  ['Newsletter', false],
+  ['New café', false],
+])('"%s" counts as untitled: %s', (title, expected) => {
+  expect(isUntitled(title)).toBe(expected)
+})
+
+test.each([
+  [{ text: 'x\n## **Plan** for [May](https://a.b):\nrest' }, 'Plan for May'],
+  [{ text: 'We meet on Monday. Then we talk.' }, 'We meet on Monday'],
+  [{ text: `${'word '.repeat(20)}` }, 'word word word word word word word word word word word word'],
+  [{ text: 'Привет мир', filename: 'first-draft_v2.docx' }, 'First draft v2'],
+  [{ body: { id: 'Not this one here', nodes: [{ label: 'Seen label' }], title: 'The title' } }, 'The title'],
+  [{ url: 'https://www.example.com/blog/holiday-0123456789.html' }, 'Holiday'],
+  [{ url: 'https://www.example.com/' }, 'example.com'],
+  [{ url: 'file:///etc/passwd' }, null],
+  [{ text: '# \n\n- ' }, null],
+])('a title from %j', (sources, expected) => {
+  expect(deriveTitle(sources)).toBe(expected)
+})

@@ -1,0 +1,70 @@
+// When something is due. Stored values are texts or numbers; days are calendar days where the user is.
+
+export const DAY_MS = 86_400_000
+/** At this hour something is due that names only a day. */
+export const DUE_HOUR = 17
+
+export interface DueInfo {
+  /** Calendar days from today, negative in the past. */
+  days: number
+  overdue: boolean
+  ms: number
+  /** Only the day counts. */
+  allDay: boolean
+}
+
+/** The times of day that stand for "sometime that day". */
+export function looksAllDay(time: number): boolean {
+  const at = new Date(time)
+  const hour = at.getHours()
+  const minute = at.getMinutes()
+  if (hour === 23 && minute === 59) return true
+  return (hour === 0 || hour === DUE_HOUR) && minute === 0 && at.getSeconds() === 0 && at.getMilliseconds() === 0
+}
+
+const CALENDAR_DATE = /^(\d{4})-(\d{2})-(\d{2})(?:T00:00(?::00(?:\.0+)?)?Z)?$/
+
+export function parseDueValue(value: string | number | null | undefined): { ms: number; allDay: boolean } | null {
+  if (value === null || value === undefined || value === '') return null
+  // A date written without a time, or at midnight in UTC, means that day here, not the evening before.
+  const date = typeof value === 'string' ? CALENDAR_DATE.exec(value) : null
+  if (date) {
+    const [year, month, day] = [Number(date[1]), Number(date[2]) - 1, Number(date[3])]
+    const midnight = new Date(2000, 0, 1)
+    midnight.setFullYear(year, month, day)
+    return midnight.getMonth() === month && midnight.getDate() === day ? { ms: midnight.getTime(), allDay: true } : null
+  }
+  const ms = typeof value === 'number' ? value : Date.parse(value)
+  return Number.isFinite(ms) && Math.abs(ms) <= 8.64e15 ? { ms, allDay: looksAllDay(ms) } : null
+}
+
+export function startOfDay(time: number): number {
+  return new Date(time).setHours(0, 0, 0, 0)
+}
+
+/** The same time of day so many calendar days later; a day on which clocks change is one day. */
+export function addDays(time: number, days: number): number {
+  const date = new Date(time)
+  return date.setDate(date.getDate() + days)
+}
+
+// Rounded: a day on which clocks change has 23 or 25 hours.
+export const calendarDaysBetween = (from: number, to: number): number => Math.round((startOfDay(to) - startOfDay(from)) / DAY_MS) || 0
+
+export function resolveDueInfo(dueAt: string | number | null | undefined, now: number): DueInfo | null {
+  const due = parseDueValue(dueAt)
+  if (!due) return null
+  const days = calendarDaysBetween(now, due.ms)
+  return { days, overdue: due.allDay ? days < 0 : due.ms < now, ...due }
+}
+
+export function formatDueLabel({ days, overdue }: Pick<DueInfo, 'days' | 'overdue'>): string {
+  if (overdue) return 'Past due'
+  if (days <= 0) return 'Due today'
+  return days === 1 ? 'Due tomorrow' : `Due in ${days} days`
+}
+
+/** The chosen calendar day at the hour at which things are due, as it is stored. */
+export function dueOnDay(time: number): string {
+  return new Date(new Date(time).setHours(DUE_HOUR, 0, 0, 0)).toISOString()
+}

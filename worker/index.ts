@@ -1,0 +1,2 @@
+// The model worker begins here.
+export {}
