@@ -33,8 +33,7 @@ function makeCore(answer: (channel: string) => unknown = () => null) {
 
 test('the object holds every family and member, and cannot be changed', () => {
   const { api } = makeCore()
-  expect(Object.keys(families)).toHaveLength(122)
-  expect(Object.values(families).flatMap(Object.keys)).toHaveLength(680)
+  expect(Object.keys(api).sort()).toEqual([...Object.keys(families), 'platform'].sort())
   expect(api.platform).toBe('linux')
   expect(() => Object.assign(api.nodes, { list: null })).toThrow()
   expect(() => Object.assign(api, { nodes: null })).toThrow()

@@ -2,8 +2,8 @@
 import { call, type Page } from '../family.ts'
 
 export const media = {
-  micStatus: call(null),
-  askMicrophone: call(null, { channel: 'media:askMic' }),
+  micStatus: call<() => 'granted' | 'denied' | 'unknown'>(null),
+  askMicrophone: call<() => boolean>(null, { channel: 'media:askMic' }),
 }
 
 declare module '../api.ts' {

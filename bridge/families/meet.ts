@@ -2,8 +2,8 @@
 import { call, event, type Page } from '../family.ts'
 
 export const meet = {
-  getPending: call(null, { channel: 'meet:get-pending' }),
-  onIncomingRoom: event('meet:incoming-room'),
+  getPending: call<() => string | null>(null, { channel: 'meet:get-pending' }),
+  onIncomingRoom: event<[value: string]>('meet:incoming-room'),
 }
 
 declare module '../api.ts' {

@@ -1,8 +1,12 @@
 // Notifications on their way to the user.
-import { call, object, type Page } from '../family.ts'
+import type { NotificationInput, NotificationPosted } from '../../shared/workItems/notices.ts'
+import { call, event, object, type Page } from '../family.ts'
 
 export const notifications = {
-  post: call([object]),
+  post: call<(input: NotificationInput) => NotificationPosted>([object]),
+  /** The user clicked a banner; `ref` is what it was about. */
+  onOpen: event<[{ ref: string | null }]>('zv:notification-open'),
+  onDelivered: event<[{ count: number }]>('zv:notifications-delivered'),
 }
 
 declare module '../api.ts' {

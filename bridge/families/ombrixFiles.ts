@@ -1,9 +1,12 @@
 // Workspace files opened from the system.
 import { call, event, type Page } from '../family.ts'
 
+export type OpenedFile = { name: string; text: string } | { name: string; error: string }
+
 export const ombrixFiles = {
-  takeOpened: call(null),
-  onOpened: event('ombrixFiles:opened'),
+  takeOpened: call<() => OpenedFile[]>(null),
+  /** How many files wait. */
+  onOpened: event<[waiting: number]>('ombrixFiles:opened'),
 }
 
 declare module '../api.ts' {

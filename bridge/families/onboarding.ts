@@ -2,7 +2,7 @@
 import { call, object, type Page } from '../family.ts'
 
 export const onboarding = {
-  record: call([object]),
+  record: call<(progress: { coreCompleted?: boolean; modules?: number }) => void>([object]),
 }
 
 declare module '../api.ts' {

@@ -2,8 +2,8 @@
 import { call, event, type Page } from '../family.ts'
 
 export const share = {
-  getPending: call(null, { channel: 'share:get-pending' }),
-  onIncomingToken: event('share:incoming-token'),
+  getPending: call<() => string | null>(null, { channel: 'share:get-pending' }),
+  onIncomingToken: event<[value: string]>('share:incoming-token'),
 }
 
 declare module '../api.ts' {

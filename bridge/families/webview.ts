@@ -2,7 +2,7 @@
 import { event, type Page } from '../family.ts'
 
 export const webview = {
-  onLinkClicked: event('webview:link-clicked'),
+  onLinkClicked: event<[link: { sourceWebContentsId: number; url: string }]>('webview:link-clicked'),
   onDrmNotice: event('webview:drm-notice'),
 }
 

@@ -1,6 +1,7 @@
 // Events from the core to its windows. An event that finds no window is lost: whoever needs it kept, keeps it.
 import type { Event } from '../../bridge/family.ts'
 import type { StreamEvent } from '../../bridge/streams.ts'
+import { widgetsChanged } from '../../bridge/subscriptions.ts'
 import { type AppWindow, platform } from '../platform/contract.ts'
 
 /** `tellWindows(documents.onChanged, id, revision)` */
@@ -43,3 +44,6 @@ export function gather(wait: number, tell: (ids: string[]) => void): (ids: Itera
     }, wait).unref()
   }
 }
+
+/** For writes that no window made, such as the local API's: the ids of the desks they touched. */
+export const tellWidgetsChanged = gather(40, (taskIds) => tellWindows(widgetsChanged, { taskIds }))

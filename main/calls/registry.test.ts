@@ -45,7 +45,6 @@ test('every call of the page is served, and to the page alone', async () => {
     for (const [name, run] of Object.entries(members)) if (!/^on[A-Z]/.test(name)) await run({ requestId: 'r' }, {}, 'r', () => {})
   }
   expect(called.sort()).toEqual([...served.keys()].sort())
-  expect(called).toHaveLength(642)
   for (const [channel, handler] of served) {
     await expect(handler(caller('https://example.org/'), []), channel).rejects.toThrow(
       'This operation is not available from the current page.',

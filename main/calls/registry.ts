@@ -47,7 +47,11 @@ export function registerCalls(from = files): () => void {
   for (const { family, name, channel, contract } of declaredCalls()) {
     // Handlers are often functions of a store, whose further parameters are not the page's to set.
     const most = contract.args?.length
-    bridge.serve(channel, async (caller, args) => (await findHandler(from, family, name)).apply(caller, args.slice(0, most)))
+    let handler: Run | null = null
+    bridge.serve(channel, async (caller, args) => {
+      handler ??= await findHandler(from, family, name)
+      return handler.apply(caller, args.slice(0, most))
+    })
   }
   const posts = Object.entries(families).flatMap(([family, members]) =>
     Object.entries(members).flatMap(([name, member]) => {

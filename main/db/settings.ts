@@ -201,6 +201,9 @@ export const setPopupsNative = (native: boolean): void => change({ popupsNative:
 
 // ── service keys ─────────────────────────────────────────────────────────────
 
+/** Sealed text to key, of this run. */
+const opened = new Map<string, string>()
+
 export function encryptionAvailable(): Promise<boolean> {
   return platform().secrets.available()
 }
@@ -215,6 +218,7 @@ export async function setSecret(name: SecretName, text: string): Promise<void> {
       'This computer has no secure storage available, so the key was not saved. Unlock or set up the system keyring and try again.',
     )
   const sealed = Buffer.from(await secrets.seal(key)).toString('base64')
+  opened.set(sealed, key)
   change({ secrets: { ...settings().secrets, [name]: sealed } })
 }
 
@@ -227,10 +231,18 @@ async function readSecret(name: SecretName): Promise<string | null> {
   const sealed = settings().secrets[name]
   if (!sealed) return null
   try {
-    return (await platform().secrets.open(Buffer.from(sealed, 'base64'))) || null
+    const key = opened.get(sealed) ?? (await platform().secrets.open(Buffer.from(sealed, 'base64')))
+    opened.set(sealed, key)
+    return key || null
   } catch {
     return null
   }
+}
+
+/** What `resolveAnthropicKey` and its like answer, for decisions that cannot wait; null until a stored key was read once. */
+export function keyAtHand(name: SecretName): string | null {
+  const sealed = settings().secrets[name]
+  return (sealed && opened.get(sealed)) || process.env[VARIABLES[name]]?.trim() || null
 }
 
 /** What the window may know of a key. */

@@ -106,8 +106,9 @@ function fitting(filters: readonly FileFilter[] | undefined): (name: string) => 
 
 /** A start may be a folder, a file in one, or a bare name for a new file. */
 async function startOf(start: string | undefined, saving: boolean, usual: string): Promise<{ folder: string; name: string }> {
-  if (!start) return { folder: usual, name: '' }
-  if (!isAbsolute(start)) return { folder: usual, name: saving ? start : '' }
+  const there = usual === '' || (await stat(usual).catch(() => null)) ? usual : homedir()
+  if (!start) return { folder: there, name: '' }
+  if (!isAbsolute(start)) return { folder: there, name: saving ? start : '' }
   const isFolder = (await stat(start).catch(() => null))?.isDirectory() ?? false
   return isFolder ? { folder: start, name: '' } : { folder: dirname(start), name: basename(start) }
 }

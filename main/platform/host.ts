@@ -20,7 +20,9 @@ export function describeHost(build: { version: string; packaged: boolean; resour
           : (process.env.XDG_CONFIG_HOME ?? join(home, '.config')),
     tempFolder: tmpdir(),
     get downloadsFolder() {
-      downloads ??= (os === 'linux' && namedFolder('DOWNLOAD')) || join(home, 'Downloads')
+      // Without a folder of that kind the answer is the home folder itself.
+      const named = os === 'linux' ? namedFolder('DOWNLOAD') : null
+      downloads ??= named && named !== home ? named : join(home, 'Downloads')
       return downloads
     },
   }

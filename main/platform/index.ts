@@ -28,7 +28,7 @@ import { makeSecrets } from './secrets.ts'
 import { type PageServer, pageHost, servePage } from './server.ts'
 import { mirrorStorage } from './storageMirror.ts'
 import { makeSystem } from './system.ts'
-import { serveManifest } from './webApp.ts'
+import { serveManifest, settlePermissions } from './webApp.ts'
 import { keepWindows, type WindowKeeper } from './windows.ts'
 import { keepWorkers } from './workers.ts'
 
@@ -94,6 +94,7 @@ export function createPlatform(options: PlatformOptions): Platform {
       const { userAgent } = await browser.pipe.send('Browser.getVersion')
       if (userAgent.includes('Headless')) browser.userAgent = userAgent.replace('Headless', '')
       guests.watch(browser)
+      await settlePermissions(browser.pipe)
     },
     async flush() {
       await Promise.all((windows?.all() ?? []).map((window) => window.flush(1500)))

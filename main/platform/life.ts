@@ -1,4 +1,6 @@
 // Start, second starts and the end of the application. Quitting waits for whoever still saves, then ends the browser.
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
 import type { Identity, Life, Remove } from './contract.ts'
 import { type Place, takePlace } from './place.ts'
 
@@ -58,7 +60,8 @@ export function keepLife(steps: Steps): LifeKeeper {
 
   return {
     async begin(identity) {
-      const own = process.argv.slice(2)
+      // The first instance may stand in another folder.
+      const own = process.argv.slice(2).map((item) => (existsSync(item) ? resolve(item) : item))
       place = await takePlace(identity.dataFolder, own, (items) => arrive({ items, from: 'second-start' }))
       if (!place) return 'second'
       arrive({ items: own, from: 'start' })

@@ -2,6 +2,7 @@
 // installed, and installing anew wipes the page's storage, so none of these may change between releases.
 import { createHash } from 'node:crypto'
 import { drawIcon } from './icon.ts'
+import type { Pipe } from './pipe.ts'
 import { type PageServer, pageHost } from './server.ts'
 
 const alphabet = 'abcdefghijklmnopqrstuvwxyz234567'
@@ -50,6 +51,17 @@ export function serveManifest(server: PageServer): void {
   server.route('/-/icon.png', (_request, response) => {
     response.writeHead(200, { 'content-type': 'image/png' }).end(drawIcon(512))
   })
+}
+
+/** The browser forgets these with each start; a question nobody sees would leave the page waiting. */
+export async function settlePermissions(pipe: Pipe): Promise<void> {
+  const granted = ['clipboard-read', 'clipboard-write', 'notifications', 'microphone', 'camera']
+  const refused = ['geolocation', 'midi', 'idle-detection', 'local-fonts', 'window-management']
+  const set = (name: string, setting: 'granted' | 'denied') =>
+    pipe
+      .send('Browser.setPermission', { permission: { name }, setting, origin: appOrigin })
+      .catch((error: Error) => console.warn(`[window] ${name}: ${error.message}`))
+  await Promise.all([...granted.map((name) => set(name, 'granted')), ...refused.map((name) => set(name, 'denied'))])
 }
 
 export const installFrom = `http://${pageHost}`

@@ -248,7 +248,12 @@ export function keepWindows(around: Surroundings): WindowKeeper {
       { urlPattern: `${appOrigin}${around.files}*`, resourceType: 'Media' },
       { urlPattern: `https://*.${frameDomain}/*` },
     ]
+    // Not kept from one start to the next; a question of the browser about them would stand unseen and block the page.
+    const allowed = ['clipboard-read', 'clipboard-write', 'notifications'].map((name) =>
+      pipe.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin }).catch(() => {}),
+    )
     await Promise.all([
+      ...allowed,
       page.send('Page.enable'),
       page.send('Runtime.enable'),
       page.send('Fetch.enable', { patterns }),

@@ -3,6 +3,7 @@ import { version } from '../../package.json'
 import { closeDb, getDb } from '../db/database.ts'
 import { clearSessionForNewLaunch } from '../db/session.ts'
 import { setUserDataDir } from '../db/userData.ts'
+import { receiveArrivals } from '../links/arrivals.ts'
 import { ALL_DEEP_LINK_SCHEMES, claimsDeepLinks } from '../links/schemes.ts'
 import { type Platform, setPlatform } from '../platform/contract.ts'
 import { createPlatform } from '../platform/index.ts'
@@ -70,6 +71,7 @@ export async function startApplication({ page, folder }: Place): Promise<void> {
 
   await life.ready()
   await createCommandCenter()
+  receiveArrivals(createCommandCenter)
   stopTimers = runLater(afterWindow)
   await runNow(afterWindow)
   const missing = missingSteps([...beforeWindow, ...afterWindow])

@@ -33,7 +33,6 @@ export const beforeWindow: readonly Step[] = [
 export const afterWindow: readonly Step[] = [
   { file: 'menus/appMenu', run: 'startAppMenu' },
   { file: 'upkeep/backups', run: 'backUpOnLaunch', after: 2 * SECOND },
-  { file: 'mdext/mdext', run: 'startExternalMarkdown' },
   { file: 'notifications/scheduler', run: 'startNotificationScheduler' },
   { file: 'calendar/sync', run: 'startCalendarSync' },
   { file: 'mail/sync', run: 'startMailSync' },

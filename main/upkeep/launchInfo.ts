@@ -1,12 +1,8 @@
 // Whether this start is the first one of a new version.
+import type { LaunchInfo } from '../../bridge/families/app.ts'
 import { readJsonFile, writeJsonFile } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
 
-export interface LaunchInfo {
-  version: string
-  previousVersion: string | null
-  updated: boolean
-}
 const FILE = 'launch-version.json'
 let cached: LaunchInfo | null = null
 

@@ -52,3 +52,10 @@ export interface HistoryEntry {
   host: string | null
   visitCount: number
 }
+
+export type EnergyLevel = 'low' | 'medium' | 'high'
+export interface EnergyEntry {
+  id: string
+  ts: number
+  level: EnergyLevel
+}

@@ -143,9 +143,7 @@ function writeNumber(value: number, parts: Part[], signed: boolean): string {
   const lastPlace = whole.findLastIndex(isPlace)
   const thousands = whole.filter(({ mark }, k) => mark === ',' && k > lastPlace).length
   const grouped = whole.some(({ mark }, k) => mark === ',' && k < lastPlace)
-  let size = Number(`${Math.abs(value)}`) * 100 ** percents
-  if (percents) size = Number(size.toPrecision(15))
-  size /= 1000 ** thousands
+  let size = Math.abs(value)
   let power = 0
   if (exponent && size) {
     const [mantissa, natural] = size.toExponential().split('e')
@@ -153,7 +151,7 @@ function writeNumber(value: number, parts: Part[], signed: boolean): string {
     power = Number(size.toExponential(places).split('e')[1])
     size = Number(mantissa) / 10 ** (power - Number(natural))
   }
-  const [digits = '0', rest = ''] = fixedText(size, places).split('.')
+  const [digits = '0', rest = ''] = fixedText(size, places, exponent ? 0 : percents * 2 - thousands * 3).split('.')
   const written = exponent ? parts.map((part) => (part === exponent ? { mark: '', text: powerText(part.text, power) } : part)) : parts
   const before = fillWhole(written.slice(0, whole.length), digits, grouped)
   const after = point < 0 ? '' : `.${fillDecimals(written.slice(point + 1), rest)}`

@@ -34,9 +34,9 @@ export function roundDecimals(value: number, decimals: number): number {
   return value < 0 ? -size || 0 : size
 }
 
-/** The size of a number with fixed decimals, never with an exponent or a sign. */
-export function fixedText(value: number, decimals: number): string {
-  const digits = scaledDigits(Math.abs(value), decimals).padStart(decimals + 1, '0')
+/** The size of a number times 10^power with fixed decimals, never with an exponent or a sign. */
+export function fixedText(value: number, decimals: number, power = 0): string {
+  const digits = scaledDigits(Math.abs(value), decimals + power).padStart(decimals + 1, '0')
   return decimals ? `${digits.slice(0, -decimals)}.${digits.slice(-decimals)}` : digits
 }
 

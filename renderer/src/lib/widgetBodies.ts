@@ -1,24 +1,12 @@
 // What draws each kind of widget. A kinds.tsx in any folder below widgets/ exports `kinds`, a list of these; nothing else has to be told.
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
 import type { Widget } from '../../../shared/records/widget.ts'
+import type { ContextMenuItem } from './menu/items.ts'
 
 export interface WidgetBodyProps {
   widget: Widget
   /** The place around it has a header of its own: the body leaves out its frame and draws its content alone. */
   inline?: boolean
-}
-
-export interface WidgetMenuRow {
-  id: string
-  label: string
-  icon?: string
-  /** Shown when it is set: a row that switches something. */
-  checked?: boolean
-  /** The reason, for a row that cannot be chosen now. */
-  disabled?: string
-  danger?: boolean
-  children?: WidgetMenuRow[]
-  run?: () => unknown
 }
 
 export interface WidgetKindBody {
@@ -31,7 +19,7 @@ export interface WidgetKindBody {
    */
   preview?: ComponentType<{ widget: Widget }>
   /** Rows of the widget's own menu, asked for each time it opens. */
-  menuRows?: (widget: Widget) => WidgetMenuRow[]
+  menuRows?: (widget: Widget) => readonly ContextMenuItem[]
   /** Keeps the body mounted wherever the desk is scrolled to: for what plays, records or holds a live page. */
   keepMounted?: (widget: Widget) => boolean
   /** "none": nothing is drawn in places with a header of their own. "full": the same as on the desk. */

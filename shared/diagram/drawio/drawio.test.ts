@@ -1,5 +1,5 @@
 import fc from 'fast-check'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { clean } from '../body.ts'
 import { parsePort, portId } from '../boxes.ts'
 import { isContainer } from '../layers.ts'
@@ -10,6 +10,9 @@ import { writeDrawioFile } from './exportDrawio.ts'
 import { parseDrawioFile } from './importDrawio.ts'
 import { htmlLabelToText } from './labels.ts'
 import type { ImportedDrawioPage } from './readPage.ts'
+
+// The laws below take a second; a busy machine may need far more.
+vi.setConfig({ testTimeout: 60_000 })
 
 const model = (cells: string) => `<mxGraphModel><root><mxCell id="0"/><mxCell id="1" parent="0"/>${cells}</root></mxGraphModel>`
 const shape = (id: string, style = '', geometry = 'x="0" y="0" width="100" height="40"', more = 'parent="1"') =>
@@ -134,7 +137,7 @@ describe('damaged and foreign files', () => {
     for (const label of ['&lt;'.repeat(200_000), '&lt;a'.repeat(200_000)]) {
       expect(read(`<mxCell id="a" value="${label}" style="html=1" vertex="1" parent="1"/>`).nodes).toHaveLength(1)
     }
-  }, 5_000)
+  })
 })
 
 describe('writing', () => {

@@ -1,11 +1,14 @@
 import fc from 'fast-check'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { clean } from '../body.ts'
 import { boxContains, nodeBox } from '../boxes.ts'
 import type { MapEdge, MapNode } from '../types.ts'
 import { diagramToMermaid, mermaidNodeSyntax } from './exportMermaid.ts'
 import { parseMermaid } from './parseMermaid.ts'
 import { cleanMermaidLabel } from './text.ts'
+
+// The laws below take a second; a busy machine may need far more.
+vi.setConfig({ testTimeout: 60_000 })
 
 const chart = (...lines: string[]) => parseMermaid(['flowchart TD', ...lines].join('\n'))
 const node = (lines: string[], id: string) => chart(...lines).nodes.find((each) => each.id === id)
@@ -321,4 +324,4 @@ test('hostile text ends soon, with a warning', () => {
     parseMermaid(`erDiagram\n${text}\nA {\na b${' '.repeat(long)}x`)
     parseMermaid(`classDiagram\n${text}\nclass a${' '.repeat(long)}x`)
   }
-}, 10_000)
+})

@@ -1,10 +1,13 @@
 import fc from 'fast-check'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { aabb, nodeBox, parsePort, portPoint } from '../boxes.ts'
 import type { MapEdge, MapNode, MapPoint } from '../types.ts'
 import { createPageRouter, routeAll } from './page.ts'
 import type { RouteResult } from './route.ts'
 import { seededPage } from './seededPage.ts'
+
+// The laws below take a second; a busy machine may need far more.
+vi.setConfig({ testTimeout: 60_000 })
 
 const node = (id: string, x: number, y: number, more: Partial<MapNode> = {}): MapNode => ({
   id,

@@ -1,6 +1,7 @@
 // Keeps the results of a workbook. A change marks what hangs on it and computes that once, in order, from lists instead
 // of by recursion, so that a chain of any length works.
 import type { NamedRanges, Sheet, SheetBody } from '../body.ts'
+import { readSeries, type Sparkline } from '../functions/sparkline.ts'
 import { parseNamedReference, type RangeNode, type RefNode } from '../language/parse.ts'
 import { CIRCLE, type Content, displayText, errorOf, FormulaError, UNREADABLE, type Value } from '../values.ts'
 import { type Area, ArrayBlock, type Block } from './blocks.ts'
@@ -294,13 +295,17 @@ export class Calculator implements Cells {
     }
   }
 
+  #begin(formula: number): Run {
+    const { tabs, rows, columns, starts, operands, texts } = this.#formulas
+    this.#run.begin(tabs[formula] ?? 0, rows[formula] ?? 0, columns[formula] ?? 0, operands, texts, starts[formula] ?? 0)
+    return this.#run
+  }
+
   #attempt(formula: number): Content | typeof WAITING {
-    const { shapes, tabs, rows, columns, starts, operands, texts } = this.#formulas
-    const shape = shapes[formula]
+    const shape = this.#formulas.shapes[formula]
     if (!shape) return UNREADABLE
-    const run = this.#run
-    const tab = tabs[formula] ?? 0
-    run.begin(tab, rows[formula] ?? 0, columns[formula] ?? 0, operands, texts, starts[formula] ?? 0)
+    const run = this.#begin(formula)
+    const { tab } = run
     try {
       const value = shape.spills ? this.#spill(formula, tab, shape.root.block(run)) : shape.root.value(run)
       if (value === undefined) return shape.root.value(run)
@@ -396,6 +401,21 @@ export class Calculator implements Cells {
   /** What the spilled results cover, by cell key, anchors included. */
   spills(tab: number): Map<string, string> {
     return this.#spillsOf(tab)?.toMap() ?? new Map()
+  }
+
+  /** What a cell draws in place of its text, when its formula is a SPARKLINE. */
+  sparkline(tab: number, r: number, c: number): Sparkline | undefined {
+    const formula = this.#tabs[tab]?.columns[c]?.formulaAt(r) ?? -1
+    const series = this.#formulas.shapes[formula]?.series
+    if (!series) return undefined
+    this.#settle(formula)
+    this.#begin(formula)
+    try {
+      return readSeries(series, this.#run)
+    } catch {
+      this.#wanted.length = 0
+      return undefined
+    }
   }
 
   /** Why a cell shows an error, as a sentence; undefined when it shows none. */

@@ -32,6 +32,8 @@ export interface Shape {
   fixed: { tab: number | undefined; area: RefNode | RangeNode }[]
   /** Its value changes by itself. */
   volatile: boolean
+  /** The arguments of a formula that is one SPARKLINE call. */
+  series: Arguments | undefined
   /** One call of an array function, which may fill the cells around. */
   spills: boolean
 }
@@ -227,23 +229,23 @@ class LetOperand extends Operand {
 }
 
 class CallOperand extends Operand {
+  readonly args: Arguments
   readonly #called: SheetFunction
-  readonly #args: Arguments
   override readonly many: boolean
   constructor(called: SheetFunction, args: Arguments) {
     super()
     this.#called = called
-    this.#args = args
+    this.args = args
     this.many = called.array !== undefined
   }
   value(run: Run): Value {
     const { value, array } = this.#called
-    const result = value ? value(this.#args, run) : array ? firstOf(array(this.#args, run)) : fail('#NAME?')
+    const result = value ? value(this.args, run) : array ? firstOf(array(this.args, run)) : fail('#NAME?')
     return typeof result === 'number' && !Number.isFinite(result) ? fail('#NUM!') : result
   }
   override block(run: Run): Block {
     const { array } = this.#called
-    return array ? array(this.#args, run) : super.block(run)
+    return array ? array(this.args, run) : super.block(run)
   }
 }
 
@@ -271,7 +273,7 @@ const VOLATILE = new Set(['NOW', 'TODAY', 'RAND', 'RANDBETWEEN'])
 
 /** Walks a tree in the order of its text, so that the operands of the shape get their places. */
 class Compiler {
-  readonly shape: Omit<Shape, 'root'> = { size: 0, cells: [], ranges: [], texts: [], fixed: [], volatile: false, spills: false }
+  readonly shape: Omit<Shape, 'root' | 'series' | 'spills'> = { size: 0, cells: [], ranges: [], texts: [], fixed: [], volatile: false }
   readonly #names: Names
   #bound: string[] = []
 
@@ -392,6 +394,7 @@ class WrongCount extends Operand {
 export function compileShape(tree: FormulaNode, names: Names): Shape {
   const compiler = new Compiler(names)
   const root = compiler.compile(tree)
-  return { ...compiler.shape, root, spills: tree.kind === 'call' && DYNAMIC_ARRAY_FUNCTIONS.has(tree.name) }
+  const called = tree.kind === 'call' ? tree.name : ''
+  const series = called === 'SPARKLINE' && root instanceof CallOperand ? root.args : undefined
+  return { ...compiler.shape, root, series, spills: DYNAMIC_ARRAY_FUNCTIONS.has(called) }
 }
-

@@ -78,9 +78,9 @@ export class Formulas {
     let shape = this.#known.get(key)
     if (shape === undefined) {
       const tree = parseFormula(text.slice(start))
-      shape = tree ? compileShape(tree, this.#names) : null
-      // The scan and the parser must agree on what is an operand, else two formulas would share the wrong cells.
-      if (shape && shape.size !== this.#scan.count) throw new Error(`The operands of "${text}" were misread.`)
+      const read = tree ? compileShape(tree, this.#names) : null
+      // Were scan and parser not to agree on what is an operand, two formulas would share the wrong cells.
+      shape = read?.size === this.#scan.count ? read : null
       this.#known.set(key, shape)
     }
     return shape

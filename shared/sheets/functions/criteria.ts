@@ -62,7 +62,7 @@ export type Criterion = (content: Content | undefined) => boolean
 function equals(operand: string): Criterion {
   const number = readNumber(operand)
   if (number !== undefined) return (found) => found === number || (typeof found === 'string' && readNumber(found) === number)
-  if (isErrorCode(operand)) return (found) => (found instanceof FormulaError ? found.code : found) === operand
+  if (isErrorCode(operand)) return (found) => found instanceof FormulaError && found.code === operand
   if (/^(true|false)$/i.test(operand)) return (found) => found === (operand.length === 4)
   const test = hasWildcards(operand) ? wildcardTest(operand) : undefined
   const lower = operand.toLowerCase()
@@ -95,6 +95,8 @@ export function readCriterion(criterion: Content): Criterion {
   const isBlank: Criterion = (found) => found === null || found === undefined
   if (operator === '=') return operand === '' ? isBlank : equals(operand)
   if (operator !== '<>') return compares(operator, operand)
+  const number = readNumber(operand)
+  if (number !== undefined) return (found) => found !== number
   const same = operand === '' ? isBlank : equals(operand)
   return (found) => !same(found)
 }

@@ -11,8 +11,12 @@ export function MenuSurface({ className, ...rest }: ComponentProps<'div'>) {
 export interface MenuRowProps extends Omit<ComponentProps<'button'>, 'children'> {
   label: ReactNode
   icon?: string
+  /** Drawn in place of the icon. */
+  picture?: ReactNode
   /** The shortcut as the platform writes it; for a disabled row the reason. */
   end?: ReactNode
+  /** Why the row is disabled: in place of the shortcut while it is short, else on a line of its own. */
+  hint?: string
   /** Red, and last in its menu. */
   danger?: boolean
   /** Set for rows that switch something; shows a check while true. */
@@ -23,7 +27,11 @@ export interface MenuRowProps extends Omit<ComponentProps<'button'>, 'children'>
   submenu?: boolean
 }
 
-export function MenuRow({ label, icon, end, danger, checked, active, submenu, disabled, className, onClick, ...rest }: MenuRowProps) {
+const SHORT_HINT = 26
+
+export function MenuRow(row: MenuRowProps) {
+  const { label, icon, picture, end, hint, danger, checked, active, submenu, disabled, className, onClick, ...rest } = row
+  const below = hint && hint.length > SHORT_HINT
   return (
     // A disabled row keeps its focus and its reason, so it is no disabled button.
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a checked row has the role that supports it
@@ -34,13 +42,17 @@ export function MenuRow({ label, icon, end, danger, checked, active, submenu, di
       aria-disabled={disabled || undefined}
       aria-haspopup={submenu ? 'menu' : undefined}
       tabIndex={-1}
-      className={join(styles.row, active && styles.active, danger && styles.danger, disabled && styles.off, className)}
+      className={join(styles.row, active && styles.active, danger && styles.danger, disabled && styles.off, below && styles.tall, className)}
+      title={hint}
       onClick={disabled ? undefined : onClick}
       {...rest}
     >
-      <SymbolIcon name={checked ? 'check' : (icon ?? '')} size={16} />
-      <span className={styles.label}>{label}</span>
-      {end && <span className={styles.end}>{end}</span>}
+      {(!checked && picture) || <SymbolIcon name={checked ? 'check' : (icon ?? '')} size={16} />}
+      <span className={styles.label}>
+        {label}
+        {below && <small>{hint}</small>}
+      </span>
+      {(end || hint) && <span className={styles.end}>{hint && !below ? hint : end}</span>}
       {submenu && <SymbolIcon name="chevron_right" size={16} className={styles.further} />}
     </button>
   )

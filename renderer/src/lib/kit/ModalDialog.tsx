@@ -1,6 +1,7 @@
 // The frame of every dialog: dims the window, takes the focus, keeps the Tab key inside, and gives the focus back.
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
 import styles from './ModalDialog.module.css'
 
@@ -36,19 +37,17 @@ export function ModalDialog({
   children,
 }: ModalDialogProps) {
   const panel = useRef<HTMLDivElement>(null)
+  const [giveBack] = useState(rememberFocus)
 
   useEffect(() => {
-    const before = document.activeElement
     const inside = panel.current
     // Something inside may have taken the focus itself.
-    if (inside && !inside.contains(before)) {
+    if (inside && !inside.contains(document.activeElement)) {
       const first = [...inside.querySelectorAll<HTMLElement>(focusable)].find(usable)
       ;(first ?? inside).focus()
     }
-    return () => {
-      if (before instanceof HTMLElement && before.isConnected) before.focus()
-    }
-  }, [])
+    return giveBack
+  }, [giveBack])
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {

@@ -126,6 +126,7 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
             <TextField
               label="Name"
               value={name}
+              autoFocus
               error={replacing ? 'A file of this name is there already. Replace it?' : undefined}
               onChange={(value) => {
                 setName(value)

@@ -1,37 +1,218 @@
-// The tree of rooms and desks as the window knows it, with the desk that is open.
-import type { Node } from '../../../../shared/records/node.ts'
+// The tree of rooms and desks as the window knows it, with the desk that is open. Every change of the tree goes through here.
+import type { Node, NodeDraft, NodePatch } from '../../../../shared/records/node.ts'
 import { api } from '../api/index.ts'
+import { playCompletionFanfare } from '../sound/sounds.ts'
+import { playHapticCue } from '../sound/haptics.ts'
+import { scheduleChangeNotice } from '../store/changeNotice.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
+import { emitNodeAttrs, emitNodeCreate, emitNodeDelete, emitNodeParent, emitNodeRestore, emitNodeTitle } from '../store/syncEmitter.ts'
+import { recordTrail } from '../store/trail.ts'
+import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 
 interface NodeState {
   nodes: Node[]
   activeTaskId: string | null
+  /** Whether a branch of the tree is open. */
+  expanded: Record<string, boolean>
   loading: boolean
+  /** True once the list has been read, also when reading it again failed. */
   loaded: boolean
   error: string | null
   refresh(): Promise<void>
+  create(draft: NodeDraft): Promise<Node>
+  update(id: string, patch: NodePatch): Promise<void>
+  remove(id: string): Promise<void>
+  removeMany(ids: readonly string[]): Promise<void>
+  /** `parentId` null for the top, `beforeId` null for the end. */
+  move(id: string, parentId: string | null, beforeId: string | null): Promise<void>
+  moveToOrg(id: string, orgId: string, teamId?: string | null): Promise<string[]>
   setActive(id: string | null): void
+  toggleExpand(id: string): void
+  expand(id: string, open: boolean): void
 }
 
-const attempts = 3
+const ATTEMPTS = 3
+const UNDOABLE = ['title', 'description', 'status', 'priority', 'interest', 'importance', 'dueDate'] as const
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
+const counted = (count: number) => `Delete ${count} ${count === 1 ? 'item' : 'items'}`
 
-export const useNodeStore = createWindowStore<NodeState>((set) => ({
-  nodes: [],
-  activeTaskId: null,
-  loading: false,
-  loaded: false,
-  error: null,
-  async refresh() {
+/** What else happens when a desk opens or goes: the memory of visits and the desk's chat listen here. */
+export interface NodeListener {
+  opened?(deskId: string): void
+  removed?(node: Node): void
+}
+const listeners = new Set<NodeListener>()
+export function onNodes(listener: NodeListener): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export const useNodeStore = createWindowStore<NodeState>((set, get) => {
+  const find = (id: string) => get().nodes.find((node) => node.id === id)
+  const refresh = async () => {
     set({ loading: true })
     for (let attempt = 1; ; attempt++) {
       try {
         return set({ nodes: (await api.nodes.list()) as Node[], loading: false, loaded: true, error: null })
       } catch (error) {
-        if (attempt === attempts) return set({ loading: false, error: error instanceof Error ? error.message : String(error) })
+        if (attempt === ATTEMPTS) return set({ loading: false, error: error instanceof Error ? error.message : String(error) })
         await pause(attempt * 300)
       }
     }
-  },
-  setActive: (id) => set({ activeTaskId: id }),
-}))
+  }
+  const drop = (ids: readonly string[]) => {
+    const gone = new Set(ids)
+    emitNodeDelete([...ids])
+    const { nodes, activeTaskId } = get()
+    set({ nodes: nodes.filter((node) => !gone.has(node.id)), activeTaskId: activeTaskId && gone.has(activeTaskId) ? null : activeTaskId })
+    scheduleChangeNotice()
+  }
+  /** Deletes one after the other and undoes all together. A failure half-way keeps what was done, and its undo. */
+  const removeAll = async (ids: readonly string[], label: (known: Node[]) => string) => {
+    const known: Node[] = []
+    let trashed: string[] = []
+    let failure: { error: unknown } | null = null
+    for (const id of ids) {
+      const node = find(id)
+      try {
+        trashed.push(...(await api.nodes.delete(id)))
+        if (node) known.push(node)
+      } catch (error) {
+        failure = { error }
+        break
+      }
+    }
+    if (trashed.length) {
+      drop(trashed)
+      for (const node of known) for (const listener of listeners) listener.removed?.(node)
+      const done = ids.slice(0, failure ? known.length : ids.length)
+      recordUndoWithToast({
+        label: label(known),
+        undo: async () => {
+          await api.nodes.restore(trashed)
+          emitNodeRestore(trashed)
+          await refresh()
+        },
+        redo: async () => {
+          const again: string[] = []
+          for (const id of done) again.push(...(await api.nodes.delete(id)))
+          trashed = again
+          emitNodeDelete(again)
+          await refresh()
+        },
+      })
+    }
+    if (failure) throw failure.error
+  }
+  const place = async (id: string, parentId: string | null, beforeId: string | null) => {
+    if (!(await api.nodes.move(id, parentId, beforeId))) return false
+    set({ nodes: (await api.nodes.list()) as Node[] })
+    scheduleChangeNotice()
+    emitNodeParent(id, parentId)
+    const moved = find(id)
+    if (moved) emitNodeAttrs(id, { sortOrder: moved.sortOrder })
+    if (parentId) get().expand(parentId, true)
+    return true
+  }
+
+  return {
+    nodes: [],
+    activeTaskId: null,
+    expanded: {},
+    loading: false,
+    loaded: false,
+    error: null,
+    refresh,
+
+    async create(draft) {
+      const node = await api.nodes.create(draft)
+      set(({ nodes }) => ({ nodes: [...nodes.filter((one) => one.id !== node.id), node] }))
+      scheduleChangeNotice()
+      emitNodeCreate(node)
+      if (draft.parentId) get().expand(draft.parentId, true)
+      let trashed: string[] = []
+      recordUndo({
+        label: `Create ${node.kind}`,
+        undo: async () => {
+          trashed = await api.nodes.delete(node.id)
+          drop(trashed)
+          await refresh()
+        },
+        redo: async () => {
+          await api.nodes.restore(trashed)
+          emitNodeRestore(trashed)
+          await refresh()
+        },
+      })
+      return node
+    },
+
+    async update(id, patch) {
+      const before = find(id)
+      const after = await api.nodes.update(id, patch)
+      const isFinished = patch.status === 'done' && before?.kind === 'task' && before.status !== 'done'
+      if (isFinished) api.signals.record({ kind: 'desk_closed', targetKind: 'desk', targetRef: id }).catch(() => {})
+      if (!after) return
+      set(({ nodes }) => ({ nodes: nodes.map((node) => (node.id === id ? after : node)) }))
+      scheduleChangeNotice()
+      if (patch.title !== undefined) emitNodeTitle(id, patch.title)
+      if ('parentId' in patch) emitNodeParent(id, patch.parentId ?? null)
+      emitNodeAttrs(id, patch)
+      const changed = UNDOABLE.filter((key) => key in patch)
+      if (before && changed.length) {
+        const values = (from: NodePatch): NodePatch => Object.fromEntries(changed.map((key) => [key, from[key]]))
+        const replay = (wanted: NodePatch) => async () => {
+          await api.nodes.update(id, wanted)
+          emitNodeAttrs(id, wanted)
+          await refresh()
+        }
+        const label = changed.includes('title') ? `Rename ${before.kind}` : changed.includes('status') ? 'Change status' : 'Edit'
+        recordUndo({ label, undo: replay(values(before)), redo: replay(values(patch)) })
+      }
+      if (isFinished) {
+        playCompletionFanfare()
+        playHapticCue('success')
+      }
+    },
+
+    remove: (id) => {
+      const node = find(id)
+      return removeAll([id], () => `Delete ${node?.kind ?? 'item'}${node?.title ? ` “${node.title}”` : ''}`)
+    },
+    removeMany: (ids) => removeAll(ids, (known) => counted(known.length)),
+
+    async move(id, parentId, beforeId) {
+      const node = find(id)
+      const oldParent = node?.parentId ?? null
+      const siblings = get()
+        .nodes.filter((one) => (one.parentId ?? null) === oldParent)
+        .sort((a, b) => a.sortOrder - b.sortOrder)
+      const follower = (list: readonly Node[]) => list[list.findIndex((one) => one.id === id) + 1]?.id ?? null
+      const oldFollower = node ? follower(siblings) : null
+      if (!(await place(id, parentId, beforeId))) return
+      if (parentId === oldParent && beforeId === oldFollower) return
+      recordUndo({ label: 'Move', undo: () => place(id, oldParent, oldFollower), redo: () => place(id, parentId, beforeId) })
+    },
+
+    async moveToOrg(id, orgId, teamId) {
+      const ids = await api.nodes.moveToOrg(id, orgId, teamId ?? null)
+      if (ids.length) {
+        await refresh()
+        scheduleChangeNotice()
+      }
+      return ids
+    },
+
+    setActive(id) {
+      const { activeTaskId: from } = get()
+      if (id && id !== from) {
+        const titleOf = (nodeId: string | null) => (nodeId && find(nodeId)?.title) || null
+        recordTrail('task_switched', id, { fromTaskId: from, toTaskId: id, fromTitle: titleOf(from), toTitle: titleOf(id) })
+      }
+      set({ activeTaskId: id })
+      if (id) for (const listener of listeners) listener.opened?.(id)
+    },
+    toggleExpand: (id) => set(({ expanded }) => ({ expanded: { ...expanded, [id]: !expanded[id] } })),
+    expand: (id, open) => set(({ expanded }) => ({ expanded: { ...expanded, [id]: open } })),
+  }
+})

@@ -1,6 +1,16 @@
 // The organisations the user belongs to, the personal one first, and the one they work in.
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
+import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import { api } from '../api/index.ts'
+import { listOrganisations } from '../cloud/accountService.ts'
+import { flushPage } from '../link/flush.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
+import { useUndoStore } from '../undo/undo.ts'
+import { useViewStore } from '../view/viewStore.ts'
+import type { View } from '../view/views.ts'
+import { useAccountStore } from './account.ts'
+import { useConnectedAppStore } from './connectedApps.ts'
+import { useNodeStore } from './nodes.ts'
 
 export interface Organisation {
   id: string
@@ -14,14 +24,48 @@ interface OrgState {
   setActive(id: string): Promise<void>
 }
 
-export const useOrgStore = createWindowStore<OrgState>((set) => ({
-  orgs: [{ id: 'personal', name: 'Personal', personal: true }],
-  activeOrgId: 'personal',
-  async load() {
-    set({ activeOrgId: (await api.session.getActiveOrg()) || 'personal' })
-  },
-  async setActive(id) {
-    await api.session.setActiveOrg(id)
-    set({ activeOrgId: id })
-  },
-}))
+const personal: Organisation = { id: PERSONAL_ORG_ID, name: 'Personal', personal: true }
+const reloaders = new Set<() => unknown>()
+
+/** For stores whose records belong to an organisation: called when the user has changed to another one. */
+export function onOrgSwitch(reload: () => unknown): () => void {
+  reloaders.add(reload)
+  return () => reloaders.delete(reload)
+}
+onOrgSwitch(() => useNodeStore.getState().refresh())
+onOrgSwitch(() => useConnectedAppStore.getState().refresh())
+
+/** Such a screen shows something of the organisation that was left. */
+const namesAnObject = ({ kind, ...parameters }: View) => kind !== 'mdext' && Object.keys(parameters).some((name) => name !== 'app')
+
+export const useOrgStore = createWindowStore<OrgState>((set, get) => {
+  let known = false
+  return {
+    orgs: [personal],
+    activeOrgId: PERSONAL_ORG_ID,
+    async load() {
+      if (!known) set({ activeOrgId: (await api.session.getActiveOrg()) || PERSONAL_ORG_ID })
+      known = true
+      const { sessionToken } = useAccountStore.getState()
+      if (!sessionToken) return set({ orgs: [personal] })
+      const listed = await listOrganisations(sessionToken).catch(() => null)
+      if (!listed || useAccountStore.getState().sessionToken !== sessionToken) return
+      const others = listed.filter((org) => !isPersonalOrg({ personal: false, ...org }))
+      set({ orgs: [personal, ...others.map(({ id, name }) => ({ id, name, personal: false }))] })
+      const { activeOrgId, setActive } = get()
+      if (!isPersonalOrg(activeOrgId) && !others.some((org) => org.id === activeOrgId)) await setActive(PERSONAL_ORG_ID)
+    },
+    async setActive(id) {
+      if (id === get().activeOrgId) return
+      // What is typed and not yet saved belongs to the organisation that is left.
+      await flushPage()
+      await api.session.setActiveOrg(id)
+      set({ activeOrgId: id })
+      useNodeStore.getState().setActive(null)
+      useUndoStore.getState().clear()
+      const { view, goHome } = useViewStore.getState()
+      if (namesAnObject(view)) goHome()
+      await Promise.allSettled([...reloaders].map(async (reload) => reload()))
+    },
+  }
+})

@@ -16,7 +16,7 @@ const show = (kind: ViewKind, component: FunctionComponent<object>) => {
 }
 
 beforeEach(() => {
-  core = answerCalls({ nodes: { list: () => [] }, crash: { report: () => null } })
+  core = answerCalls({ nodes: { list: () => [] }, crash: { report: () => {} } })
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {

@@ -1,0 +1,5 @@
+import type { ombrixFiles } from '../../bridge/families/ombrixFiles.ts'
+import { takeOpenedFiles } from '../links/openedFiles.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Handlers<typeof ombrixFiles> = { takeOpened: takeOpenedFiles }

@@ -1,0 +1,102 @@
+// The application's own addresses: stored files, the documents of custom widgets, and media for development.
+import { existsSync } from 'node:fs'
+import { extname, join, resolve, sep } from 'node:path'
+import { getFile } from '../db/files.ts'
+import { getWidget } from '../db/widgets.ts'
+import type { AddressReply, AddressRequest } from '../platform/contract.ts'
+import { composeCustomWidgetDocument, cspFor } from '../web/customWidget/document.ts'
+
+export const LOCAL_FILE_PARTITION = 'zv-local-files'
+export const LOCAL_FILE_SESSION_REFUSED = ['http', 'https'] as const
+
+const say = (status: number, body: string): AddressReply => ({ status, headers: { 'Content-Type': 'text/plain; charset=utf-8' }, body })
+
+export async function refuseWeb(): Promise<AddressReply> {
+  return say(403, 'This view opens files from this computer only.')
+}
+
+export async function serveStoredFile({ host }: AddressRequest): Promise<AddressReply> {
+  try {
+    const file = getFile(host)
+    if (!file || !existsSync(file.storedPath)) return say(404, 'Not found')
+    return {
+      status: 200,
+      headers: { 'Content-Type': file.mimeType ?? 'application/octet-stream', 'Cache-Control': 'no-cache' },
+      body: { file: file.storedPath },
+    }
+  } catch (error) {
+    return say(500, `zv-file error: ${error}`)
+  }
+}
+
+type Inputs = (widgetId: string) => readonly unknown[]
+let resolveInputs: Inputs = () => []
+/** The knowledge service reads what is wired into a widget. */
+export function setWidgetInputs(resolve: Inputs): void {
+  resolveInputs = resolve
+}
+
+export async function serveWidgetDocument({ host, query }: AddressRequest): Promise<AddressReply> {
+  try {
+    if (!host) return say(400, 'No work widget id.')
+    const widget = getWidget(host)
+    if (!widget) return say(404, 'That work widget no longer exists.')
+    if (widget.kind !== 'custom') return say(403, 'Not a custom work widget.')
+    let content: Record<string, unknown>
+    try {
+      content = JSON.parse(widget.content || '{}') ?? {}
+    } catch {
+      return say(422, 'This work widget could not be read.')
+    }
+    const { code, state } = content
+    if (typeof code !== 'string' || !code.trim()) return say(404, 'This work widget has not been built yet.')
+    const net = content.net === true
+    const known = typeof state === 'object' && state !== null && !Array.isArray(state) ? (state as Record<string, unknown>) : {}
+    const document = composeCustomWidgetDocument({ code, state: known, net, dark: query.get('dark') === '1', inputs: resolveInputs(host) })
+    return {
+      status: 200,
+      headers: {
+        'Content-Type': 'text/html; charset=utf-8',
+        'Content-Security-Policy': cspFor(net),
+        'Cache-Control': 'no-store',
+        // Without these two the window's page shows an empty frame.
+        'Cross-Origin-Embedder-Policy': 'credentialless',
+        'Cross-Origin-Resource-Policy': 'cross-origin',
+      },
+      body: document,
+    }
+  } catch (error) {
+    return say(500, `Could not build this work widget: ${error}`)
+  }
+}
+
+const MEDIA = new Map([['mock-videos', 'Mock Videos']])
+const MEDIA_TYPES = new Map([
+  ['.mp4', 'video/mp4'],
+  ['.webm', 'video/webm'],
+])
+
+export function serveDevFile(folder: string) {
+  return async ({ host, path }: AddressRequest): Promise<AddressReply> => {
+    try {
+      const name = MEDIA.get(host)
+      if (!name) {
+        console.log('[zv-dev] forbidden subdir:', host)
+        return say(403, 'Forbidden')
+      }
+      const root = join(folder, name)
+      const file = resolve(root, decodeURIComponent(path).replace(/^\/+/, ''))
+      if (file !== root && !file.startsWith(root + sep)) return say(403, 'Forbidden')
+      if (!existsSync(file)) {
+        console.log('[zv-dev] file does not exist on disk:', file)
+        return say(404, 'Not found')
+      }
+      const type = MEDIA_TYPES.get(extname(file).toLowerCase()) ?? 'application/octet-stream'
+      console.log(`[zv-dev] served ${host}${path} → ${file}`)
+      return { status: 200, headers: { 'Content-Type': type, 'Cache-Control': 'no-cache' }, body: { file } }
+    } catch (error) {
+      console.error('[zv-dev] handler threw:', error)
+      return say(500, `zv-dev error: ${error}`)
+    }
+  }
+}

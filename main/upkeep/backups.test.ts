@@ -1,0 +1,55 @@
+import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createNode, listNodes } from '../db/nodes.ts'
+import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { setPlatform } from '../platform/contract.ts'
+import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import { autoBackupOnLaunch, chooseAndRestore, exportBackup } from './backups.ts'
+
+let database: TestDatabase
+let platform: StandIn
+beforeEach(() => {
+  database = openTestDatabase()
+  platform = createStandInPlatform({ folder: database.folder })
+  setPlatform(platform)
+})
+afterEach(() => database.end())
+
+test('a launch backup is due every twelve hours, never of an empty workspace, and seven are kept', async () => {
+  expect(await autoBackupOnLaunch()).toBeNull()
+  createNode({ kind: 'task', title: 'Desk' })
+  expect(await autoBackupOnLaunch()).not.toBeNull()
+  expect(await autoBackupOnLaunch()).toBeNull()
+  const folder = join(database.folder, 'backups')
+  for (let k = 1; k <= 8; k++) {
+    for (const name of readdirSync(folder)) utimesSync(join(folder, name), k, k)
+    await new Promise((done) => setTimeout(done, 2))
+    expect(await autoBackupOnLaunch()).not.toBeNull()
+  }
+  expect(readdirSync(folder)).toHaveLength(7)
+})
+
+test('a restore brings the workspace back, keeps the present one, and refuses what is no backup', async () => {
+  createNode({ kind: 'task', title: 'Before' })
+  const file = join(database.folder, 'mine.zvbackup')
+  platform.answers.saveAs.push(file)
+  expect(await exportBackup()).toEqual({ ok: true, path: file })
+  createNode({ kind: 'task', title: 'After' })
+  const titles = () => listNodes().map(({ title }) => title)
+
+  const text = join(database.folder, 'x.zvbackup')
+  writeFileSync(text, 'only text')
+  platform.answers.pick.push([text], [file], [file])
+  expect(await chooseAndRestore()).toEqual({ ok: false, error: 'That file is damaged or is not a backup.' })
+  expect(await chooseAndRestore()).toEqual({ ok: false, canceled: true })
+  expect(titles()).toContain('After')
+
+  platform.answers.ask.push(1)
+  const restored = await chooseAndRestore()
+  expect(titles()).toEqual(['Before'])
+  platform.answers.pick.push([restored.ok ? restored.safetyBackupPath : ''])
+  platform.answers.ask.push(1)
+  await chooseAndRestore()
+  expect(titles().sort()).toEqual(['After', 'Before'])
+})

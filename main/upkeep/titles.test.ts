@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createDocument, getDocument } from '../db/documents.ts'
+import { createNode, getNode } from '../db/nodes.ts'
+import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { createWidget } from '../db/widgets.ts'
+import { runTitleBackfill } from './titles.ts'
+
+let database: TestDatabase
+beforeAll(() => {
+  database = openTestDatabase()
+})
+afterAll(() => database.end())
+
+test('what has no name gets one from its words, then by the model; what the user named or names meanwhile stays', async () => {
+  const desk = (title: string, description = '') => createNode({ kind: 'task', title, description }).id
+  const newYork = desk('New York', 'Plan the long weekend in spring')
+  const unnamed = desk('New desk 2', 'Order the glazes before Friday')
+  const byWidget = desk('Untitled')
+  createWidget({ taskId: byWidget, kind: 'note', title: 'Note', content: 'Call the electrician about the kiln' })
+  const short = desk('Untitled', '42')
+  const renamed = desk('Untitled', '43')
+  const empty = desk('Untitled')
+  const document = createDocument({
+    docType: 'doc',
+    title: '',
+    body: { type: 'doc', content: [{ type: 'text', text: 'Opening speech for Saturday' }] },
+  }).id
+  const before = getDocument(document)?.updatedAt
+
+  const asked: (readonly string[])[] = []
+  const result = await runTitleBackfill({
+    nameTexts: async (texts) => {
+      asked.push(texts)
+      database.db.prepare("UPDATE nodes SET title = 'Mine' WHERE id = ?").run(renamed)
+      return new Map(texts.map((text, at) => [at, `Number ${text}`]))
+    },
+  })
+  expect(result).toEqual({ found: 6, derived: 3, byModel: 1, skipped: 2 })
+  expect(asked.flat().sort()).toEqual(['42', '43'])
+  expect([newYork, unnamed, byWidget, short, renamed, empty].map((id) => getNode(id)?.title)).toEqual([
+    'New York',
+    'Order the glazes before Friday',
+    'Call the electrician about the kiln',
+    'Number 42',
+    'Mine',
+    'Untitled',
+  ])
+  expect(getDocument(document)).toMatchObject({ title: 'Opening speech for Saturday', updatedAt: before })
+  expect(await runTitleBackfill({ nameTexts: null })).toEqual({ found: 1, derived: 0, byModel: 0, skipped: 1 })
+})

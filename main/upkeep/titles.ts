@@ -1,0 +1,110 @@
+// Names what the user left unnamed: from its own words where they give a title, else by the model when that is allowed.
+import { cleanDerivedTitle, deriveTitle, isUntitled, textFromBody } from '../../shared/titles.ts'
+import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { inTransaction, sql } from '../db/statements.ts'
+import { getWidgetFile } from '../db/widgetFiles.ts'
+
+const MODEL_MOST = 40
+const MODEL_AT_ONCE = 20
+const MODEL_TEXT = 400
+
+type Table = 'documents' | 'nodes'
+interface Unnamed {
+  table: Table
+  id: string
+  isWidgetFile: boolean
+  text: string
+}
+/** Answers a title, or nothing, for each text by its number. */
+export type NameTexts = (texts: readonly string[]) => Promise<ReadonlyMap<number, string>>
+
+function isUnnamed(table: Table, id: string, isWidgetFile: boolean): boolean {
+  if (isWidgetFile) {
+    const file = getWidgetFile(id)
+    return file !== null && !file.trashed && (file.titleSource === 'placeholder' || isUntitled(file.title))
+  }
+  const title = sql<[string], { title: string }>(`SELECT title FROM ${table} WHERE id = ? AND trashed_at IS NULL`).get(id)
+  return title !== undefined && isUntitled(title.title)
+}
+
+function findUnnamed(): Unnamed[] {
+  const documents = sql<[], { id: string; doc_type: string; title: string; body: string }>(
+    `SELECT id, doc_type, title, body FROM documents WHERE trashed_at IS NULL
+     AND (trim(title) = '' OR length(title) <= 40 OR doc_type = 'widget')`,
+  )
+  const found: Unnamed[] = []
+  for (const { id, doc_type, title, body } of documents.iterate()) {
+    const isWidgetFile = doc_type === 'widget'
+    if (isWidgetFile ? /"titleSource":\s*"placeholder"/.test(body) || isUntitled(title) : isUntitled(title))
+      found.push({ table: 'documents', id, isWidgetFile, text: textFromBody(isWidgetFile ? contentOf(body) : body) })
+  }
+  const desks = sql<[], { id: string; title: string; description: string | null }>(
+    "SELECT id, title, description FROM nodes WHERE kind = 'task' AND archived = 0 AND trashed_at IS NULL AND length(title) <= 40",
+  ).all()
+  const widgets = sql<[string], { content: string }>(
+    'SELECT content FROM widgets WHERE task_id = ? AND trashed_at IS NULL ORDER BY created_at LIMIT 12',
+  )
+  for (const { id, title, description } of desks) {
+    if (!isUntitled(title)) continue
+    const words = [description ?? '', ...widgets.all(id).map(({ content }) => textFromBody(content))]
+    found.push({ table: 'nodes', id, isWidgetFile: false, text: words.filter(Boolean).join('\n') })
+  }
+  return found
+}
+
+function contentOf(body: string): unknown {
+  try {
+    return (JSON.parse(body) as { content?: unknown }).content
+  } catch {
+    return ''
+  }
+}
+
+/** The time of the last change stays, so that old things don't move to the top of every list. */
+function name({ table, id, isWidgetFile }: Unnamed, title: string, source: 'derived' | 'model'): boolean {
+  return inTransaction(() => {
+    // The user may have typed one while the model was at work.
+    if (!isUnnamed(table, id, isWidgetFile)) return false
+    sql(`UPDATE ${table} SET title = ? WHERE id = ?`).run(title, id)
+    if (isWidgetFile) {
+      sql("UPDATE documents SET body = json_set(body, '$.titleSource', ?) WHERE id = ?").run(source, id)
+      sql('UPDATE widgets SET title = ? WHERE sync_group_id = ?').run(title, toWidgetFileRef(id))
+    }
+    return true
+  })
+}
+
+export interface TitleBackfill {
+  found: number
+  derived: number
+  byModel: number
+  skipped: number
+}
+
+export async function runTitleBackfill({ nameTexts }: { nameTexts: NameTexts | null }): Promise<TitleBackfill> {
+  const unnamed = findUnnamed()
+  const rest: Unnamed[] = []
+  let derived = 0
+  for (const item of unnamed) {
+    const title = deriveTitle({ text: item.text })
+    if (title && name(item, title, 'derived')) derived++
+    else if (!title) rest.push(item)
+  }
+  let byModel = 0
+  const readable = nameTexts ? rest.filter(({ text }) => text.trim()).slice(0, MODEL_MOST) : []
+  for (let from = 0; nameTexts && from < readable.length; from += MODEL_AT_ONCE) {
+    const items = readable.slice(from, from + MODEL_AT_ONCE)
+    try {
+      const titles = await nameTexts(items.map(({ text }) => text.slice(0, MODEL_TEXT)))
+      for (const [at, raw] of titles) {
+        const item = items[at]
+        const title = cleanDerivedTitle(raw)
+        if (item && !isUntitled(title) && name(item, title, 'model')) byModel++
+      }
+    } catch (error) {
+      console.error('[titles] the model gave no titles:', error)
+      break
+    }
+  }
+  return { found: unnamed.length, derived, byModel, skipped: unnamed.length - derived - byModel }
+}

@@ -1,0 +1,84 @@
+// The document of a custom widget: the generated code with the theme, the policy and its one way to the desk in front.
+import bridge from './frameBridge.js?raw'
+
+export interface WidgetDocument {
+  code: string
+  state?: Readonly<Record<string, unknown>>
+  /** Requests, pictures and media from https addresses. */
+  net?: boolean
+  dark?: boolean
+  /** Desk data wired into the widget; the frame takes it as it is. */
+  inputs?: readonly unknown[]
+}
+
+export function cspFor(net: boolean): string {
+  const web = net ? ' https:' : ''
+  return [
+    "default-src 'none'",
+    "script-src 'unsafe-inline' 'unsafe-eval'",
+    "style-src 'unsafe-inline'",
+    'font-src data:',
+    `img-src data: blob:${web}`,
+    `media-src data: blob:${web}`,
+    `connect-src ${net ? 'https:' : "'none'"}`,
+    'worker-src blob:',
+    'child-src blob:',
+    "frame-src 'none'",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join('; ')
+}
+
+const COLOURS = {
+  light: { bg: '#ffffff', fg: '#1c1917', muted: '#78716c', border: 'rgba(0,0,0,0.12)', accent: '#6366f1', surface: 'rgba(0,0,0,0.03)' },
+  dark: {
+    bg: '#1c1917',
+    fg: '#e7e5e4',
+    muted: '#a8a29e',
+    border: 'rgba(255,255,255,0.12)',
+    accent: '#6366f1',
+    surface: 'rgba(255,255,255,0.05)',
+  },
+}
+
+export function themeStyle(dark: boolean): string {
+  const scheme = dark ? 'dark' : 'light'
+  const colours = Object.entries(COLOURS[scheme]).map(([name, colour]) => `--ombri-${name}:${colour}`)
+  return `<style>:root{color-scheme:${scheme};${colours.join(';')}}html{margin:0;padding:0}*,*::before,*::after{box-sizing:border-box}body{margin:0;padding:12px;background:var(--ombri-bg);color:var(--ombri-fg);font:13px/1.5 system-ui,-apple-system,"Segoe UI",Roboto,sans-serif}::selection{background:var(--ombri-accent);color:#fff}</style>`
+}
+
+/** JSON that cannot end the script element it stands in. */
+function inline(value: unknown, otherwise: string): string {
+  try {
+    return (JSON.stringify(value) ?? otherwise).replaceAll('<', '\\u003c')
+  } catch {
+    return otherwise
+  }
+}
+
+const SCRIPT = bridge.slice(bridge.indexOf(';(') + 1).trim()
+export const bridgeScript = (state: string, inputs: string): string => `<script>(${SCRIPT})(${state}, ${inputs})</script>`
+
+/** The end of the first such opening tag that is markup, and not a word in a comment or a script. */
+function afterTag(code: string, name: 'head' | 'html'): number {
+  const skipped = /<!--[\s\S]*?(?:-->|$)|<(script|style|textarea|title)\b[\s\S]*?(?:<\/\1\s*>|$)|<(head|html)(?:\s[^>]*)?>/gi
+  for (const found of code.matchAll(skipped)) if (found[2]?.toLowerCase() === name) return found.index + found[0].length
+  return -1
+}
+
+export function composeCustomWidgetDocument({ code, state, net = false, dark = false, inputs = [] }: WidgetDocument): string {
+  const preamble = [
+    '<meta charset="utf-8">',
+    `<meta http-equiv="Content-Security-Policy" content="${cspFor(net)}">`,
+    '<meta name="viewport" content="width=device-width, initial-scale=1">',
+    themeStyle(dark),
+    bridgeScript(inline(state ?? {}, '{}'), inline(inputs, '[]')),
+  ].join('')
+  const own = code.trim()
+  const head = afterTag(own, 'head')
+  if (head >= 0) return own.slice(0, head) + preamble + own.slice(head)
+  const html = afterTag(own, 'html')
+  if (html >= 0) return `${own.slice(0, html)}<head>${preamble}</head>${own.slice(html)}`
+  return `<!doctype html><html><head>${preamble}</head><body>${own}</body></html>`
+}

@@ -1,0 +1,31 @@
+import { beforeEach, expect, test } from 'vitest'
+import { setPlatform } from '../platform/contract.ts'
+import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import { guestRules } from './guests.ts'
+import { DENIED_PERMISSIONS, decidePermission } from './permissions.ts'
+
+let platform: StandIn
+beforeEach(() => {
+  platform = createStandInPlatform()
+  setPlatform(platform)
+})
+
+test('what is never allowed needs no question; camera and microphone ask once a site', async () => {
+  for (const permission of DENIED_PERMISSIONS) expect(await decidePermission('persist:x', permission, 'https://a.example')).toBe(false)
+  expect(await decidePermission('persist:ombrix-browser', 'notifications', 'https://a.example')).toBe(false)
+  expect(await decidePermission('persist:connectedapp-1', 'notifications', 'https://a.example')).toBe(true)
+  platform.answers.ask.push(1)
+  expect(await decidePermission('persist:x', 'media', 'https://a.example/call')).toBe(true)
+  expect(await decidePermission('persist:x', 'media', 'https://a.example/other')).toBe(true)
+  expect(await decidePermission('persist:x', 'media', 'https://b.example')).toBe(false)
+  expect(platform.asked.filter(([what]) => what === 'dialogs.ask')).toHaveLength(2)
+})
+
+test.each([
+  ['https://a.example', true],
+  ['about:blank', true],
+  [' FILE:///etc/passwd', false],
+  ['Blob:https://a.example/1', false],
+])('a guest at %s', (address, admitted) => {
+  expect(guestRules.admit(address, platform.guests.session('persist:x'))).toBe(admitted)
+})

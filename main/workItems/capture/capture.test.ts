@@ -1,0 +1,161 @@
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { setPeopleDirectory } from '../../db/session.ts'
+import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { type ModelQuestion, setWorkItemModel } from '../aiClient.ts'
+import { proposeCleanup } from '../cleanup.ts'
+import { selectItemsForPlan } from '../planSelect.ts'
+import { createWorkItem } from '../store.ts'
+import { classifyCapture } from './classify.ts'
+
+const THURSDAY = new Date(2026, 2, 12, 10, 30).getTime()
+let workspace: TestDatabase
+beforeAll(() => {
+  workspace = openTestDatabase()
+  const person = (accountId: string, firstName: string, lastName = '', handle = accountId) => ({ accountId, firstName, lastName, handle })
+  setPeopleDirectory([
+    person('acc_dana', 'Dana', 'Okafor'),
+    person('acc_zoe', 'Zoë', 'Lindqvist'),
+    person('acc_wang', '小明', '王'),
+    person('acc_olga', 'Ольга', 'Петрова'),
+    person('acc_mark1', 'Mark', 'Hill', 'mhill'),
+    person('acc_mark2', 'Mark', 'Boyle', 'mboyle'),
+    person('acc_sam', 'Sam', "O'Neill"),
+  ])
+  for (const tags of ['pricing, launch', 'pricing', 'налоги', '###']) createWorkItem({ title: 'Older', tags })
+})
+afterEach(() => setWorkItemModel(null))
+afterAll(() => workspace.end())
+
+/** A due time as a person says it: day of the month and hour. */
+const said = (dueAt: string | null) => dueAt && `${new Date(dueAt).getDate()}. at ${new Date(dueAt).getHours()}`
+
+// What people type, and what they mean by it. No model has a say.
+describe('a capture is read', () => {
+  test.each<[text: string, means: string, title: string, due?: string | null, people?: string]>([
+    ['remind me to call dana by friday', 'to_do', 'Call Dana by Friday', '13. at 17', 'Dana Okafor'],
+    ['don’t forget to send Zoë’s contract before tomorrow', 'to_do', "Send Zoë's contract before tomorrow", '13. at 17', 'Zoë Lindqvist'],
+    ['buy milk and eggs tomorrow', 'to_do', 'Buy milk and eggs tomorrow', '13. at 17'],
+    ['call mum', 'to_do', 'Call Mum'],
+    ['I need to pay the rent by end of week', 'to_do', 'Pay the rent by end of week', '13. at 17'],
+    ['fyi the invoice went out', 'to_know', 'The invoice went out'],
+    ['Can you send me the file?', 'to_respond', 'Can you send me the file?'],
+    [
+      'get back to Ольга about the visa by next week',
+      'to_respond',
+      'Get back to Ольга about the visa by next week',
+      '16. at 17',
+      'Ольга Петрова',
+    ],
+    ['明天要 review 王小明的合同', 'to_review', '明天要 review 王小明的合同', null, '小明 王'],
+    ['decide whether to approve the hire by thursday', 'to_decide', 'Decide whether to approve the hire by Thursday', '19. at 17'],
+    ['book a 30 min call with Sam next friday', 'to_meet', 'Book a 30 min call with Sam next Friday', null, "Sam O'Neill"],
+    ['Call Dr. Meier. He wants the x-rays back', 'to_do', 'Call Dr. Meier.'],
+    ['talk through the offer with dana', 'to_discuss', 'Talk through the offer with dana', null, 'Dana Okafor'],
+    ['what if the door were blue', 'to_remember', 'What if the door were blue'],
+    ['green door', 'to_remember', 'Green door'],
+    ['The train to Vienna was late again this morning', 'to_remember', 'The train to Vienna was late again this morning'],
+    ['', 'to_remember', 'Untitled task'],
+  ])('%s', async (text, intentClass, title, due = null, people = '') => {
+    const read = await classifyCapture(text, THURSDAY)
+    expect({ ...read, due: said(read.dueAt), people: read.people.map((person) => person.title).join() }).toMatchObject({
+      intentClass,
+      title,
+      due,
+      people,
+    })
+  })
+
+  test.each([
+    ['by eod', 12],
+    ['tonight', 12],
+    ['before tomorrow', 13],
+    ['by thursday', 19],
+    ['by next thursday', 19],
+    ['due monday', 16],
+    ['by eow', 13],
+    ['until next week', 16],
+  ])('finish the slides %s', async (when, day) => {
+    expect(said((await classifyCapture(`I must finish the slides ${when}`, THURSDAY)).dueAt)).toBe(`${day}. at 17`)
+  })
+
+  test('several things in one breath become several, in order', async () => {
+    const read = await classifyCapture('email the deck and then review the budget; schedule a sync with Sam\nfyi Dana is away', THURSDAY)
+    expect([read, ...read.secondaries].map(({ title, intentClass }) => [title, intentClass])).toEqual([
+      ['Email the deck', 'to_remember'],
+      ['Review the budget', 'to_review'],
+      ['Schedule a sync with Sam', 'to_meet'],
+      ['Dana is away', 'to_know'],
+    ])
+    expect(read.people.map(({ id }) => id)).toEqual(['acc_sam', 'acc_dana'])
+  })
+
+  test('what is unclear is asked, not guessed', async () => {
+    const vague = await classifyCapture('need to finish the slides by the launch', THURSDAY)
+    expect([vague.dueAt, vague.clarify]).toEqual([null, { kind: 'deadline', phrase: 'by the launch' }])
+    expect((await classifyCapture('fyi it is done by the launch', THURSDAY)).clarify).toBeNull()
+    expect((await classifyCapture('by the way, I need to rest', THURSDAY)).clarify).toBeNull()
+    const marks = (await classifyCapture('ask Mark about it', THURSDAY)).personClarify
+    expect([marks?.phrase, marks?.candidates.map(({ hint }) => hint)]).toEqual(['Mark', ['mhill', 'mboyle']])
+    expect((await classifyCapture('mark it done', THURSDAY)).personClarify).toBeNull()
+  })
+
+  test('tags that were given before come back when their words do', async () => {
+    expect((await classifyCapture('I must redo the pricing page for the launch', THURSDAY)).tags).toEqual(['pricing', 'launch'])
+    expect((await classifyCapture('I must pay налоги', THURSDAY)).tags).toEqual(['налоги'])
+  })
+})
+
+test('a model is asked only when no rule decides, and its answer is taken with care', async () => {
+  const asked: ModelQuestion[] = []
+  let answer = ''
+  setWorkItemModel(async (question) => {
+    asked.push(question)
+    if (!answer) throw new Error('offline')
+    return answer
+  })
+  const read = async (reply: string) => {
+    answer = reply
+    const { intentClass, confidence, via } = await classifyCapture('the printer ate the second copy again', THURSDAY)
+    return [intentClass, confidence, via]
+  }
+  await classifyCapture('need to rest', THURSDAY)
+  expect(asked).toEqual([])
+  expect(await read('Sure!\n```json\n{"intentClass":"action","confidence":7}\n```')).toEqual(['to_do', 1, 'model'])
+  expect(await read('{"intentClass":"to_know"}')).toEqual(['to_know', 0.5, 'model'])
+  for (const useless of ['', 'no idea', '{"intentClass":"banana"}', '{broken}'])
+    expect(await read(useless)).toEqual(['to_remember', 0, 'fallback'])
+})
+
+test('the words about a day pick the items they mean', async () => {
+  const items = [
+    { id: 'a', title: 'Update pricing page', context: '' },
+    { id: 'b', title: 'Water the plants', context: 'home' },
+    { id: 'c', title: 'Ask for a quote', context: 'Pricing desk' },
+  ]
+  const pick = async (words: string) => {
+    const { ids, via } = await selectItemsForPlan(words, items)
+    return [ids, via]
+  }
+  expect(await pick('plan the pricing work for tomorrow morning')).toEqual([['a', 'c'], 'fallback'])
+  expect(await pick('plan tomorrow morning')).toEqual([[], 'fallback'])
+  setWorkItemModel(async () => JSON.stringify({ ids: ['c', 'nobody', 'a', 'c'], note: `${'word '.repeat(100)}` }))
+  const chosen = await selectItemsForPlan('pricing', items)
+  expect(chosen).toMatchObject({ ids: ['c', 'a'], via: 'model' })
+  expect(chosen.note).toMatch(/word…$/)
+  setWorkItemModel(async () => '{"ids":[]}')
+  expect(await pick('pricing')).toEqual([[], 'model'])
+  setWorkItemModel(async () => '{"ids":"all"}')
+  expect(await pick('pricing')).toEqual([['a', 'c'], 'fallback'])
+})
+
+test('only what rambles is tidied', async () => {
+  const ask = vi.fn(async () => JSON.stringify({ title: 'x'.repeat(100), note: ' Clean ' }))
+  expect(await proposeCleanup('um so basically we uh need the deck')).toBeNull()
+  setWorkItemModel(ask)
+  expect(await proposeCleanup('buy milk')).toBeNull()
+  expect(ask).not.toHaveBeenCalled()
+  expect(await proposeCleanup('buy milk', 'two bottles')).toEqual({ title: `${'x'.repeat(87)}…`, note: 'Clean' })
+  expect(await proposeCleanup('um so basically we uh need the deck')).not.toBeNull()
+  setWorkItemModel(async () => JSON.stringify({ title: 'x'.repeat(141), note: '' }))
+  expect(await proposeCleanup('buy milk', 'two bottles')).toBeNull()
+})

@@ -1,0 +1,39 @@
+// A tidy title in the user's own words.
+import { cutText, plainText, wholeWords } from './words.ts'
+
+const MOST = 120
+/** A full stop after these ends no sentence: "Call Dr. Meier" is one title. */
+const SENTENCE_END = /(?<!(?:^|[\s(])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))[.!?]\s/iu
+const PREFIXES = [
+  /^(?:fyi|note to self|for the record|todo|to-do)(?![\p{L}\p{M}\p{N}_])[:,]?\s*/iu,
+  /^(?:remind me to|i need to|i have to|don'?t forget to)\s+/iu,
+]
+const CALENDAR_WORDS = wholeWords(
+  'monday|tuesday|wednesday|thursday|friday|saturday|sunday|january|february|march|april|june|july|august|september|october|november|december',
+  { flags: 'gu' },
+)
+const PERSON_VERB = wholeWords("(call|email|text|ping|ask|tell|meet|message|remind)\\s+(\\p{Ll}[\\p{L}\\p{M}']+)", { flags: 'gu' })
+/** After such a verb, these are no names. */
+const NAME_STOPWORDS = new Set(
+  `the a an my our your his her their them him me back in on at to with about up everyone someone anybody people team again now today
+  tomorrow tonight`.split(/\s+/),
+)
+
+const capital = (word: string): string => word.replace(/^./u, (letter) => letter.toLocaleUpperCase('en'))
+
+export function titleFromCapture(text: string): string {
+  const first = text.trim().split(/[\r\n]/, 1)[0] ?? ''
+  const end = SENTENCE_END.exec(first)
+  let title = plainText(end ? first.slice(0, end.index + 1) : first)
+  for (const prefix of PREFIXES) title = title.replace(prefix, '')
+  return cutText(lightTidyTitle(title.trim()), MOST) || 'Untitled task'
+}
+
+export function lightTidyTitle(text: string): string {
+  return capital(
+    text
+      .replace(wholeWords('i', { flags: 'gu' }), 'I')
+      .replace(CALENDAR_WORDS, capital)
+      .replace(PERSON_VERB, (whole, verb: string, name: string) => (NAME_STOPWORDS.has(name) ? whole : `${verb} ${capital(name)}`)),
+  )
+}

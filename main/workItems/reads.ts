@@ -1,0 +1,82 @@
+// Lists and counts of work items.
+
+import type { WorkItem } from '../../shared/records/workItem.ts'
+import type { AttentionBadgeCounts } from '../../shared/workItems/counts.ts'
+import { DAY_MS } from '../../shared/workItems/due.ts'
+import { canonicalIntentClass, DEFAULT_INTENT_CLASS } from '../../shared/workItems/intents.ts'
+import { taskAsWorkItem } from '../../shared/workItems/items.ts'
+import { ACTIVE_WORK_ITEM_STATES, CLOSURE_STATES } from '../../shared/workItems/states.ts'
+import { selectNodes } from '../db/nodeRecords.ts'
+import { getActiveOrgId } from '../db/session.ts'
+import { sql, sqlValue } from '../db/statements.ts'
+import { concernsMe, EFFECTIVE_STATE, IS_FOCUS_ITEM, listed } from './scope.ts'
+
+/** The user's items in the active organisation, closed ones too, the newest first. */
+export function listWorkItems(): WorkItem[] {
+  const { condition, args } = concernsMe()
+  return selectNodes(
+    `nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition} ORDER BY nodes.created_at DESC`,
+    { ...args, org: getActiveOrgId() },
+  ).map(taskAsWorkItem)
+}
+
+/** Of any organisation, whomever it concerns. */
+export function getWorkItem(id: string): WorkItem | null {
+  const node = selectNodes(`nodes.id = ? AND ${IS_FOCUS_ITEM}`, id)[0]
+  return node ? taskAsWorkItem(node) : null
+}
+
+export function kindOfNode(id: string): string | null {
+  return sqlValue<[string], string>('SELECT kind FROM nodes WHERE id = ?').get(id) ?? null
+}
+
+export function attentionBadgeCounts(): AttentionBadgeCounts {
+  const { condition, args } = concernsMe()
+  const rows = sql<[object], { intent: string | null; origin: string | null; count: number }>(
+    `SELECT nodes.intent_class AS intent, nodes.wi_origin AS origin, count(*) AS count FROM nodes
+     WHERE nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition}
+       AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)}) GROUP BY 1, 2`,
+  ).all({ ...args, org: getActiveOrgId() })
+  const counts: AttentionBadgeCounts = { headline: 0, byIntent: {} }
+  for (const { intent, origin, count } of rows) {
+    const queue = canonicalIntentClass(intent) ?? (intent || DEFAULT_INTENT_CLASS)
+    counts.byIntent[queue] = (counts.byIntent[queue] ?? 0) + count
+    if (origin !== 'system') counts.headline += count
+  }
+  return counts
+}
+
+/** How many of the user's items stand in each state. */
+export function workItemCounts(orgId = getActiveOrgId()): Record<string, number> {
+  const { condition, args } = concernsMe()
+  const rows = sql<[object], { state: string; count: number }>(
+    `SELECT ${EFFECTIVE_STATE} AS state, count(*) AS count FROM nodes
+     WHERE nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition} GROUP BY 1`,
+  ).all({ ...args, org: orgId })
+  return Object.fromEntries(rows.map(({ state, count }) => [state, count]))
+}
+
+const CLOSED = listed(CLOSURE_STATES)
+
+/** The share of closed items that were worth the attention; null when none was closed. */
+export function workItemAttentionPrecision(windowDays = 30, now = Date.now()): number | null {
+  const row = sql<[string, number], { closed: number; kept: number | null }>(
+    `SELECT count(*) AS closed, sum(work_item_state != 'dismissed') AS kept FROM nodes
+     WHERE kind = 'work_item' AND org_id = ? AND updated_at > ? AND coalesce(intent_class, '') NOT IN ('to_know', 'fyi')
+       AND work_item_state IN (${CLOSED}) AND work_item_state != 'reclassified'
+       AND NOT (work_item_state = 'dismissed' AND coalesce(reason_code, '') = 'decayed')`,
+  ).get(getActiveOrgId(), now - windowDays * DAY_MS)
+  return row?.closed ? (row.kept ?? 0) / row.closed : null
+}
+
+const SOURCE_SUPPRESS_THRESHOLD = 3
+
+/** Whether the user dismissed the last suggestions from this kind of source, so that no more should come. */
+export function sourceTypeSuppressed(sourceType: string, orgId = getActiveOrgId()): boolean {
+  const last = sqlValue<[string, string, number], string>(
+    `SELECT work_item_state FROM nodes WHERE kind = 'work_item' AND org_id = ? AND source_type = ? AND wi_origin = 'ai'
+       AND approval_state IN ('suggested', 'dismissed', 'approved', 'merged') AND work_item_state IN (${CLOSED})
+     ORDER BY updated_at DESC LIMIT ?`,
+  ).all(orgId, sourceType, SOURCE_SUPPRESS_THRESHOLD)
+  return last.length === SOURCE_SUPPRESS_THRESHOLD && last.every((state) => state === 'dismissed')
+}

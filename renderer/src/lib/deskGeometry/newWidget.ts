@@ -1,0 +1,45 @@
+// Where a new widget lands on the desk that is open.
+import { chooseSpotNearActive } from '../../../../shared/placement/newWidget.ts'
+import type { Spot } from '../../../../shared/placement/types.ts'
+import type { WidgetDraft } from '../../../../shared/records/widget.ts'
+import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
+import { useWidgetStore } from '../stores/widgets.ts'
+import { findWidgetKind } from '../widgetKinds.ts'
+import { rectOnDesk } from './readingOrder.ts'
+import { looseObstacles } from './sections.ts'
+import { fitToView, measureCanvasViewport, measureCoveredSides } from './viewport.ts'
+
+export const defaultSizeOfKind = (kind: string): WidgetSize | null => {
+  const entry = findWidgetKind(kind)
+  return entry && { width: entry.defaultWidth, height: entry.defaultHeight }
+}
+
+export const fitWidgetToViewport = <T extends Pick<WidgetDraft, 'kind' | 'width' | 'height' | 'x'>>(
+  draft: T,
+  defaultSizeOf: (kind: string) => WidgetSize | null = defaultSizeOfKind,
+): T => fitToView(draft, defaultSizeOf(draft.kind), useWidgetStore.getState().zoom)
+
+/** For a widget of that size: `create` fits the size to the view again and moves it accordingly. */
+export function chooseNewWidgetSpot(width: number, height: number, kind?: string): Spot {
+  const { widgets, activeWidgetId, panX, panY, zoom } = useWidgetStore.getState()
+  const fitted = kind ? fitWidgetToViewport({ kind, width, height, x: 0 }) : { width, height, x: 0 }
+  const viewport = measureCanvasViewport()
+  const active = widgets.find((widget) => widget.id === activeWidgetId && widget.parentSectionId && !widget.archived)
+  const spot = chooseSpotNearActive({
+    newWidth: fitted.width ?? width,
+    newHeight: fitted.height ?? height,
+    kind,
+    activeWidgetId,
+    // All in units of the desk already, sections as large as they are drawn.
+    widgets: [...looseObstacles(widgets), ...(active ? [{ id: active.id, kind: active.kind, ...rectOnDesk(active, widgets) }] : [])],
+    // What panels cover is no part of the view, neither for its corners nor for its middle.
+    panX: panX - measureCoveredSides().left,
+    coveredLeft: 0,
+    coveredRight: 0,
+    panY,
+    zoom,
+    viewportWidth: viewport.width,
+    viewportHeight: viewport.height,
+  })
+  return { x: spot.x - (fitted.x ?? 0), y: spot.y }
+}

@@ -1,0 +1,36 @@
+// Shows the current notice at the lower right, above whatever else stands in that corner.
+import { Notice } from '../kit/Notice.tsx'
+import styles from './NoticeToast.module.css'
+import { useNoticeStore } from './notices.ts'
+
+const tones = { warning: 'warn', error: 'bad', info: 'info', check_circle: 'good' } as const
+
+export default function NoticeToast() {
+  const notice = useNoticeStore((state) => state.notice)
+  const clear = useNoticeStore((state) => state.clear)
+  if (!notice) return null
+  const { text, icon = 'check_circle', action } = notice
+  return (
+    <div className={styles.toast} data-testid="notice-toast" data-floating-panel="">
+      <Notice
+        tone={icon in tones ? tones[icon as keyof typeof tones] : 'quiet'}
+        icon={icon}
+        action={
+          action && {
+            label: action.label,
+            run: () => {
+              action.run()
+              // What the action raised itself stays.
+              if (useNoticeStore.getState().notice === notice) clear()
+            },
+          }
+        }
+        onClose={clear}
+      >
+        <span className={styles.words} title={text}>
+          {text}
+        </span>
+      </Notice>
+    </div>
+  )
+}

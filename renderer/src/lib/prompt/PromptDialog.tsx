@@ -1,0 +1,100 @@
+// Asks for text, a confirmation or a choice. Escape, Cancel and a press beside the dialog answer with nothing.
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { Button } from '../kit/Button.tsx'
+import { Dialog } from '../kit/Dialog.tsx'
+import { join } from '../kit/join.ts'
+import { layers } from '../view/overlay.ts'
+import styles from './PromptDialog.module.css'
+import { type PromptRequest, usePromptStore } from './prompts.ts'
+
+export default function PromptDialog() {
+  const req = usePromptStore((state) => state.req)
+  const shown = useRef({ req, count: 0 })
+  if (shown.current.req !== req) shown.current = { req, count: shown.current.count + 1 }
+  return req && <Question key={shown.current.count} req={req} />
+}
+
+function Question({ req }: { req: PromptRequest }) {
+  const { title, label, placeholder, multiline, choices, cancelIsDefault, alertOnly, danger } = req
+  const settle = usePromptStore((state) => state.settle)
+  const [text, setText] = useState(req.initial ?? '')
+  const body = useRef<HTMLDivElement>(null)
+  const input = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
+  const cancel = useRef<HTMLButtonElement>(null)
+  const hasInput = !req.confirmOnly && !alertOnly && !choices
+
+  useLayoutEffect(() => {
+    const dialog = body.current?.closest<HTMLElement>('[role=dialog]')
+    if (cancelIsDefault) cancel.current?.focus()
+    else if (!hasInput) dialog?.focus()
+    else {
+      input.current?.focus()
+      if (req.selectAll !== false) input.current?.select()
+    }
+  }, [cancelIsDefault, hasInput, req.selectAll])
+
+  const confirm = () => settle(text)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.target instanceof HTMLButtonElement) return
+    if (event.target === input.current && multiline && !event.ctrlKey && !event.metaKey) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (choices) return
+    if (cancelIsDefault) settle(null)
+    else confirm()
+  }
+  const field = { ref: input, value: text, placeholder, 'aria-label': label ?? title, className: join('zv-field', styles.field) }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys of the dialog inside it
+    <div style={{ display: 'contents' }} onKeyDown={onKeyDown}>
+    <Dialog
+      title={title}
+      width={multiline ? 520 : hasInput || choices || title.length + (label?.length ?? 0) > 90 ? 400 : 340}
+      z={layers.prompt}
+      onClose={() => settle(null)}
+      testId="prompt-dialog"
+      actions={
+        <>
+          {!alertOnly && (
+            <Button ref={cancel} onClick={() => settle(null)}>
+              Cancel
+            </Button>
+          )}
+          {!choices && (
+            <Button tone={danger ? 'danger' : 'primary'} onClick={confirm}>
+              {req.confirmLabel ?? 'OK'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div ref={body}>
+        {label && <p className={styles.words}>{label}</p>}
+        {choices && (
+          <div className={styles.choices}>
+            {choices.map((choice) => (
+              <button
+                key={choice.value}
+                type="button"
+                disabled={choice.disabled}
+                className={choice.danger ? styles.danger : undefined}
+                onClick={() => settle(choice.value)}
+              >
+                {choice.label}
+                {choice.hint && <small>{choice.hint}</small>}
+              </button>
+            ))}
+          </div>
+        )}
+        {hasInput &&
+          (multiline ? (
+            <textarea rows={6} {...field} onChange={(event) => setText(event.target.value)} />
+          ) : (
+            <input type="text" {...field} onChange={(event) => setText(event.target.value)} />
+          ))}
+      </div>
+    </Dialog>
+    </div>
+  )
+}

@@ -1,0 +1,86 @@
+// The window's one dialog for questions. Callers await the answer.
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+export interface PromptChoice {
+  value: string
+  label: string
+  hint?: string
+  disabled?: boolean
+  danger?: boolean
+}
+
+export interface PromptRequest {
+  title: string
+  /** A second line under the title. */
+  label?: string
+  /** The text the input starts with. */
+  initial?: string
+  placeholder?: string
+  multiline?: boolean
+  /** The starting text is selected unless this is false. */
+  selectAll?: boolean
+  /** No input. */
+  confirmOnly?: boolean
+  /** No input and no Cancel. */
+  alertOnly?: boolean
+  choices?: readonly PromptChoice[]
+  /** Enter cancels. */
+  cancelIsDefault?: boolean
+  confirmLabel?: string
+  danger?: boolean
+}
+
+interface PromptStore {
+  req: PromptRequest | null
+  settle(value: string | null): void
+}
+
+let answer: ((value: string | null) => void) | null = null
+
+export const usePromptStore = createWindowStore<PromptStore>((set) => ({
+  req: null,
+  settle(value) {
+    const waiting = answer
+    answer = null
+    set({ req: null })
+    waiting?.(value)
+  },
+}))
+
+function ask(req: PromptRequest): Promise<string | null> {
+  return new Promise((done) => {
+    // A question that another one replaces counts as cancelled: its caller must not wait for ever.
+    const replaced = answer
+    answer = done
+    usePromptStore.setState({ req })
+    replaced?.(null)
+  })
+}
+
+/** The typed text, or with choices the chosen value; null when cancelled. */
+export const askForText = (request: PromptRequest) => ask(request)
+
+export interface ConfirmRequest {
+  title: string
+  body?: string
+  confirmLabel?: string
+  danger?: boolean
+  cancelIsDefault?: boolean
+}
+export async function askToConfirm({ body, ...request }: ConfirmRequest): Promise<boolean> {
+  return (await ask({ ...request, label: body, confirmOnly: true })) !== null
+}
+
+/** Tells something that the user has to take note of; settles when the dialog is closed. */
+export async function tell({ title, body, confirmLabel }: Pick<ConfirmRequest, 'title' | 'body' | 'confirmLabel'>): Promise<void> {
+  await ask({ title, label: body, confirmLabel, alertOnly: true })
+}
+
+export interface ChooseRequest<T extends string = string> {
+  title: string
+  label?: string
+  body?: string
+  choices: readonly (PromptChoice & { value: T })[]
+}
+export const askToChoose = <T extends string>({ title, label, body, choices }: ChooseRequest<T>) =>
+  ask({ title, label: label ?? body, choices }) as Promise<T | null>

@@ -1,0 +1,61 @@
+// The connected applications in the order in which the sidebar shows them.
+import type { Result } from '../../../../shared/records/common.ts'
+import type { ConnectedApp, ConnectedAppDraft, ConnectedAppPatch } from '../../../../shared/records/connectedApp.ts'
+import { api } from '../api/index.ts'
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+interface ConnectedApps {
+  apps: ConnectedApp[]
+  loaded: boolean
+  refresh(): Promise<void>
+  /** Fails with the core's message; nothing is added then. */
+  create(draft: ConnectedAppDraft): Promise<ConnectedApp>
+  update(id: string, patch: ConnectedAppPatch): Promise<void>
+  remove(id: string): Promise<void>
+  /** Counts one use. */
+  touch(id: string): Promise<void>
+  togglePinned(id: string): Promise<void>
+  setNotifications(id: string, on: boolean): Promise<void>
+  setVaultEntry(id: string, entryId: string | null): Promise<void>
+  /** Starts the program or brings it to the front. */
+  launchLocal(id: string): Promise<Result>
+}
+
+export const useConnectedAppStore = createWindowStore<ConnectedApps>((set, get) => {
+  const patch = (answer: unknown) => {
+    const changed = answer as ConnectedApp | null
+    if (changed) set(({ apps }) => ({ apps: apps.map((app) => (app.id === changed.id ? changed : app)) }))
+  }
+  const update = async (id: string, fields: ConnectedAppPatch) => patch(await api.connectedApps.update(id, fields))
+  return {
+    apps: [],
+    loaded: false,
+    async refresh() {
+      set({ apps: (await api.connectedApps.list()) as ConnectedApp[], loaded: true })
+    },
+    async create(draft) {
+      const app = (await api.connectedApps.create(draft)) as ConnectedApp
+      set(({ apps }) => ({ apps: [...apps, app] }))
+      return app
+    },
+    update,
+    async remove(id) {
+      if (await api.connectedApps.delete(id)) set(({ apps }) => ({ apps: apps.filter((app) => app.id !== id) }))
+    },
+    touch: async (id) => patch(await api.connectedApps.touch(id)),
+    async togglePinned(id) {
+      const app = get().apps.find((other) => other.id === id)
+      if (app) await update(id, { pinned: !app.pinned })
+    },
+    setNotifications: (id, notifications) => update(id, { notifications }),
+    setVaultEntry: (id, vaultEntryId) => update(id, { vaultEntryId }),
+    async launchLocal(id) {
+      const app = get().apps.find((other) => other.id === id)
+      if (!app) return { ok: false, error: 'This app is no longer among your connected apps.' }
+      const { appPath, bundleId, title } = app
+      const answer = (await api.localApp.launch({ appPath, bundleId, title })) as Result
+      if (answer.ok) await get().touch(id)
+      return answer
+    },
+  }
+})

@@ -1,0 +1,156 @@
+// Opening a desk: its widgets, and how this device last saw them. What the user leaves behind is saved before the next desk opens.
+import type { DeskLayout } from '../../../../shared/records/desk.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { api } from '../api/index.ts'
+import { applyDeviceLayout, captureDeviceLayout } from '../deskGeometry/deviceLayout.ts'
+import { scheduleDeskSnapshot } from '../deskGeometry/deskSnapshots.ts'
+import { clampZoom } from '../deskGeometry/view.ts'
+import { onFlush } from '../link/flush.ts'
+import { useAccountStore } from './account.ts'
+import { unlessSame, withOwnFields } from './pendingWrites.ts'
+import { tellWidgetChange } from './widgetChanges.ts'
+import type { GetWidgets, SetWidgets, WidgetState } from './widgetState.ts'
+
+const DEVICE = 'desktop'
+const SAVE_AFTER = 800
+const userId = () => useAccountStore.getState().account?.id ?? 'local'
+const finite = (value: unknown, fallback: number) => (typeof value === 'number' && Number.isFinite(value) ? value : fallback)
+
+let saver: ReturnType<typeof setTimeout> | undefined
+let savedView = ''
+let current: GetWidgets | undefined
+
+function layoutOf(state: WidgetState, deskId: string): DeskLayout {
+  const { widgets, customLayout, panX, panY, dockInset, selectedIds, zoom } = state
+  return {
+    userId: userId(),
+    deskId,
+    deviceClass: DEVICE,
+    customLayout,
+    objects: customLayout ? captureDeviceLayout(widgets) : [],
+    scroll: { x: panX - dockInset, y: panY },
+    selectedObjectIds: selectedIds,
+    zoom,
+  }
+}
+
+/** Saves how the open desk is seen, when that has changed. */
+async function saveView() {
+  clearTimeout(saver)
+  saver = undefined
+  const state = current?.()
+  if (!state?.layoutHydratedFor) return
+  const layout = layoutOf(state, state.layoutHydratedFor)
+  const text = JSON.stringify(layout)
+  if (text === savedView) return
+  savedView = text
+  // The view is a convenience: a desk whose view could not be saved opens with the one before.
+  await api.deskLayout.save(layout).catch((error: unknown) => console.warn('[desk] the view was not saved', error))
+}
+onFlush(saveView)
+
+/** Call after every change of the view or of positions that only this device keeps. */
+export function scheduleViewSave() {
+  clearTimeout(saver)
+  saver = setTimeout(() => void saveView(), SAVE_AFTER)
+}
+
+const cleared = (dockInset: number): Partial<WidgetState> => ({
+  widgets: [],
+  loadError: null,
+  layoutHydratedFor: null,
+  focusedWidgetId: null,
+  activeWidgetId: null,
+  hoveredSectionId: null,
+  dragOverride: null,
+  selectedIds: [],
+  groupDrag: null,
+  groupStart: null,
+  zoom: 1,
+  panX: dockInset,
+  panY: 0,
+})
+
+/** What is drawn already stays as it is, down to its identity. */
+function merge(listed: readonly Widget[], own: readonly Widget[]): Widget[] {
+  const byId = new Map(own.map((widget) => [widget.id, widget]))
+  return listed.map((widget) => unlessSame(withOwnFields(widget, byId.get(widget.id)), byId.get(widget.id)))
+}
+
+function restored(layout: DeskLayout, widgets: Widget[], dockInset: number): Partial<WidgetState> {
+  const customLayout = layout.customLayout === true
+  const objects = Array.isArray(layout.objects) ? layout.objects : []
+  const ids = new Set(widgets.map((widget) => widget.id))
+  return {
+    widgets: customLayout && objects.length ? applyDeviceLayout(widgets, objects) : widgets,
+    customLayout,
+    zoom: clampZoom(finite(layout.zoom, 1)),
+    panX: finite(layout.scroll?.x, 0) + dockInset,
+    panY: finite(layout.scroll?.y, 0),
+    selectedIds: Array.isArray(layout.selectedObjectIds) ? layout.selectedObjectIds.filter((id) => ids.has(id)) : [],
+  }
+}
+
+export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState, 'loadForTask' | 'clear' | 'setDeskCustomLayout'> {
+  current = get
+
+  const refresh = async (deskId: string) => {
+    set({ loadingFor: deskId })
+    try {
+      const listed = await api.widgets.listByTask(deskId)
+      const { loadingFor, widgets, customLayout } = get()
+      if (loadingFor !== deskId) return
+      const merged = merge(listed, widgets)
+      // Positions that only this device keeps are no part of the list.
+      set({ widgets: customLayout ? applyDeviceLayout(merged, captureDeviceLayout(widgets)) : merged, loadingFor: null, loadError: null })
+    } catch (error) {
+      if (get().loadingFor === deskId) set({ loadingFor: null })
+      throw error
+    }
+  }
+
+  return {
+    async loadForTask(deskId, options = {}) {
+      if (options.refresh) return refresh(deskId)
+      void saveView()
+      const token = get().loadToken + 1
+      set({ ...cleared(get().dockInset), deskId, loadToken: token, loadingFor: deskId, customLayout: false })
+      const isOld = () => get().loadToken !== token
+      // Asked for together, shown together: a desk must not jump to its place after it has appeared.
+      const asked = api.deskLayout.load(userId(), deskId, DEVICE).catch(() => null)
+      let widgets: Widget[]
+      try {
+        widgets = await api.widgets.listByTask(deskId)
+      } catch (error) {
+        if (!isOld()) set({ loadingFor: null, loadError: error instanceof Error ? error.message : String(error) })
+        return
+      }
+      const layout = await asked
+      if (isOld()) return
+      // Made after the core had listed the desk.
+      const listed = new Set(widgets.map((widget) => widget.id))
+      widgets = [...widgets, ...get().widgets.filter((widget) => !listed.has(widget.id))]
+      set({
+        widgets,
+        loadingFor: null,
+        layoutHydratedFor: deskId,
+        ...(layout && restored(layout, widgets, get().dockInset)),
+      })
+      savedView = JSON.stringify(layoutOf(get(), deskId))
+      scheduleDeskSnapshot(deskId)
+      for (const widget of get().widgets) tellWidgetChange(widget, { type: 'loaded', isOpen: true })
+    },
+    clear() {
+      void saveView()
+      const { loadToken, dockInset } = get()
+      set({ ...cleared(dockInset), deskId: null, loadToken: loadToken + 1, loadingFor: null })
+    },
+    async setDeskCustomLayout(on) {
+      const deskId = get().layoutHydratedFor
+      if (!deskId) return
+      set({ customLayout: on })
+      await saveView()
+      if (!on) await refresh(deskId)
+    },
+  }
+}

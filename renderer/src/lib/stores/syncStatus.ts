@@ -1,0 +1,37 @@
+// How the synchronisation of the workspace is doing. The sync client reports here; the footer and the sidebar show it.
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+export type SyncState = 'disabled' | 'ok' | 'syncing' | 'offline' | 'error'
+
+interface SyncStatus {
+  state: SyncState
+  lastOkAt: number
+  lastError: string | null
+  consecutiveErrors: number
+  setSyncing(): void
+  setOk(): void
+  setOffline(): void
+  setError(message: string): void
+  setDisabled(): void
+}
+
+/** So many failures in a row are no longer a passing trouble of the connection. */
+const patience = 3
+
+export const useSyncStatusStore = createWindowStore<SyncStatus>((set) => ({
+  state: 'disabled',
+  lastOkAt: 0,
+  lastError: null,
+  consecutiveErrors: 0,
+  // A pass that starts from a good state is nothing the user needs to see.
+  setSyncing: () => set(({ state }) => ({ state: state === 'ok' ? 'ok' : 'syncing' })),
+  setOk: () => set({ state: 'ok', lastOkAt: Date.now(), lastError: null, consecutiveErrors: 0 }),
+  setOffline: () => set(({ state }) => ({ state: state === 'error' ? 'error' : 'offline' })),
+  setError: (message) =>
+    set(({ consecutiveErrors }) => ({
+      state: consecutiveErrors + 1 >= patience ? 'error' : 'offline',
+      consecutiveErrors: consecutiveErrors + 1,
+      lastError: message,
+    })),
+  setDisabled: () => set({ state: 'disabled', lastError: null, consecutiveErrors: 0 }),
+}))

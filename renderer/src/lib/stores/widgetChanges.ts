@@ -1,0 +1,65 @@
+// Tells others what happened to widgets, without the widget store having to know them: files, wires, agents, open documents.
+import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
+import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
+import { api } from '../api/index.ts'
+
+export interface WidgetChange {
+  /** "loaded": it was read with its desk. */
+  type: 'loaded' | 'created' | 'updated' | 'removed' | 'restored'
+  patch?: WidgetPatch
+  /** False for a widget of a desk that is not open. */
+  isOpen: boolean
+}
+type Listener = (widget: Widget, change: WidgetChange) => void
+const listeners = new Set<Listener>()
+
+export function onWidgetChange(run: Listener): () => void {
+  listeners.add(run)
+  return () => listeners.delete(run)
+}
+
+/** Every record that the store changes or takes in. */
+export const onWidgetRecord = (run: (widget: Widget) => void): (() => void) =>
+  onWidgetChange((widget, change) => change.type !== 'removed' && run(widget))
+
+export function tellWidgetChange(widget: Widget, change: WidgetChange) {
+  for (const run of listeners) {
+    try {
+      run(widget, change)
+    } catch (error) {
+      console.error('[widgets] a listener failed', error)
+    }
+  }
+}
+
+/** What a widget's id stands for that is no widget on a desk: a widget file ("wf:…") or an office document ("doc:…"). */
+export interface OtherTarget {
+  update(id: string, patch: WidgetPatch): Promise<unknown>
+  remove(id: string): Promise<unknown>
+}
+const DOCUMENT_PREFIX = 'doc:'
+export const officeDocRef = (documentId: string): string => DOCUMENT_PREFIX + documentId
+export const documentIdOfRef = (id: string): string | null =>
+  id.startsWith(DOCUMENT_PREFIX) && id.length > DOCUMENT_PREFIX.length ? id.slice(DOCUMENT_PREFIX.length) : null
+
+let widgetFiles: OtherTarget = {
+  update: (id, { title, content, color }) => api.widgetFiles.update(id, { title, content, color }),
+  remove: (id) => api.widgetFiles.trash(id),
+}
+/** The store of widget files takes over the writes to files without a desk. */
+export function setWidgetFileTarget(target: OtherTarget) {
+  widgetFiles = target
+}
+
+/** The document's own editor writes its content; only a title comes through here. */
+const documents: OtherTarget = {
+  update: async (id, { title }) => (typeof title === 'string' ? api.documents.update(id, { title }) : null),
+  remove: (id) => api.documents.delete(id),
+}
+
+export function otherTargetOf(id: string): { update(patch: WidgetPatch): Promise<unknown>; remove(): Promise<unknown> } | null {
+  const documentId = documentIdOfRef(id)
+  const fileId = fromWidgetFileRef(id)
+  const [target, own] = documentId ? [documents, documentId] : [widgetFiles, fileId]
+  return own ? { update: (patch) => target.update(own, patch), remove: () => target.remove(own) } : null
+}

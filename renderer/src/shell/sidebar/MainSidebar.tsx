@@ -1,0 +1,81 @@
+// All the places of the window in six areas that fold.
+import { type ReactNode, useState } from 'react'
+import { isObject } from '../../../../shared/records/common.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { AppsArea } from './AppsArea.tsx'
+import { ConnectedAppsArea } from './ConnectedAppsArea.tsx'
+import styles from './MainSidebar.module.css'
+import { NavAreaSection } from './NavAreaSection.tsx'
+import { NavRow } from './NavItems.tsx'
+import { brainPlaces, deskPlaces, type Place, peoplePlaces } from './places.ts'
+import { SideMenuWidgetLists } from './SideMenuWidgetLists.tsx'
+
+type AreaId = 'desk' | 'apps' | 'widgets' | 'connected' | 'people' | 'brain'
+const storageKey = 'zv.sidebar.areas'
+const firstOpen: Record<AreaId, boolean> = { desk: true, apps: true, widgets: false, connected: false, people: false, brain: false }
+
+function readAreas(): Record<AreaId, boolean> {
+  const stored = readStored(storageKey)
+  const known = Object.entries(isObject(stored) ? stored : {}).filter(([id, open]) => id in firstOpen && typeof open === 'boolean')
+  return { ...firstOpen, ...Object.fromEntries(known) }
+}
+
+/** `deskSlot` stands in place of the rows of the Desk area. */
+export function MainSidebar({ deskSlot }: { deskSlot?: ReactNode }) {
+  const [areas, setAreas] = useState(readAreas)
+  const area = (id: AreaId) => ({
+    open: areas[id],
+    onToggle() {
+      const next = { ...areas, [id]: !areas[id] }
+      setAreas(next)
+      writeStored(storageKey, next)
+    },
+  })
+  const { goHome, goOffice, goOmbriPeople, goZuderUvoze, goFiles } = useViewStore.getState()
+  return (
+    <>
+      <NavAreaSection label="Desk" icon="desktop_windows" onActivate={goHome} {...area('desk')}>
+        {deskSlot ?? <DeskRows />}
+      </NavAreaSection>
+      <NavAreaSection label="Apps" icon="apps" onActivate={() => goOffice()} {...area('apps')}>
+        <AppsArea />
+      </NavAreaSection>
+      <NavAreaSection label="Work widgets" icon="widgets" onActivate={goFiles} {...area('widgets')}>
+        <SideMenuWidgetLists />
+      </NavAreaSection>
+      <NavAreaSection label="Connected apps" icon="hub" {...area('connected')}>
+        <ConnectedAppsArea />
+      </NavAreaSection>
+      <NavAreaSection label="People" icon="groups" onActivate={() => goOmbriPeople()} {...area('people')}>
+        <PlaceRows places={peoplePlaces} />
+      </NavAreaSection>
+      <NavAreaSection label="OmbrixBrain" icon="neurology" onActivate={() => goZuderUvoze()} {...area('brain')}>
+        <PlaceRows places={brainPlaces} />
+      </NavAreaSection>
+    </>
+  )
+}
+
+function DeskRows() {
+  const rooms = useNodeStore(({ nodes }) => nodes.filter((node) => node.kind === 'folder' && !node.isPlan && !node.archived).length)
+  return (
+    <>
+      <PlaceRows places={deskPlaces.first} counts={{ rooms }} />
+      <hr className={styles.line} />
+      <PlaceRows places={deskPlaces.then} />
+    </>
+  )
+}
+
+function PlaceRows({ places, counts = {} }: { places: readonly Place[]; counts?: Record<string, number> }) {
+  const view = useViewStore((state) => state.view)
+  return (
+    <ul className={styles.rows}>
+      {places.map(({ key, icon, label, tone, isActive, go }) => (
+        <NavRow key={key} {...{ icon, label, tone }} active={isActive(view)} badge={counts[key]} onClick={go} />
+      ))}
+    </ul>
+  )
+}

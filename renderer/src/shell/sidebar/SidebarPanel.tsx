@@ -1,0 +1,24 @@
+// What the sidebar shows: the workspace at its top, then all the places; collapsed, the most used ones as a rail of icons.
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { MainSidebar } from './MainSidebar.tsx'
+import { SidebarRail } from './SidebarRail.tsx'
+import styles from './SidebarPanel.module.css'
+import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
+
+export function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onToggle: () => void }) {
+  return (
+    <nav aria-label="Workspace" className={collapsed ? styles.rail : styles.panel}>
+      <div className={styles.head}>
+        <WorkspaceSwitcher rail={collapsed} />
+        <IconButton
+          className={styles.fold}
+          icon={collapsed ? 'left_panel_open' : 'left_panel_close'}
+          label={collapsed ? 'Show the whole sidebar' : 'Collapse the sidebar'}
+          aria-expanded={!collapsed}
+          onClick={onToggle}
+        />
+      </div>
+      <div className={styles.scroll}>{collapsed ? <SidebarRail /> : <MainSidebar />}</div>
+    </nav>
+  )
+}

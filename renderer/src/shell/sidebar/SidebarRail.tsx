@@ -1,0 +1,37 @@
+// The collapsed sidebar: the places people go most, as icons.
+import type { NavSection } from '../../lib/catalogue/navSections.ts'
+import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { RailIconButton } from './NavItems.tsx'
+import { deskPlaces, documentApps, toolApps } from './places.ts'
+import { RailWidgetButtons } from './SideMenuWidgetLists.tsx'
+import styles from './SidebarRail.module.css'
+import { solidIcon } from './solidIcon.ts'
+
+const daily = toolApps.filter(({ key }) => ['mail', 'calendar', 'chat', 'files'].includes(key))
+
+export function SidebarRail() {
+  const view = useViewStore((state) => state.view)
+  const filesBeside = useFilesPanelStore(({ open, mode }) => open && mode === 'beside')
+  const app = ({ key, icon, label, tone }: NavSection) => (
+    <RailIconButton
+      key={key}
+      {...{ icon: solidIcon(icon), label, tone }}
+      active={(view.kind === 'office' && view.app === key) || (key === 'files' && filesBeside)}
+      onClick={() => (key === 'files' ? useFilesPanelStore.getState().toggleBeside() : useViewStore.getState().goOffice(key))}
+    />
+  )
+  return (
+    <div className={styles.rail}>
+      {[...deskPlaces.first, ...deskPlaces.then].map(({ key, icon, label, tone, isActive, go }) => (
+        <RailIconButton key={key} {...{ icon, label, tone }} active={isActive(view)} onClick={go} />
+      ))}
+      <hr />
+      {documentApps.map(app)}
+      <hr />
+      {daily.map(app)}
+      <hr />
+      <RailWidgetButtons />
+    </div>
+  )
+}

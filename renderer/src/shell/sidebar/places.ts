@@ -1,0 +1,60 @@
+// Which places the sidebar offers, and what counts as being there.
+import { findSectionEntry, NAV_SECTIONS, type NavSection } from '../../lib/catalogue/navSections.ts'
+import type { Tone } from '../../lib/kit/tones.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { Segment, View, ViewKind } from '../../lib/view/views.ts'
+
+export interface Place {
+  key: string
+  icon: string
+  label: string
+  tone?: Tone
+  isActive: (view: View) => boolean
+  go: () => void
+}
+
+const go = () => useViewStore.getState()
+
+const homePlace: Place = {
+  key: 'home',
+  icon: 'home',
+  label: 'Home',
+  tone: 'indigo',
+  isActive: (view) => view.kind === 'home' || (view.kind === 'ombridesk' && view.app === 'home'),
+  go: () => go().goHome(),
+}
+
+/** Screens of their own that stand between Home and the pages of the desk segment. */
+const viewRows: { kind: ViewKind; label: string; icon: string; tone: Tone; go: () => void }[] = [
+  { kind: 'rooms', label: 'Rooms', icon: 'meeting_room', tone: 'teal', go: () => go().goRooms() },
+]
+const viewPlaces = viewRows.map((row): Place => ({ ...row, key: row.kind, isActive: (view) => view.kind === row.kind }))
+
+const openSection: Record<Segment, (app?: string) => void> = {
+  ombridesk: (app) => go().goOmbriDesk(app),
+  ombripeople: (app) => go().goOmbriPeople(app),
+  zuderuvoze: (app) => go().goZuderUvoze(app),
+  office: (app) => go().goOffice(app),
+}
+
+const sectionPlace = (segment: Segment, { key, label, icon, tone, hub }: NavSection): Place => ({
+  key: `${segment}:${key}`,
+  icon,
+  label,
+  tone,
+  isActive: (view) =>
+    (view.kind === segment && (view.app === key || (hub === true && !view.app))) ||
+    // An open desk is what "My Desk" leads to.
+    (segment === 'ombridesk' && key === 'desk' && view.kind === 'task'),
+  go: () => openSection[segment](key),
+})
+const placesOf = (segment: Segment) =>
+  NAV_SECTIONS[segment].filter((section) => !section.notInMenu).map((section) => sectionPlace(segment, section))
+
+export const deskPlaces = { first: [homePlace, ...viewPlaces], then: placesOf('ombridesk') }
+export const peoplePlaces = placesOf('ombripeople')
+export const brainPlaces = placesOf('zuderuvoze')
+
+const officeApps = (keys: string) => keys.split(' ').flatMap((key) => findSectionEntry('office', key) ?? [])
+export const documentApps = officeApps('docs sheets slides diagrams design draw')
+export const toolApps = officeApps('mail calendar chat meet files vault browser inbox sign')
