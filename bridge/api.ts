@@ -7,10 +7,10 @@ export interface Api {
   readonly platform: string
 }
 
-export const families = Object.assign(
-  {},
-  ...Object.values(import.meta.glob<object>(['./families/*.ts', '!./families/*.test.ts'], { eager: true })),
-) as Record<string, Family>
+/** A family's file may export a constant beside it. */
+const isFamily = ([, value]: [string, unknown]) => typeof value === 'object'
+const files = import.meta.glob<object>(['./families/*.ts', '!./families/*.test.ts'], { eager: true })
+export const families = Object.fromEntries(Object.values(files).flatMap(Object.entries).filter(isFamily)) as Record<string, Family>
 
 export const channelOf = (family: string, name: string, member: { channel?: string }): string => member.channel ?? `${family}:${name}`
 

@@ -1,5 +1,5 @@
 // The form in which values travel between page and core. Kinds survive the way: dates, typed arrays, NaN, big integers,
-// maps, and a field that is absent as against null. What is plain already goes as ordinary JSON.
+// maps, and what is absent as against null. What is plain already goes as ordinary JSON.
 
 /** Text, or bytes when the value holds binary data. */
 export type Packed = string | Uint8Array<ArrayBuffer>
@@ -63,7 +63,9 @@ function isPlain(value: unknown, depth: number): boolean {
       const prototype = Object.getPrototypeOf(value)
       if (prototype !== Object.prototype && prototype !== null) return false
       for (const key of Object.keys(value)) {
-        if (!isPlain((value as Record<string, unknown>)[key], depth + 1)) return false
+        const field = (value as Record<string, unknown>)[key]
+        // A field without a value is left out on the way, as it is in JSON.
+        if (field !== undefined && !isPlain(field, depth + 1)) return false
       }
       return true
     }
@@ -102,7 +104,10 @@ function toTree(value: unknown, parts: Uint8Array[], seen: Map<object, number>):
     return { $: 'view', v: [name, value.byteLength] }
   }
   const fields: { [key: string]: Tree } = {}
-  for (const key of Object.keys(value)) put(fields, key, inner((value as Record<string, unknown>)[key]))
+  for (const key of Object.keys(value)) {
+    const field = (value as Record<string, unknown>)[key]
+    if (field !== undefined) put(fields, key, inner(field))
+  }
   return '$' in fields ? { $: 'fields', v: fields } : fields
 }
 

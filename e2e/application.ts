@@ -18,6 +18,7 @@ async function freePort(): Promise<number> {
 export interface Application {
   readonly page: Page
   readonly folder: string
+  readonly pid: number
   /** Everything the core has printed so far. */
   log(): string
   /** Ends it as the system would, and waits until nothing of it runs. */
@@ -62,6 +63,7 @@ export async function startApplication({ folder, env, arguments: given = [] }: S
   return {
     page,
     folder: data,
+    pid: core.pid ?? 0,
     log: () => said,
     stop,
     async end() {

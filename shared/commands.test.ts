@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AI_TEXT_ACTIONS, resolveTextAction } from './aiTextActions.ts'
-import { acceleratorFor, acceleratorOf, editableFieldItems, MENU, shortcutLabel, shortcutOf } from './commands.ts'
+import { acceleratorFor, acceleratorOf, editableFieldItems, keysOfAccelerator, MENU, shortcutLabel, shortcutOf } from './commands.ts'
 
 it.each([
   [['shift', 'mod', 'z'], '⇧⌘Z', 'Ctrl+Shift+Z', 'Shift+CommandOrControl+Z'],
@@ -11,6 +11,11 @@ it.each([
   [['F5'], 'F5', 'F5', 'F5'],
 ])('writes %j for each system', (keys, mac, other, accelerator) => {
   expect([shortcutLabel(keys, 'darwin'), shortcutLabel(keys, 'linux'), acceleratorFor(keys)]).toEqual([mac, other, accelerator])
+})
+
+it.each(['Shift+CommandOrControl+z', 'CommandOrControl+plus', 'CommandOrControl++', 'F11'])('reads %s back', (text) => {
+  const keys = keysOfAccelerator(text)
+  expect(keysOfAccelerator(acceleratorFor(keys))).toEqual(keys)
 })
 
 it('knows where plain pasting has other keys', () => {

@@ -130,6 +130,18 @@ export function acceleratorOf(id: CommandId, platform: string): string | undefin
   return keys && acceleratorFor(keys)
 }
 
+/** The key list that an accelerator was written from; also understands "Ctrl", "Cmd" and "CmdOrCtrl". */
+export function keysOfAccelerator(accelerator: string): string[] {
+  const parts = accelerator.split(/\+(?!$)/)
+  const key = parts.pop() ?? ''
+  const modifiers = parts.map((part) => {
+    const name = part.toLowerCase()
+    if (/^(cmdorctrl|commandorcontrol|cmd|command)$/.test(name)) return 'mod'
+    return name === 'control' ? 'ctrl' : name === 'option' ? 'alt' : name
+  })
+  return [...modifiers, key.toLowerCase()]
+}
+
 export interface EditableFieldContext {
   hasSelection: boolean
   canPaste: boolean

@@ -1,4 +1,5 @@
 // Single questions to the model.
+import type { AiStatus } from '../../shared/ai/status.ts'
 import { call, number, object, type Page, string } from '../family.ts'
 
 export const ai = {
@@ -13,8 +14,8 @@ export const ai = {
   transformText: call([object]),
   collectTelemetry: call(null, { channel: 'telemetry:collect' }),
   suggestWidgetSetup: call([object]),
-  getStatus: call(null),
-  setMode: call([string]),
+  getStatus: call<() => AiStatus>(null),
+  setMode: call<(mode: string) => AiStatus>([string]),
 }
 
 declare module '../api.ts' {

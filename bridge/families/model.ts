@@ -1,9 +1,10 @@
 // Which model the assistant uses.
+import type { ModelMode } from '../../shared/ai/models.ts'
 import { call, type Page, string } from '../family.ts'
 
 export const model = {
-  get: call(null),
-  set: call([string]),
+  get: call<() => ModelMode>(null),
+  set: call<(mode: ModelMode) => ModelMode>([string]),
 }
 
 declare module '../api.ts' {

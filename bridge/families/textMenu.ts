@@ -1,8 +1,16 @@
-// The context menu of text fields.
+// The context menu of text in the application's own window.
 import { event, type Page } from '../family.ts'
 
+export interface TextMenuAction {
+  action: 'askAssist' | 'saveSnippet'
+  selectionText: string
+  isEditable: boolean
+  /** Set when the click was inside a frame. */
+  frameId?: string
+}
+
 export const textMenu = {
-  onAction: event('textMenu:action'),
+  onAction: event<[TextMenuAction]>('textMenu:action'),
 }
 
 declare module '../api.ts' {

@@ -3,9 +3,10 @@ import type { WorkItem } from '../../shared/records/workItem.ts'
 import type { CaptureClassification, CleanupProposal, PeopleScan, PlanCandidate, PlanSelection } from '../../shared/workItems/capture.ts'
 import type { AttentionBadgeCounts } from '../../shared/workItems/counts.ts'
 import type { WorkItemDraft, WorkItemPatch } from '../../shared/workItems/items.ts'
+import { type PackedItems, unpackItems } from '../../shared/workItems/packedItems.ts'
 import type { WorkItemState } from '../../shared/workItems/states.ts'
 import type { RemoteVerdict, WorkItemSyncEvent } from '../../shared/workItems/sync.ts'
-import { any, call, nullable, number, object, optional, type Page, string } from '../family.ts'
+import { any, call, type Link, nullable, number, object, optional, type Page, string } from '../family.ts'
 
 /** Who writes, when it is not the user; for the log only. */
 interface Actor {
@@ -14,9 +15,14 @@ interface Actor {
   missionRef?: string
 }
 
+const listItems = (link: Link) => async (): Promise<WorkItem[]> => {
+  const answer = (await link.call('workItems:list', [])) as PackedItems | WorkItem[] | null
+  return Array.isArray(answer) ? answer : unpackItems(answer)
+}
+
 export const workItems = {
   /** The user's items in the active organisation, closed ones too, the newest first; focus tasks among them. */
-  list: call<() => WorkItem[]>(null),
+  list: { ...call<() => PackedItems | null>(null), page: listItems },
   get: call<(id: string) => WorkItem | null>([string]),
   create: call<(draft: WorkItemDraft, actor?: Actor) => WorkItem>([object, optional(object)]),
   /** null: refused as a whole, nothing was changed. */

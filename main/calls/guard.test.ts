@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Argument, any, nullable, number, object, optional, string } from '../../bridge/family.ts'
 import type { Caller } from '../platform/contract.ts'
-import { checkArgs, guarded, isTrustedIpcSenderUrl, sanitiseIpcError, violationMessage } from './guard.ts'
+import { checkArgs, guarded, isTrustedIpcSenderUrl, refuseLoadedPages, sanitiseIpcError, violationMessage } from './guard.ts'
 
 const page = 'isolated-app://abcdef/'
 afterEach(() => void vi.restoreAllMocks())
@@ -106,4 +106,13 @@ test('the caller is looked at before the arguments, and only then the handler ru
   await expect(call(caller(page), [5])).rejects.toThrow('parameter 1 should be a string, but got number.')
   expect(handler).not.toHaveBeenCalled()
   await expect(call(caller(page), ['a'])).resolves.toBe('node a')
+})
+
+test('a page that was loaded before a restore can write nothing into the restored workspace', async () => {
+  const call = guarded('nodes:list', () => 'done', undefined, page)
+  const before = { address: page, mainFrame: true } as Caller
+  expect(await call(before, [])).toBe('done')
+  refuseLoadedPages()
+  await expect(call(before, [])).rejects.toThrow('The workspace was replaced by a backup.')
+  expect(await call({ ...before }, [])).toBe('done')
 })

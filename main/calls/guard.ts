@@ -142,6 +142,18 @@ function plainError(message: string): Error {
   return plain
 }
 
+let replacements = 0
+const firstSeen = new WeakMap<Caller, number>()
+/** After a backup took the workspace's place, the editors of pages loaded before would write their old text into it. */
+export function refuseLoadedPages(): void {
+  replacements++
+}
+function isOfFormerWorkspace(caller: Caller): boolean {
+  const seen = firstSeen.get(caller) ?? replacements
+  firstSeen.set(caller, seen)
+  return seen !== replacements
+}
+
 function parseAddress(address: string): URL | null {
   return URL.canParse(address) ? new URL(address) : null
 }
@@ -161,6 +173,7 @@ export const guarded =
   (channel: string, handler: Handler, contract: Contract | undefined, served: string): Handler =>
   async (caller, args) => {
     if (!isTrustedCaller(caller, served)) throw plainError('This operation is not available from the current page.')
+    if (isOfFormerWorkspace(caller)) throw plainError('The workspace was replaced by a backup. Reload this window to go on.')
     const violation = contract?.args && checkArgs(contract.args, args, contract.large)
     if (violation) throw plainError(violationMessage(channel, violation))
     try {

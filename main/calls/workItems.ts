@@ -1,5 +1,6 @@
 import type { workItems } from '../../bridge/families/workItems.ts'
 import { isObject } from '../../shared/records/common.ts'
+import { packItems } from '../../shared/workItems/packedItems.ts'
 import { listPeopleDirectory } from '../db/session.ts'
 import { classifyCapture } from '../workItems/capture/classify.ts'
 import { extractPeople } from '../workItems/capture/people.ts'
@@ -20,7 +21,7 @@ import type { Handlers } from './handlers.ts'
 import { asText } from './readArguments.ts'
 
 export const handlers: Handlers<typeof workItems> = {
-  list: () => listWorkItems(),
+  list: () => packItems(listWorkItems()),
   get: getWorkItem,
   create: createWorkItem,
   updateFields: updateWorkItemFields,

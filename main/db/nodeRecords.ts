@@ -1,7 +1,7 @@
 // Reads the rows of the node tree, with the attributes that only work items use.
 import type { Node } from '../../shared/records/node.ts'
 import { WORK_ITEM_COLUMNS } from '../../shared/records/workItem.ts'
-import { sql } from './statements.ts'
+import { sql, sqlValue } from './statements.ts'
 
 export type NodeRow = Readonly<Record<string, unknown>>
 type Attribute = Exclude<keyof Node, 'snoozeUntil' | 'detachedFromId'>
@@ -79,23 +79,37 @@ export function rowToNode(row: NodeRow): Node {
 }
 export { rowToNode as mapNodeRow }
 
-const LISTED = [...FIELDS, ...LOCAL_FIELDS]
-const SELECT = `SELECT ${FIELDS.map(({ column }) => `nodes.${column}`).join(', ')}, wi_local.snooze_until, wi_local.detached_from_id
-  FROM nodes LEFT JOIN wi_local ON wi_local.item_id = nodes.id`
+/** Unset in nearly every node: a long listing leaves these columns away where none of them is set. */
+const SELDOM_SET = new Set<string>(
+  `started_at trashed_at estimate_minutes due_date plan_start must_start deadline cost resume_markdown resume_updated_at shared_from_handle
+  shared_root_id team_id planned_start_at assignee depends_on lag_days attachments_json intent_sub group_id source_ref source_type source_url
+  confidence reason_code meet_start_at meet_duration_min meet_url meet_location meet_attendees meet_rsvp snooze_until detached_from_id`.split(
+    /\s+/,
+  ),
+)
+const isSeldomSet = ({ column }: Field) => SELDOM_SET.has(column)
+const SELDOM = [...FIELDS, ...LOCAL_FIELDS].filter(isSeldomSet)
+const LISTED = [...[...FIELDS, ...LOCAL_FIELDS].filter((field) => !isSeldomSet(field)), ...SELDOM]
+const names = (fields: readonly Field[]) => fields.map(({ column }) => column).join(', ')
+const SELECT = `SELECT CASE WHEN coalesce(${names(SELDOM)}) IS NULL THEN json_array(${names(LISTED.slice(0, -SELDOM.length))})
+  ELSE json_array(${names(LISTED)}) END FROM nodes LEFT JOIN wi_local ON wi_local.item_id = nodes.id`
+/** Copied for each node: most attributes of most nodes are unset. */
+const UNSET = Object.fromEntries(LISTED.map(({ attribute, read }) => [attribute, read(null)])) as unknown as Node
 
 /**
  * The nodes that a condition selects, with what this device keeps about them. The condition is part of the statement, never input.
- * Rows come as plain lists: with so many columns that halves the time of a long listing.
+ * Each row comes as one text: with so many columns that takes a third of the time that single values take.
  */
 export function selectNodes(condition: string, ...args: unknown[]): Node[] {
-  const rows = sql<unknown[], unknown[]>(`${SELECT} WHERE ${condition}`)
-    .raw()
-    .all(...args)
+  const texts = sqlValue<unknown[], string>(`${SELECT} WHERE ${condition}`).all(...args)
+  const rows: unknown[][] = JSON.parse(`[${texts.join()}]`)
   return rows.map((row) => {
-    const node: Partial<Record<keyof Node, unknown>> = {}
-    for (let at = 0; at < LISTED.length; at++) {
+    const node: Partial<Record<keyof Node, unknown>> = { ...UNSET }
+    for (let at = 0; at < row.length; at++) {
+      const stored = row[at]
+      if (stored === null) continue
       const { attribute, read } = LISTED[at] as Field
-      node[attribute] = read(row[at])
+      node[attribute] = read(stored)
     }
     return node as Node
   })

@@ -1,6 +1,6 @@
 // Finds the installed browser and starts it with a profile of its own, without leaving anything in the user's menus.
 import { type ChildProcess, spawn } from 'node:child_process'
-import { accessSync, constants, existsSync, lstatSync, mkdirSync, statfsSync, symlinkSync } from 'node:fs'
+import { accessSync, constants, existsSync, lstatSync, mkdirSync, statfsSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -82,7 +82,11 @@ export interface BrowserOptions {
 
 export function startBrowser(options: BrowserOptions): Browser {
   const program = findBrowser()
+  if (process.platform === 'linux' && !options.headless && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+    throw new Error('OmbrixDesk needs a desktop to show its window on. Set OMBRIX_HEADLESS=1 to run it unseen.')
+  }
   const root = process.getuid?.() === 0
+  settleProfile(join(options.folder, 'profile'))
   const mapped = [...Object.entries(options.hosts ?? {}), ...silenced.map((host) => [host, '~NOTFOUND'])]
   const child = spawn(
     program,
@@ -119,7 +123,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     ],
     {
       env: { ...process.env, ...ownHome(join(options.folder, 'home')) },
-      stdio: ['ignore', 'ignore', options.port ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', options.port === '0' ? 'inherit' : 'ignore', 'pipe', 'pipe'],
     },
   )
   const pipe = openPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
@@ -139,6 +143,14 @@ export function startBrowser(options: BrowserOptions): Browser {
     clearTimeout(impatient)
   }
   return { pipe, process: child, ended, userAgent: null, close }
+}
+
+/** Without this the browser connects to sites ahead of a request, also where a page may not reach them at all. */
+function settleProfile(profile: string): void {
+  const file = join(profile, 'Default', 'Preferences')
+  if (existsSync(file)) return
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(file, JSON.stringify({ net: { network_prediction_options: 2 } }))
 }
 
 function smallSharedMemory(): boolean {

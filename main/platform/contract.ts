@@ -56,7 +56,7 @@ export interface Life {
   ready(): Promise<void>
   /** Links and file paths, from our own command line, a second start or the system. Kept until the first listener. */
   onArrival(take: (items: readonly string[], from: 'start' | 'second-start' | 'system') => void): Remove
-  /** A returned promise holds the quit until it settles, whatever its outcome. Asked once per quit. */
+  /** A returned promise holds the quit until it settles, whatever its outcome. Asked once per quit, the latest first. */
   onQuit(before: () => unknown): Remove
   onNoWindows(run: () => void): Remove
   /** The user called the application up again while it had no window (macOS). */
@@ -96,25 +96,38 @@ export interface AppWindow {
   onLeave(tell: (kind: 'new-window' | 'navigate' | 'redirect' | 'frame-to-file', address: string) => void): Remove
   /** The menu bar; drawn by the page where the system's own cannot be set. */
   setMenuBar(menus: readonly Submenu[], chosen: (id: string) => void): void
-  /** Shows a menu at a page point; null when dismissed. */
-  showMenu(entries: readonly MenuEntry[], at: { x: number; y: number }): Promise<string | null>
+  /** Shows a menu at a page point, or at a point of a guest's own page; null when dismissed. */
+  showMenu(entries: readonly MenuEntry[], at: { x: number; y: number; in?: Guest }): Promise<string | null>
   onMenuWanted(run: (click: MenuClick) => void): Remove
   /** Runs on whatever has the keyboard focus in this window, a guest included. */
   edit(command: EditCommand): Promise<void>
   focusedGuest(): Guest | null
+  frame(command: FrameCommand): Promise<void>
+  /** Puts the text in place of the word at the caret. */
+  replaceWord(text: string): Promise<void>
+  /** Lays files ready for a drag out of the window; asked on `pointerdown`. */
+  offerFiles(paths: readonly string[]): Promise<void>
 }
+/** What the menus of every application do with a window. Full screen goes on and off. */
+export type FrameCommand = 'minimise' | 'full-screen' | 'reload' | 'developer-tools'
 export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'paste-plain' | 'delete' | 'select-all'
 export type MenuEntry = 'separator' | MenuItem | Submenu
 export interface MenuItem {
   id: string
   label: string
+  icon?: string
   enabled: boolean
+  /** Written like "CommandOrControl+Z". In the menu bar it also acts, also while the item is hidden. */
   shortcut?: string
+  /** The browser itself acts on the shortcut: it is only shown. */
+  shownOnly?: boolean
+  /** Why the item is disabled. */
   hint?: string
   hidden?: boolean
 }
 export interface Submenu {
   label: string
+  icon?: string
   entries: readonly MenuEntry[]
 }
 export interface MenuClick {
@@ -126,6 +139,8 @@ export interface MenuClick {
   source: string
   media: 'none' | 'image' | 'video' | 'audio'
   can: { cut: boolean; copy: boolean; paste: boolean; selectAll: boolean }
+  /** What the page's own features add to the menu of its text. */
+  offers?: unknown
   misspelled: string
   suggestions: readonly string[]
   /** Set when the click fell inside a sub-frame. */
@@ -191,6 +206,8 @@ export interface Guest {
   key(name: 'Enter' | 'Tab' | 'Escape' | 'Backspace'): Promise<void>
   type(text: string): Promise<void>
   edit(command: EditCommand): Promise<void>
+  /** Puts the text in place of the word at the caret. */
+  replaceWord(text: string): Promise<void>
   capture(): Promise<{ png: Bytes } & Size>
   save(address: string): Promise<Answer>
   onMenuWanted(run: (click: MenuClick) => void): Remove
@@ -341,6 +358,8 @@ export interface System {
   openAddress(address: string): Promise<Answer>
   openPath(path: string): Promise<Answer>
   reveal(path: string): Promise<boolean>
+  /** The word counts as right from now on. */
+  learnWord(word: string): Promise<void>
   thumbnail(path: string, size: number): Promise<Bytes | null>
   canNotify(): boolean
   notify(title: string, body: string, clicked: () => void): void

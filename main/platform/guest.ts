@@ -8,6 +8,7 @@ import { freePath } from './files.ts'
 import { editKeys, pressKey } from './input.ts'
 import type { Channel } from './pipe.ts'
 import type { GuestSession } from './session.ts'
+import { replaceWord } from './spelling.ts'
 
 export interface KeptGuest extends Guest {
   readonly session: GuestSession
@@ -139,6 +140,7 @@ export function makeGuest(
     key: (name) => pressKey(channel, name),
     type: async (text) => void (await channel.send('Input.insertText', { text })),
     edit: (command) => editKeys(channel, command),
+    replaceWord: (text) => replaceWord(channel, text),
     async capture() {
       const { data } = await channel.send('Page.captureScreenshot', { format: 'png' })
       const png = Buffer.from(data, 'base64')

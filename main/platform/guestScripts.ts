@@ -17,7 +17,7 @@ export const guestScript = `(() => {
   const name = (e) => (e.ctrlKey || e.metaKey ? 'C-' : '') + (e.altKey ? 'A-' : '') + (e.shiftKey ? 'S-' : '') + (e.key.length === 1 ? e.key.toLowerCase() : e.key)
   const never = /^(C-(w|n|t|r|q|h|j|o|d|e|l|Tab|PageUp|PageDown|F\\d+|[0-9])|C-S-(w|n|t|r|q|i|j|c|o|b|m|Tab|Delete|F\\d+)|(S-)?F(1|3|5|6|7|11|12)|A-(F\\d+|Home|e|f|d))$/
   const spare = /^(C-.+|A-Arrow(Left|Right))$/
-  const editing = /^C-(S-)?([acvxyz]|Arrow\\w+|Home|End|Backspace|Delete|Enter|Insert)$/
+  const editing = /^(C-)?(A-)?(S-)?(Control|Shift|Alt|Meta|AltGraph)$|^C-(S-)?([acvxyz]|Arrow\\w+|Home|End|Backspace|Delete|Enter|Insert)$/
   const report = (e) => { e.preventDefault(); tell({ news: 'key', key: name(e), repeated: e.repeat }) }
   addEventListener('keydown', (e) => { if (e.isTrusted && never.test(name(e)) && !e.getModifierState('AltGraph')) report(e) }, true)
   addEventListener('keydown', (e) => {

@@ -10,6 +10,7 @@ import { type GuestNews, guestBinding, guestScript, guestWorld } from './guestSc
 import type { Link } from './link.ts'
 import type { Channel } from './pipe.ts'
 import { type GuestSession, makeSession } from './session.ts'
+import type { Spelling } from './spelling.ts'
 
 export interface GuestKeeper extends Guests {
   watch(browser: Browser): void
@@ -20,6 +21,7 @@ interface Surroundings {
   link: Link
   addresses: AddressBook
   copies: CookieCopies
+  spelling: Spelling
   windows(): readonly AppWindow[]
   downloads(): string
 }
@@ -149,11 +151,13 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     if (told?.news === 'focus') {
       if (told.focused) focused = guest
       else if (focused === guest) focused = null
+      link.sendOwn(guest.window, 'guest.focus', focused?.window === guest.window)
     } else if (told?.news === 'title') {
       guest.told.title(told.title)
       link.sendOwn(guest.window, 'guest.title', { id: guest.id, title: told.title })
-    } else if (told?.news === 'menu') guest.told.menu(told.click as unknown as MenuClick)
-    else if (told?.news === 'key' && !guest.told.key(told.key, told.repeated)) link.sendOwn(guest.window, 'guest.key', told.key)
+    } else if (told?.news === 'menu') {
+      void around.spelling.complete(told.click as unknown as MenuClick, guest.channel).then(guest.told.menu)
+    } else if (told?.news === 'key' && !guest.told.key(told.key, told.repeated)) link.sendOwn(guest.window, 'guest.key', told.key)
   }
 
   async function adopt(targetId: string, window: AppWindow, of: GuestSession): Promise<KeptGuest> {
@@ -168,7 +172,10 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     guest.onMove((address, inPage) => inPage && link.sendOwn(window, 'guest.moved', { id, address }))
     channel.onGone(() => {
       guests.delete(id)
-      if (focused === guest) focused = null
+      if (focused === guest) {
+        focused = null
+        link.sendOwn(window, 'guest.focus', false)
+      }
       guest.told.gone()
     })
     try {

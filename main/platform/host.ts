@@ -21,8 +21,10 @@ export function describeHost(build: { version: string; packaged: boolean; resour
     tempFolder: tmpdir(),
     get downloadsFolder() {
       // Without a folder of that kind the answer is the home folder itself.
-      const named = os === 'linux' ? namedFolder('DOWNLOAD') : null
-      downloads ??= named && named !== home ? named : join(home, 'Downloads')
+      if (!downloads) {
+        const named = os === 'linux' ? namedFolder('DOWNLOAD') : null
+        downloads = named && named !== home ? named : join(home, 'Downloads')
+      }
       return downloads
     },
   }

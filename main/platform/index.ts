@@ -17,16 +17,18 @@ import { makeClipboard } from './clipboard.ts'
 import type { Platform } from './contract.ts'
 import { keepCookieCopies } from './cookieCopies.ts'
 import { makeDialogs } from './dialogs.ts'
+import { serveFileHandles } from './fileHandles.ts'
 import { keepGuests } from './guests.ts'
 import { describeHost } from './host.ts'
-import { editKeys } from './input.ts'
 import { keepLife } from './life.ts'
 import { makeLink } from './link.ts'
+import { claimSchemes } from './linkSchemes.ts'
 import { pictures } from './pictures.ts'
 import { keepRenderer } from './renderer.ts'
 import { makeSecrets } from './secrets.ts'
 import { type PageServer, pageHost, servePage } from './server.ts'
-import { mirrorStorage } from './storageMirror.ts'
+import { makeSpelling } from './spelling.ts'
+import { mirrorStorage, type StorageMirror } from './storageMirror.ts'
 import { makeSystem } from './system.ts'
 import { serveManifest, settlePermissions } from './webApp.ts'
 import { keepWindows, type WindowKeeper } from './windows.ts'
@@ -37,6 +39,8 @@ export interface PlatformOptions {
   version: string
   packaged: boolean
   resourcesFolder: string
+  /** For tests, whose process goes on. */
+  exit?: (code: number) => void
 }
 
 export function createPlatform(options: PlatformOptions): Platform {
@@ -45,13 +49,22 @@ export function createPlatform(options: PlatformOptions): Platform {
   let server: PageServer | null = null
   let browser: Browser | null = null
   let windows: WindowKeeper | null = null
+  let storage: StorageMirror | null = null
   // Any local program can ask the server, so only the page learns where stored files are.
   const files = `/-/${randomBytes(16).toString('hex')}/`
   const host = describeHost(options)
   const secrets = makeSecrets()
   const addresses = keepAddresses(files)
   const copies = keepCookieCopies(secrets)
-  const guests = keepGuests({ link, addresses, copies, windows: () => windows?.all() ?? [], downloads: () => host.downloadsFolder })
+  const spelling = makeSpelling()
+  const guests = keepGuests({
+    link,
+    addresses,
+    copies,
+    spelling,
+    windows: () => windows?.all() ?? [],
+    downloads: () => host.downloadsFolder,
+  })
 
   const renderer = keepRenderer(addresses)
   const workers = keepWorkers(
@@ -59,13 +72,18 @@ export function createPlatform(options: PlatformOptions): Platform {
     () => [browser, renderer.running()].flatMap((one) => (one ? [one.pipe] : [])),
   )
 
+  serveFileHandles(link, () => windows?.all() ?? [])
+
   const life = keepLife({
-    async start({ dataFolder }) {
+    async start(identity) {
+      const { dataFolder } = identity
+      void claimSchemes(identity).catch((error) => console.error('[links]', error))
       server = await servePage(process.env.OMBRIX_PAGE || options.page)
       serveManifest(server)
       link.listenOn(server)
       addresses.listenOn(server)
       copies.open(join(dataFolder, 'sign-ins'))
+      spelling.open(dataFolder)
       renderer.open(join(dataFolder, 'renderer'))
       browser = startBrowser({
         folder: join(dataFolder, 'browser'),
@@ -74,7 +92,9 @@ export function createPlatform(options: PlatformOptions): Platform {
         features: ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame'],
         port: process.env.OMBRIX_DEBUG_PORT,
       })
-      const storage = mirrorStorage(join(dataFolder, 'window-storage.json'))
+      storage = mirrorStorage(join(dataFolder, 'window-storage.json'))
+      const { ended } = browser
+      ended.then((exitCode) => life.tellProcessGone({ kind: 'browser', name: 'window', reason: 'crashed', exitCode }))
       windows = keepWindows({
         browser,
         link,
@@ -83,14 +103,17 @@ export function createPlatform(options: PlatformOptions): Platform {
         files,
         addresses,
         focusedGuest: guests.focusedIn,
-        editKeys,
-        onOpened: () => {},
+        spelling,
       })
       windows.onNone(life.tellNoWindows)
     },
     async ready() {
       if (!browser) throw new Error('The application has not begun.')
-      await browser.pipe.send('Target.setDiscoverTargets', { discover: true })
+      try {
+        await browser.pipe.send('Target.setDiscoverTargets', { discover: true })
+      } catch {
+        throw new Error(`The browser "${browser.process.spawnfile}" could not be started, so there is no window.`)
+      }
       const { userAgent } = await browser.pipe.send('Browser.getVersion')
       if (userAgent.includes('Headless')) browser.userAgent = userAgent.replace('Headless', '')
       guests.watch(browser)
@@ -98,13 +121,16 @@ export function createPlatform(options: PlatformOptions): Platform {
     },
     async flush() {
       await Promise.all((windows?.all() ?? []).map((window) => window.flush(1500)))
+      link.stopCalls()
     },
     async end() {
       workers.stopAll()
+      await storage?.save()
       await Promise.all([browser?.close(), renderer.close()])
       server?.close()
       copies.close()
     },
+    exit: options.exit ?? process.exit,
   })
   const started = () => {
     if (!windows) throw new Error('There is no window before the application has started.')
@@ -127,7 +153,7 @@ export function createPlatform(options: PlatformOptions): Platform {
     renderer,
     pictures,
     workers,
-    system: makeSystem(),
+    system: makeSystem(spelling),
     windows: windowList,
     clipboard: makeClipboard(() => windows?.all()[0], headless),
     dialogs: makeDialogs({

@@ -11,6 +11,7 @@ interface Steps {
   /** The pages save; then everything of the layer ends. */
   flush(): Promise<void>
   end(): Promise<void>
+  exit(code: number): void
 }
 type Arrival = { items: readonly string[]; from: 'start' | 'second-start' | 'system' }
 
@@ -41,12 +42,25 @@ export function keepLife(steps: Steps): LifeKeeper {
 
   async function end(): Promise<void> {
     await steps.flush().catch(() => {})
-    await Promise.allSettled([...quitters].map(async (run) => run()))
+    // Whoever came later may lean on what began earlier, such as the database.
+    for (const run of [...quitters].reverse()) await Promise.resolve(run()).catch((error) => console.error('[quit]', error))
     await steps.end().catch((error) => console.error('[quit]', error))
     place?.leave()
   }
+  /** Without a window there is nothing to go on with, so the reason is said in one sentence and the place given free. */
+  async function orEnd(step: () => Promise<void>): Promise<void> {
+    try {
+      await step()
+    } catch (error) {
+      console.error(error instanceof Error ? error.message : error)
+      place?.leave()
+      steps.exit(1)
+      // Whoever waits must not go on into a half-started application.
+      await new Promise(() => {})
+    }
+  }
   function quit() {
-    quitting ??= end().then(() => process.exit(0))
+    quitting ??= end().then(() => steps.exit(0))
   }
 
   // A timer that fires much too late has slept with the computer.
@@ -66,10 +80,10 @@ export function keepLife(steps: Steps): LifeKeeper {
       if (!place) return 'second'
       arrive({ items: own, from: 'start' })
       for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, quit)
-      await steps.start(identity)
+      await orEnd(() => steps.start(identity))
       return 'first'
     },
-    ready: steps.ready,
+    ready: () => orEnd(steps.ready),
     onArrival(take) {
       const remove = add(takers, take)
       for (const { items, from } of kept) take(items, from)
@@ -93,7 +107,7 @@ export function keepLife(steps: Steps): LifeKeeper {
       }
       quitting ??= end().then(() => {
         spawn(installer, [], { detached: true, stdio: 'ignore' }).unref()
-        process.exit(0)
+        steps.exit(0)
       })
       return { ok: true }
     },

@@ -24,6 +24,8 @@ export interface Link {
   admit(window: AppWindow, address: string): string
   dismiss(window: AppWindow): void
   connected(window: AppWindow): boolean
+  /** The application is closing: calls that come now would open again what is already closed. */
+  stopCalls(): void
   /** Messages of the layer's own page script, which the guard does not see. */
   onOwn(channel: string, run: (caller: Caller, value: unknown) => void): Remove
   /** Calls of the layer's own page script; the caller is as sure as with every call. */
@@ -40,6 +42,7 @@ export function makeLink(): Link {
   const asked = new Map<number, (answer: unknown) => void>()
   let wrap: ((channel: string, handler: Handler) => Handler) | null = null
   let questions = 0
+  let closing = false
 
   const sockets = new WebSocketServer({
     noServer: true,
@@ -91,6 +94,7 @@ export function makeLink(): Link {
       if (socket.readyState === socket.OPEN) socket.send(pack([kind, key, value]))
     }
     try {
+      if (closing && !channel.startsWith(ownChannel)) throw new Error('OmbrixDesk is closing.')
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`The "${channel}" operation is not available.`)
       reply('done', await handler(line.caller, args))
@@ -137,6 +141,9 @@ export function makeLink(): Link {
       return token
     },
     dismiss,
+    stopCalls: () => {
+      closing = true
+    },
     connected: (window) => lineOf(window)?.[1].socket?.readyState === 1,
     serveOwn: (channel, handler) => void handlers.set(ownChannel + channel, handler),
     onOwn: (channel, run) => listen(ownChannel + channel, run),

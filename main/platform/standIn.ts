@@ -103,6 +103,9 @@ export function createStandInPlatform(options: { os?: Platform['host']['os']; fo
     onMenuWanted: listen('window.menuWanted'),
     edit: noted('window.edit', undefined),
     focusedGuest: () => null,
+    frame: noted('window.frame', undefined),
+    replaceWord: noted('window.replaceWord', undefined),
+    offerFiles: noted('window.offerFiles', undefined),
   }
   const caller = { window, address: standInPage, mainFrame: true }
 
@@ -274,6 +277,7 @@ export function createStandInPlatform(options: { os?: Platform['host']['os']; fo
       openAddress: noted('system.openAddress', ok),
       openPath: noted('system.openPath', ok),
       reveal: noted('system.reveal', true),
+      learnWord: noted('system.learnWord', undefined),
       thumbnail: noted('system.thumbnail', null),
       canNotify: () => true,
       notify(title, body, clicked) {

@@ -7,8 +7,9 @@ import { dirname, extname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Answer, Bytes, System } from './contract.ts'
 import { busObject, hasBus } from './portal.ts'
+import type { Spelling } from './spelling.ts'
 
-export function makeSystem(): System {
+export function makeSystem(spelling: Spelling): System {
   return {
     openAddress: async (address) => {
       let url: URL
@@ -25,6 +26,7 @@ export function makeSystem(): System {
       return openWithDefault(path, 'No program on this computer opens this file.')
     },
     reveal,
+    learnWord: spelling.learn,
     thumbnail: (path, size) =>
       Promise.race([drawThumbnail(path, size).catch(() => null), new Promise<null>((done) => setTimeout(() => done(null), 3000).unref())]),
     canNotify: () => process.platform !== 'linux' || hasBus(),

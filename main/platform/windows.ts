@@ -1,15 +1,19 @@
 // The application's windows: launched as an isolated web app, introduced to the bridge, held while they save, and kept on
 // their own page.
 import type { Protocol } from 'devtools-protocol'
-import { frameDomain } from '../../bridge/pageAddress.ts'
+import { frameDomain, realAddress } from '../../bridge/pageAddress.ts'
 import type { AddressBook } from './addresses.ts'
 import type { Browser } from './browser.ts'
-import type { AppWindow, EditCommand, Guest, MenuClick, MenuEntry, Remove, Size, Submenu, WindowOptions, Windows } from './contract.ts'
+import type { AppWindow, Guest, MenuClick, MenuEntry, Remove, Size, Submenu, WindowOptions, Windows } from './contract.ts'
+import { offerFiles } from './fileHandles.ts'
+import { editKeys } from './input.ts'
 import type { Link } from './link.ts'
 import type { Channel } from './pipe.ts'
 import { pageHost, socketPath } from './server.ts'
+import { replaceWord, type Spelling } from './spelling.ts'
 import type { StorageMirror } from './storageMirror.ts'
 import { appId, appOrigin, installFrom } from './webApp.ts'
+import { holdWidgetFrames } from './widgetFrames.ts'
 
 type Event = Parameters<AppWindow['on']>[0]
 type Leaving = Parameters<Parameters<AppWindow['onLeave']>[0]>[0]
@@ -30,8 +34,7 @@ interface Surroundings {
   files: string
   addresses: AddressBook
   focusedGuest(window: AppWindow): Guest | null
-  editKeys(channel: Channel, command: EditCommand): Promise<void>
-  onOpened(window: OpenWindow): Promise<void> | void
+  spelling: Spelling
 }
 
 export interface WindowKeeper extends Windows {
@@ -46,7 +49,12 @@ export function keepWindows(around: Surroundings): WindowKeeper {
   const noneLeft = new Set<() => void>()
   let focused: OpenWindow | null = null
   let ids = 0
+  let sizeNext = around.headless
 
+  // A browser that has ended tells nothing about its pages any more.
+  pipe.onGone(() => {
+    for (const end of [...endOf.values()]) end()
+  })
   pipe.on('Target.targetDestroyed', ({ targetId }) => endOf.get(targetId)?.())
   pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) => endOf.get(targetId)?.({ reason: status, code: errorCode }))
 
@@ -57,6 +65,8 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     } catch {
       await pipe.send('PWA.install', { manifestId: appId, installUrlOrBundleUrl: installFrom })
       around.storage.restoreNext()
+      // Later starts come back to where the user has left the window.
+      sizeNext = true
       return (await pipe.send('PWA.launch', wanted)).targetId
     }
   }
@@ -83,6 +93,7 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     const removers: Remove[] = []
     let gone = false
     let closing = false
+    let ready = false
     let chosen: (id: string) => void = () => {}
     const tell = (event: Event) => {
       for (const run of [...(listeners.get(event) ?? [])]) run()
@@ -126,6 +137,8 @@ export function keepWindows(around: Surroundings): WindowKeeper {
         await pipe.send('Target.closeTarget', { targetId }).catch(() => {})
       },
       on(event, run) {
+        // The page may be quicker than whoever asked for the window.
+        if (event === 'ready' && ready) queueMicrotask(run)
         const own = listeners.get(event) ?? new Set()
         listeners.set(event, own)
         return add(own, run)
@@ -137,12 +150,26 @@ export function keepWindows(around: Surroundings): WindowKeeper {
         around.link.sendOwn(window, 'menu-bar', menus)
       },
       async showMenu(entries: readonly MenuEntry[], at) {
-        const answer = await around.link.ask(window, 'menu', { entries, at }, 600_000)
+        const place = { x: at.x, y: at.y, guest: at.in?.id }
+        const answer = await around.link.ask(window, 'menu', { entries, at: place }, 600_000)
         return typeof answer === 'string' ? answer : null
       },
       onMenuWanted: (run) => add(menuWanted, run),
-      edit: (command) => around.editKeys(page, command),
+      edit: (command) => editKeys(page, command),
       focusedGuest: () => around.focusedGuest(window),
+      async frame(command) {
+        if (command === 'reload') {
+          // Saved first: a page that still holds something would take the reload for the end.
+          await window.flush(1500)
+          return void (await page.send('Page.reload'))
+        }
+        if (command === 'developer-tools') return void (await pipe.send('Target.openDevTools' as 'Target.activateTarget', { targetId }))
+        const { windowId, bounds } = await pipe.send('Browser.getWindowForTarget', { targetId })
+        const windowState = command === 'minimise' ? 'minimized' : bounds.windowState === 'fullscreen' ? 'normal' : 'fullscreen'
+        await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+      },
+      replaceWord: (text) => replaceWord(page, text),
+      offerFiles: (paths) => offerFiles(window, paths),
       async flush(wait) {
         if (!gone && around.link.connected(window)) await around.link.ask(window, 'flush', null, wait)
       },
@@ -151,16 +178,18 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     const own = <T>(channel: string, run: (value: T) => void) =>
       removers.push(around.link.onOwn(channel, (caller, value) => caller.window === window && run(value as T)))
     own<Event>('window', (event) => {
+      if (event === 'ready') ready = true
       if (event === 'focus') focused = window
       if (event === 'blur' && focused === window) focused = null
       if (event === 'resize') void keepSmallest(window, options.smallest)
       tell(event)
     })
-    own<string>('leave', (address) => {
-      for (const run of leaving) run('new-window', address)
+    own<{ kind: Leaving; address: string }>('leave', ({ kind, address }) => {
+      for (const run of leaving) run(kind, address)
     })
     own<string>('menu-bar', (id) => chosen(id))
-    own<MenuClick>('menu-wanted', (click) => {
+    own<MenuClick>('menu-wanted', async (found) => {
+      const click = await around.spelling.complete(found, page)
       for (const run of menuWanted) run(click)
     })
 
@@ -190,6 +219,14 @@ export function keepWindows(around: Surroundings): WindowKeeper {
       tell('closed')
       if (!open.size) for (const run of [...noneLeft]) run()
     })
+    page.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) => {
+      console.error('[page]', exception?.description ?? text)
+    })
+    page.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      const text = args.map((arg) => arg.value ?? arg.description ?? '').join(' ')
+      if (type === 'error') console.error('[page]', text)
+      else if (process.env.OMBRIX_PAGE && text.includes('[voice]')) console.log('[renderer]', text)
+    })
     page.on('Page.javascriptDialogOpening', async ({ type }) => {
       if (type !== 'beforeunload') return
       const accept = closing
@@ -198,13 +235,13 @@ export function keepWindows(around: Surroundings): WindowKeeper {
       if (!accept) await window.close()
     })
     open.set(targetId, window)
-    await introduce(window, (kind, address) => {
+    await introduce(window, options.size, (kind, address) => {
       for (const run of leaving) run(kind, address)
     })
     return window
   }
 
-  async function introduce(window: OpenWindow, tellLeaving: (kind: Leaving, address: string) => void) {
+  async function introduce(window: OpenWindow, size: Size, tellLeaving: (kind: Leaving, address: string) => void) {
     const { page, targetId } = window
     // Each load of the page gets a token of its own, given to the main frame alone and only while it shows our page.
     page.on('Runtime.executionContextCreated', ({ context }) => {
@@ -230,8 +267,10 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     })
     // Here come by: documents of other addresses, whether for the window or a frame, and films of the page's own server,
     // since the way to that server loses which part is asked for.
+    const widgets = new Set<string>()
     page.on('Fetch.requestPaused', async ({ requestId, request, frameId, resourceType }) => {
       try {
+        if (resourceType === 'Document' && realAddress(request.url)) widgets.add(frameId)
         if (resourceType === 'Document' && frameId === window.mainFrame) {
           // Another reason than this one would put an error page in place of the application.
           await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
@@ -258,11 +297,12 @@ export function keepWindows(around: Surroundings): WindowKeeper {
       page.send('Runtime.enable'),
       page.send('Fetch.enable', { patterns }),
       around.storage.watch(page),
-      around.onOpened(window),
+      holdWidgetFrames(pipe, page, around.addresses, widgets),
     ])
-    if (around.headless) {
+    if (sizeNext) {
+      sizeNext = around.headless
       const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId })
-      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { width: 1440, height: 900 } })
+      await pipe.send('Browser.setWindowBounds', { windowId, bounds: size })
     }
   }
 

@@ -134,16 +134,6 @@ export async function chooseAndRestore(): Promise<RestoreResult> {
   })
   if (answer !== 1) return { ok: false, canceled: true }
   const result = restoreBackup(path)
-  if (!result.ok) return result
-  dropOld('pre-restore')
-  // Its editors would flush old text into the restored workspace on the way out.
-  refuseLoadedPages()
+  if (result.ok) dropOld('pre-restore')
   return result
 }
-
-let refuse: () => void = () => {}
-/** The calls are told here which pages may no longer write. */
-export function onRestored(run: () => void): void {
-  refuse = run
-}
-const refuseLoadedPages = () => refuse()

@@ -6,6 +6,13 @@ import { recordCrash } from '../upkeep/crashLog.ts'
 
 const REVEAL_AFTER = 10_000
 
+const attachments = new Set<(window: AppWindow) => void>()
+/** For services that belong to every window: those that are open, and each one that opens later. */
+export function onWindow(attach: (window: AppWindow) => void): void {
+  attachments.add(attach)
+  for (const window of platform().windows.all()) attach(window)
+}
+
 export async function createCommandCenter(): Promise<AppWindow> {
   const opened = performance.now()
   const window = await platform().windows.open({
@@ -46,6 +53,7 @@ export async function createCommandCenter(): Promise<AppWindow> {
     recordCrash({ source: 'main', kind: 'unresponsive', message: 'the window stopped responding' })
     console.error('[crash] window unresponsive')
   })
+  for (const attach of attachments) attach(window)
   return window
 }
 

@@ -1,36 +1,27 @@
-// What the readings of this folder need of an AI model. They work without one; the service that has it hands it over.
-export interface ModelQuestion {
+// One question to a model whose answer is a JSON object. Everything here works without a model as well.
+import { isObject } from '../../shared/records/common.ts'
+import { extractModelJson } from '../ai/review/index.ts'
+import { getClient, replyText, resolveModel } from '../ai/runtime/index.ts'
+import { recordAiUsage } from '../upkeep/usage.ts'
+
+interface Question {
   purpose: 'intent_classify' | 'capture_cleanup'
   system: string
   text: string
   maxTokens: number
 }
-/** Gives the text of the answer. Choosing the model, counting what it used and the user's consent are its own affair. */
-export type AskModel = (question: ModelQuestion) => Promise<string>
 
-let ask: AskModel | null = null
-
-/** null takes it away again. */
-export function setWorkItemModel(next: AskModel | null): void {
-  ask = next
-}
-export const hasWorkItemModel = (): boolean => ask !== null
-
-/** The object in the model's answer; null without a model, after a failure and when there is none in it. */
-export async function askForJson(question: ModelQuestion): Promise<Record<string, unknown> | null> {
-  if (!ask) return null
+/** null without a model, after a failure, and when the answer holds no such object. */
+export async function askForJson({ purpose, system, text, maxTokens }: Question): Promise<Record<string, unknown> | null> {
   try {
-    return readObject(await ask(question))
+    const client = getClient()
+    if (!client) return null
+    const model = resolveModel(purpose)
+    const reply = await client.messages.create({ model, system, max_tokens: maxTokens, messages: [{ role: 'user', content: text }] })
+    recordAiUsage(reply.model, reply.usage.input_tokens, reply.usage.output_tokens)
+    const value: unknown = JSON.parse(extractModelJson(replyText(reply, '\n')) ?? 'null')
+    return isObject(value) ? value : null
   } catch {
     return null
   }
-}
-
-/** Models wrap their JSON in a fence or a sentence. */
-function readObject(answer: string): Record<string, unknown> | null {
-  const from = answer.indexOf('{')
-  const to = answer.lastIndexOf('}')
-  if (from < 0 || to < from) return null
-  const value: unknown = JSON.parse(answer.slice(from, to + 1))
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : null
 }

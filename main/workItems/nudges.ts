@@ -5,7 +5,7 @@ import { ACTIONABLE_INTENTS } from '../../shared/workItems/intents.ts'
 import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
 import { inTransaction, sql } from '../db/statements.ts'
 import { postNotification } from './notifications.ts'
-import { concernsMe, EFFECTIVE_STATE, IS_FOCUS_ITEM, listed } from './scope.ts'
+import { BY_STATE, concernsMe, EFFECTIVE_STATE, IS_FOCUS_ITEM, IS_OPEN_WORK_ITEM, listed } from './scope.ts'
 
 interface Due {
   id: string
@@ -28,13 +28,13 @@ export function postDeadlineNudges(now = Date.now()): number {
   // Work items keep their due time as text, focus tasks as a number.
   const items = (intents: string, from: number, to: number, awake: string) =>
     sql<[object], Due>(
-      `SELECT id, title, intent_class AS intent, due_at AS due FROM nodes
-       WHERE kind = 'work_item' AND due_at > @from AND due_at <= @to AND intent_class IN (${intents})
-         AND work_item_state IN (${ACTIVE}) AND trashed_at IS NULL AND ${condition} AND ${awake}`,
+      `SELECT id, title, intent_class AS intent, due_at AS due FROM nodes ${BY_STATE}
+       WHERE ${IS_OPEN_WORK_ITEM} AND due_at > @from AND due_at <= @to AND intent_class IN (${intents})
+         AND trashed_at IS NULL AND ${condition} AND ${awake}`,
     ).all({ ...args, now, from: iso(from), to: iso(to) })
   const tasks = sql<[object], Omit<Due, 'due'> & { due: number }>(
     `SELECT id, title, coalesce(intent_class, 'to_do') AS intent, due_date AS due FROM nodes
-     WHERE kind = 'task' AND due_date > @now AND due_date <= @to AND coalesce(intent_class, 'to_do') IN (${ACTIONABLE})
+     WHERE kind = 'task' AND org_id IN (SELECT DISTINCT org_id FROM nodes) AND due_date > @now AND due_date <= @to AND coalesce(intent_class, 'to_do') IN (${ACTIONABLE})
        AND ${IS_FOCUS_ITEM} AND ${EFFECTIVE_STATE} IN (${ACTIVE}) AND ${condition} AND ${AWAKE('due_date')}`,
   )
     .all({ ...args, now, to: now + DAY_MS })

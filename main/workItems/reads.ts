@@ -14,10 +14,12 @@ import { concernsMe, EFFECTIVE_STATE, IS_FOCUS_ITEM, listed } from './scope.ts'
 /** The user's items in the active organisation, closed ones too, the newest first. */
 export function listWorkItems(): WorkItem[] {
   const { condition, args } = concernsMe()
-  return selectNodes(
-    `nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition} ORDER BY nodes.created_at DESC`,
-    { ...args, org: getActiveOrgId() },
-  ).map(taskAsWorkItem)
+  return selectNodes(`nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition}`, {
+    ...args,
+    org: getActiveOrgId(),
+  })
+    .map(taskAsWorkItem)
+    .sort((a, b) => b.createdAt - a.createdAt)
 }
 
 /** Of any organisation, whomever it concerns. */

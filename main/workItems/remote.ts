@@ -7,6 +7,7 @@ import { statusForWorkItemState, WORK_ITEM_SCHEMA_EPOCH } from '../../shared/wor
 import type { RemoteVerdict, WorkItemSyncEvent } from '../../shared/workItems/sync.ts'
 import { asSyncApply } from '../db/origin.ts'
 import { sql, updateColumns } from '../db/statements.ts'
+import { forgetTags } from './capture/tags.ts'
 import { kindOfNode } from './reads.ts'
 
 type Stored = string | number | null
@@ -68,6 +69,7 @@ export function applyRemoteWorkItemTrash(id: string, trashed: boolean): void {
 
 /** Puts right what follows from the arrived values. A row from a newer version stays untouched until this one is updated. */
 export function normalizeAppliedWorkItem(id: string): RemoteVerdict {
+  forgetTags()
   const row = sql<[string], { kind: string; epoch: number | null; state: string | null; intent: string | null; parent: string | null }>(
     `SELECT kind, schema_epoch AS epoch, work_item_state AS state, intent_class AS intent, parent_id AS parent FROM nodes WHERE id = ?`,
   ).get(id)

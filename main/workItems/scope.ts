@@ -1,4 +1,5 @@
 // Which nodes Focus shows: work items, and the tasks below a desk, as far as they concern the user.
+import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
 import { getSelfAccountId } from '../db/session.ts'
 
 /** Work items, and tasks below a task; neither trashed nor archived. */
@@ -21,3 +22,8 @@ export function concernsMe(): { condition: string; args: { me: string | null } }
 
 /** A fixed list as the inside of an SQL `IN (…)`. */
 export const listed = (values: readonly string[]): string => values.map((value) => `'${value}'`).join(', ')
+
+/** The open work items of all organisations: years of closed ones are never looked at. */
+export const BY_STATE = 'INDEXED BY idx_nodes_work_item_state'
+export const IS_OPEN_WORK_ITEM = `kind = 'work_item' AND org_id IN (SELECT DISTINCT org_id FROM nodes)
+  AND work_item_state IN (${listed(ACTIVE_WORK_ITEM_STATES)})`

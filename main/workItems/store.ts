@@ -13,7 +13,6 @@ import {
   isWorkItemState,
   MAX_GROUP_DEPTH,
   statusForWorkItemState,
-  TERMINAL_WORK_ITEM_STATES,
   WORK_ITEM_SCHEMA_EPOCH,
 } from '../../shared/workItems/states.ts'
 import { type ColumnKind, toColumns } from '../db/columns.ts'
@@ -21,9 +20,10 @@ import { getDb } from '../db/database.ts'
 import { nodesTableAcceptsWorkItems } from '../db/schema/workItems.ts'
 import { getActiveOrgId, getSelfAccountId, PERSONAL_ORG_ID } from '../db/session.ts'
 import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts'
+import { noteTagChange } from './capture/tags.ts'
 import { postLoopClosure } from './notifications.ts'
 import { getWorkItem, kindOfNode } from './reads.ts'
-import { listed } from './scope.ts'
+import { BY_STATE, IS_OPEN_WORK_ITEM } from './scope.ts'
 
 /** Who writes. Nothing depends on it but the log. */
 export interface WorkItemActor {
@@ -121,6 +121,7 @@ export function createWorkItem(draft: WorkItemDraft, actor?: WorkItemActor): Wor
     }
     const names = Object.keys(columns)
     sql(`INSERT INTO nodes (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`).run(...Object.values(columns))
+    noteTagChange(null, draft.tags)
     return getWorkItem(id)
   })
   if (!item) throw new Error('work_item creation failed post-insert')
@@ -162,6 +163,7 @@ export function updateWorkItemFields(id: string, patch: WorkItemPatch, actor?: W
     const columns = item.kind === 'task' ? taskColumns(patch) : itemColumns(id, patch)
     if (!columns) return false
     if (Object.keys(columns).length) updateColumns('nodes', id, { ...columns, updated_at: Date.now() })
+    if ('tags' in columns) noteTagChange(item.tags, patch.tags)
     return true
   })
   if (!written) return null
@@ -247,9 +249,8 @@ const LOOSE_THOUGHT_DECAY_DAYS = 14
 export function decayLooseThoughts(now = Date.now()): number {
   const before = now - LOOSE_THOUGHT_DECAY_DAYS * DAY_MS
   return sql(
-    `UPDATE nodes SET work_item_state = 'dismissed', status = 'parked', reason_code = 'decayed', updated_at = ?
-     WHERE kind = 'work_item' AND intent_class = 'to_remember' AND trashed_at IS NULL AND updated_at < ?
-       AND work_item_state NOT IN (${listed(TERMINAL_WORK_ITEM_STATES)})
+    `UPDATE nodes ${BY_STATE} SET work_item_state = 'dismissed', status = 'parked', reason_code = 'decayed', updated_at = ?
+     WHERE ${IS_OPEN_WORK_ITEM} AND intent_class = 'to_remember' AND trashed_at IS NULL AND updated_at < ?
        AND NOT EXISTS (SELECT 1 FROM wi_local WHERE item_id = nodes.id AND snooze_until >= ?)`,
   ).run(now, before, before).changes
 }

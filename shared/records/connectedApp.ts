@@ -24,10 +24,7 @@ export interface ConnectedApp {
 
 export type ConnectedAppDraft = Pick<ConnectedApp, 'title' | 'url'> &
   Partial<
-    Pick<
-      ConnectedApp,
-      'icon' | 'color' | 'pinned' | 'notifications' | 'vaultEntryId' | 'kind' | 'appPath' | 'bundleId' | 'iconPngBase64'
-    >
+    Pick<ConnectedApp, 'icon' | 'color' | 'pinned' | 'notifications' | 'vaultEntryId' | 'kind' | 'appPath' | 'bundleId' | 'iconPngBase64'>
   >
 export type ConnectedAppPatch = Partial<
   Pick<

@@ -29,14 +29,22 @@ export function columnIndexFromLetters(letters: string): number {
   return index - 1
 }
 
-const CELL = /^(\$?)([A-Za-z]+)(\$?)(\d+)$/
+const isLetter = (code: number) => (code >= 97 && code <= 122) || (code >= 65 && code <= 90)
+const isDigit = (code: number) => code >= 48 && code <= 57
 
 export function parseCellRef(text: string): CellRef | undefined {
-  const match = CELL.exec(text)
-  if (!match) return undefined
-  const r = Number(match[4]) - 1
-  if (r < 0) return undefined
-  return { r, c: columnIndexFromLetters(match[2] ?? ''), absR: match[3] === '$', absC: match[1] === '$' }
+  const absC = text.charCodeAt(0) === 36
+  const letters = absC ? 1 : 0
+  let at = letters
+  let c = 0
+  for (let code = text.charCodeAt(at); isLetter(code); code = text.charCodeAt(++at)) c = c * 26 + (code & 31)
+  if (at === letters) return undefined
+  const absR = text.charCodeAt(at) === 36
+  if (absR) at += 1
+  const digits = at
+  let r = 0
+  for (let code = text.charCodeAt(at); isDigit(code); code = text.charCodeAt(++at)) r = r * 10 + code - 48
+  return at === digits || at < text.length || r === 0 ? undefined : { r: r - 1, c: c - 1, absR, absC }
 }
 
 export const formatCellRef = (r: number, c: number, absR = false, absC = false): string =>

@@ -143,7 +143,12 @@ function readText(value: unknown): string {
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
   return typeof value === 'number' ? String(value) : ''
 }
-const readTexts = (value: unknown): string[] => (Array.isArray(value) ? Array.from(value, readText) : [])
+function readTexts(value: unknown): string[] {
+  if (!Array.isArray(value)) return []
+  const texts: unknown[] = value.slice()
+  for (let k = 0; k < texts.length; k++) if (typeof texts[k] !== 'string') texts[k] = readText(texts[k])
+  return texts as string[]
+}
 const readRows = (value: unknown): string[][] => (Array.isArray(value) ? Array.from(value, readTexts) : [])
 
 const LISTS = ['merges', 'rowGroups', 'colGroups', 'condRules', 'validations', 'charts', 'pivots', 'widgets']

@@ -129,8 +129,15 @@ function fillDecimals(parts: readonly Part[], digits: string): string {
   let shown = places.length
   while (shown && places[shown - 1]?.mark === '#' && digits[shown - 1] === '0') shown -= 1
   let place = 0
-  return parts.map((part) => (isPlace(part) ? (place++ < shown ? (digits[place - 1] ?? '') : '') : part.text)).join('')
+  const write = (part: Part) => {
+    if (!isPlace(part)) return part.mark === ',' ? '' : part.text
+    place += 1
+    return place <= shown ? (digits[place - 1] ?? '') : ''
+  }
+  return parts.map(write).join('')
 }
+
+const commasAtEnd = (parts: readonly Part[]) => parts.slice(parts.findLastIndex(isPlace) + 1).filter(({ mark }) => mark === ',').length
 
 function writeNumber(value: number, parts: Part[], signed: boolean): string {
   const exponent = parts.find(({ mark }) => /^e/i.test(mark))
@@ -141,7 +148,7 @@ function writeNumber(value: number, parts: Part[], signed: boolean): string {
   const places = decimals.filter(isPlace).length
   // Commas after the last place divide by a thousand each; between places they group.
   const lastPlace = whole.findLastIndex(isPlace)
-  const thousands = whole.filter(({ mark }, k) => mark === ',' && k > lastPlace).length
+  const thousands = commasAtEnd(whole) + commasAtEnd(decimals)
   const grouped = whole.some(({ mark }, k) => mark === ',' && k < lastPlace)
   let size = Math.abs(value)
   let power = 0

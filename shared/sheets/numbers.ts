@@ -20,6 +20,10 @@ function shortestDigits(size: number): { digits: string; point: number } {
 
 /** The size of a number times 10^decimals as a whole number in digits; halves go away from zero. */
 function scaledDigits(size: number, decimals: number): string {
+  const scaled = size * 10 ** decimals
+  const whole = Math.floor(scaled)
+  // Only what is nearly a half needs the digits themselves.
+  if (scaled < 1e9 && Math.abs(scaled - whole - 0.5) > 1e-6) return String(scaled - whole > 0.5 ? whole + 1 : whole)
   const { digits, point } = shortestDigits(size)
   const keep = point + decimals
   if (keep < 0 || size === 0) return '0'

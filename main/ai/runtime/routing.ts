@@ -1,12 +1,6 @@
 // Decides where a request runs: purpose in, the text for the request's model field out. Settings and keys are read at
 // every decision, so a change holds from the next request on.
-import {
-  AUTO_ROUTING,
-  type AiFeature,
-  type AiPurpose,
-  featureForPurpose,
-  PURPOSE_FOR_FEATURE,
-} from '../../../shared/ai/features.ts'
+import { type AiFeature, type AiPurpose, AUTO_ROUTING, featureForPurpose, PURPOSE_FOR_FEATURE } from '../../../shared/ai/features.ts'
 import { MODEL_FAMILIES, MODEL_HAIKU, type ModelMode } from '../../../shared/ai/models.ts'
 import type { AiMode, AiRoute, ContentWriting, LocalAiPolicy, PreferredKey } from '../../../shared/records/settings.ts'
 import { type FeatureGate, MEASURED } from './gates.ts'
@@ -32,13 +26,23 @@ let tagger = (_purpose: string, cloudModel: string): string => cloudModel
 let modelForConsent: (purpose: string) => string | undefined = () => MODEL_HAIKU
 let modelMode: ModelMode = 'auto'
 
-export const setRouterSettings = (record: RouterSettings): void => void (settings = record)
-export const setCloudProviders = (record: CloudProviders): void => void (providers = record)
-export const setModelTagger = (tag: typeof tagger): void => void (tagger = tag)
-export const setCloudModelResolver = (resolve: typeof modelForConsent): void => void (modelForConsent = resolve)
+export function setRouterSettings(record: RouterSettings): void {
+  settings = record
+}
+export function setCloudProviders(record: CloudProviders): void {
+  providers = record
+}
+export function setModelTagger(tag: typeof tagger): void {
+  tagger = tag
+}
+export function setCloudModelResolver(resolve: typeof modelForConsent): void {
+  modelForConsent = resolve
+}
 
 export const getModelMode = (): ModelMode => modelMode
-export const setModelMode = (mode: string): void => void (modelMode = Object.hasOwn(MODEL_FAMILIES, mode) ? (mode as ModelMode) : 'auto')
+export function setModelMode(mode: string): void {
+  modelMode = Object.hasOwn(MODEL_FAMILIES, mode) ? (mode as ModelMode) : 'auto'
+}
 
 export const currentLocalPolicy = (): LocalAiPolicy => settings.policy?.() ?? DEFAULT_LOCAL_POLICY
 export const currentContentWriting = (): ContentWriting => settings.contentWriting?.() ?? DEFAULT_CONTENT_WRITING

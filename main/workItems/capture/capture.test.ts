@@ -1,7 +1,7 @@
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { answerWith, type ScriptedReply } from '../../ai/runtime/testing/index.ts'
 import { setPeopleDirectory } from '../../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
-import { type ModelQuestion, setWorkItemModel } from '../aiClient.ts'
 import { proposeCleanup } from '../cleanup.ts'
 import { selectItemsForPlan } from '../planSelect.ts'
 import { createWorkItem } from '../store.ts'
@@ -9,6 +9,13 @@ import { classifyCapture } from './classify.ts'
 
 const THURSDAY = new Date(2026, 2, 12, 10, 30).getTime()
 let workspace: TestDatabase
+const ends: (() => void)[] = []
+/** The answers of the model from here on; the last one is repeated. */
+function model(...replies: ScriptedReply[]) {
+  const client = answerWith(replies)
+  ends.push(client.end)
+  return client
+}
 beforeAll(() => {
   workspace = openTestDatabase()
   const person = (accountId: string, firstName: string, lastName = '', handle = accountId) => ({ accountId, firstName, lastName, handle })
@@ -23,7 +30,9 @@ beforeAll(() => {
   ])
   for (const tags of ['pricing, launch', 'pricing', 'налоги', '###']) createWorkItem({ title: 'Older', tags })
 })
-afterEach(() => setWorkItemModel(null))
+afterEach(() => {
+  for (const end of ends.splice(0).toReversed()) end()
+})
 afterAll(() => workspace.end())
 
 /** A due time as a person says it: day of the month and hour. */
@@ -106,23 +115,17 @@ describe('a capture is read', () => {
 })
 
 test('a model is asked only when no rule decides, and its answer is taken with care', async () => {
-  const asked: ModelQuestion[] = []
-  let answer = ''
-  setWorkItemModel(async (question) => {
-    asked.push(question)
-    if (!answer) throw new Error('offline')
-    return answer
-  })
-  const read = async (reply: string) => {
-    answer = reply
+  const { bodies } = model('{"intentClass":"to_know"}')
+  await classifyCapture('need to rest', THURSDAY)
+  expect(bodies).toEqual([])
+  const read = async (reply: ScriptedReply) => {
+    model(reply)
     const { intentClass, confidence, via } = await classifyCapture('the printer ate the second copy again', THURSDAY)
     return [intentClass, confidence, via]
   }
-  await classifyCapture('need to rest', THURSDAY)
-  expect(asked).toEqual([])
   expect(await read('Sure!\n```json\n{"intentClass":"action","confidence":7}\n```')).toEqual(['to_do', 1, 'model'])
   expect(await read('{"intentClass":"to_know"}')).toEqual(['to_know', 0.5, 'model'])
-  for (const useless of ['', 'no idea', '{"intentClass":"banana"}', '{broken}'])
+  for (const useless of [new Error('offline'), 'no idea', '{"intentClass":"banana"}', '{broken}'])
     expect(await read(useless)).toEqual(['to_remember', 0, 'fallback'])
 })
 
@@ -138,24 +141,21 @@ test('the words about a day pick the items they mean', async () => {
   }
   expect(await pick('plan the pricing work for tomorrow morning')).toEqual([['a', 'c'], 'fallback'])
   expect(await pick('plan tomorrow morning')).toEqual([[], 'fallback'])
-  setWorkItemModel(async () => JSON.stringify({ ids: ['c', 'nobody', 'a', 'c'], note: `${'word '.repeat(100)}` }))
+  model(JSON.stringify({ ids: ['c', 'nobody', 'a', 'c'], note: 'word '.repeat(100) }), '{"ids":[]}', '{"ids":"all"}')
   const chosen = await selectItemsForPlan('pricing', items)
   expect(chosen).toMatchObject({ ids: ['c', 'a'], via: 'model' })
   expect(chosen.note).toMatch(/word…$/)
-  setWorkItemModel(async () => '{"ids":[]}')
   expect(await pick('pricing')).toEqual([[], 'model'])
-  setWorkItemModel(async () => '{"ids":"all"}')
   expect(await pick('pricing')).toEqual([['a', 'c'], 'fallback'])
 })
 
 test('only what rambles is tidied', async () => {
-  const ask = vi.fn(async () => JSON.stringify({ title: 'x'.repeat(100), note: ' Clean ' }))
   expect(await proposeCleanup('um so basically we uh need the deck')).toBeNull()
-  setWorkItemModel(ask)
+  const answer = (length: number) => JSON.stringify({ title: 'x'.repeat(length), note: ' Clean ' })
+  const { bodies } = model(answer(100), answer(90), answer(141))
   expect(await proposeCleanup('buy milk')).toBeNull()
-  expect(ask).not.toHaveBeenCalled()
+  expect(bodies).toEqual([])
   expect(await proposeCleanup('buy milk', 'two bottles')).toEqual({ title: `${'x'.repeat(87)}…`, note: 'Clean' })
-  expect(await proposeCleanup('um so basically we uh need the deck')).not.toBeNull()
-  setWorkItemModel(async () => JSON.stringify({ title: 'x'.repeat(141), note: '' }))
+  expect((await proposeCleanup('um so basically we uh need the deck'))?.title).toHaveLength(90)
   expect(await proposeCleanup('buy milk', 'two bottles')).toBeNull()
 })

@@ -1,5 +1,6 @@
 // Suggests tags that the user has given before and whose words stand in the capture.
 import { parseTags } from '../../../shared/workItems/tags.ts'
+import { onDatabaseClose } from '../../db/database.ts'
 import { sqlValue } from '../../db/statements.ts'
 
 export interface KnownTag {
@@ -7,12 +8,30 @@ export interface KnownTag {
   count: number
 }
 
-/** Every tag in use, in all organisations. */
+/** How often each tag is in use, in all organisations. Read once: going through years of items takes longer than a capture may. */
+let counts: Map<string, number> | null = null
+export function forgetTags(): void {
+  counts = null
+}
+onDatabaseClose(forgetTags)
+
+function count(stored: string | null | undefined, by: 1 | -1): void {
+  for (const tag of parseTags(stored)) counts?.set(tag, (counts.get(tag) ?? 0) + by)
+}
+
+/** The store tells when an item gets other tags. */
+export function noteTagChange(before: string | null | undefined, after: string | null | undefined): void {
+  count(before, -1)
+  count(after, 1)
+}
+
 export function collectTagVocabulary(): KnownTag[] {
-  const stored = sqlValue<[], string>("SELECT tags FROM nodes WHERE kind = 'work_item' AND tags != '' AND trashed_at IS NULL").all()
-  const counts = new Map<string, number>()
-  for (const tags of stored) for (const tag of parseTags(tags)) counts.set(tag, (counts.get(tag) ?? 0) + 1)
-  return [...counts].map(([tag, count]) => ({ tag, count }))
+  if (!counts) {
+    const stored = sqlValue<[], string>("SELECT tags FROM nodes WHERE kind = 'work_item' AND tags != '' AND trashed_at IS NULL").all()
+    counts = new Map()
+    for (const tags of stored) count(tags, 1)
+  }
+  return [...counts].flatMap(([tag, times]) => (times > 0 ? [{ tag, count: times }] : []))
 }
 
 const spacedWords = (text: string): string =>

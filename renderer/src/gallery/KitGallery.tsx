@@ -17,6 +17,8 @@ import { TooltipSurface } from '../lib/kit/Tooltip.tsx'
 import { type Tone, toneStyle } from '../lib/kit/tones.ts'
 import { Choices, More } from './Controls.tsx'
 import styles from './KitGallery.module.css'
+import { Openers } from './Openers.tsx'
+import { Pieces } from './Pieces.tsx'
 
 const none = () => {}
 const looks = [undefined, 'hover', 'press', 'focus'] as const
@@ -64,6 +66,11 @@ export default function KitGallery() {
   return (
     <div className={styles.scroll}>
       <div className={styles.kit}>
+        <Part title="Menus, questions, notices">
+          <Line>
+            <Openers />
+          </Line>
+        </Part>
         <Part title="Buttons: rest, hover, pressed, focus, off">
           {buttons.map(([tone, words]) => (
             <Line key={tone}>
@@ -216,6 +223,7 @@ export default function KitGallery() {
             </MenuSurface>
           </div>
         </Part>
+        <Pieces />
         <More />
       </div>
     </div>

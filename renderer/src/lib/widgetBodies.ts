@@ -51,5 +51,8 @@ export const bodyOfKind = (kind: string): Body | null => all().get(kind) ?? null
 
 /** Loads the bodies of these kinds ahead of their first drawing. */
 export function warmBodies(kinds: Iterable<string>) {
-  for (const kind of new Set(kinds)) bodyOfKind(kind)?.load().catch(() => {})
+  for (const kind of new Set(kinds))
+    bodyOfKind(kind)
+      ?.load()
+      .catch(() => {})
 }

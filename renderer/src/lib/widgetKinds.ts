@@ -1,5 +1,5 @@
 // The catalogue of widget kinds: how each is called and shown, and which pickers and keys offer it.
-import { WIDGET_KINDS, startSizeFor } from '../../../shared/widgetSizes.ts'
+import { startSizeFor, type WIDGET_KINDS } from '../../../shared/widgetSizes.ts'
 import type { Tone } from './kit/tones.ts'
 
 export { clampToKindMin, measureTableWidgetWidth, minSizeFor, tableWidgetStartWidth } from '../../../shared/widgetSizes.ts'
@@ -149,7 +149,8 @@ export const WidgetKindCode: Readonly<Record<string, string>> = {
 export const WIDGET_KIND_DRAG_TYPE = 'application/x-zv-widget-kind'
 
 /** The title a widget is called by in lists, menus and messages. */
-export const widgetName = (widget: { title: string; kind: string }) => widget.title.trim() || (findWidgetKind(widget.kind)?.label ?? widget.kind)
+export const widgetName = (widget: { title: string; kind: string }) =>
+  widget.title.trim() || (findWidgetKind(widget.kind)?.label ?? widget.kind)
 
 /** The hint on a widget that shows the same content elsewhere too; null for one of its own. */
 export function syncedCopyHint(

@@ -1,6 +1,6 @@
 // Blocks of values that functions take and give: computed arrays, and ranges, which are read in place and never copied.
 import type { Rect } from '../address.ts'
-import { type Content, contentValue, FormulaError, failWith, type Value } from '../values.ts'
+import { type Content, contentValue, failWith, type Value } from '../values.ts'
 
 export interface Area extends Rect {
   /** Index of the tab in the workbook. */
@@ -74,11 +74,11 @@ export class ArrayBlock extends Block {
 /** An array made element by element. */
 export function buildBlock(height: number, width: number, element: (r: number, c: number) => Content): Block {
   checkArraySize(height, width)
-  return new ArrayBlock(Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_, c) => element(r, c))))
-}
-
-/** A value that no error stands in for: circles and stopped computations go through every function. */
-export function passFinal<Read extends Content | undefined>(content: Read): Read {
-  if (content instanceof FormulaError && content.final) throw content
-  return content
+  const rows: Content[][] = []
+  for (let r = 0; r < height; r++) {
+    const row: Content[] = []
+    for (let c = 0; c < width; c++) row.push(element(r, c))
+    rows.push(row)
+  }
+  return new ArrayBlock(rows)
 }

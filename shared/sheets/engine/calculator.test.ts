@@ -8,7 +8,7 @@ const bodyOf = (...sheets: string[][][]): SheetBody => ({
   version: 2,
   activeSheet: 0,
   sheets: sheets.map((rows, k) => {
-    const width = Math.max(...rows.map((row) => row.length))
+    const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0)
     return { id: `s${k}`, name: k ? `Tab ${k + 1}` : 'Data', columns: Array.from({ length: width }, (_, c) => columnLetters(c)), rows }
   }),
 })
@@ -122,6 +122,7 @@ test.each([
   ['=NOSUCH(1)', '#NAME?'],
   ['=Gone!A1', '#REF!'],
   ['=MIN(B1, C1)', '7', '', '7'],
+  ['=MAX(B1:C1)', '2024-03-05', '2024-03-05', '2023-12-31'],
   ['=C1-B1', '28', '2024-02-05', '2024-03-04'],
   ['=B1+30', '2024-03-06', '2024-02-05'],
   ['=COUNTIF(B1:D1, "<5")', '1', '', 'word', '3'],
@@ -183,9 +184,15 @@ test('chains of any length work in both directions, and a change runs through th
 
 test('what would take too long is stopped and says so', () => {
   const calculator = new Calculator(
-    bodyOf([['=SEQUENCE(100000, 10000)'], ['=REPT("x", 2000000)'], ['=SUM(MAP(SEQUENCE(900, 900), LAMBDA(n, SUM(SEQUENCE(500)))))']]),
+    bodyOf([
+      ['=SEQUENCE(100000, 10000)'],
+      ['=REPT("x", 2000000)'],
+      ['=SUM(MAP(SEQUENCE(900, 900), LAMBDA(n, SUM(SEQUENCE(500)))))'],
+      ['=SUM(MAP(SEQUENCE(900, 900), LAMBDA(n, LEN(UPPER(REPT("ab", 400000))))))'],
+      ['=SUM(MAP(SEQUENCE(900, 900), LAMBDA(n, MATCH(n, SEQUENCE(9999), 1))))'],
+    ]),
   )
-  expect([0, 1, 2].map((r) => calculator.text(0, r, 0))).toEqual(['#ERR', '#VALUE!', '#ERR'])
+  expect([0, 1, 2, 3, 4].map((r) => calculator.text(0, r, 0))).toEqual(['#ERR', '#VALUE!', '#ERR', '#ERR', '#ERR'])
   expect(calculator.explain(0, 2, 0)).toBe('The formula takes too long and was stopped.')
 })
 

@@ -1,29 +1,22 @@
 // Keeps the results of a workbook. A change marks what hangs on it and computes that once, in order, from lists instead
 // of by recursion, so that a chain of any length works.
-import type { NamedRanges, Sheet, SheetBody } from '../body.ts'
 import { readSeries, type Sparkline } from '../functions/sparkline.ts'
 import { parseNamedReference, type RangeNode, type RefNode } from '../language/parse.ts'
 import { CIRCLE, type Content, displayText, errorOf, FormulaError, UNREADABLE, type Value } from '../values.ts'
 import { type Area, ArrayBlock, type Block } from './blocks.ts'
+import { type ChangedCell, findChanges, type Workbook } from './changes.ts'
 import { PENDING, UNREAD } from './column.ts'
 import { Formulas, formulaStart } from './formulas.ts'
-import { findExact } from './lookup.ts'
+import { findAll, findExact, findNearest, type LookupKey } from './lookup.ts'
 import { type Cells, Run, WAITING } from './run.ts'
 import { Spills } from './spills.ts'
 import type { RangeTotals } from './tab.ts'
 import { Tab } from './tab.ts'
 
-export type Workbook = Pick<SheetBody, 'sheets' | 'names'>
-
 export interface CalculatorOptions {
   now?: () => Date
   random?: () => number
 }
-
-/** With more changed rows than this, building anew is the shorter way. */
-const MANY_ROWS = 2000
-
-const sameNames = (one: NamedRanges = {}, other: NamedRanges = {}) => one === other || JSON.stringify(one) === JSON.stringify(other)
 
 export class Calculator implements Cells {
   #workbook: Workbook
@@ -39,8 +32,12 @@ export class Calculator implements Cells {
   /** For each tab its array formulas with the blocks they gave. */
   #arrays: Map<number, Block | undefined>[] = []
   #spills: (Spills | undefined)[] = []
+  /** Tabs whose array formulas are not all computed. */
+  readonly #unsettled = new Set<number>()
   /** Formulas whose precedents were looked up already, while they wait for them. */
   #opened = new Uint8Array(0)
+
+  #reported = false
 
   constructor(workbook: Workbook, options: CalculatorOptions = {}) {
     this.#workbook = workbook
@@ -71,6 +68,8 @@ export class Calculator implements Cells {
     this.#spills = []
     this.#volatile = new Set()
     this.#marked = []
+    this.#todo = new Int32Array(0)
+    this.#next = 0
     for (const tab of this.#tabs) {
       const { rows } = tab.sheet
       for (let r = 0; r < tab.height; r++) {
@@ -99,43 +98,21 @@ export class Calculator implements Cells {
     const before = this.#workbook
     if (workbook === before) return
     this.#workbook = workbook
-    const sameTabs =
-      workbook.sheets.length === before.sheets.length &&
-      workbook.sheets.every(({ id, name, columns }, k) => {
-        const old = before.sheets[k]
-        return id === old?.id && name === old.name && columns.length === old.columns.length
-      })
-    if (!sameTabs || !sameNames(workbook.names, before.names) || this.#formulas.dead > 1000 + this.#formulas.count / 2) {
+    const cells = this.#formulas.dead > 1000 + this.#formulas.count / 2 ? undefined : findChanges(before, workbook)
+    if (!cells) {
       this.#build()
       return
     }
-    const changes = workbook.sheets.map((sheet, k) => changedRows(before.sheets[k]?.rows ?? [], sheet.rows))
-    if (changes.some((rows) => rows.length > MANY_ROWS)) {
-      this.#build()
-      return
-    }
-    const cells: [Tab, number, number][] = []
-    workbook.sheets.forEach((sheet, k) => {
-      const tab = this.#tabs[k]
-      if (!tab) return
-      const old = tab.sheet
+    for (const tab of this.#tabs) {
+      const sheet = workbook.sheets[tab.index] ?? tab.sheet
+      if (sheet.rows !== tab.sheet.rows) this.#spills[tab.index] = undefined
       tab.sheet = sheet
-      if (sheet.rows === old.rows) return
-      this.#spills[k] = undefined
       tab.measure()
-      for (const r of changes[k] ?? []) {
-        const [was = [], is = []] = [old.rows[r], sheet.rows[r]]
-        for (let c = 0; c < Math.min(tab.width, Math.max(was.length, is.length)); c++)
-          if ((was[c] ?? '') !== (is[c] ?? '')) cells.push([tab, r, c])
-      }
-    })
-    if (cells.length) this.#change(cells)
-  }
-
-  #change(cells: readonly [Tab, number, number][]): void {
+    }
+    if (!cells.length) return
     for (const tab of this.#tabs) tab.forgetTotals()
-    for (const [tab, r, c] of cells) this.#replace(tab, r, c)
-    for (const [tab, r, c] of cells) this.#markReaders(tab, r, c)
+    for (const cell of cells) this.#replace(cell)
+    for (const { tab, r, c } of cells) this.#markReaders(this.#tabs[tab], r, c)
     this.#propagate()
   }
 
@@ -146,10 +123,13 @@ export class Calculator implements Cells {
     this.#propagate()
   }
 
-  #replace(tab: Tab, r: number, c: number): void {
+  #replace({ tab: index, r, c }: ChangedCell): void {
+    const tab = this.#tabs[index]
+    if (!tab) return
     const text = tab.sheet.rows[r]?.[c] ?? ''
     const column = tab.column(c)
     const old = column.formulaAt(r)
+    column.forget(r)
     if (old >= 0) {
       if ((column.tags[r] ?? 0) >= PENDING) column.pending -= 1
       column.setFormula(r, -1)
@@ -169,14 +149,17 @@ export class Calculator implements Cells {
     const row = rows[formula] ?? 0
     const tag = column?.tags[row] ?? PENDING
     if (!column || tag >= PENDING) return
+    column.forget(row)
     column.tags[row] = tag + PENDING
     column.pending += 1
     column.settledTo = -1
     column.settledFrom = 0
     this.#marked.push(formula)
+    if (shapes[formula]?.spills) this.#unsettled.add(tabs[formula] ?? 0)
   }
 
-  #markReaders(tab: Tab, r: number, c: number): void {
+  #markReaders(tab: Tab | undefined, r: number, c: number): void {
+    if (!tab) return
     const column = tab.columns[c]
     const first = column?.firstReader(r)
     if (first) this.#formulas.eachReader(first, (formula) => this.#mark(formula))
@@ -194,8 +177,7 @@ export class Calculator implements Cells {
     const { tabs, rows, columns } = this.#formulas
     for (let k = 0; k < this.#marked.length; k++) {
       const formula = this.#marked[k] ?? 0
-      const tab = this.#tabs[tabs[formula] ?? 0]
-      if (tab) this.#markReaders(tab, rows[formula] ?? 0, columns[formula] ?? 0)
+      this.#markReaders(this.#tabs[tabs[formula] ?? 0], rows[formula] ?? 0, columns[formula] ?? 0)
     }
     this.#schedule()
   }
@@ -312,7 +294,11 @@ export class Calculator implements Cells {
       return typeof value === 'number' && !Number.isFinite(value) ? errorOf('#NUM!') : value
     } catch (fault) {
       if (fault === WAITING) return WAITING
-      return fault instanceof FormulaError ? fault : errorOf('#ERR')
+      if (fault instanceof FormulaError) return fault
+      // A RangeError is a tree or a text beyond what the machine holds; anything else is a fault of ours.
+      if (!(fault instanceof RangeError) && !this.#reported) console.error('[sheets] A function failed.', fault)
+      this.#reported ||= !(fault instanceof RangeError)
+      return errorOf('#ERR')
     }
   }
 
@@ -354,6 +340,14 @@ export class Calculator implements Cells {
     return findExact(this.#tabs[area.tab] ?? this.#missing(), area, wanted, fromEnd)
   }
 
+  findAll(area: Area, key: LookupKey): readonly number[] | undefined {
+    return findAll(this.#tabs[area.tab] ?? this.#missing(), area, key)
+  }
+
+  findNearest(area: Area, wanted: number, direction: 'down' | 'up'): number {
+    return findNearest(this.#tabs[area.tab] ?? this.#missing(), area, wanted, direction)
+  }
+
   #missing(): never {
     throw errorOf('#REF!')
   }
@@ -370,7 +364,7 @@ export class Calculator implements Cells {
     const arrays = this.#arrays[tab]
     const sheet = this.#tabs[tab]?.sheet
     if (!arrays?.size || !sheet) return undefined
-    for (const formula of arrays.keys()) this.#settle(formula)
+    if (this.#unsettled.delete(tab)) for (const formula of arrays.keys()) this.#settle(formula)
     const { rows, columns } = this.#formulas
     this.#spills[tab] ??= new Spills(
       sheet,
@@ -424,11 +418,4 @@ export class Calculator implements Cells {
     const content = this.value(tab, r, c)
     return content instanceof FormulaError ? content.reason : undefined
   }
-}
-
-function changedRows(before: Sheet['rows'], after: Sheet['rows']): number[] {
-  const changed: number[] = []
-  if (before === after) return changed
-  for (let r = 0; r < Math.max(before.length, after.length); r++) if (before[r] !== after[r]) changed.push(r)
-  return changed
 }

@@ -1,5 +1,5 @@
 // One column of computed values in flat arrays, with the formulas that stand in it and those that read from it.
-import type { Content } from '../values.ts'
+import { type Content, FormulaError } from '../values.ts'
 import type { ColumnLookup } from './lookup.ts'
 import { RangeIndex } from './rangeIndex.ts'
 
@@ -23,6 +23,8 @@ export class Column {
   farReaders: Map<number, number> | undefined
   ranges: RangeIndex | undefined
   pending = 0
+  /** Cells on a circle, or stopped: every range that holds one fails. */
+  broken = 0
   /** Between these rows nothing is pending; forgotten when something becomes so. */
   settledFrom = 0
   settledTo = -1
@@ -78,7 +80,22 @@ export class Column {
     else {
       this.tags[row] = OTHER
       this.others[row] = content
+      if (isBroken(content)) this.broken += 1
     }
+  }
+
+  /** To be called before the value of a row is no longer true. */
+  forget(row: number): void {
+    if (this.broken && this.tags[row] === OTHER && isBroken(this.others[row])) this.broken -= 1
+  }
+
+  firstBroken(from: number, to: number): FormulaError | undefined {
+    if (!this.broken) return undefined
+    for (let row = from; row <= to; row++) {
+      const content = this.tags[row] === OTHER ? this.others[row] : undefined
+      if (content instanceof FormulaError && content.final) return content
+    }
+    return undefined
   }
 
   watchRanges(): RangeIndex {
@@ -114,6 +131,8 @@ export class Column {
     }
   }
 }
+
+const isBroken = (content: Content | undefined) => content instanceof FormulaError && content.final
 
 function enlarge<Numbers extends Uint8Array | Int32Array | Float64Array>(from: Numbers, into: Numbers): Numbers {
   into.set(from)

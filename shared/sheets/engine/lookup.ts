@@ -2,7 +2,7 @@
 import { readNumber } from '../numbers.ts'
 import { type Content, FormulaError, toText, type Value } from '../values.ts'
 import type { Area } from './blocks.ts'
-import type { Column } from './column.ts'
+import { type Column, NUMBER, UNREAD } from './column.ts'
 import type { Tab } from './tab.ts'
 
 export type LookupKey = number | string
@@ -63,20 +63,25 @@ function columnLookup(column: Column, from: number, to: number, height: number):
   return fresh
 }
 
+/** The index of a column for these rows; undefined when it is searched the first time since a change. */
+function placesIn(tab: Tab, c: number, from: number, to: number): ColumnLookup['places'] {
+  const column = tab.column(c)
+  const known = column.lookup
+  const lookup = columnLookup(column, from, to, tab.height)
+  if (lookup !== known) return undefined
+  lookup.places ??= indexColumn(tab, c, lookup.from, lookup.to)
+  return lookup.places
+}
+
 /** Counted from the start of one column or row of cells; -1 when the value is not there. */
 export function findExact(tab: Tab, area: Area, wanted: Value, fromEnd: boolean): number {
   const { height, width } = tab.range(area)
   const key = lookupKey(wanted)
-  if (width === 1 && height > 1) {
-    const column = tab.column(area.c1)
-    const to = area.r1 + height - 1
-    const known = column.lookup
-    const lookup = columnLookup(column, area.r1, to, tab.height)
-    if (lookup === known) {
-      lookup.places ??= indexColumn(tab, area.c1, lookup.from, lookup.to)
-      const row = placeWithin(lookup.places.get(key), area.r1, to, fromEnd)
-      return row < 0 ? -1 : row - area.r1
-    }
+  const to = area.r1 + height - 1
+  const places = width === 1 && height > 1 ? placesIn(tab, area.c1, area.r1, to) : undefined
+  if (places) {
+    const row = placeWithin(places.get(key), area.r1, to, fromEnd)
+    return row < 0 ? -1 : row - area.r1
   }
   const count = height * width
   for (let k = 0; k < count; k++) {
@@ -85,4 +90,36 @@ export function findExact(tab: Tab, area: Area, wanted: Value, fromEnd: boolean)
     if (keyOf(content) === key) return place
   }
   return -1
+}
+
+/** All places of a value in one column, counted from its start; undefined where there is no index to ask. */
+export function findAll(tab: Tab, area: Area, key: LookupKey): readonly number[] | undefined {
+  const { height, width } = tab.range(area)
+  const to = area.r1 + height - 1
+  const places = width === 1 && height > 1 ? placesIn(tab, area.c1, area.r1, to) : undefined
+  if (!places) return undefined
+  const rows = places.get(key) ?? []
+  return (typeof rows === 'number' ? [rows] : rows).filter((row) => row >= area.r1 && row <= to).map((row) => row - area.r1)
+}
+
+/** The place of the largest number up to the wanted one, or of the smallest from it on; of equal ones the last. */
+export function findNearest(tab: Tab, area: Area, wanted: number, direction: 'down' | 'up'): number {
+  const { height, width } = tab.range(area)
+  // Looking up is looking down among the numbers with their signs turned.
+  const sign = direction === 'down' ? 1 : -1
+  const limit = wanted * sign
+  let found = -1
+  let best = Number.NEGATIVE_INFINITY
+  for (let c = 0; c < width; c++) {
+    const { tags, numbers } = tab.column(area.c1 + c)
+    for (let row = area.r1; row < area.r1 + height; row++) {
+      if (tags[row] === UNREAD) tab.read(row, area.c1 + c)
+      if (tags[row] !== NUMBER) continue
+      const value = (numbers[row] ?? 0) * sign
+      if (value > limit || value < best) continue
+      best = value
+      found = row - area.r1 + c
+    }
+  }
+  return found
 }

@@ -72,6 +72,7 @@ export class InfixOperand extends Operand {
         return result
       }
       default:
+        if (typeof a === 'string' && typeof b === 'string') run.spend((a.length + b.length) >> 5)
         return compareValues(op, a, b)
     }
   }

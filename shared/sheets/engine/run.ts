@@ -1,6 +1,7 @@
 // What a formula sees while it is computed: the cells, where it stands itself, the names bound around it, and its budget.
 import { type Content, contentValue, FormulaError, fail, TOO_LONG, type Value } from '../values.ts'
 import { type Area, ArrayBlock, type Block } from './blocks.ts'
+import type { LookupKey } from './lookup.ts'
 import type { RangeTotals } from './tab.ts'
 
 /** Thrown when a cell is read that is not computed yet; the calculator computes it and begins again. */
@@ -21,10 +22,16 @@ export interface Cells {
   totals(area: Area): RangeTotals
   /** The place of a value in one row or column of cells, counted from its start, or -1. */
   findExact(area: Area, wanted: Value, fromEnd: boolean): number
+  /** All places of a value in one column; undefined where they must be searched. */
+  findAll(area: Area, key: LookupKey): readonly number[] | undefined
+  findNearest(area: Area, wanted: number, direction: 'down' | 'up'): number
 }
 
 /** About this many elementary steps, half a second of work, and a formula is stopped. */
-const BUDGET = 30_000_000
+const BUDGET = 15_000_000
+/** Steps can be dearer than thought: from time to time the clock is asked too. */
+const LONGEST = 2000
+const BETWEEN_LOOKS = 500_000
 
 export class Run {
   readonly cells: Cells
@@ -38,6 +45,8 @@ export class Run {
   start = 0
   scope: Scope | undefined
   #steps = 0
+  #nextLook = BETWEEN_LOOKS
+  #since = 0
 
   constructor(cells: Cells, now: () => Date, random: () => number) {
     this.cells = cells
@@ -56,12 +65,21 @@ export class Run {
     this.start = start
     this.scope = undefined
     this.#steps = 0
+    this.#nextLook = BETWEEN_LOOKS
+    this.#since = 0
   }
 
   /** Whoever loops over what the user chose pays for it here. */
   spend(steps: number): void {
     this.#steps += steps
-    if (this.#steps > BUDGET) throw TOO_LONG
+    if (this.#steps > this.#nextLook) this.#look()
+  }
+
+  #look(): void {
+    this.#nextLook = this.#steps + BETWEEN_LOOKS
+    const now = performance.now()
+    this.#since ||= now
+    if (this.#steps > BUDGET || now - this.#since > LONGEST) throw TOO_LONG
   }
 }
 
@@ -114,7 +132,7 @@ export class Lambda {
   /** A missing argument is the empty text. */
   #enter(run: Run, args: readonly Held[]): void {
     if (args.length > this.#parameters) fail('#VALUE!')
-    run.spend(20)
+    run.spend(8)
     let scope = this.#scope
     for (let k = 0; k < this.#parameters; k++) scope = { held: args[k] ?? '', outer: scope }
     run.scope = scope

@@ -106,7 +106,7 @@ export function readShape(text: string, start: number, scan: Scan): string {
         kept = at = end
       } else {
         at += 1
-        while (isNamePart(text.charCodeAt(at))) at += 1
+        while (isNamePart(text.charCodeAt(at)) || text.charCodeAt(at) === 36) at += 1
       }
     } else at += code === 35 && text.startsWith('#DIV/0!', at) ? 7 : 1
   }

@@ -119,6 +119,10 @@ export class Tab {
     for (let c = area.c1; c <= right; c++)
       settled = (this.columns[c]?.settled(area.r1, bottom, (formula) => void this.#wanted.push(formula)) ?? true) && settled
     if (!settled) throw WAITING
+    for (let c = area.c1; c <= right; c++) {
+      const broken = this.columns[c]?.firstBroken(area.r1, bottom)
+      if (broken) throw broken
+    }
     return new RangeBlock(this, area, Math.max(0, bottom - area.r1 + 1), Math.max(0, right - area.c1 + 1))
   }
 
@@ -146,10 +150,7 @@ export class Tab {
       totals.numbers += 1
       if (content < totals.least) totals.least = content
       if (content > totals.greatest) totals.greatest = content
-    } else if (content instanceof FormulaError) {
-      if (content.final) throw content
-      totals.error ??= content
-    }
+    } else if (content instanceof FormulaError) totals.error ??= content
   }
 
   /** To be called before values change. */
@@ -194,8 +195,6 @@ export class RangeBlock extends Block {
   }
 
   at(r: number, c: number): Content {
-    const content = this.#tab.read(this.area.r1 + r, this.area.c1 + c)
-    if (content instanceof FormulaError && content.final) throw content
-    return content
+    return this.#tab.read(this.area.r1 + r, this.area.c1 + c)
   }
 }

@@ -48,7 +48,7 @@ function sequence(args: Arguments, run: Run): Block {
   const width = Math.max(1, count(args, run, 1, 1))
   const [start, step] = [number(args, run, 2, 1), number(args, run, 3, 1)]
   checkArraySize(height, width)
-  run.spend(height * width)
+  run.spend(height * width * 3)
   return buildBlock(height, width, (r, c) => start + (r * width + c) * step)
 }
 

@@ -1,4 +1,5 @@
 // Criteria as people write them: ">5", "<>", "apple*", a number. They look for texts without regard to case.
+import { type LookupKey, lookupKey } from '../engine/lookup.ts'
 import { readNumber } from '../numbers.ts'
 import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, toText, type Value } from '../values.ts'
 
@@ -57,9 +58,14 @@ export function wildcardSearch(pattern: string, text: string, from: number): num
 }
 
 const OPERATOR = /^(<=|>=|<>|<|>|=)/
-export type Criterion = (content: Content | undefined) => boolean
+type Test = (content: Content | undefined) => boolean
+export interface Criterion {
+  test: Test
+  /** For a plain value: what an index of the column knows it by. */
+  key?: LookupKey
+}
 
-function equals(operand: string): Criterion {
+function equals(operand: string): Test {
   const number = readNumber(operand)
   if (number !== undefined) return (found) => found === number || (typeof found === 'string' && readNumber(found) === number)
   if (isErrorCode(operand)) return (found) => found instanceof FormulaError && found.code === operand
@@ -72,7 +78,7 @@ function equals(operand: string): Criterion {
   }
 }
 
-function compares(operator: Comparison, operand: string): Criterion {
+function compares(operator: Comparison, operand: string): Test {
   if (operand === '') return () => false
   const number = readNumber(operand)
   // Against a number only numbers count, against a text only texts: "<5" finds no blank cell, ">5" no word.
@@ -82,23 +88,29 @@ function compares(operator: Comparison, operand: string): Criterion {
       : typeof found === 'number' && isOrdered(operator, found - number)
 }
 
-/** The test that a criterion stands for. */
-export function readCriterion(criterion: Content): Criterion {
-  if (criterion instanceof FormulaError) return equals(criterion.code)
-  const text = toText(criterion ?? 0)
-  const operator = OPERATOR.exec(text)?.[0] as Comparison | undefined
-  if (!operator)
-    return text === ''
-      ? (found) => found === null || found === undefined || found === ''
-      : equals(typeof criterion === 'number' ? String(criterion) : text)
-  const operand = text.slice(operator.length).trim()
-  const isBlank: Criterion = (found) => found === null || found === undefined
-  if (operator === '=') return operand === '' ? isBlank : equals(operand)
-  if (operator !== '<>') return compares(operator, operand)
-  const number = readNumber(operand)
-  if (number !== undefined) return (found) => found !== number
-  const same = operand === '' ? isBlank : equals(operand)
-  return (found) => !same(found)
+/** A plain value is looked up; truth values, errors and patterns are not. */
+function equalTo(operand: string): Criterion {
+  const test = equals(operand)
+  const isPlain = !hasWildcards(operand) && !isErrorCode(operand) && !/^(true|false)$/i.test(operand)
+  return isPlain ? { test, key: lookupKey(operand) } : { test }
 }
 
-export const matchesCriterion = (value: Value, criterion: Value): boolean => readCriterion(criterion)(value)
+const isBlank: Test = (found) => found === null || found === undefined
+
+/** The test that a criterion stands for. */
+export function readCriterion(criterion: Content): Criterion {
+  if (criterion instanceof FormulaError) return { test: equals(criterion.code) }
+  if (typeof criterion === 'number') return equalTo(String(criterion))
+  const text = toText(criterion ?? 0)
+  const operator = OPERATOR.exec(text)?.[0] as Comparison | undefined
+  if (!operator) return text === '' ? { test: (found) => isBlank(found) || found === '' } : equalTo(text)
+  const operand = text.slice(operator.length).trim()
+  if (operator === '=') return operand === '' ? { test: isBlank } : equalTo(operand)
+  if (operator !== '<>') return { test: compares(operator, operand) }
+  const number = readNumber(operand)
+  if (number !== undefined) return { test: (found) => found !== number }
+  const same = operand === '' ? isBlank : equals(operand)
+  return { test: (found) => !same(found) }
+}
+
+export const matchesCriterion = (value: Value, criterion: Value): boolean => readCriterion(criterion).test(value)

@@ -59,15 +59,20 @@ export const number = (args: Arguments, run: Run, at: number, absent = 0): numbe
 export const count = (args: Arguments, run: Run, at: number, absent = 0): number => Math.trunc(number(args, run, at, absent))
 export const text = (args: Arguments, run: Run, at: number, absent = ''): string => {
   const operand = args[at]
-  return operand ? toText(operand.value(run)) : absent
+  if (!operand) return absent
+  const read = toText(operand.value(run))
+  run.spend(read.length >> 5)
+  return read
 }
 export const truth = (args: Arguments, run: Run, at: number, absent = false): boolean => {
   const operand = args[at]
   return operand ? toBoolean(operand.value(run)) : absent
 }
 export const content = (args: Arguments, run: Run, at: number): Content => args[at]?.content(run) ?? null
+/** The same without a price, for functions that ask an index instead of walking the cells. */
+export const cellsOf = (args: Arguments, run: Run, at: number): Block => (args[at] ?? fail('#VALUE!')).block(run)
 export const block = (args: Arguments, run: Run, at: number): Block => {
-  const read = (args[at] ?? fail('#VALUE!')).block(run)
+  const read = cellsOf(args, run, at)
   run.spend(read.height * read.width)
   return read
 }

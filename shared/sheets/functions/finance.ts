@@ -44,7 +44,8 @@ function loanPeriod(args: Arguments, run: Run): Loan {
 }
 
 /** Where a function of a rate is 0: steps along its slope, and halving when these run away. */
-function solveRate(valueAt: (rate: number) => number, guess: number): number {
+function solveRate(run: Run, valueAt: (rate: number) => number, guess: number): number {
+  run.spend(200)
   let rate = guess
   for (let step = 0; step < 60; step++) {
     const value = valueAt(rate)
@@ -97,7 +98,7 @@ export const financeFunctions: FunctionTable = {
   RATE: define('periods, instalment, present value, [future value], [at start], [guess]', 'The interest rate of a loan.', (args, run) => {
     const [periods, instalment, present, future] = [number(args, run, 0), number(args, run, 1), number(args, run, 2), number(args, run, 3)]
     const atStart = number(args, run, 4) !== 0
-    return solveRate((rate) => future - futureValue(rate, periods, instalment, present, atStart), number(args, run, 5, 0.1))
+    return solveRate(run, (rate) => future - futureValue(rate, periods, instalment, present, atStart), number(args, run, 5, 0.1))
   }),
   NPV: define('rate, value1, [value2], …', 'What payments at the end of each period are worth today.', (args, run) =>
     presentValue(number(args, run, 0), collectNumbers(args.slice(1), run)),
@@ -105,6 +106,7 @@ export const financeFunctions: FunctionTable = {
   IRR: define('payments, [guess]', 'The rate at which payments are worth nothing today.', (args, run) => {
     const flows = collectNumbers(args.slice(0, 1), run)
     if (!flows.some((flow) => flow > 0) || !flows.some((flow) => flow < 0)) return fail('#NUM!')
-    return solveRate((rate) => presentValue(rate, flows), number(args, run, 1, 0.1))
+    run.spend(flows.length * 100)
+    return solveRate(run, (rate) => presentValue(rate, flows), number(args, run, 1, 0.1))
   }),
 }

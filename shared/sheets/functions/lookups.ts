@@ -4,7 +4,7 @@ import { lookupKey } from '../engine/lookup.ts'
 import type { Operand, Run } from '../engine/run.ts'
 import { type Content, contentValue, FormulaError, fail, looseOrder, type Value } from '../values.ts'
 import { hasWildcards, wildcardTest } from './criteria.ts'
-import { type Arguments, content, count, define, defineArray, type FunctionTable, isMany, truth } from './define.ts'
+import { type Arguments, cellsOf, content, count, define, defineArray, type FunctionTable, isMany, truth } from './define.ts'
 import { compileRegex } from './regex.ts'
 
 /**
@@ -37,6 +37,7 @@ type Match = 'exact' | 'down' | 'up' | 'wildcards' | 'regex'
 function findPlace(wanted: Content, cells: Block, match: Match, run: Run, fromEnd = false): number {
   if (wanted instanceof FormulaError) throw wanted
   if (wanted === null) return -1
+  if (match !== 'exact' || !cells.area) run.spend(cells.height * cells.width)
   if (match === 'regex' || (match === 'wildcards' && typeof wanted === 'string' && hasWildcards(wanted))) {
     if (typeof wanted !== 'string') return -1
     const pattern = match === 'regex' ? compileRegex(wanted) : undefined
@@ -45,7 +46,9 @@ function findPlace(wanted: Content, cells: Block, match: Match, run: Run, fromEn
   }
   if (cells.height !== 1 && cells.width !== 1) return fail('#N/A')
   const exact = findExact(wanted, cells, run, fromEnd)
-  return exact >= 0 || match === 'exact' || match === 'wildcards' ? exact : approximateMatchIndex(inLine(cells), wanted, match)
+  if (exact >= 0 || match === 'exact' || match === 'wildcards') return exact
+  if (cells.area && typeof wanted === 'number') return run.cells.findNearest(cells.area, wanted, match)
+  return approximateMatchIndex(inLine(cells), wanted, match)
 }
 
 function findExact(wanted: Value, cells: Block, run: Run, fromEnd: boolean): number {
@@ -57,9 +60,6 @@ function findExact(wanted: Value, cells: Block, run: Run, fromEnd: boolean): num
     fromEnd,
   )
 }
-
-/** The range itself, without reading it cell by cell: an exact lookup asks an index. */
-const cellsOf = (args: Arguments, run: Run, at: number): Block => (args[at] ?? fail('#VALUE!')).block(run)
 
 const XMATCHES: Readonly<Record<number, Match>> = { 0: 'exact', [-1]: 'down', 1: 'up', 2: 'wildcards', 3: 'regex' }
 

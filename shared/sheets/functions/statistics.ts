@@ -2,15 +2,14 @@
 import type { Block } from '../engine/blocks.ts'
 import type { Run } from '../engine/run.ts'
 import { readNumber } from '../numbers.ts'
-import { type Content, FormulaError, fail } from '../values.ts'
+import { type Content, FormulaError, fail, readIsoDate } from '../values.ts'
 import { type Criterion, readCriterion } from './criteria.ts'
-import { type Arguments, block, collectNumbers, content, count, define, type FunctionTable, isMany, number } from './define.ts'
+import { type Arguments, block, cellsOf, collectNumbers, content, count, define, type FunctionTable, isMany, number } from './define.ts'
 import { sum } from './math.ts'
 
 /** What a condition looks at: the range, and the test. Blank cells past the sheet's end take part too. */
-interface Condition {
+interface Condition extends Criterion {
   range: Block
-  test: Criterion
 }
 const fullHeight = (range: Block) => (range.area ? range.area.r2 - range.area.r1 + 1 : range.height)
 const fullWidth = (range: Block) => (range.area ? range.area.c2 - range.area.c1 + 1 : range.width)
@@ -20,19 +19,34 @@ function readConditions(args: Arguments, run: Run, from: number): Condition[] {
   if ((args.length - from) % 2) return fail('#N/A')
   const conditions: Condition[] = []
   for (let at = from; at < args.length; at += 2)
-    conditions.push({ range: block(args, run, at), test: readCriterion(content(args, run, at + 1)) })
+    conditions.push({ range: cellsOf(args, run, at), ...readCriterion(content(args, run, at + 1)) })
   const first = conditions[0]
   return first && conditions.every(({ range }) => sameSize(range, first.range)) ? conditions : fail('#VALUE!')
 }
 
+const holdsAt = (conditions: readonly Condition[], r: number, c: number) => {
+  for (const { range, test } of conditions) if (!test(range.at(r, c))) return false
+  return true
+}
+
+/** Rows of a single column where a plain value stands, when its index can tell; only these need to be looked at. */
+function candidates(conditions: readonly Condition[], run: Run): readonly number[] | undefined {
+  for (const { range, key } of conditions) {
+    const found = key !== undefined && range.area && range.width === 1 ? run.cells.findAll(range.area, key) : undefined
+    if (found) return found
+  }
+  return undefined
+}
+
 function countMatches(conditions: readonly Condition[], run: Run): number {
+  const places = candidates(conditions, run)
+  if (places) return places.filter((place) => holdsAt(conditions, place, 0)).length
   const ranges = conditions.map(({ range }) => range)
   const height = Math.max(...ranges.map((range) => range.height))
   const width = Math.max(...ranges.map((range) => range.width))
   run.spend(height * width * conditions.length)
   let matches = 0
-  for (let r = 0; r < height; r++)
-    for (let c = 0; c < width; c++) if (conditions.every(({ range, test }) => test(range.at(r, c)))) matches += 1
+  for (let r = 0; r < height; r++) for (let c = 0; c < width; c++) if (holdsAt(conditions, r, c)) matches += 1
   const first = ranges[0]
   if (!first || !conditions.every(({ test }) => test(null))) return matches
   return matches + fullHeight(first) * fullWidth(first) - height * width
@@ -41,27 +55,35 @@ function countMatches(conditions: readonly Condition[], run: Run): number {
 /** The numbers of `from` where all conditions hold at the same place. */
 function numbersWhere(from: Block, conditions: readonly Condition[], run: Run): number[] {
   const numbers: number[] = []
-  run.spend(from.height * from.width * conditions.length)
-  from.each((element, r, c) => {
-    if (!conditions.every(({ range, test }) => test(range.at(r, c)))) return
+  const visit = (r: number, c: number) => {
+    if (!holdsAt(conditions, r, c)) return
+    const element = from.at(r, c)
     if (typeof element === 'number') numbers.push(element)
     else if (element instanceof FormulaError) throw element
-  })
+  }
+  const places = candidates(conditions, run)
+  if (places) {
+    run.spend(places.length)
+    for (const place of places) visit(place, 0)
+    return numbers
+  }
+  run.spend(from.height * from.width * conditions.length)
+  for (let r = 0; r < from.height; r++) for (let c = 0; c < from.width; c++) visit(r, c)
   return numbers
 }
 
 /** SUMIF and AVERAGEIF: the range that is added up may be another than the one that is tested, and takes its size. */
 function numbersIf(args: Arguments, run: Run): number[] {
-  const range = block(args, run, 0)
-  const condition = { range, test: readCriterion(content(args, run, 1)) }
+  const range = cellsOf(args, run, 0)
+  const condition = { range, ...readCriterion(content(args, run, 1)) }
   const area = args[2]?.area(run)
-  if (!area) return numbersWhere(args[2] ? block(args, run, 2) : range, [condition], run)
+  if (!area) return numbersWhere(args[2] ? cellsOf(args, run, 2) : range, [condition], run)
   const sized = { ...area, r2: area.r1 + fullHeight(range) - 1, c2: area.c1 + fullWidth(range) - 1 }
   return numbersWhere(run.cells.range(sized), [condition], run)
 }
 
 function numbersIfs(args: Arguments, run: Run): number[] {
-  const from = block(args, run, 0)
+  const from = cellsOf(args, run, 0)
   const conditions = readConditions(args, run, 1)
   return conditions[0] && sameSize(from, conditions[0].range) ? numbersWhere(from, conditions, run) : fail('#VALUE!')
 }
@@ -82,6 +104,18 @@ function plainTotals(args: Arguments, run: Run) {
   const totals = area && run.cells.totals(area)
   if (totals?.error) throw totals.error
   return totals
+}
+
+/** The dates in ranges, sorted. Dates are texts, and among nothing but dates MAX would otherwise be 0. */
+function dates(args: Arguments, run: Run): string[] {
+  const found: string[] = []
+  for (const operand of args) {
+    if (!isMany(operand, run)) continue
+    operand.block(run).each((element) => {
+      if (typeof element === 'string' && readIsoDate(element) !== undefined) found.push(element)
+    })
+  }
+  return found.sort()
 }
 
 function countWhere(range: Block, test: (element: Content) => boolean): number {
@@ -218,13 +252,17 @@ export const statisticFunctions: FunctionTable = {
     average(numbersIf(args, run)),
   ),
   AVERAGEIFS: ifs('The mean of the values that meet all criteria.', average),
-  MIN: define('number1, [number2], …', 'The smallest number.', (args, run) => {
+  MIN: define('number1, [number2], …', 'The smallest number, or the earliest date.', (args, run) => {
     const totals = plainTotals(args, run)
-    return totals ? (totals.numbers ? totals.least : 0) : least(collectNumbers(args, run))
+    if (totals?.numbers) return totals.least
+    const numbers = totals ? [] : collectNumbers(args, run)
+    return numbers.length ? least(numbers) : (dates(args, run)[0] ?? 0)
   }),
-  MAX: define('number1, [number2], …', 'The largest number.', (args, run) => {
+  MAX: define('number1, [number2], …', 'The largest number, or the latest date.', (args, run) => {
     const totals = plainTotals(args, run)
-    return totals ? (totals.numbers ? totals.greatest : 0) : greatest(collectNumbers(args, run))
+    if (totals?.numbers) return totals.greatest
+    const numbers = totals ? [] : collectNumbers(args, run)
+    return numbers.length ? greatest(numbers) : (dates(args, run).at(-1) ?? 0)
   }),
   MINIFS: ifs('The smallest value that meets all criteria.', least),
   MAXIFS: ifs('The largest value that meets all criteria.', greatest),

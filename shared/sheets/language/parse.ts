@@ -1,5 +1,6 @@
 // The formula language: from text to tree. A formula either parses whole or not at all.
 import { parseCellRef } from '../address.ts'
+import { readTokens, type Token } from './tokens.ts'
 
 export type InfixOperator = '=' | '<>' | '<' | '>' | '<=' | '>=' | '&' | '+' | '-' | '*' | '/' | '^'
 export interface RefNode {
@@ -56,30 +57,6 @@ export const LEVELS: Readonly<Record<InfixOperator, number>> = {
   '^': 5,
 }
 const POWER = 5
-
-// Groups: error, text, reference with its sheet, number, identifier, operator, punctuation.
-const TOKEN =
-  /\s*(?:(#(?:DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|REF!|ERR))|("[^"]*(?:""[^"]*)*")|((?:'[^']*(?:''[^']*)*'|[A-Za-z_][A-Za-z0-9_.]*)!\$?[A-Za-z]+\$?\d+)|(\d+(?:\.\d+)?)|(\$?\p{L}+\$?\d*)|(<=|>=|<>|[-+*/^&=<>])|([(),:]))/uy
-const KINDS = ['error', 'text', 'sheetRef', 'number', 'identifier', 'operator', 'mark'] as const
-interface Token {
-  kind: (typeof KINDS)[number]
-  text: string
-}
-
-function readTokens(text: string): Token[] | undefined {
-  const tokens: Token[] = []
-  const end = text.trimEnd().length
-  TOKEN.lastIndex = 0
-  while (TOKEN.lastIndex < end) {
-    const match = TOKEN.exec(text)
-    if (!match) return undefined
-    for (let group = 1; group < match.length; group++) {
-      const found = match[group]
-      if (found !== undefined) tokens.push({ kind: KINDS[group - 1] ?? 'mark', text: found })
-    }
-  }
-  return tokens
-}
 
 // Trees are walked by recursion, so what nests deeper than this must fail here and not later.
 const DEEPEST = 200

@@ -1,6 +1,6 @@
 // The page's calls to the core, as `api` here and on the window. main.tsx imports this module before any other.
 import { type Api, makeApi } from '../../../../bridge/api.ts'
-import { link } from './link.ts'
+import { link, open } from './link.ts'
 
 export type { Api }
 export const api: Api = makeApi(link)
@@ -11,3 +11,5 @@ declare global {
   }
 }
 window.api = api
+// The core waits for the page to introduce itself, whether or not anything is asked.
+void open()

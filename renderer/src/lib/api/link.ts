@@ -9,7 +9,7 @@ let opening: Promise<Way> | null = null
 export function replaceWay(other: Way): void {
   way = other
 }
-function open(): Promise<Way> {
+export function open(): Promise<Way> {
   opening ??= connect().then((link) => {
     way ??= link
     return way

@@ -228,6 +228,15 @@ async function openPopup(event: NewWindow, opener: number) {
   link?.post('~guest.card', admitted.id)
 }
 
+/** Where a point of a guest's page lies in the window. */
+export function pointOfGuest(id: number, { x, y }: { x: number; y: number }): { x: number; y: number } {
+  const element = panes.get(id)?.element
+  if (!element) return { x, y }
+  const { left, top, width } = element.getBoundingClientRect()
+  const scale = width / element.offsetWidth || 1
+  return { x: left + x * scale, y: top + y * scale }
+}
+
 export const guestPanes: GuestPanes = {
   available: isControlled(),
   async open(address, session, options = {}) {

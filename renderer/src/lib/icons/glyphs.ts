@@ -28,8 +28,8 @@ export const glyphList =
   'co_present:eaf0 code:e86f code_blocks:f84d code_off:e4f3 coffee:efef cognition:e09f collections:e3d3 colorize:e3b8 comment:e24c ' +
   'commit:eaf5 compare:e3b9 compare_arrows:e915 compass_calibration:e57c computer:e31e construction:ea3c contact_emergency:f8d1 ' +
   'contact_mail:e0d0 contact_page:f22e contact_phone:f0c0 contact_support:e94c contacts:e0ba content_copy:e14d content_cut:e14e ' +
-  'content_paste:e14f contract:f5a0 contrast:eb37 control_point_duplicate:e3bb conversation:ef2f cookie:eaac copyright:e90c ' +
-  'cottage:e587 create_new_folder:e2cc credit_card:e8a1 crop:e3be crop_16_9:e3bc crop_free:e3c2 crop_landscape:e3c3 ' +
+  'content_paste:e14f content_paste_go:ea8e contract:f5a0 contrast:eb37 control_point_duplicate:e3bb conversation:ef2f cookie:eaac ' +
+  'copyright:e90c cottage:e587 create_new_folder:e2cc credit_card:e8a1 crop:e3be crop_16_9:e3bc crop_free:e3c2 crop_landscape:e3c3 ' +
   'crop_portrait:e3c5 crop_rotate:e437 crop_square:e3c6 csv:e6cf currency_pound:eaf1 curtains:ec1e cycle:f854 dark_mode:e51c ' +
   'dashboard:e871 dashboard_customize:e99b data_object:ead3 data_table:e99c data_usage:eff2 database:f20e database_upload:f3dc ' +
   'dataset:f8ee date_range:e916 deblur:eb77 deck:ea42 delete:e92e delete_forever:e92b delete_sweep:e16c deployed_code:f720 ' +
@@ -58,8 +58,8 @@ export const glyphList =
   'forward:f57a forward_10:e056 free_cancellation:e748 front_hand:e769 fullscreen:e5d0 fullscreen_exit:e5d1 function:f866 ' +
   'functions:e24a gavel:e90e gesture:e155 gif:e908 gpp_bad:f012 gpp_good:f013 gpp_maybe:f014 gps_fixed:e55c grade:f09a gradient:e3e9 ' +
   'grain:e3ea graphic_eq:e1b8 grid_3x3:f015 grid_4x4:f016 grid_off:e3eb grid_on:e3ec grid_view:e9b0 group:ea21 group_add:e7f0 ' +
-  'group_work:e886 groups:f233 groups_2:f8df handshake:ebcb handyman:f10b hardware:ea59 hdr_strong:e3f1 headphones:f01f ' +
-  'health_and_safety:e1d5 hearing:e023 height:ea16 help:e8fd help_center:f1c0 hexagon:eb39 hide:ef9e history:e8b3 ' +
+  'group_work:e886 groups:f233 groups_2:f8df handshake:ebcb handyman:f10b hard_drive:f80e hardware:ea59 hdr_strong:e3f1 ' +
+  'headphones:f01f health_and_safety:e1d5 hearing:e023 height:ea16 help:e8fd help_center:f1c0 hexagon:eb39 hide:ef9e history:e8b3 ' +
   'history_toggle_off:f17d home:e9b2 home_repair_service:f100 home_storage:f86c home_work:f030 horizontal_distribute:e014 ' +
   'horizontal_rule:f108 horizontal_split:e947 hotel:e549 hourglass:ebff hourglass_bottom:ea5c hourglass_empty:e88b hourglass_top:ea5b ' +
   'house:ea44 html:eb7e http:e902 hub:e9f4 id_card:f4ca image:e3f4 image_search:e43f import_contacts:e0e0 import_export:e8d5 ' +
@@ -69,10 +69,10 @@ export const glyphList =
   'invert_colors:e891 ios_share:e6b8 join:f84f join_full:f84f join_inner:eaf4 join_left:eaf2 keep:f027 keep_off:e6f9 key:e73c ' +
   'key_vertical:f51a keyboard:e312 keyboard_arrow_down:e313 keyboard_arrow_left:e314 keyboard_arrow_right:e315 keyboard_arrow_up:e316 ' +
   'keyboard_command_key:eae7 keyboard_return:e31b keyboard_tab:e31c label:e893 lan:eb2f landscape:e564 language:ea07 laptop:e31e ' +
-  'lasso_select:eb03 last_page:e5dd layers:e53b layers_clear:e53c leaderboard:f20c left_panel_close:f717 left_panel_open:f716 ' +
-  'legend_toggle:f11b library_add:e03c library_books:e02f library_music:e030 light:f02a light_mode:e518 lightbulb:e90f ' +
-  'lightbulb_2:f3e3 line_curve:f757 line_end:f826 line_start:f825 line_style:e919 line_weight:e91a linear_scale:e260 link:e250 ' +
-  'link_off:e16f list:e896 live_help:e0c6 local_cafe:eb44 local_fire_department:ef55 local_movies:e8da local_offer:f05b ' +
+  'lasso_select:eb03 last_page:e5dd launch:e89e layers:e53b layers_clear:e53c leaderboard:f20c left_panel_close:f717 ' +
+  'left_panel_open:f716 legend_toggle:f11b library_add:e03c library_books:e02f library_music:e030 light:f02a light_mode:e518 ' +
+  'lightbulb:e90f lightbulb_2:f3e3 line_curve:f757 line_end:f826 line_start:f825 line_style:e919 line_weight:e91a linear_scale:e260 ' +
+  'link:e250 link_off:e16f list:e896 live_help:e0c6 local_cafe:eb44 local_fire_department:ef55 local_movies:e8da local_offer:f05b ' +
   'location_off:e0c7 location_on:f1db lock:e899 lock_clock:ef57 lock_open:e898 lock_person:f8f3 lock_reset:eade login:ea77 ' +
   'logout:e9ba low_priority:e16d lowercase:f48a mail:e159 manage_accounts:f02e manage_search:f02f map:e55b map_search:f3ca ' +
   'mark_chat_unread:f189 mark_email_read:f18c mark_email_unread:f18a markdown:f552 match_case:f6f1 match_word:f6f0 mediation:efa7 ' +
@@ -81,38 +81,39 @@ export const glyphList =
   'monitor_heart:eaa2 monitoring:f190 mood:ea22 more:e619 more_horiz:e5d3 more_time:ea5d more_vert:e5d4 motion_photos_on:e9c1 ' +
   'mouse:e323 move:e740 move_down:eb61 move_group:f715 move_up:eb64 movie:e404 moving:e501 multiline_chart:e6df music_note:e405 ' +
   'music_video:e063 my_location:e55c navigation:e55d near_me:e569 near_me_disabled:f1ef neurology:e10e news:e032 newspaper:eb81 ' +
-  'nightlight:f03d no_encryption:f03f no_meeting_room:eb4e north:f1e0 north_east:f1e1 note_add:e89c notes:e26c notifications:e7f5 ' +
-  'notifications_active:e7f7 notifications_off:e7f6 numbers:eac7 offline_bolt:e932 opacity:e91c open_in_browser:e89d ' +
-  'open_in_full:f1ce open_in_new:e89e open_in_new_off:e4f6 outbound:e1ca outbox:ef5f output:ebbe output_circle:f70e overview:e4a7 ' +
-  'owl:f3b4 pace:f6b8 package:e48f package_2:f569 pages:e7f9 paid:f041 palette:e40a pan_tool:e925 pan_tool_alt:ebb9 pan_zoom:f655 ' +
-  'park:ea63 partly_cloudy_day:f172 password:f042 password_2:f4a9 pattern:f043 pause:e034 pause_circle:e1a2 payments:ef63 ' +
-  'pen_size_1:f755 pen_size_2:f754 pen_size_3:f753 pending:ef64 pending_actions:f1bb pentagon:eb50 people:ea21 percent:eb58 ' +
-  'percent_discount:f244 perm_media:e8a7 person:f0d3 person_add:ea4d person_pin:e55a person_pin_circle:e56a person_remove:ef66 ' +
-  'person_search:f106 pets:e91d phone:f0d4 phone_iphone:f2da photo:e693 photo_camera:e412 photo_filter:e43b photo_library:e413 ' +
-  'photo_size_select_large:e433 piano:e521 picture_as_pdf:e415 picture_in_picture:e8aa picture_in_picture_alt:e911 pie_chart:f0da ' +
-  'pie_chart_outline:f0da pill:e11f pin:f045 pin_drop:e55e pinch:eb38 pivot_table_chart:e9ce place:f1db play_arrow:e037 ' +
-  'play_circle:e1c4 playlist_add:e03b playlist_add_check:e065 playlist_remove:eb80 plumbing:f107 podcasts:f048 policy:ea17 ' +
-  'policy_alert:f407 polyline:ebbb pool:eb48 post_add:ea20 potted_plant:f8aa power:e63c power_settings_new:f8c7 present_to_all:e0df ' +
-  'preview:f1c5 print:e8ad priority:efb4 priority_high:e645 privacy_tip:f0dc problem:e122 psychology:ea4a psychology_alt:f8ea ' +
-  'public:e80b public_off:f1ca publish:e255 push_pin:f10d qr_code:ef6b qr_code_2:e00a query_stats:e4fc queue_music:e03d ' +
-  'quickreply:ef6c radio:e03e radio_button_checked:e837 radio_button_partial:f560 radio_button_unchecked:e836 rainy:f176 ' +
-  'rate_review:e560 rebase:f845 receipt:e8b0 receipt_long:ef6e recent_actors:e03f record_voice_over:e91f rectangle:eb54 redo:e15a ' +
-  'refresh:e5d5 regular_expression:f750 remove:e15b repeat:e040 replay:e042 replay_10:e059 reply:e15e reply_all:e15f report:f052 ' +
-  'report_problem:f083 request_quote:f1b6 resize:f707 restart_alt:f053 restaurant:e56c restore:e8b3 restore_from_trash:e938 ' +
-  'resume:f7d0 reviews:f07c right_panel_close:f705 right_panel_open:f704 robot:f882 robot_2:f5d0 rocket:eba5 rocket_launch:eb9b ' +
-  'rotate_90_degrees_ccw:e418 rotate_left:e419 rotate_right:e41a rounded_corner:e920 rss_feed:e0e5 rule:f1c2 save:e161 save_as:eb60 ' +
-  'savings:e2eb scale:eb5f scatter_plot:e268 schedule:efd6 schedule_send:ea0a schema:e4fd school:e80c science:ea4b score:e269 ' +
-  'screen_share:e0e2 script:f45f sd:e9dd sd_card:e623 search:ef7a security:e32a security_update:f2cd segment:e94b select:f74d ' +
-  'select_all:e162 select_window:e6fa self_improvement:ea78 sell:f05b send:e163 sensors:e51e sentiment_satisfied:e813 settings:e8b8 ' +
-  'settings_backup_restore:e8ba shapes:e602 share:e80d shield:e9e0 shield_lock:f686 shield_person:f650 shift:e5f2 shopping_bag:f1cc ' +
-  'shopping_cart:e8cc short_text:e261 show_chart:e6e1 side_navigation:e9e2 signal_disconnected:f239 signpost:eb91 sim_card:e32b ' +
-  'skip_next:e044 skip_previous:e045 slide_library:f822 slideshow:e41b smart_button:f1c1 smart_card_reader:f4a5 smart_display:f06a ' +
-  'smart_toy:f06c sms:e625 snooze:e046 sort:e164 source:f1c8 south:f1e3 spa:eb4c space_dashboard:e66b special_character:f74a ' +
-  'speech_to_text:f8a7 speed:e9e4 spellcheck:e8ce split_scene:f3bf splitscreen:f06d sports_esports:ea28 sports_soccer:ea2f ' +
-  'sprinkler:e29a sql:fff95 square:eb36 square_foot:ea49 ssid_chart:eb66 stack:f609 stacked_bar_chart:e9e6 stacked_line_chart:f22b ' +
-  'stacks:f500 stadium:eb90 star:f09a star_border:f09a star_half:e839 stars:e8d0 start:e089 step:f6fe steps:f6da sticky_note_2:f1fc ' +
-  'stop:e047 stop_circle:ef71 stop_screen_share:e0e3 storage:e1db store:e8d1 storefront:ea12 straight:eb95 straighten:e41c ' +
-  'stream:e9e9 strikethrough_s:e257 style:e41d stylus:f604 stylus_note:f603 subject:e8d2 subscript:f111 subtitles:e048 sunny:e81a ' +
+  'nightlight:f03d no_encryption:f03f no_meeting_room:eb4e north:f1e0 north_east:f1e1 north_west:f1e2 note:e66d note_add:e89c ' +
+  'notes:e26c notifications:e7f5 notifications_active:e7f7 notifications_off:e7f6 numbers:eac7 offline_bolt:e932 opacity:e91c ' +
+  'open_in_browser:e89d open_in_full:f1ce open_in_new:e89e open_in_new_off:e4f6 outbound:e1ca outbox:ef5f output:ebbe ' +
+  'output_circle:f70e overview:e4a7 owl:f3b4 pace:f6b8 package:e48f package_2:f569 pages:e7f9 paid:f041 palette:e40a pan_tool:e925 ' +
+  'pan_tool_alt:ebb9 pan_zoom:f655 park:ea63 partly_cloudy_day:f172 password:f042 password_2:f4a9 pattern:f043 pause:e034 ' +
+  'pause_circle:e1a2 payments:ef63 pen_size_1:f755 pen_size_2:f754 pen_size_3:f753 pending:ef64 pending_actions:f1bb pentagon:eb50 ' +
+  'people:ea21 percent:eb58 percent_discount:f244 perm_media:e8a7 person:f0d3 person_add:ea4d person_pin:e55a person_pin_circle:e56a ' +
+  'person_remove:ef66 person_search:f106 pets:e91d phone:f0d4 phone_iphone:f2da photo:e693 photo_camera:e412 photo_filter:e43b ' +
+  'photo_library:e413 photo_size_select_large:e433 piano:e521 picture_as_pdf:e415 picture_in_picture:e8aa picture_in_picture_alt:e911 ' +
+  'pie_chart:f0da pie_chart_outline:f0da pill:e11f pin:f045 pin_drop:e55e pinch:eb38 pivot_table_chart:e9ce place:f1db ' +
+  'play_arrow:e037 play_circle:e1c4 playlist_add:e03b playlist_add_check:e065 playlist_remove:eb80 plumbing:f107 podcasts:f048 ' +
+  'policy:ea17 policy_alert:f407 polyline:ebbb pool:eb48 post_add:ea20 potted_plant:f8aa power:e63c power_settings_new:f8c7 ' +
+  'present_to_all:e0df preview:f1c5 print:e8ad priority:efb4 priority_high:e645 privacy_tip:f0dc problem:e122 psychology:ea4a ' +
+  'psychology_alt:f8ea public:e80b public_off:f1ca publish:e255 push_pin:f10d qr_code:ef6b qr_code_2:e00a query_stats:e4fc ' +
+  'queue_music:e03d quickreply:ef6c radio:e03e radio_button_checked:e837 radio_button_partial:f560 radio_button_unchecked:e836 ' +
+  'rainy:f176 rate_review:e560 rebase:f845 receipt:e8b0 receipt_long:ef6e recent_actors:e03f record_voice_over:e91f rectangle:eb54 ' +
+  'redo:e15a refresh:e5d5 regular_expression:f750 remove:e15b repeat:e040 replay:e042 replay_10:e059 reply:e15e reply_all:e15f ' +
+  'report:f052 report_problem:f083 request_quote:f1b6 resize:f707 restart_alt:f053 restaurant:e56c restore:e8b3 ' +
+  'restore_from_trash:e938 resume:f7d0 reviews:f07c right_panel_close:f705 right_panel_open:f704 robot:f882 robot_2:f5d0 rocket:eba5 ' +
+  'rocket_launch:eb9b rotate_90_degrees_ccw:e418 rotate_left:e419 rotate_right:e41a rounded_corner:e920 rss_feed:e0e5 rule:f1c2 ' +
+  'save:e161 save_as:eb60 savings:e2eb scale:eb5f scatter_plot:e268 schedule:efd6 schedule_send:ea0a schema:e4fd school:e80c ' +
+  'science:ea4b score:e269 screen_share:e0e2 script:f45f sd:e9dd sd_card:e623 search:ef7a security:e32a security_update:f2cd ' +
+  'segment:e94b select:f74d select_all:e162 select_window:e6fa self_improvement:ea78 sell:f05b send:e163 sensors:e51e ' +
+  'sentiment_satisfied:e813 settings:e8b8 settings_backup_restore:e8ba shapes:e602 share:e80d shield:e9e0 shield_lock:f686 ' +
+  'shield_person:f650 shift:e5f2 shopping_bag:f1cc shopping_cart:e8cc short_text:e261 show_chart:e6e1 side_navigation:e9e2 ' +
+  'signal_disconnected:f239 signpost:eb91 sim_card:e32b skip_next:e044 skip_previous:e045 slide_library:f822 slideshow:e41b ' +
+  'smart_button:f1c1 smart_card_reader:f4a5 smart_display:f06a smart_toy:f06c sms:e625 snooze:e046 sort:e164 source:f1c8 south:f1e3 ' +
+  'south_east:f1e4 south_west:f1e5 spa:eb4c space_dashboard:e66b special_character:f74a speech_to_text:f8a7 speed:e9e4 ' +
+  'spellcheck:e8ce split_scene:f3bf splitscreen:f06d sports_esports:ea28 sports_soccer:ea2f sprinkler:e29a sql:fff95 square:eb36 ' +
+  'square_foot:ea49 ssid_chart:eb66 stack:f609 stacked_bar_chart:e9e6 stacked_line_chart:f22b stacks:f500 stadium:eb90 star:f09a ' +
+  'star_border:f09a star_half:e839 stars:e8d0 start:e089 step:f6fe steps:f6da sticky_note_2:f1fc stop:e047 stop_circle:ef71 ' +
+  'stop_screen_share:e0e3 storage:e1db store:e8d1 storefront:ea12 straight:eb95 straighten:e41c stream:e9e9 strikethrough_s:e257 ' +
+  'style:e41d stylus:f604 stylus_note:f603 subdirectory_arrow_right:e5da subject:e8d2 subscript:f111 subtitles:e048 sunny:e81a ' +
   'superscript:f112 supervised_user_circle:e939 supervisor_account:e8d3 support:ef73 support_agent:f0e2 swap_calls:e0d7 ' +
   'swap_horiz:e8d4 swap_vert:e8d5 switch:e1f4 sync:e627 sync_alt:ea18 sync_disabled:e628 sync_lock:eaee sync_problem:e629 tab:e8d8 ' +
   'tab_close:f745 table:f191 table_chart:e265 table_edit:f3c6 table_restaurant:eac6 table_rows:f101 table_rows_narrow:f73f ' +

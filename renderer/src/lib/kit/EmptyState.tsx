@@ -18,7 +18,7 @@ export function EmptyState({ icon, title, children, action, className }: EmptySt
       <span className={styles.mark}>
         <SymbolIcon name={icon} size={28} />
       </span>
-      <h3>{title}</h3>
+      <h2>{title}</h2>
       {children && <p>{children}</p>}
       {action && <div className={styles.action}>{action}</div>}
     </div>

@@ -42,7 +42,14 @@ export function MenuRow(row: MenuRowProps) {
       aria-disabled={disabled || undefined}
       aria-haspopup={submenu ? 'menu' : undefined}
       tabIndex={-1}
-      className={join(styles.row, active && styles.active, danger && styles.danger, disabled && styles.off, below && styles.tall, className)}
+      className={join(
+        styles.row,
+        active && styles.active,
+        danger && styles.danger,
+        disabled && styles.off,
+        below && styles.tall,
+        className,
+      )}
       title={hint}
       onClick={disabled ? undefined : onClick}
       {...rest}

@@ -1,5 +1,7 @@
 // What every page needs from the platform layer, set up once: the link itself, the window's events, held closing,
 // shortcuts that would otherwise reach the browser, and links that leave the application.
+
+import { isBrowserKey } from './browserKeys.ts'
 import { flushPage } from './flush.ts'
 import { describeClick } from './menuFacts.ts'
 import { type OwnLink, openLink, type PageLink } from './pageLink.ts'
@@ -20,15 +22,35 @@ export function connect(): Promise<PageLink> {
 
 function tellWindowEvents(link: OwnLink) {
   const tell = (event: string) => link.post('~window', event)
-  addEventListener('focus', () => tell('focus'))
-  addEventListener('blur', () => tell('blur'))
+  // A press into a guest takes the focus from the page, yet the user is still here.
+  let here = false
+  let inGuest = false
+  const settle = () => {
+    setTimeout(() => {
+      const now = document.hasFocus() || inGuest
+      if (now !== here) tell(now ? 'focus' : 'blur')
+      here = now
+    }, 200)
+  }
+  addEventListener('focus', settle)
+  addEventListener('blur', settle)
+  link.on('~guest.focus', (focused) => {
+    inGuest = focused === true
+    settle()
+  })
+  settle()
   addEventListener('resize', () => tell('resize'))
   document.addEventListener('visibilitychange', () => document.hidden && tell('hide'))
-  if (document.hasFocus()) tell('focus')
   // Two frames later something has been painted; a hidden window paints nothing and must not wait for ever.
   const shown = () => tell('ready')
   if (document.hidden) shown()
   else requestAnimationFrame(() => requestAnimationFrame(shown))
+}
+
+interface Navigation extends Event {
+  readonly navigationType: string
+  readonly destination: { readonly url: string; readonly sameDocument: boolean }
+  readonly downloadRequest: string | null
 }
 
 let leaving = false
@@ -44,10 +66,16 @@ function holdClosing(link: OwnLink) {
     await flushPage()
     leaving = true
   })
-  // A reload that comes from elsewhere, such as the development server, cannot wait for an answer.
+  // Comes before the page is asked whether it may go, so that only a closing window asks. A reload that comes from
+  // elsewhere, such as the development server, cannot wait for an answer.
   const navigation = (globalThis as { navigation?: EventTarget }).navigation
   navigation?.addEventListener('navigate', (event) => {
-    if ((event as Event & { navigationType?: string }).navigationType === 'reload') leaving = true
+    const { navigationType, destination, downloadRequest } = event as Navigation
+    if (navigationType === 'reload') leaving = true
+    else if (!destination.sameDocument && downloadRequest === null) {
+      event.preventDefault()
+      link.post('~leave', { kind: 'navigate', address: destination.url })
+    }
   })
   addEventListener('beforeunload', (event) => {
     if (!leaving) event.preventDefault()
@@ -56,20 +84,26 @@ function holdClosing(link: OwnLink) {
   document.addEventListener('visibilitychange', () => document.hidden && void flushPage())
 }
 
-// Unhandled, these keys close or reload the application or open pages of the browser.
-const browserKeys = /^(F(1|3|5|6|7|11|12)|BrowserBack|BrowserForward|BrowserRefresh|BrowserHome|BrowserSearch)$/
-const editingKeys = /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Enter|Insert|Tab)$/i
+declare global {
+  /** Set by the page's features: what they add to the menu of selected text. */
+  var __ombrixTextMenuQuery: (() => unknown) | undefined
+}
+
+async function askOffers(selection: string): Promise<unknown> {
+  if (!selection.trim() || !globalThis.__ombrixTextMenuQuery) return undefined
+  const late = new Promise((done) => setTimeout(done, 250))
+  try {
+    return await Promise.race([globalThis.__ombrixTextMenuQuery(), late])
+  } catch {
+    return undefined
+  }
+}
 
 function keepInside(link: OwnLink) {
   addEventListener(
     'keydown',
     (event) => {
-      const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
-      const browsers =
-        browserKeys.test(event.key) ||
-        (command && !editingKeys.test(event.key)) ||
-        (event.altKey && /^(Arrow(Left|Right)|Home)$/.test(event.key))
-      if (!browsers) return
+      if (!isBrowserKey(event)) return
       event.preventDefault()
       // Editors leave a key alone that somebody has prevented, so to them it must look untouched.
       let prevented = false
@@ -88,9 +122,10 @@ function keepInside(link: OwnLink) {
   addEventListener('contextmenu', (event) => {
     if (event.defaultPrevented) return
     event.preventDefault()
-    link.post('~menu-wanted', describeClick(event))
+    const click = describeClick(event)
+    void askOffers(click.selection).then((offers) => link.post('~menu-wanted', { ...click, offers }))
   })
-  const leave = (address: string) => link.post('~leave', address)
+  const leave = (address: string) => link.post('~leave', { kind: 'new-window', address })
   globalThis.open = (address) => {
     if (address) leave(new URL(address, location.href).href)
     return null

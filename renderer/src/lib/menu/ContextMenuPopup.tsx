@@ -3,6 +3,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, 
 import { createPortal } from 'react-dom'
 import { EntityIcon } from '../catalogue/EntityIcon.tsx'
 import { rememberFocus } from '../kit/focusBack.ts'
+import { join } from '../kit/join.ts'
 import { MenuLine, MenuRow, MenuSurface } from '../kit/Menu.tsx'
 import { toStyleLength } from '../kit/place.ts'
 import { layers } from '../view/overlay.ts'
@@ -19,12 +20,14 @@ export interface ContextMenuPopupProps {
   testid?: string
   /** What a screen reader calls the menu. */
   label?: string
+  /** For the menus of a bar: the arrow keys that lead out of this one to its neighbours. */
+  onSide?: (step: 1 | -1) => void
 }
 
 /** Only one menu is open at a time: the next one puts it away. */
 let closeOpen: (() => void) | null = null
 
-export function ContextMenuPopup({ x, y, items, onClose, testid, label }: ContextMenuPopupProps) {
+export function ContextMenuPopup({ x, y, items, onClose, testid, label, onSide }: ContextMenuPopupProps) {
   const whole = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)
   close.current = onClose
@@ -68,7 +71,16 @@ export function ContextMenuPopup({ x, y, items, onClose, testid, label }: Contex
         event.stopPropagation()
       }}
     >
-      <Level items={items} at={{ x, y }} whole={whole} close={() => close.current()} testid={testid} label={label} takesFocus />
+      <Level
+        items={items}
+        at={{ x, y }}
+        whole={whole}
+        close={() => close.current()}
+        testid={testid}
+        label={label}
+        onSide={onSide}
+        takesFocus
+      />
     </div>,
     document.body,
   )
@@ -87,12 +99,13 @@ interface LevelProps {
   onPointerLeave?: () => void
   testid?: string
   label?: string
+  onSide?: (step: 1 | -1) => void
 }
 
-const isRow = (item: ContextMenuItem | undefined): item is MenuAction => !!item && !item.separator
+const isRow = (item: ContextMenuItem | null | undefined): item is MenuAction => !!item && !item.separator
 const isLive = (item: ContextMenuItem | undefined): item is MenuAction => isRow(item) && !item.disabled
 
-function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPointerLeave, testid, label }: LevelProps) {
+function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPointerLeave, testid, label, onSide }: LevelProps) {
   const id = useId()
   const surface = useRef<HTMLDivElement>(null)
   const [active, setActive] = useState(-1)
@@ -167,8 +180,8 @@ function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPo
     const item = items[active]
     if (key === 'ArrowDown') step(1)
     else if (key === 'ArrowUp') step(-1)
-    else if (key === 'ArrowRight') isLive(item) && item.children && unfold(active, true)
-    else if (key === 'ArrowLeft') back?.()
+    else if (key === 'ArrowRight') isLive(item) && item.children ? unfold(active, true) : onSide?.(1)
+    else if (key === 'ArrowLeft') back ? back() : onSide?.(-1)
     else if (key === 'Escape') close()
     else if (key === 'Enter' || key === ' ') run(active, true)
     else if (key === 'Tab') close()
@@ -182,11 +195,12 @@ function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPo
   }
 
   const further = open && items[open.index]
+  const bare = !items.some((item) => isRow(item) && (item.icon || item.entity || item.checked !== undefined))
   return (
     <>
       <MenuSurface
         ref={surface}
-        className={styles.menu}
+        className={join(styles.menu, bare && styles.bare)}
         aria-label={label}
         aria-activedescendant={active >= 0 ? `${id}${active}` : undefined}
         data-testid={testid}
@@ -233,6 +247,7 @@ function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPo
           at={open.row}
           whole={whole}
           close={close}
+          onSide={onSide}
           takesFocus={open.byKey}
           label={further.label}
           back={() => {

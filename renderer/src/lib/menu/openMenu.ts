@@ -32,7 +32,11 @@ type Point = { x: number; y: number } | { clientX: number; clientY: number }
  * Shows a menu at a point of the window or below an element, such as the button that opens it.
  * A menu without rows is not shown.
  */
-export function openMenu(at: Point | Element, items: readonly ContextMenuItem[], more: Pick<OpenMenu, 'testid' | 'label' | 'onClosed'> = {}) {
+export function openMenu(
+  at: Point | Element,
+  items: readonly ContextMenuItem[],
+  more: Pick<OpenMenu, 'testid' | 'label' | 'onClosed'> = {},
+) {
   closeMenu()
   if (!items.some((item) => !item.separator)) return more.onClosed?.()
   useOpenMenu.setState((before) => ({ menu: { ...pointOf(at), items, ...more }, count: before.count + 1 }))

@@ -1,17 +1,13 @@
 // The application's menu bar, hidden until the Alt key is pressed and released alone.
-import { useEffect, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { rememberFocus } from '../kit/focusBack.ts'
+import { ContextMenuPopup } from '../menu/ContextMenuPopup.tsx'
 import { chooseFromBar, useAsked } from './asked.ts'
-import { MenuList } from './MenuList.tsx'
+import { toMenuItems } from './menuItems.ts'
 import styles from './native.module.css'
 
 export default function MenuBar() {
-  const menus = useAsked((asked) => asked.menuBar)
   const [shown, setShown] = useState(false)
-  const [open, setOpen] = useState<{ index: number; at: { x: number; y: number } } | null>(null)
-  const close = () => {
-    setShown(false)
-    setOpen(null)
-  }
 
   useEffect(() => {
     let alone = false
@@ -37,42 +33,69 @@ export default function MenuBar() {
     }
   }, [])
 
-  if (!shown) return null
-  const unfold = (index: number, button: HTMLElement) => {
-    const { left, bottom } = button.getBoundingClientRect()
-    setOpen({ index, at: { x: left, y: bottom } })
+  return shown && <Bar close={() => setShown(false)} />
+}
+
+function Bar({ close }: { close: () => void }) {
+  const menus = useAsked((asked) => asked.menuBar)
+  const bar = useRef<HTMLDivElement>(null)
+  const [at, setAt] = useState(0)
+  const [open, setOpen] = useState(false)
+  const [giveBack] = useState(rememberFocus)
+
+  // Before the chosen entry runs: it acts on whatever has the focus.
+  useLayoutEffect(() => giveBack, [giveBack])
+  useLayoutEffect(() => {
+    if (!open) bar.current?.querySelectorAll('button')[at]?.focus()
+  }, [at, open])
+
+  const step = (by: number) => setAt((now) => (now + by + menus.length) % menus.length)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'ArrowRight') step(1)
+    else if (event.key === 'ArrowLeft') step(-1)
+    else if (event.key === 'ArrowDown') setOpen(true)
+    else if (event.key === 'Escape' || event.key === 'Tab') close()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
   }
-  const entries = open && menus[open.index]?.entries
+  const menu = menus[at]
+  const below = bar.current?.querySelectorAll('button')[at]?.getBoundingClientRect()
+
   return (
     <>
       <div className={styles.behind} onPointerDown={close} />
-      <div role="menubar" tabIndex={-1} className={styles.bar} onKeyDown={(event) => event.key === 'Escape' && close()}>
+      <div ref={bar} role="menubar" aria-label="Application menu" tabIndex={-1} className={styles.bar} onKeyDown={onKeyDown}>
         {menus.map((menu, index) => (
           <button
             key={menu.label}
             type="button"
             role="menuitem"
-            // biome-ignore lint/a11y/noAutofocus: the key that shows the bar also leads into it
-            autoFocus={index === 0}
+            tabIndex={index === at ? 0 : -1}
             aria-haspopup="menu"
-            aria-expanded={open?.index === index}
-            onClick={(event) => unfold(index, event.currentTarget)}
-            onPointerEnter={(event) => open && unfold(index, event.currentTarget)}
-            onKeyDown={(event) => event.key === 'ArrowDown' && unfold(index, event.currentTarget)}
+            aria-expanded={open && index === at}
+            onClick={() => {
+              setAt(index)
+              setOpen(true)
+            }}
+            onPointerEnter={() => open && setAt(index)}
           >
             {menu.label}
           </button>
         ))}
       </div>
-      {open && entries && (
-        <MenuList
-          key={open.index}
-          entries={entries}
-          at={open.at}
-          choose={(id) => {
+      {open && menu && below && (
+        <ContextMenuPopup
+          key={at}
+          x={below.left}
+          y={below.bottom + 2}
+          label={menu.label}
+          items={toMenuItems(menu.entries, (id) => {
             close()
-            if (id !== null) void chooseFromBar(id)
-          }}
+            setTimeout(() => void chooseFromBar(id))
+          })}
+          onClose={() => setOpen(false)}
+          onSide={step}
         />
       )}
     </>

@@ -1,23 +1,23 @@
-// The menu that the core opens at a point of the window. A press elsewhere puts it away.
+// The menu that the core opens at a point of the window.
+import { pointOfGuest } from '../guests/panes.ts'
+import { ContextMenuPopup } from '../menu/ContextMenuPopup.tsx'
 import { useAsked } from './asked.ts'
-import { MenuList } from './MenuList.tsx'
-import styles from './native.module.css'
+import { toMenuItems } from './menuItems.ts'
 
 export default function SystemMenu() {
   const menu = useAsked((asked) => asked.menu)
   if (!menu) return null
+  const { entries, at } = menu.wanted
+  const point = at.guest === undefined ? at : pointOfGuest(at.guest, at)
   return (
-    <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same from the keyboard */}
-      <div
-        className={styles.behind}
-        onPointerDown={() => menu.answer(null)}
-        onContextMenu={(event) => {
-          event.preventDefault()
-          menu.answer(null)
-        }}
-      />
-      <MenuList entries={menu.wanted.entries} at={menu.wanted.at} choose={menu.answer} />
-    </>
+    <ContextMenuPopup
+      key={`${at.x} ${at.y}`}
+      x={point.x}
+      y={point.y}
+      items={toMenuItems(entries, menu.answer)}
+      testid="system-menu"
+      // The menu closes just before the chosen row runs, and the first answer counts.
+      onClose={() => queueMicrotask(() => menu.answer(null))}
+    />
   )
 }

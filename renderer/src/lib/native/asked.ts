@@ -6,13 +6,16 @@ export type MenuEntry = 'separator' | MenuItem | Submenu
 export interface MenuItem {
   id: string
   label: string
+  icon?: string
   enabled: boolean
   shortcut?: string
+  shownOnly?: boolean
   hint?: string
   hidden?: boolean
 }
 export interface Submenu {
   label: string
+  icon?: string
   entries: readonly MenuEntry[]
 }
 export interface Question {
@@ -37,7 +40,7 @@ interface Asked<T> {
   answer: (value: unknown) => void
 }
 interface AskedStore {
-  menu: Asked<{ entries: readonly MenuEntry[]; at: { x: number; y: number } }> | null
+  menu: Asked<{ entries: readonly MenuEntry[]; at: { x: number; y: number; guest?: number } }> | null
   question: Asked<Question> | null
   picking: Asked<Picking> | null
   menuBar: readonly Submenu[]

@@ -1,21 +1,21 @@
 // Shortcuts written in the menu bar act without the menu being open.
+import { keysOfAccelerator } from '../../../../shared/commands.ts'
 import { chooseFromBar, type MenuEntry, type MenuItem, useAsked } from './asked.ts'
 
 const apple = /^Mac/.test(navigator.platform)
-const commandKeys = new Set(['ctrl', 'control', 'cmd', 'command', 'cmdorctrl', 'commandorcontrol'])
+const numberPad: Readonly<Record<string, string>> = { numadd: 'NumpadAdd', numsub: 'NumpadSubtract' }
 
-/** Understands "Ctrl+Shift+K" and "CmdOrCtrl+,". */
+/** Understands "CommandOrControl+Plus" as well as "Ctrl+Shift+K". */
 export function matches(shortcut: string, event: KeyboardEvent): boolean {
-  const parts = shortcut.toLowerCase().split(/\+(?!$)/)
-  const key = parts.pop() ?? ''
-  const has = (...names: string[]) => parts.some((part) => names.includes(part))
-  const command = parts.some((part) => commandKeys.has(part))
-  return (
-    (apple ? event.metaKey : event.ctrlKey) === command &&
-    event.shiftKey === has('shift') &&
-    event.altKey === has('alt', 'option') &&
-    (event.key.toLowerCase() === key || event.code.toLowerCase() === `key${key}`)
-  )
+  const keys = keysOfAccelerator(shortcut)
+  const key = keys.pop() ?? ''
+  const has = (name: string) => keys.includes(name)
+  const [command, control] = apple ? [event.metaKey, event.ctrlKey] : [event.ctrlKey, false]
+  if (command !== (has('mod') || (!apple && has('ctrl'))) || control !== (apple && has('ctrl')) || event.altKey !== has('alt')) return false
+  if (numberPad[key]) return event.code === numberPad[key]
+  // Whether a plus takes Shift depends on the keyboard.
+  if (key === 'plus') return event.key === '+'
+  return event.shiftKey === has('shift') && (event.key.toLowerCase() === key || event.code.toLowerCase() === `key${key}`)
 }
 
 const itemsOf = (entries: readonly MenuEntry[]): MenuItem[] =>
@@ -24,7 +24,8 @@ const itemsOf = (entries: readonly MenuEntry[]): MenuItem[] =>
 export function listenForMenuKeys() {
   addEventListener('keydown', (event) => {
     if (event.defaultPrevented || (!event.ctrlKey && !event.metaKey && !event.altKey && !/^F\d+$/.test(event.key))) return
-    const item = itemsOf(useAsked.getState().menuBar).find((one) => one.enabled && one.shortcut && matches(one.shortcut, event))
+    const items = itemsOf(useAsked.getState().menuBar)
+    const item = items.find((one) => one.enabled && !one.shownOnly && one.shortcut && matches(one.shortcut, event))
     if (!item) return
     event.preventDefault()
     void chooseFromBar(item.id)

@@ -1,5 +1,7 @@
 // Shows the current notice at the lower right, above whatever else stands in that corner.
+import { join } from '../kit/join.ts'
 import { Notice } from '../kit/Notice.tsx'
+import { useUndoStore } from '../undo/undo.ts'
 import styles from './NoticeToast.module.css'
 import { useNoticeStore } from './notices.ts'
 
@@ -8,10 +10,11 @@ const tones = { warning: 'warn', error: 'bad', info: 'info', check_circle: 'good
 export default function NoticeToast() {
   const notice = useNoticeStore((state) => state.notice)
   const clear = useNoticeStore((state) => state.clear)
+  const undoShown = useUndoStore((state) => state.toast !== null)
   if (!notice) return null
   const { text, icon = 'check_circle', action } = notice
   return (
-    <div className={styles.toast} data-testid="notice-toast" data-floating-panel="">
+    <div className={join(styles.toast, undoShown && styles.above)} data-testid="notice-toast" data-floating-panel="">
       <Notice
         tone={icon in tones ? tones[icon as keyof typeof tones] : 'quiet'}
         icon={icon}

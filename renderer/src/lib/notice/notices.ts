@@ -1,5 +1,6 @@
 // One short message at a time, in the lower right corner of the window. Any part of the window may raise it.
 import { createWindowStore } from '../store/createWindowStore.ts'
+import { useUndoStore } from '../undo/undo.ts'
 
 export interface WindowNotice {
   text: string
@@ -20,6 +21,8 @@ export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
   return {
     notice: null,
     show(notice, durationMs) {
+      // The toast with its Undo says it already.
+      if (!notice.action && useUndoStore.getState().toast?.label === notice.text) return
       clearTimeout(timer)
       set({ notice })
       if (durationMs && durationMs > 0) {

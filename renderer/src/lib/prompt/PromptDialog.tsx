@@ -48,53 +48,53 @@ function Question({ req }: { req: PromptRequest }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys of the dialog inside it
     <div style={{ display: 'contents' }} onKeyDown={onKeyDown}>
-    <Dialog
-      title={title}
-      width={multiline ? 520 : hasInput || choices || title.length + (label?.length ?? 0) > 90 ? 400 : 340}
-      z={layers.prompt}
-      onClose={() => settle(null)}
-      testId="prompt-dialog"
-      actions={
-        <>
-          {!alertOnly && (
-            <Button ref={cancel} onClick={() => settle(null)}>
-              Cancel
-            </Button>
+      <Dialog
+        title={title}
+        width={multiline ? 520 : hasInput || choices || title.length + (label?.length ?? 0) > 90 ? 400 : 340}
+        z={layers.prompt}
+        onClose={() => settle(null)}
+        testId="prompt-dialog"
+        actions={
+          <>
+            {!alertOnly && (
+              <Button ref={cancel} onClick={() => settle(null)}>
+                Cancel
+              </Button>
+            )}
+            {!choices && (
+              <Button tone={danger ? 'danger' : 'primary'} onClick={confirm}>
+                {req.confirmLabel ?? 'OK'}
+              </Button>
+            )}
+          </>
+        }
+      >
+        <div ref={body}>
+          {label && <p className={styles.words}>{label}</p>}
+          {choices && (
+            <div className={styles.choices}>
+              {choices.map((choice) => (
+                <button
+                  key={choice.value}
+                  type="button"
+                  disabled={choice.disabled}
+                  className={choice.danger ? styles.danger : undefined}
+                  onClick={() => settle(choice.value)}
+                >
+                  {choice.label}
+                  {choice.hint && <small>{choice.hint}</small>}
+                </button>
+              ))}
+            </div>
           )}
-          {!choices && (
-            <Button tone={danger ? 'danger' : 'primary'} onClick={confirm}>
-              {req.confirmLabel ?? 'OK'}
-            </Button>
-          )}
-        </>
-      }
-    >
-      <div ref={body}>
-        {label && <p className={styles.words}>{label}</p>}
-        {choices && (
-          <div className={styles.choices}>
-            {choices.map((choice) => (
-              <button
-                key={choice.value}
-                type="button"
-                disabled={choice.disabled}
-                className={choice.danger ? styles.danger : undefined}
-                onClick={() => settle(choice.value)}
-              >
-                {choice.label}
-                {choice.hint && <small>{choice.hint}</small>}
-              </button>
+          {hasInput &&
+            (multiline ? (
+              <textarea rows={6} {...field} onChange={(event) => setText(event.target.value)} />
+            ) : (
+              <input type="text" {...field} onChange={(event) => setText(event.target.value)} />
             ))}
-          </div>
-        )}
-        {hasInput &&
-          (multiline ? (
-            <textarea rows={6} {...field} onChange={(event) => setText(event.target.value)} />
-          ) : (
-            <input type="text" {...field} onChange={(event) => setText(event.target.value)} />
-          ))}
-      </div>
-    </Dialog>
+        </div>
+      </Dialog>
     </div>
   )
 }

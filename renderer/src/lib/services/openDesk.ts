@@ -12,3 +12,17 @@ export function useOpenDeskId(): string | null {
   const active = useNodeStore((state) => state.activeTaskId)
   return shown === null ? null : (active ?? shown) || null
 }
+
+/** Adds a widget of that kind where the user is looking. */
+export async function addToOpenDesk(kind: string): Promise<void> {
+  const [{ chooseNewWidgetSpot }, { useWidgetStore }, { findWidgetKind }] = await deskModules()
+  const entry = findWidgetKind(kind)
+  const taskId = openDeskId()
+  if (!entry || !taskId) return
+  const { defaultWidth: width, defaultHeight: height, defaultContent: content } = entry
+  const spot = chooseNewWidgetSpot(width, height, kind)
+  await useWidgetStore.getState().create({ taskId, kind, content, ...spot, width, height })
+}
+
+// The desk's own modules are not needed to draw the sidebar.
+const deskModules = () => Promise.all([import('../deskGeometry/newWidget.ts'), import('../stores/widgets.ts'), import('../widgetKinds.ts')])

@@ -4,6 +4,7 @@ import type { FileEntry } from '../../../../shared/records/file.ts'
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import type { Cells, Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget, WidgetLink } from '../../../../shared/records/widget.ts'
+import type { WorkItemAttributes } from '../../../../shared/records/workItem.ts'
 
 export type WidgetFields = Partial<Pick<Widget, 'content' | 'title' | 'color' | 'status' | 'zIndex'>>
 export interface TimeBlockPatch {
@@ -25,7 +26,7 @@ export interface SyncEmitter {
   nodeCreate(node: Node): void
   nodeDelete(nodeIds: string[]): void
   nodeRestore(nodeIds: string[]): void
-  nodeAttrs(nodeId: string, changed: NodePatch & { workItemState?: string }): void
+  nodeAttrs(nodeId: string, changed: NodePatch & Partial<WorkItemAttributes>): void
   rowCells(rowId: string, changed: Cells): void
   rowOrder(rowId: string, index: number): void
   rowCreate(row: TableRow): void

@@ -15,6 +15,7 @@ interface AccountState {
   cachedEmail: string | null
   offlineSession: boolean
   init(): Promise<void>
+  signOut(): Promise<void>
 }
 
 export const useAccountStore = createWindowStore<AccountState>((set) => ({
@@ -26,4 +27,5 @@ export const useAccountStore = createWindowStore<AccountState>((set) => ({
   cachedEmail: null,
   offlineSession: false,
   init: async () => set({ bootStatus: 'ready' }),
+  signOut: async () => set({ account: null, sessionToken: null }),
 }))

@@ -22,8 +22,7 @@ interface ConnectedApps {
 }
 
 export const useConnectedAppStore = createWindowStore<ConnectedApps>((set, get) => {
-  const patch = (answer: unknown) => {
-    const changed = answer as ConnectedApp | null
+  const patch = (changed: ConnectedApp | null) => {
     if (changed) set(({ apps }) => ({ apps: apps.map((app) => (app.id === changed.id ? changed : app)) }))
   }
   const update = async (id: string, fields: ConnectedAppPatch) => patch(await api.connectedApps.update(id, fields))
@@ -31,10 +30,10 @@ export const useConnectedAppStore = createWindowStore<ConnectedApps>((set, get) 
     apps: [],
     loaded: false,
     async refresh() {
-      set({ apps: (await api.connectedApps.list()) as ConnectedApp[], loaded: true })
+      set({ apps: await api.connectedApps.list(), loaded: true })
     },
     async create(draft) {
-      const app = (await api.connectedApps.create(draft)) as ConnectedApp
+      const app = await api.connectedApps.create(draft)
       set(({ apps }) => ({ apps: [...apps, app] }))
       return app
     },

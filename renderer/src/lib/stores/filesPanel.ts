@@ -53,13 +53,13 @@ const defaults: FilesPanelPrefs = { open: false, mode: 'beside', pinned: true, w
 const preference = 'filesPanel'
 const storageKey = (accountId: string | null) => `zv.filesPanel.${accountId ?? 'none'}`
 
-const isFinite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
-const clampWidth = (width: unknown) => (isFinite(width) ? Math.round(Math.min(560, Math.max(260, width))) : defaults.width)
+const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+const clampWidth = (width: unknown) => (isNumber(width) ? Math.round(Math.min(560, Math.max(260, width))) : defaults.width)
 
 function readRect(value: unknown): PanelRect | null {
   if (!isObject(value)) return null
   const { x, y, w, h } = value
-  return isFinite(x) && isFinite(y) && isFinite(w) && isFinite(h) && w >= 200 && h >= 160 ? { x, y, w, h } : null
+  return isNumber(x) && isNumber(y) && isNumber(w) && isNumber(h) && w >= 200 && h >= 160 ? { x, y, w, h } : null
 }
 
 export function normaliseFilesPanelPrefs(value: unknown): FilesPanelPrefs {
@@ -72,7 +72,7 @@ export function normaliseFilesPanelPrefs(value: unknown): FilesPanelPrefs {
     width: clampWidth(value.width),
     view: either(value.view, ['grid', 'list'], defaults.view),
     float: readRect(value.float),
-    updatedAt: isFinite(value.updatedAt) ? value.updatedAt : 0,
+    updatedAt: isNumber(value.updatedAt) ? value.updatedAt : 0,
   }
 }
 

@@ -1,8 +1,8 @@
 // The tree of rooms and desks as the window knows it, with the desk that is open. Every change of the tree goes through here.
 import type { Node, NodeDraft, NodePatch } from '../../../../shared/records/node.ts'
 import { api } from '../api/index.ts'
-import { playCompletionFanfare } from '../sound/sounds.ts'
 import { playHapticCue } from '../sound/haptics.ts'
+import { playCompletionFanfare } from '../sound/sounds.ts'
 import { scheduleChangeNotice } from '../store/changeNotice.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
 import { emitNodeAttrs, emitNodeCreate, emitNodeDelete, emitNodeParent, emitNodeRestore, emitNodeTitle } from '../store/syncEmitter.ts'

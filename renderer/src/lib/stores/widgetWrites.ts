@@ -4,8 +4,8 @@ import type { Widget, WidgetDraft, WidgetPatch } from '../../../../shared/record
 import { fromWidgetFileRef, isWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { clampToKindMin } from '../../../../shared/widgetSizes.ts'
 import { api } from '../api/index.ts'
-import { hasGeometry, isFreeStanding, splitGeometry } from '../deskGeometry/deviceLayout.ts'
 import { scheduleDeskSnapshot } from '../deskGeometry/deskSnapshots.ts'
+import { hasGeometry, isFreeStanding, splitGeometry } from '../deskGeometry/deviceLayout.ts'
 import { describeWidgetRemoval } from '../deskGeometry/removalWording.ts'
 import { fitToView } from '../deskGeometry/viewport.ts'
 import { flushDrafts } from '../drafts.ts'
@@ -50,9 +50,9 @@ const REPLICATED = ['content', 'title', 'color', 'status', 'zIndex'] as const
 const SHARED = ['content', 'title', 'color'] as const
 
 const pick = <K extends keyof Widget>(from: WidgetPatch, keys: readonly K[]): Partial<Pick<Widget, K>> =>
-  Object.fromEntries(keys.filter((key) => key in from && (from as Widget)[key] !== undefined).map((key) => [key, (from as Widget)[key]])) as Partial<
-    Pick<Widget, K>
-  >
+  Object.fromEntries(
+    keys.filter((key) => key in from && (from as Widget)[key] !== undefined).map((key) => [key, (from as Widget)[key]]),
+  ) as Partial<Pick<Widget, K>>
 const isEmpty = (value: object) => Object.keys(value).length === 0
 const kindLabel = (kind: string) => findWidgetKind(kind)?.label ?? null
 const defaultSize = (kind: string) => {
@@ -303,9 +303,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     restore: (id) => setArchived(id, false),
     async parkAll(keepActive = false) {
       const { widgets, activeWidgetId } = get()
-      const parked = widgets.filter(
-        (widget) => isFreeStanding(widget) && !widget.archived && !(keepActive && widget.id === activeWidgetId),
-      )
+      const parked = widgets.filter((widget) => isFreeStanding(widget) && !widget.archived && !(keepActive && widget.id === activeWidgetId))
       await Promise.all(parked.map((widget) => setArchived(widget.id, true)))
       return parked.length
     },

@@ -49,7 +49,9 @@ function viewAndSelection(set: SetWidgets, get: GetWidgets): View {
     setHoveredSection: (hoveredSectionId) => get().hoveredSectionId !== hoveredSectionId && set({ hoveredSectionId }),
     setSelection: (ids) => set({ selectedIds: [...ids] }),
     toggleSelection: (id) =>
-      set(({ selectedIds }) => ({ selectedIds: selectedIds.includes(id) ? selectedIds.filter((one) => one !== id) : [...selectedIds, id] })),
+      set(({ selectedIds }) => ({
+        selectedIds: selectedIds.includes(id) ? selectedIds.filter((one) => one !== id) : [...selectedIds, id],
+      })),
     clearSelection: () => get().selectedIds.length > 0 && set({ selectedIds: [] }),
     setPan: (panX, panY) => set({ panX, panY }),
     panBy: (dx, dy) => set(({ panX, panY }) => ({ panX: panX + dx, panY: panY + dy })),

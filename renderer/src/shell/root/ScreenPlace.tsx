@@ -4,7 +4,8 @@ import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { View } from '../../lib/view/views.ts'
-import { isPlanned, NotBuiltYet } from './NotBuiltYet.tsx'
+import { NotBuiltYet } from './NotBuiltYet.tsx'
+import { isKnownPlace } from './placeNames.ts'
 import { screens } from './registry.ts'
 import styles from './ScreenPlace.module.css'
 
@@ -13,8 +14,8 @@ const readsStore = new Set(['project-dashboard', 'task', 'attention', 'mail', 'k
 
 export function renderView(view: View) {
   // A kind that nobody knows, from another version, leads home.
-  const screen = screens.get(view.kind) ?? (isPlanned(view.kind) ? undefined : screens.get('home'))
-  if (!screen) return <NotBuiltYet kind={view.kind} />
+  const screen = screens.get(view.kind) ?? (isKnownPlace(view.kind) ? undefined : screens.get('home'))
+  if (!screen) return <NotBuiltYet view={view} />
   const { kind, ...parameters } = view
   const Component = screen.component
   return <Component key={kind} {...(readsStore.has(kind) ? {} : parameters)} />

@@ -16,7 +16,12 @@ const show = (kind: ViewKind, component: FunctionComponent<object>) => {
 }
 
 beforeEach(() => {
-  core = answerCalls({ nodes: { list: () => [] }, crash: { report: () => {} } })
+  core = answerCalls({
+    nodes: { list: () => [] },
+    crash: { report: () => {} },
+    session: { getActiveOrg: () => 'personal' },
+    connectedApps: { list: () => [] },
+  })
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {

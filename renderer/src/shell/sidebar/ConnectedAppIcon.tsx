@@ -14,7 +14,9 @@ export interface ConnectedAppIconProps {
 
 export function ConnectedAppIcon({ app, size, glyphSize = Math.round(size * 0.6), className }: ConnectedAppIconProps) {
   if (app.iconPngBase64) {
-    return <img className={className} src={`data:image/png;base64,${app.iconPngBase64}`} width={size} height={size} alt="" draggable={false} />
+    return (
+      <img className={className} src={`data:image/png;base64,${app.iconPngBase64}`} width={size} height={size} alt="" draggable={false} />
+    )
   }
   const style = { width: size, height: size, '--tint': app.color || 'rgb(var(--accent))' } as CSSProperties
   return (

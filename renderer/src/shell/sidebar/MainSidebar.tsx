@@ -1,15 +1,15 @@
 // All the places of the window in six areas that fold.
 import { type ReactNode, useState } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
-import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { AppsArea } from './AppsArea.tsx'
 import { ConnectedAppsArea } from './ConnectedAppsArea.tsx'
 import styles from './MainSidebar.module.css'
 import { NavAreaSection } from './NavAreaSection.tsx'
 import { NavRow } from './NavItems.tsx'
-import { brainPlaces, deskPlaces, type Place, peoplePlaces } from './places.ts'
+import { brainPlaces, deskPlaces, firstPlaces, type Place, peoplePlaces } from './places.ts'
 import { SideMenuWidgetLists } from './SideMenuWidgetLists.tsx'
 
 type AreaId = 'desk' | 'apps' | 'widgets' | 'connected' | 'people' | 'brain'
@@ -62,9 +62,9 @@ function DeskRows() {
   const rooms = useNodeStore(({ nodes }) => nodes.filter((node) => node.kind === 'folder' && !node.isPlan && !node.archived).length)
   return (
     <>
-      <PlaceRows places={deskPlaces.first} counts={{ rooms }} />
+      <PlaceRows places={firstPlaces} counts={{ rooms }} />
       <hr className={styles.line} />
-      <PlaceRows places={deskPlaces.then} />
+      <PlaceRows places={deskPlaces} />
     </>
   )
 }

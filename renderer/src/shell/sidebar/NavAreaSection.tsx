@@ -25,7 +25,12 @@ export function NavAreaSection({ label, icon, onActivate, open, onToggle, childr
   return (
     <section aria-label={label}>
       <div className={styles.head}>
-        <button type="button" className={styles.name} onClick={activate} {...(onActivate ? {} : { 'aria-expanded': open, 'aria-controls': body })}>
+        <button
+          type="button"
+          className={styles.name}
+          onClick={activate}
+          {...(onActivate ? {} : { 'aria-expanded': open, 'aria-controls': body })}
+        >
           <SymbolIcon name={icon} size={16} className={styles.icon} />
           {label}
         </button>

@@ -1,5 +1,5 @@
 // The rows and buttons of the sidebar. Each offers by its menu what a press does.
-import type { MouseEvent } from 'react'
+import type { ComponentProps, MouseEvent } from 'react'
 import { MENU } from '../../../../shared/commands.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
@@ -24,26 +24,25 @@ export function openNavItemMenu(event: MouseEvent, { label, onClick }: Pick<NavI
 export function NavRow({ badge, active, ...item }: NavItem & { badge?: number }) {
   return (
     <li>
-      <Row
-        {...item}
-        current={active}
-        end={badge || undefined}
-        onContextMenu={(event: MouseEvent) => openNavItemMenu(event, item)}
-      />
+      <Row {...item} current={active} end={badge || undefined} onContextMenu={(event: MouseEvent) => openNavItemMenu(event, item)} />
     </li>
   )
 }
 
 /** The same as one square button, for the collapsed sidebar. */
-export function RailIconButton({ active, tone, ...item }: NavItem) {
+export function RailIconButton({
+  active,
+  tone,
+  ...item
+}: NavItem & Pick<ComponentProps<'button'>, 'draggable' | 'onDragStart' | 'onContextMenu'>) {
   return (
     <IconButton
+      onContextMenu={(event) => openNavItemMenu(event, item)}
       {...item}
       className={styles.rail}
       current={active}
       aria-current={active ? 'page' : undefined}
       style={active ? undefined : toneStyle(tone)}
-      onContextMenu={(event) => openNavItemMenu(event, item)}
     />
   )
 }

@@ -19,6 +19,8 @@ export interface NavTileProps {
   note?: string
   signedOut?: boolean
   hint?: string
+  /** Of the work widget it stands for, when tiles can be put before it. */
+  kind?: string
   onDragStart?: (event: DragEvent) => void
   children: ReactNode
 }
@@ -54,15 +56,17 @@ export function NavTile({
   note,
   signedOut = false,
   hint,
+  kind,
   onDragStart,
   children,
 }: NavTileProps) {
   const title = note ? `${label} — ${note}` : label
   const unread = badge > 0 ? unreadTip(badge, unit, liveness) : ''
   const signIn = `${note ? `${label} (${note})` : label} was signed out — click to open it and sign in`
-  const said = [title, unread, signedOut ? 'Signed out — sign in' : ''].filter(Boolean).join(', ')
+  const name = short === label ? title : `${short} (${title})`
+  const said = [name, unread, signedOut ? 'Signed out — sign in' : ''].filter(Boolean).join(', ')
   return (
-    <li>
+    <li data-kind={kind}>
       <button
         type="button"
         className={join(styles.tile, active && styles.active, onDragStart && styles.draggable)}

@@ -28,8 +28,9 @@ export function SidebarDock({ collapsed, onToggle, fullBleed = false }: SidebarD
     nudge(delta)
   }
   return (
-    <div
+    <nav
       ref={dock}
+      aria-label="Workspace"
       className={join(styles.dock, resizing && styles.resizing)}
       style={{ width: collapsed ? 'var(--rail)' : width }}
       data-testid="sidebar-dock"
@@ -52,7 +53,7 @@ export function SidebarDock({ collapsed, onToggle, fullBleed = false }: SidebarD
           onKeyDown={onKeyDown}
         />
       )}
-    </div>
+    </nav>
   )
 }
 

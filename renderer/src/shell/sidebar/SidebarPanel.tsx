@@ -1,13 +1,18 @@
 // What the sidebar shows: the workspace at its top, then all the places; collapsed, the most used ones as a rail of icons.
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { SyncStatusCard } from '../footer/SyncStatusCard.tsx'
 import { MainSidebar } from './MainSidebar.tsx'
-import { SidebarRail } from './SidebarRail.tsx'
 import styles from './SidebarPanel.module.css'
+import { SidebarRail } from './SidebarRail.tsx'
 import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
 
 export function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onToggle: () => void }) {
   return (
-    <nav aria-label="Workspace" className={collapsed ? styles.rail : styles.panel}>
+    <div
+      className={collapsed ? styles.rail : styles.panel}
+      // The desk looks for these to know what of it is covered.
+      data-testid={collapsed ? 'desk-sidebar-collapsed' : 'desk-sidebar'}
+    >
       <div className={styles.head}>
         <WorkspaceSwitcher rail={collapsed} />
         <IconButton
@@ -19,6 +24,7 @@ export function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onTo
         />
       </div>
       <div className={styles.scroll}>{collapsed ? <SidebarRail /> : <MainSidebar />}</div>
-    </nav>
+      {!collapsed && <SyncStatusCard />}
+    </div>
   )
 }

@@ -1,12 +1,12 @@
 // The collapsed sidebar: the places people go most, as icons.
 import type { NavSection } from '../../lib/catalogue/navSections.ts'
+import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { RailIconButton } from './NavItems.tsx'
-import { deskPlaces, documentApps, toolApps } from './places.ts'
-import { RailWidgetButtons } from './SideMenuWidgetLists.tsx'
+import { deskPlaces, documentApps, firstPlaces, toolApps } from './places.ts'
 import styles from './SidebarRail.module.css'
-import { solidIcon } from './solidIcon.ts'
+import { RailWidgetButtons } from './SideMenuWidgetLists.tsx'
 
 const daily = toolApps.filter(({ key }) => ['mail', 'calendar', 'chat', 'files'].includes(key))
 
@@ -23,7 +23,7 @@ export function SidebarRail() {
   )
   return (
     <div className={styles.rail}>
-      {[...deskPlaces.first, ...deskPlaces.then].map(({ key, icon, label, tone, isActive, go }) => (
+      {[...firstPlaces, ...deskPlaces].map(({ key, icon, label, tone, isActive, go }) => (
         <RailIconButton key={key} {...{ icon, label, tone }} active={isActive(view)} onClick={go} />
       ))}
       <hr />

@@ -51,7 +51,8 @@ const sectionPlace = (segment: Segment, { key, label, icon, tone, hub }: NavSect
 const placesOf = (segment: Segment) =>
   NAV_SECTIONS[segment].filter((section) => !section.notInMenu).map((section) => sectionPlace(segment, section))
 
-export const deskPlaces = { first: [homePlace, ...viewPlaces], then: placesOf('ombridesk') }
+export const firstPlaces = [homePlace, ...viewPlaces]
+export const deskPlaces = placesOf('ombridesk')
 export const peoplePlaces = placesOf('ombripeople')
 export const brainPlaces = placesOf('zuderuvoze')
 

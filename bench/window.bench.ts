@@ -1,0 +1,83 @@
+// The real window: how soon it paints, what a call costs, and what it uses while nobody touches it.
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startApplication } from '../e2e/application.ts'
+import type { Row } from './row.ts'
+
+export const title = 'The window'
+
+const FIRST_PAINT = `new Promise((done) => {
+  const told = () => {
+    const [paint] = performance.getEntriesByName('first-contentful-paint')
+    if (paint) done(performance.timeOrigin + paint.startTime)
+    else setTimeout(told, 20)
+  }
+  told()
+})`
+
+/** Processor time, in clock ticks of 10 ms, of all processes that belong to this start. */
+function ticksOf(folder: string, core: number): number {
+  let ticks = 0
+  for (const pid of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
+    try {
+      if (Number(pid) !== core && !readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(folder)) continue
+      const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? []
+      ticks += Number(fields[11]) + Number(fields[12])
+    } catch {
+      // Gone in the meantime.
+    }
+  }
+  return ticks
+}
+
+async function firstPaint(folder: string): Promise<number> {
+  const started = Date.now()
+  const application = await startApplication({ folder })
+  const painted = (await application.page.evaluate(FIRST_PAINT)) as number
+  await application.stop()
+  return painted - started
+}
+
+const timed = (call: string, times: number) => `(async () => {
+  const taken = []
+  for (let k = 0; k < ${times}; k++) {
+    const start = performance.now()
+    await ${call}
+    taken.push(performance.now() - start)
+  }
+  return taken.sort((a, b) => a - b)[${Math.floor(times / 2)}]
+})()`
+
+export async function run(): Promise<Row[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrix-bench-'))
+  const rows: Row[] = [{ name: 'first paint, first start', value: await firstPaint(folder), unit: 'ms', target: 2500 }]
+  const later: number[] = []
+  for (let k = 0; k < 5; k++) later.push(await firstPaint(folder))
+  rows.push({ name: 'first paint, later starts (median of 5)', value: later.sort((a, b) => a - b)[2] ?? 0, unit: 'ms', target: 1000 })
+
+  const application = await startApplication({ folder })
+  const { page } = application
+  const small = (await page.evaluate(timed("api.nodes.get('nothing')", 500))) as number
+  rows.push({ name: 'one small call (median of 500)', value: small, unit: 'ms', target: 1 })
+  await page.evaluate(
+    "api.documents.create({ id: 'large', docType: 'doc', title: 'Large', body: { text: 'a line of text. '.repeat(65536) } })",
+  )
+  const large = (await page.evaluate(timed("api.documents.get('large')", 50))) as number
+  rows.push({ name: 'one call of 1 MB (median of 50)', value: large, unit: 'ms', target: 25 })
+
+  if (process.platform === 'linux') {
+    await new Promise((done) => setTimeout(done, 15_000))
+    const before = ticksOf(folder, application.pid)
+    await new Promise((done) => setTimeout(done, 10_000))
+    rows.push({
+      name: 'idle for 10 s, all processes',
+      value: (ticksOf(folder, application.pid) - before) / 10,
+      unit: '% of a core',
+      target: 1,
+    })
+  }
+  await application.stop()
+  rmSync(folder, { recursive: true, force: true })
+  return rows
+}

@@ -1,0 +1,95 @@
+// The frame of the window as people use it: readable on every screen, and every way back leads where it says.
+import { createRequire } from 'node:module'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
+beforeAll(async () => {
+  application = await startApplication()
+})
+afterAll(() => application.end())
+
+const kinds =
+  'home all-tasks rooms desks shared trash attention calendar vault messages inbox mail documents office ombridesk ombripeople zuderuvoze ' +
+  'ombrix design draw collaborations insights files organization people-map suite knowledge meetings apps forms sign search projects ' +
+  'reports flows api marketplace'
+
+test('every screen is readable and has names for screen readers, in light and in dark', { timeout: 180_000 }, async () => {
+  const { page } = application
+  await page.evaluate((createRequire(import.meta.url)('axe-core') as { source: string }).source)
+  const desk = await inPage<string>(`api.nodes.create({ kind: 'task', title: 'Studio opening' }).then((node) => node.id)`)
+  const views = [...kinds.split(' ').map((kind) => ({ kind })), { kind: 'task', taskId: desk }]
+  const faults: string[] = []
+  for (const scheme of ['light', 'dark']) {
+    await inPage(`document.documentElement.classList.toggle('dark', ${scheme === 'dark'})`)
+    for (const view of views) {
+      const found = await inPage<string[]>(`(async () => {
+        __zvView.getState().go(${JSON.stringify(view)})
+        await new Promise((done) => setTimeout(done, 250))
+        const { violations } = await axe.run(document, { resultTypes: ['violations'] })
+        return violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map((node) => id + ' ' + node.target.join(' ') + ' ' + node.failureSummary))
+      })()`)
+      faults.push(...found.map((fault) => `${scheme} ${view.kind}: ${fault}`))
+    }
+  }
+  expect(faults).toEqual([])
+})
+
+test('back, forward, a tab and a restart lead to the desk they name', async () => {
+  const { page, folder } = application
+  /** The desk in the view, the one that is drawn, and the one whose tab is marked. */
+  const shown = async () => {
+    await application.page.waitForTimeout(250)
+    return inPage<string[]>(`[
+      __zvView.getState().view.taskId,
+      __zvWidgets.getState().deskId,
+      document.querySelector('[data-testid^="tray-active-task:"]')?.dataset.testid.slice('tray-active-task:'.length),
+    ]`)
+  }
+  const makeDesk = async () => {
+    await inPage(`void dispatchEvent(new Event('zv:command-new-task'))`)
+    return (await shown())[0] ?? ''
+  }
+  const everywhere = (desk: string) => [desk, desk, desk]
+  const first = await makeDesk()
+  const second = await makeDesk()
+  expect(first).not.toBe(second)
+  expect(await shown()).toEqual(everywhere(second))
+  await page.getByTestId('history-back').click()
+  expect(await shown()).toEqual(everywhere(first))
+  await page.getByTestId('history-forward').click()
+  expect(await shown()).toEqual(everywhere(second))
+  await page.getByTestId(`tray-item-task:${first}`).getByRole('button').first().click()
+  expect(await shown()).toEqual(everywhere(first))
+  await application.stop()
+  application = await startApplication({ folder })
+  await application.page.getByTestId('open-tray').waitFor()
+  expect(await shown()).toEqual(everywhere(first))
+})
+
+test('foreign markup comes clean into the page', async () => {
+  const bundle = await build({
+    configFile: false,
+    logLevel: 'error',
+    build: { write: false, lib: { entry: 'renderer/src/lib/services/sanitizeHtml.ts', formats: ['iife'], name: 'cleaner' } },
+  })
+  const [output] = [bundle].flat()
+  const code = output && 'output' in output ? output.output[0].code : ''
+  const cases: [string, string][] = [
+    ['<p onclick="x()">Hi <b>you</b></p>', '<p>Hi <b>you</b></p>'],
+    ['<img src="https://a.example/1.png" onerror="x()">', '<img src="https://a.example/1.png">'],
+    ['<a href="javascript:x()">go</a>', '<a>go</a>'],
+    ['<a href="java&#10;script:x()">go</a>', '<a>go</a>'],
+    ['<a href="mailto:ada@example.org">Ada</a>', '<a href="mailto:ada@example.org">Ada</a>'],
+    ['<img src="data:image/png;base64,AA==">', '<img src="data:image/png;base64,AA==">'],
+    ['<a href="data:text/html,x">x</a>', '<a>x</a>'],
+    ['<script>x()</script><iframe src="https://a.example"></iframe><form><p>in</p></form>', '<p>in</p>'],
+    ['<p style="color: red">red</p>', '<p style="color: red">red</p>'],
+    ['<p style="position:fixed;inset:0">over</p>', '<p>over</p>'],
+    ['<p style="background: u\\72l(https://a.example)">loads</p>', '<p>loads</p>'],
+  ]
+  const cleaned = await inPage(`(() => { ${code}; return ${JSON.stringify(cases.map(([html]) => html))}.map(cleaner.sanitizeHtml) })()`)
+  expect(cleaned).toEqual(cases.map(([, clean]) => clean))
+})

@@ -1,0 +1,74 @@
+// Connects the AI runtime with the settings, the user's keys and the windows, before anything can ask a model.
+import { localAi } from '../../../bridge/families/localAi.ts'
+import type { AiEngine } from '../../../shared/ai/events.ts'
+import { tellWindows } from '../../calls/events.ts'
+import {
+  getAiFeatureRoutes,
+  getAiMode,
+  getContentWriting,
+  getLocalAiPolicy,
+  getPreferredKey,
+  keyAtHand,
+  resolveAnthropicKey,
+  resolveOpenAIKey,
+} from '../../db/settings.ts'
+import { getCloudClient } from '../runtime/client.ts'
+import { installEgressGuard } from '../runtime/egressGuard.ts'
+import { localOnlyActive } from '../runtime/grants.ts'
+import { createOpenAIClient } from '../runtime/openai.ts'
+import {
+  resolveCloudModel,
+  setCloudModelResolver,
+  setCloudProviders,
+  setModelTagger,
+  setRouterSettings,
+  tagModel,
+} from '../runtime/routing.ts'
+import { setAnsweredSink, setConsentAsker, setGroundingSink, setNoticeSink } from '../runtime/sinks.ts'
+import { askRendererForConsent } from './consent.ts'
+import { openAIModels } from './status.ts'
+
+const ENGINE_LABELS: Record<AiEngine, string> = {
+  local: 'Local (on-device model)',
+  anthropic: 'Anthropic (your key)',
+  openai: 'OpenAI (your key)',
+}
+const MOST_FINDINGS = 12
+
+/** Which way a request goes. Everything is read from the settings at each decision. */
+export function connectRouting(): void {
+  setRouterSettings({
+    aiMode: getAiMode,
+    featureRoutes: getAiFeatureRoutes,
+    policy: getLocalAiPolicy,
+    contentWriting: getContentWriting,
+    preferredKey: getPreferredKey,
+  })
+  const openai = createOpenAIClient({ key: () => keyAtHand('openai'), models: openAIModels })
+  setCloudProviders({ anthropic: getCloudClient, openai: () => (keyAtHand('openai') ? openai : null) })
+  setCloudModelResolver(resolveCloudModel)
+  setModelTagger(tagModel)
+}
+
+export function startLocalAi(): void {
+  connectRouting()
+  installEgressGuard({
+    localOnly: localOnlyActive,
+    onBlocked: (host) => console.warn(`[local-ai] blocked an AI request to ${host} (AI is set to run on this device)`),
+  })
+  setAnsweredSink((answer) => tellWindows(localAi.onAnswered, { ...answer, label: ENGINE_LABELS[answer.engine] }))
+  setNoticeSink((notice) => tellWindows(localAi.onNotice, notice))
+  setGroundingSink(({ feature, path, repaired, flagged }) =>
+    tellWindows(localAi.onGrounding, {
+      feature,
+      path,
+      repaired: repaired.slice(0, MOST_FINDINGS),
+      flagged: flagged.slice(0, MOST_FINDINGS),
+    }),
+  )
+  setConsentAsker(askRendererForConsent)
+  // A locked keyring asks the user first: the window doesn't wait for that.
+  void Promise.all([resolveAnthropicKey(), resolveOpenAIKey()]).then((keys) => {
+    if (keys.some((key) => key !== null)) tellWindows(localAi.onChanged, null)
+  })
+}

@@ -1,0 +1,21 @@
+import type { ai } from '../../bridge/families/ai.ts'
+import { localAi } from '../../bridge/families/localAi.ts'
+import { AI_MODES } from '../../shared/records/settings.ts'
+import { invalidateAnthropicClient } from '../ai/runtime/index.ts'
+import { aiStatus } from '../ai/setup/status.ts'
+import { setAiMode } from '../db/settings.ts'
+import { collectTelemetry } from '../upkeep/usage.ts'
+import { tellWindows } from './events.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Pick<Handlers<typeof ai>, 'getStatus' | 'setMode' | 'collectTelemetry'> = {
+  collectTelemetry,
+  getStatus: aiStatus,
+  setMode(mode) {
+    if (!AI_MODES.some((known) => known === mode)) return aiStatus()
+    setAiMode(mode)
+    invalidateAnthropicClient()
+    tellWindows(localAi.onChanged, null)
+    return aiStatus()
+  },
+}

@@ -1,0 +1,82 @@
+import type { localAi } from '../../bridge/families/localAi.ts'
+import { localAi as events } from '../../bridge/families/localAi.ts'
+import { isAiFeature } from '../../shared/ai/features.ts'
+import { isObject, type Result } from '../../shared/records/common.ts'
+import { AI_ROUTES, CONTENT_WRITING, LOCAL_AI_POLICIES, PREFERRED_KEYS } from '../../shared/records/settings.ts'
+import { getLocalRuntime, LocalModelMissingError } from '../ai/device/index.ts'
+import { replyToConsent } from '../ai/setup/consent.ts'
+import { listOpenAIModels } from '../ai/setup/keyTests.ts'
+import { introStatus, localAiStatus } from '../ai/setup/status.ts'
+import {
+  dismissLocalAiIntro,
+  setAiFeatureRoute,
+  setContentWriting,
+  setLocalAiPolicy,
+  setOpenAIModels,
+  setPreferredKey,
+} from '../db/settings.ts'
+import { tellWindows } from './events.ts'
+import type { Handlers } from './handlers.ts'
+
+const fail = (error: string): Result => ({ ok: false, error })
+function changed(store: () => void): Result {
+  try {
+    store()
+  } catch (error) {
+    return fail(error instanceof Error ? error.message : String(error))
+  }
+  tellWindows(events.onChanged, null)
+  return { ok: true }
+}
+const known = (list: readonly string[], value: unknown) => value === null || list.some((entry) => entry === value)
+
+type Served =
+  | 'getStatus'
+  | 'setFeatureRoute'
+  | 'setOpenAIModels'
+  | 'listOpenAIModels'
+  | 'getIntro'
+  | 'dismissIntro'
+  | 'setContentWriting'
+  | 'setPreferredKey'
+  | 'getEngine'
+  | 'tryIt'
+  | 'consentReply'
+  | 'setPolicy'
+
+export const handlers: Pick<Handlers<typeof localAi>, Served> = {
+  getStatus: localAiStatus,
+  getIntro: introStatus,
+  dismissIntro: () => changed(dismissLocalAiIntro),
+  consentReply: replyToConsent,
+  listOpenAIModels,
+  setFeatureRoute(feature, route) {
+    if (!isAiFeature(feature)) return fail('Unknown feature.')
+    return known(AI_ROUTES, route) ? changed(() => setAiFeatureRoute(feature, route)) : fail('Unknown route.')
+  },
+  setOpenAIModels: (models) => (isObject(models) ? changed(() => setOpenAIModels(models)) : fail('Bad models.')),
+  setContentWriting: (choice) => (known(CONTENT_WRITING, choice) ? changed(() => setContentWriting(choice)) : fail('Unknown setting.')),
+  setPreferredKey: (key) => (known(PREFERRED_KEYS, key) ? changed(() => setPreferredKey(key)) : fail('Unknown key.')),
+  setPolicy: (policy) => (known(LOCAL_AI_POLICIES, policy) ? changed(() => setLocalAiPolicy(policy)) : fail('Unknown policy.')),
+  getEngine: () => ({ state: 'idle', waiting: 0, lastLoadMs: null, error: null, preload: null }),
+  async tryIt() {
+    if (!getLocalRuntime().installed()) return { ok: false, error: new LocalModelMissingError().message }
+    const start = performance.now()
+    try {
+      const engine = await getLocalRuntime().engine()
+      const { text, outputTokens, ttftMs } = await engine.generate(
+        {
+          system: 'You are a concise assistant.',
+          messages: [{ role: 'user', content: 'In one sentence, what can you help me with in a work app?' }],
+          maxTokens: 60,
+          json: false,
+          temperature: 0.3,
+        },
+        {},
+      )
+      return { ok: true, text: text.trim(), ms: Math.round(performance.now() - start), outputTokens, ttftMs: ttftMs ?? null }
+    } catch (error) {
+      return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    }
+  },
+}

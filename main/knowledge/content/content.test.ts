@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { mentionToken } from '../../../shared/mentions/mentions.ts'
+import { newTaskListContent } from '../../../shared/widgetContent/taskList.ts'
+import { createDocument } from '../../db/documents.ts'
+import { ingestFromBuffer } from '../../db/files.ts'
+import { createNode } from '../../db/nodes.ts'
+import { sql } from '../../db/statements.ts'
+import { createRows, createTable } from '../../db/tables.ts'
+import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { createWidgetFile } from '../../db/widgetFiles.ts'
+import { createLink } from '../../db/widgetLinks.ts'
+import { createWidget, deleteWidget } from '../../db/widgets.ts'
+import { mainWidgetResolvers, reportResolutions, resolveMentions, resolveOne, resolveWidgetInputs, widgetActionScope } from './index.ts'
+import { setWidgetResolvers } from './resolvers.start.ts'
+
+let workspace: TestDatabase
+beforeEach(() => {
+  workspace = openTestDatabase()
+})
+afterEach(() => workspace.end())
+
+const ref = (kind: string, id: string) => ({ kind, id, title: '', taskId: null })
+const desk = (title = 'Studio') => createNode({ kind: 'task', title }).id
+const note = (taskId: string, content: string) => createWidget({ taskId, kind: 'note', content }).id
+
+test('a desk gives its first twelve readable widgets and says what it left out', async () => {
+  const id = desk()
+  createWidget({ taskId: id, kind: 'table', content: '' })
+  for (let k = 0; k < 15; k++) note(id, `Text ${k}`)
+  const { text, source, truncated, fullLength } = await resolveOne(ref('desk', id))
+  expect(text?.split('\n')).toHaveLength(14)
+  expect(text).toContain('Text 11\n[3 more widgets on this desk were not read — mention one directly to read it in full.]')
+  expect([source, truncated, fullLength]).toEqual(['read 12 of 15 work widgets', true, null])
+})
+
+test('each mentioned thing gives its text or says why not', async () => {
+  const store = (name: string, text: string) => ingestFromBuffer({ buffer: Buffer.from(text), originalName: name })
+  const [log, picture, empty] = await Promise.all([store('a.log', 'é'.repeat(500_000)), store('a.png', 'x'), store('b.txt', ' ')])
+  const doc = createDocument({
+    docType: 'doc',
+    title: 'Plan',
+    body: { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Fire it' }] }] },
+  })
+  const room = createNode({ kind: 'folder', title: 'House' }).id
+  createNode({ kind: 'task', title: 'Kiln', parentId: room })
+  const refs = [
+    ref('document', doc.id),
+    ref('room', room),
+    ref('file', log.id),
+    ref('file', picture.id),
+    ref('file', empty.id),
+    ref('desk', 'gone'),
+    ref('toString', 'x'),
+  ]
+  const found = await resolveMentions(refs)
+  expect(found.map(({ text, reason }) => text?.slice(0, 60) ?? reason)).toEqual([
+    'Plan\nFire it',
+    'House\nContains: Kiln (desk)',
+    expect.stringMatching(/^a\.log \(.+, 977 KB\)\né+$/),
+    expect.stringMatching(/^a\.png \(.+, 0 KB\)\n\[This file's/),
+    'this file is empty',
+    'this desk no longer exists',
+    'this reference could not be read',
+  ])
+  expect(found[2]?.text).toHaveLength(8000)
+  expect(found[2]).toMatchObject({ truncated: true, fullLength: null })
+  expect(
+    reportResolutions(found, new Map([[`document:${doc.id}`, { chars: 12, truncated: false }]])).map(
+      ({ reason }) => reason?.slice(0, 12) ?? null,
+    ),
+  ).toEqual([null, 'left out to ', 'left out to ', 'left out to ', 'this file is', 'this desk no', 'this referen'])
+})
+
+test('a custom widget reads what is wired or mentioned, and may change only that', async () => {
+  const id = desk()
+  const table = createTable({ title: 'Sales', schema: { columns: [{ id: 'a', label: 'City', type: 'text-short', config: {} }] } })
+  createRows(
+    table.id,
+    Array.from({ length: 700 }, (_, k) => ({ cells: { a: `c${k}` } })),
+  )
+  const source = createWidget({ taskId: id, kind: 'table', content: table.id })
+  const trashed = note(id, 'gone')
+  const other = desk('Other')
+  const spec = `Sum ${mentionToken({ kind: 'widget', id: source.id, title: 'Again', taskId: id })} for ${mentionToken({ kind: 'desk', id: other, title: 'Other', taskId: null })}`
+  const custom = createWidget({ taskId: id, kind: 'custom', content: JSON.stringify({ spec }) })
+  for (const from of [source.id, trashed]) createLink(from, custom.id, id)
+  deleteWidget(trashed)
+  const inputs = await resolveWidgetInputs(custom.id)
+  expect(inputs.map(({ kind, via }) => [kind, via])).toEqual([
+    ['table', 'wire'],
+    ['desk', 'mention'],
+  ])
+  expect(inputs[0]?.table).toMatchObject({ rows: { length: 500 }, rowCount: 700, truncated: true })
+  expect(await widgetActionScope(custom.id)).toEqual({ tableIds: [table.id], taskIds: [other], deskId: id })
+})
+
+test('widgets read the live records behind them', () => {
+  const id = desk()
+  const task = createNode({ kind: 'task', title: 'Glaze', parentId: id }).id
+  createNode({ kind: 'task', title: 'Mix', parentId: task })
+  createNode({ kind: 'task', title: 'Fired', parentId: id, status: 'done' } as never)
+  const about = (content: object) => ({ id: 'w', taskId: id, kind: '', title: '', content: JSON.stringify(content) })
+  const read = mainWidgetResolvers()
+  expect(read.tasks?.(about({ filter: 'open' }))?.map(({ title }) => title)).toContain('Glaze')
+  expect(read.tasks?.(about({}))?.map(({ title }) => title)).not.toContain('Mix')
+  expect(read.tasks?.(about({ scope: 'own' }))).toBeNull()
+  expect(read.mailItems?.(about({}))).toBeNull()
+  sql("INSERT INTO mail_sync_state (account_key, mailbox) VALUES ('a', 'INBOX')").run()
+  const message = sql("INSERT INTO mail_messages (account_key, uid, from_name, subject, date) VALUES ('a', ?, ?, 'Clay', ?)")
+  for (const [uid, from] of [
+    [1, 'Ann'],
+    [2, 'Bob'],
+    [3, 'Ann'],
+  ])
+    message.run(uid, from, Date.now() + Number(uid))
+  expect(read.mailItems?.(about({ rules: { from: ['ann'] } }))?.map(({ uid }) => uid)).toEqual([3, 1])
+  expect(read.mailItems?.(about({ uids: [2] }))?.map(({ uid }) => uid)).toEqual([2])
+})
+
+test('widgets in Files are named after their words, never after their kind', () => {
+  setWidgetResolvers()
+  expect(createWidgetFile({ kind: 'task-list', content: newTaskListContent([{ title: 'Buy clay for spring' }]) }).title).toBe(
+    'Buy clay for spring',
+  )
+  expect(createWidgetFile({ kind: 'note', content: '# Kiln plan\nwords' }).title).toBe('Kiln plan')
+})

@@ -1,0 +1,62 @@
+// A document's words for answers and indexes: longer than what a prompt about its desk gets, without tab names and drawings.
+import { cellsLine, docBodyToText, tabsOf } from '../../../shared/contentText/documentText.ts'
+import { widgetFileBodyToText } from '../../../shared/contentText/widgetText.ts'
+import { isObject } from '../../../shared/records/common.ts'
+import { mainWidgetResolvers } from './resolvers.ts'
+
+export const DOC_TEXT_CAP = 48_000
+const MOST_ROWS = 500
+
+type Fields = Record<string, unknown>
+const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isObject) : [])
+
+export function collectTiptapText(node: unknown): string {
+  if (!isObject(node)) return ''
+  if (typeof node.text === 'string') return node.text
+  const isLine = node.type === 'paragraph' || node.type === 'heading'
+  const text = objects(node.content)
+    .map(collectTiptapText)
+    .join(isLine ? '' : ' ')
+  return isLine ? `${text}\n` : text
+}
+
+function sheetText(body: Fields): string {
+  return tabsOf(body)
+    .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, MOST_ROWS)].flatMap(cellsLine))
+    .join('\n')
+}
+function slidesText(body: Fields): string {
+  const runs = (paragraph: Fields) => objects(paragraph.runs).map(({ text }) => (typeof text === 'string' ? text : ''))
+  return objects(body.slides)
+    .map(({ elements, notes }) => {
+      const texts = objects(elements).filter(({ type }) => type === 'text')
+      const text = texts
+        .map(({ paragraphs }) =>
+          objects(paragraphs)
+            .map((paragraph) => runs(paragraph).join(''))
+            .join(' '),
+        )
+        .join(' ')
+      return typeof notes === 'string' && notes ? `${text}\n${notes}` : text
+    })
+    .join('\n')
+}
+
+const READERS: Readonly<Record<string, (body: Fields) => string>> = {
+  doc: (body) => collectTiptapText(body.doc ?? body),
+  sheet: sheetText,
+  slides: slidesText,
+  widget: (body) => widgetFileBodyToText(body, '', mainWidgetResolvers()),
+  map: (body) => docBodyToText('map', body),
+  design: (body) => docBodyToText('design', body),
+}
+
+export function extractDocText(docType: string, body: unknown): string {
+  const read = Object.hasOwn(READERS, docType) ? READERS[docType] : undefined
+  try {
+    return read && isObject(body) ? read(body).trim().slice(0, DOC_TEXT_CAP) : ''
+  } catch (error) {
+    console.error('[knowledge] a document could not be read:', error)
+    return ''
+  }
+}

@@ -1,0 +1,13 @@
+// The workspace's content as text for the AI.
+export { DOC_TEXT_CAP, extractDocText } from './documentText.ts'
+export {
+  type MentionReport,
+  type MentionResolution,
+  mentionedDeskIds,
+  mentionKindLabel,
+  reportResolutions,
+  resolveMentions,
+  resolveOne,
+} from './mentions.ts'
+export { mainWidgetResolvers } from './resolvers.ts'
+export { resolveWidgetInputs, widgetActionScope } from './widgetInputs.ts'

@@ -1,0 +1,121 @@
+// Lets the text of a widget say what the widget shows: tables, documents, mail, people and tasks from the workspace.
+import { docBodyToText } from '../../../shared/contentText/documentText.ts'
+import type { TextTable, TextTask } from '../../../shared/contentText/lists.ts'
+import type { TextContact, TextMail, WidgetSource, WidgetTextResolvers } from '../../../shared/contentText/resolvers.ts'
+import { matchesMailFilter, readInboxRules } from '../../../shared/mailFilter.ts'
+import { isObject, parseJson, parseTextList } from '../../../shared/records/common.ts'
+import type { Node } from '../../../shared/records/node.ts'
+import { getDocument } from '../../db/documents.ts'
+import { getFile } from '../../db/files.ts'
+import { listNodes } from '../../db/nodes.ts'
+import { sql } from '../../db/statements.ts'
+import { getTable, listRows } from '../../db/tables.ts'
+import { listWorkItems } from '../../workItems/reads.ts'
+
+/** Newest messages that a filter looks through, and those told at most. */
+const MAIL_SCANNED = 600
+const MAIL_TOLD = 60
+
+const jsonOf = ({ content }: WidgetSource): Record<string, unknown> => {
+  const json = parseJson(content)
+  return isObject(json) ? json : {}
+}
+
+export function tableText(id: string): TextTable | null {
+  const table = getTable(id)
+  if (!table) return null
+  return { title: table.title, columns: table.schema.columns, rows: listRows(id).map(({ cells }) => cells) }
+}
+
+type MailRow = Omit<TextMail, 'seen' | 'flagged' | 'hasAttachments'> & Record<'seen' | 'flagged' | 'hasAttachments', number>
+function mailItems(widget: WidgetSource): TextMail[] | null {
+  const { uids, rules } = jsonOf(widget)
+  const pinned = Array.isArray(uids) ? JSON.stringify(uids) : null
+  const rows = sql<[string | null, string | null, number], MailRow>(
+    `SELECT uid, from_name AS fromName, from_address AS fromAddress, subject, nullif(date, 0) AS date, seen, flagged,
+       has_attachments AS hasAttachments FROM mail_messages
+     WHERE mailbox = 'INBOX' AND account_key = (
+       SELECT account_key FROM mail_sync_state WHERE mailbox = 'INBOX' ORDER BY last_swept_at DESC LIMIT 1)
+     AND (? IS NULL OR uid IN (SELECT value FROM json_each(?))) ORDER BY mail_messages.date DESC LIMIT ?`,
+  ).all(pinned, pinned, MAIL_SCANNED)
+  if (!rows.length && !pinned) return null
+  const filter = readInboxRules(rules)
+  const now = Date.now()
+  return rows
+    .map((row) => ({ ...row, seen: row.seen === 1, flagged: row.flagged === 1, hasAttachments: row.hasAttachments === 1 }))
+    .filter((mail) => !filter || matchesMailFilter(mail, filter, now))
+    .slice(0, MAIL_TOLD)
+}
+
+type ContactRow = Omit<TextContact, 'tags'> & { tags: string | null }
+function contacts({ taskId }: WidgetSource): TextContact[] | null {
+  if (!taskId) return null
+  return sql<[string], ContactRow>(
+    `SELECT name, email, phone, role, company, tags FROM contacts JOIN contact_links ON contact_links.contact_id = contacts.id
+     WHERE contact_links.node_id = ? ORDER BY name COLLATE NOCASE`,
+  )
+    .all(taskId)
+    .map((row) => ({ ...row, tags: parseTextList(row.tags) }))
+}
+
+function tasks(widget: WidgetSource): TextTask[] | null {
+  const { scope, filter } = jsonOf(widget)
+  const { taskId } = widget
+  if (scope === 'own' || (scope !== 'all' && !taskId)) return null
+  const nodes = listNodes()
+  const byId = new Map(nodes.map((node) => [node.id, node]))
+  const children = new Map<string | null, Node[]>()
+  for (const node of nodes) {
+    const beside = children.get(node.parentId)
+    if (beside) beside.push(node)
+    else children.set(node.parentId, [node])
+  }
+  const below = (): Node[] => {
+    const found: Node[] = []
+    const seen = new Set([taskId])
+    for (let row = [taskId]; row.length; ) {
+      const next = row.flatMap((id) => children.get(id) ?? []).filter(({ id }) => !seen.has(id))
+      for (const { id } of next) seen.add(id)
+      found.push(...next)
+      row = next.map(({ id }) => id)
+    }
+    return found
+  }
+  const isSubtask = ({ parentId }: Node) => parentId !== null && parentId !== taskId && byId.get(parentId)?.kind === 'task'
+  return (scope === 'all' ? nodes : below())
+    .filter((node) => node.kind === 'task' && !node.archived && !isSubtask(node))
+    .filter(({ status }) => filter === 'all' || (filter === 'done') === (status === 'done'))
+    .map(({ title, status, dueDate }) => ({ title, status, done: status === 'done', dueAt: dueDate }))
+}
+
+function workItems(widget: WidgetSource) {
+  const all = jsonOf(widget).scope === 'all'
+  return listWorkItems()
+    .filter(({ parentId }) => all || parentId === widget.taskId)
+    .map(({ title, workItemState, status, dueAt }) => ({ title, state: workItemState ?? status, dueAt }))
+}
+
+function fileRefs({ kind, content }: WidgetSource) {
+  if (kind !== 'gallery') return null
+  const json = parseJson(content)
+  const ids = Array.isArray(json) ? json : isObject(json) ? json.fileIds : null
+  if (!Array.isArray(ids)) return null
+  return ids.flatMap((id) => {
+    const file = typeof id === 'string' ? getFile(id) : null
+    return file ? [{ name: file.originalName, mimeType: file.mimeType }] : []
+  })
+}
+
+/** Everything but live web pages: only the window sees how they look. */
+export const mainWidgetResolvers = (): WidgetTextResolvers => ({
+  table: tableText,
+  docText(id) {
+    const document = getDocument(id)
+    return document && docBodyToText(document.docType, document.body)
+  },
+  mailItems,
+  contacts,
+  workItems,
+  tasks,
+  fileRefs,
+})

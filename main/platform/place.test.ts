@@ -1,0 +1,19 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { takePlace } from './place.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'ombrix-place-'))
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+test('one of many simultaneous starts wins, over the socket of a dead one, and hears the others', async () => {
+  writeFileSync(join(folder, 'place.sock'), '')
+  const heard: string[] = []
+  const starts = await Promise.all(['a', 'b', 'c', 'd'].map((name) => takePlace(folder, [name], (items) => heard.push(...items))))
+  const winners = starts.filter((place) => place !== null)
+  expect(winners).toHaveLength(1)
+  expect(heard).toHaveLength(3)
+  winners[0]?.leave()
+  expect(await takePlace(folder, [], () => {})).not.toBeNull()
+})

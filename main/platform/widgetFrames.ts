@@ -1,0 +1,38 @@
+// Frames that run code somebody generated. Their own policy cannot keep data in: such a frame could still carry it out by
+// sending itself elsewhere or by a peer connection, so the layer holds the frame from outside.
+import { frameDomain } from '../../bridge/pageAddress.ts'
+import type { AddressBook } from './addresses.ts'
+import type { Channel, Pipe } from './pipe.ts'
+
+const own = new RegExp(`^https://[^/]+\\.${frameDomain.replace('.', '\\.')}/`)
+const withoutPeers = `for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection', 'RTCDataChannel', 'WebTransport']) delete globalThis[name]`
+
+/** Frames wait for the core before they run, whatever they show. `widgets` are the frames that were given a document of ours. */
+export async function holdWidgetFrames(pipe: Pipe, page: Channel, addresses: AddressBook, widgets: ReadonlySet<string>): Promise<void> {
+  const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }
+
+  function hold(frame: Channel, held: boolean) {
+    const steps: Promise<unknown>[] = []
+    if (held) {
+      frame.on('Fetch.requestPaused', ({ requestId, request }) => {
+        const step = own.test(request.url)
+          ? addresses.fulfil(frame, null, requestId, request.url, request.headers)
+          : frame.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        step.catch(() => {})
+      })
+      steps.push(
+        frame.send('Page.enable'),
+        frame.send('Page.addScriptToEvaluateOnNewDocument', { source: withoutPeers, runImmediately: true }),
+        frame.send('Fetch.enable', {
+          patterns: [{ urlPattern: '*', resourceType: 'Document' }, { urlPattern: `https://*.${frameDomain}/*` }],
+        }),
+      )
+    }
+    frame.on('Target.attachedToTarget', ({ sessionId }) => hold(pipe.channel(sessionId), held))
+    steps.push(frame.send('Target.setAutoAttach', attach), frame.send('Runtime.runIfWaitingForDebugger'))
+    for (const step of steps) step.catch(() => {})
+  }
+
+  page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => hold(pipe.channel(sessionId), widgets.has(targetInfo.targetId)))
+  await page.send('Target.setAutoAttach', attach)
+}

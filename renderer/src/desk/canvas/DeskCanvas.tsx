@@ -1,0 +1,108 @@
+// The desk as an endless sheet of widgets. It holds the layers and hands events on; what happens then stands in the files beside it.
+// Other packages fill their own entry files, which are mounted here: intake/, arrange/, menus/, menus/chrome/, panels/, panels/wires/.
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { warmBodies } from '../../lib/widgetBodies.ts'
+import { PinnedLayer } from '../frame/PinnedLayer.tsx'
+import { DeskChrome } from '../menus/chrome/DeskChrome.tsx'
+import { openCanvasMenu } from '../menus/openMenu.ts'
+import { WireLayer } from '../panels/wires/WireLayer.tsx'
+import { startCamera } from './camera.ts'
+import styles from './DeskCanvas.module.css'
+import { EdgeGlow } from './EdgeGlow.tsx'
+import { EmptyDesk } from './EmptyDesk.tsx'
+import { useEdgePan } from './edgePan.ts'
+import { Frames } from './Frames.tsx'
+import { IntakeLayer } from './intake/IntakeLayer.tsx'
+import { handleCanvasDragOver, handleCanvasDrop } from './intake/intake.ts'
+import { listenToKeys } from './keys.ts'
+import { followView, mountAfresh, recull, unmountAll } from './mounting.ts'
+import { useCanvasNavPrefs } from './navPrefs.ts'
+import { OfficeChooser } from './OfficeChooser.tsx'
+import { stopGlide } from './panAndSelect.ts'
+import { pressCanvas } from './press.ts'
+import { toDesk, watchSurface } from './surface.ts'
+import { centreWidget } from './views.ts'
+import { WebLayer } from './WebLayer.tsx'
+import { wheelDesk } from './wheel.ts'
+import { ZoomControls } from './ZoomControls.tsx'
+
+export function DeskCanvas() {
+  const surface = useRef<HTMLDivElement>(null)
+  const dots = useRef<HTMLDivElement>(null)
+  const world = useRef<HTMLDivElement>(null)
+  useCanvas(surface, world, dots)
+  return (
+    <div ref={surface} className={`${styles.surface} desk-paper`} data-canvas-surface="true" data-bare-canvas data-testid="desk-canvas">
+      <div ref={dots} className={`${styles.dots} desk-paper`} />
+      <div ref={world} className={styles.world} data-canvas-world>
+        <WireLayer />
+        <Frames />
+        <WebLayer z={0} />
+      </div>
+      <EdgePan surface={surface} />
+      <PinnedLayer />
+      <EmptyDesk />
+      <ZoomControls />
+      <DeskChrome />
+      <IntakeLayer />
+      <OfficeChooser />
+    </div>
+  )
+}
+
+type Layer = RefObject<HTMLDivElement | null>
+
+function EdgePan({ surface }: { surface: Layer }) {
+  const { edgePanEnabled, edgePanSpeed } = useCanvasNavPrefs()
+  const intensity = useEdgePan({ container: surface, disabled: !edgePanEnabled, maxSpeedPerSecond: 1100 * edgePanSpeed })
+  return <EdgeGlow intensity={intensity} visible />
+}
+
+function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer) {
+  useLayoutEffect(() => {
+    const surface = surfaceOf.current
+    const world = worldOf.current
+    const dots = dotsOf.current
+    if (!surface || !world || !dots) return
+    const forget = watchSurface(surface, () => followView(false))
+    const stopCamera = startCamera(world, dots)
+    mountAfresh()
+
+    let loadedFor = useWidgetStore.getState().layoutHydratedFor
+    const stop = useWidgetStore.subscribe((state, before) => {
+      if (state.layoutHydratedFor !== loadedFor) {
+        loadedFor = state.layoutHydratedFor
+        if (!loadedFor) return unmountAll()
+        warmBodies(state.widgets.map((widget) => widget.kind))
+        mountAfresh()
+      } else if (state.widgets !== before.widgets || state.activeWidgetId !== before.activeWidgetId) recull()
+      if (state.centerToken !== before.centerToken && state.activeWidgetId) centreWidget(state.activeWidgetId)
+    })
+
+    const onMenu = (event: MouseEvent) => {
+      if (event.defaultPrevented || !(event.target as Element).matches('[data-bare-canvas]')) return
+      event.preventDefault()
+      openCanvasMenu({ clientX: event.clientX, clientY: event.clientY, ...toDesk(event) })
+    }
+    // Listened to by hand: React's own wheel listener may not keep the browser from zooming the page.
+    surface.addEventListener('wheel', wheelDesk, { passive: false })
+    surface.addEventListener('pointerdown', pressCanvas)
+    surface.addEventListener('contextmenu', onMenu)
+    surface.addEventListener('dragover', handleCanvasDragOver)
+    surface.addEventListener('drop', handleCanvasDrop)
+    return () => {
+      stop()
+      stopGlide()
+      stopCamera()
+      unmountAll()
+      forget()
+      surface.removeEventListener('wheel', wheelDesk)
+      surface.removeEventListener('pointerdown', pressCanvas)
+      surface.removeEventListener('contextmenu', onMenu)
+      surface.removeEventListener('dragover', handleCanvasDragOver)
+      surface.removeEventListener('drop', handleCanvasDrop)
+    }
+  }, [surfaceOf, worldOf, dotsOf])
+  useEffect(listenToKeys, [])
+}

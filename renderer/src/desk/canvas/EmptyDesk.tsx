@@ -1,0 +1,57 @@
+// What a desk without widgets says.
+
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { tellNotSaved } from '../frame/moveWidgets.ts'
+import { addObject } from './addObject.ts'
+import styles from './DeskCanvas.module.css'
+
+export function EmptyDesk() {
+  const isEmpty = useWidgetStore(
+    (state) =>
+      !!state.layoutHydratedFor && !state.widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'),
+  )
+  const failure = useWidgetStore((state) => state.loadError)
+  const add = (kind: string) => {
+    const entry = findWidgetKind(kind)
+    if (entry) addObject(entry).catch(tellNotSaved)
+  }
+  if (failure) {
+    const deskId = useWidgetStore.getState().deskId
+    return (
+      <div className={styles.empty}>
+        <EmptyState
+          icon="warning"
+          title="This desk could not be opened"
+          action={<Button onClick={() => deskId && void useWidgetStore.getState().loadForTask(deskId)}>Try again</Button>}
+        >
+          Nothing on it is lost. {failure}
+        </EmptyState>
+      </div>
+    )
+  }
+  return (
+    isEmpty && (
+      <div className={styles.empty}>
+        <EmptyState
+          icon="desk"
+          title="A clear desk"
+          action={
+            <span className={styles.actions}>
+              <Button icon="description" onClick={() => add('note')}>
+                Add a note
+              </Button>
+              <Button icon="checklist" onClick={() => add('task-list')}>
+                Add tasks
+              </Button>
+            </span>
+          }
+        >
+          Put down what this piece of work needs, and nothing else.
+        </EmptyState>
+      </div>
+    )
+  )
+}

@@ -1,0 +1,83 @@
+// Asks which document a new widget is to show.
+import { useEffect, useRef, useState } from 'react'
+import type { DocumentMeta } from '../../../../shared/records/document.ts'
+import { api } from '../../lib/api/index.ts'
+import { MenuLine, MenuRow, MenuSurface, MenuTitle } from '../../lib/kit/Menu.tsx'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { tellNotSaved } from '../frame/moveWidgets.ts'
+import { addWidget } from './addObject.ts'
+import styles from './DeskCanvas.module.css'
+import { chooseOfficeDocument, type OfficeChoice, useOfficeChoice } from './officeChoice.ts'
+
+const RECENT = 8
+
+export function OfficeChooser() {
+  const choice = useOfficeChoice((state) => state.choice)
+  return choice && <Chooser key={`${choice.x} ${choice.y}`} choice={choice} />
+}
+
+function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
+  const [recent, setRecent] = useState<DocumentMeta[]>([])
+  const menu = useRef<HTMLDivElement>(null)
+  const close = () => chooseOfficeDocument(null)
+  useEffect(() => {
+    let gone = false
+    api.documents.list().then(
+      (all) => {
+        const own = all.filter((document) => document.docType === entry.kind).sort((a, b) => b.updatedAt - a.updatedAt)
+        if (!gone) setRecent(own.slice(0, RECENT))
+      },
+      () => {},
+    )
+    const onPress = (event: PointerEvent) => !menu.current?.contains(event.target as Element) && chooseOfficeDocument(null)
+    addEventListener('pointerdown', onPress, true)
+    menu.current?.querySelector<HTMLElement>('[role=menuitem]')?.focus()
+    return () => {
+      gone = true
+      removeEventListener('pointerdown', onPress, true)
+    }
+  }, [entry.kind])
+
+  const add = (document?: DocumentMeta) => {
+    close()
+    const spot = { x: Math.round(x - entry.defaultWidth / 2), y: Math.round(y - 20) }
+    if (!document) return void addWidget(entry, spot).catch(tellNotSaved)
+    const taskId = useNodeStore.getState().activeTaskId
+    const size = { width: entry.defaultWidth, height: entry.defaultHeight }
+    const { create, setActive } = useWidgetStore.getState()
+    create({ taskId, kind: entry.kind, title: document.title, content: document.id, ...spot, ...size }).then(
+      (widget) => setActive(widget.id),
+      tellNotSaved,
+    )
+  }
+  const { zoom, panX, panY } = useWidgetStore.getState()
+  return (
+    <MenuSurface
+      ref={menu}
+      aria-label={`Add ${entry.label}`}
+      className={styles.chooser}
+      style={{ left: x * zoom + panX, top: y * zoom + panY }}
+      data-floating-menu
+      onKeyDown={(event) => {
+        const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=menuitem]')]
+        const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+        if (event.key === 'Escape') close()
+        if (step) rows.at((rows.indexOf(document.activeElement as HTMLElement) + step) % rows.length)?.focus()
+        if (step || event.key === 'Escape') event.preventDefault()
+        event.stopPropagation()
+      }}
+    >
+      <MenuRow icon="add" label={`New ${entry.label.toLowerCase()}`} onClick={() => add()} />
+      {recent.length > 0 && (
+        <>
+          <MenuLine />
+          <MenuTitle>Changed last</MenuTitle>
+        </>
+      )}
+      {recent.map((one) => (
+        <MenuRow key={one.id} icon={entry.icon} label={one.title || 'Untitled'} onClick={() => add(one)} />
+      ))}
+    </MenuSurface>
+  )
+}

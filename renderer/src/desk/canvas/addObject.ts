@@ -1,0 +1,40 @@
+// Adding a widget where the user points, or where there is room.
+import type { Spot } from '../../../../shared/placement/types.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
+import { nextSectionColour } from '../../lib/deskGeometry/sections.ts'
+import { focusPrimaryInput } from '../../lib/primaryInput.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { chooseOfficeDocument, isOfficeKind } from './officeChoice.ts'
+
+const STICKY = '#fef08a'
+
+/** Around a point of the desk: the middle of its upper edge. Documents ask first which one it is to be. */
+export async function addObjectAt(entry: WidgetKindEntry, x: number, y: number): Promise<Widget | null> {
+  if (isOfficeKind(entry.kind)) {
+    chooseOfficeDocument({ entry, x, y })
+    return null
+  }
+  return addWidget(entry, { x: Math.round(x - entry.defaultWidth / 2), y: Math.round(y - 20) })
+}
+
+/** Where there is room: for keys, pickers and buttons that have no point of their own. */
+export async function addObject(entry: WidgetKindEntry): Promise<Widget | null> {
+  const { x, y } = chooseNewWidgetSpot(entry.defaultWidth, entry.defaultHeight, entry.kind)
+  return addObjectAt(entry, x + entry.defaultWidth / 2, y + 20)
+}
+
+export async function addWidget(entry: WidgetKindEntry, spot: Spot, content = entry.defaultContent): Promise<Widget | null> {
+  const taskId = useNodeStore.getState().activeTaskId
+  if (!taskId) return null
+  const { create, setActive, widgets } = useWidgetStore.getState()
+  const sections = widgets.filter((widget) => widget.kind === 'section')
+  const color = entry.kind === 'sticky' ? STICKY : entry.kind === 'section' ? nextSectionColour(sections.map((one) => one.color)) : null
+  const size = { width: entry.defaultWidth, height: entry.defaultHeight }
+  const widget = await create({ taskId, kind: entry.kind, content, ...spot, ...size, color })
+  setActive(widget.id)
+  focusPrimaryInput(widget.id)
+  return widget
+}

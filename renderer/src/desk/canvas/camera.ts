@@ -1,0 +1,70 @@
+// Moves the desk. Gestures write plain numbers into the store; once a frame they become one transform on the layer of all widgets.
+import type { DeskView } from '../../lib/deskGeometry/view.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { followView } from './mounting.ts'
+
+const REST = 160
+const TRAVEL = 280
+const DOTS = 20
+
+let travelUntil = 0
+
+/** Lets the next change of the view be a short journey instead of a jump. */
+export function travelTo(view: DeskView) {
+  travelUntil = performance.now() + TRAVEL
+  useWidgetStore.setState(view)
+}
+
+/** Spacing of the dots at a zoom: doubled or halved before they get too dense or too thin. */
+function dotScale(zoom: number): number {
+  let scale = zoom
+  while (scale < 0.71) scale *= 2
+  while (scale > 1.42) scale /= 2
+  return scale
+}
+
+/** Keeps both layers where the store says; returns what ends it. */
+export function startCamera(world: HTMLElement, dots: HTMLElement): () => void {
+  let frame = 0
+  let rest: ReturnType<typeof setTimeout> | undefined
+  let shown: DeskView = { zoom: Number.NaN, panX: 0, panY: 0 }
+
+  const write = () => {
+    frame = 0
+    const { zoom, panX, panY } = useWidgetStore.getState()
+    if (zoom === shown.zoom && panX === shown.panX && panY === shown.panY) return
+    const transition = performance.now() < travelUntil ? `transform ${TRAVEL}ms var(--ease)` : ''
+    if (world.style.transition !== transition) {
+      world.style.transition = transition
+      dots.style.transition = transition && zoom === shown.zoom ? '' : transition && 'none'
+    }
+    // Whole pixels keep text sharp while the desk is at its own size.
+    const [x, y] = zoom === 1 ? [Math.round(panX), Math.round(panY)] : [panX, panY]
+    world.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`
+    const scale = dotScale(zoom)
+    const tile = DOTS * scale
+    const shift = (pan: number) => (((pan % tile) + tile) % tile) - tile
+    dots.style.transform = `translate(${shift(x)}px, ${shift(y)}px) scale(${scale})`
+    shown = { zoom, panX, panY }
+    // Without a layer of its own the whole desk would be painted again at every step; kept for ever, zoomed text would stay blurred.
+    if (!rest) world.style.willChange = 'transform'
+    clearTimeout(rest)
+    rest = setTimeout(settle, REST)
+    followView(true)
+  }
+  const settle = () => {
+    rest = undefined
+    world.style.willChange = ''
+    followView(false)
+  }
+
+  const stop = useWidgetStore.subscribe((state, before) => {
+    if (state.zoom !== before.zoom || state.panX !== before.panX || state.panY !== before.panY) frame ||= requestAnimationFrame(write)
+  })
+  write()
+  return () => {
+    stop()
+    cancelAnimationFrame(frame)
+    clearTimeout(rest)
+  }
+}

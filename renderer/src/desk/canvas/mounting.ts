@@ -1,0 +1,131 @@
+// Mounts the frames near the view: what is in sight first, a few at each frame of the screen, so that no step of a gesture waits.
+import type { Rect } from '../../../../shared/placement/types.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { bodyOfKind } from '../../lib/widgetBodies.ts'
+import { CULLING } from '../constants.ts'
+import { allPlaces } from '../frame/places.ts'
+import { meets, selectVisibleWidgets } from './culling.ts'
+import { canvasBox } from './surface.ts'
+
+const GESTURE_BUDGET = 4
+const REST_BUDGET = 10
+const OPENING_BUDGET = 40
+
+let mounted: readonly string[] = []
+let wanted: ReadonlySet<string> = new Set()
+let covered: Rect | null = null
+let isMoving = false
+let frame = 0
+/** Milliseconds that mounting one frame takes here, learnt as it happens. */
+let cost = 1
+let publishedAt = 0
+let publishedCount = 0
+const listeners = new Set<() => void>()
+
+export const mountedWidgets = (): readonly string[] => mounted
+export function onMountedWidgets(run: () => void): () => void {
+  listeners.add(run)
+  return () => void listeners.delete(run)
+}
+
+function publish(next: readonly string[]) {
+  publishedCount = next.length - mounted.length
+  publishedAt = performance.now()
+  mounted = next
+  for (const run of listeners) run()
+}
+
+/** Called when the frames last published are in the document. */
+export function framesMounted() {
+  if (publishedCount > 0) cost = 0.6 * cost + (0.4 * (performance.now() - publishedAt)) / publishedCount
+  publishedCount = 0
+}
+
+export function viewOnDesk(): Rect {
+  const { zoom, panX, panY } = useWidgetStore.getState()
+  const { width, height } = canvasBox()
+  return { x: -panX / zoom, y: -panY / zoom, width: width / zoom, height: height / zoom }
+}
+
+/** Widgets that must not be taken out of the document wherever the view is. */
+function exempt(): Set<string> {
+  const { activeWidgetId, focusedWidgetId, dragOverride, groupStart } = useWidgetStore.getState()
+  const ids = new Set([activeWidgetId, focusedWidgetId, dragOverride?.widgetId, ...Object.keys(groupStart ?? {})])
+  for (const id of mounted) {
+    const widget = widgetById(id)
+    if (widget && bodyOfKind(widget.kind)?.keepMounted?.(widget)) ids.add(id)
+  }
+  return new Set([...ids].filter((id): id is string => !!id && allPlaces().has(id)))
+}
+
+/** Looks again at what should be mounted. */
+export function recull() {
+  const { zoom } = useWidgetStore.getState()
+  const view = viewOnDesk()
+  covered = view
+  const places = allPlaces()
+  const shown = [...places.values()].filter((place) => place.as !== 'card')
+  wanted = selectVisibleWidgets(shown, view, {
+    exempt: exempt(),
+    before: new Set(mounted),
+    inner: CULLING.inner / zoom,
+    outer: CULLING.outer / zoom,
+    freezeUnmounts: isMoving,
+  })
+  if (mounted.some((id) => !wanted.has(id))) publish(mounted.filter((id) => wanted.has(id)))
+  if (wanted.size > mounted.length) frame ||= requestAnimationFrame(mountSome)
+}
+
+/** Opening a desk: what is in sight appears with the first frame. */
+export function mountAfresh() {
+  cancelAnimationFrame(frame)
+  frame = 0
+  mounted = []
+  recull()
+  cancelAnimationFrame(frame)
+  frame = 0
+  mountSome(0, OPENING_BUDGET)
+}
+
+function mountSome(_time: number, budget = isMoving ? GESTURE_BUDGET : REST_BUDGET) {
+  frame = 0
+  const has = new Set(mounted)
+  const view = viewOnDesk()
+  const [x, y] = [view.x + view.width / 2, view.y + view.height / 2]
+  const places = allPlaces()
+  const waiting = [...wanted].flatMap((id) => {
+    const place = places.get(id)
+    if (!place || has.has(id)) return []
+    const far = Math.hypot(place.x + place.width / 2 - x, place.y + place.height / 2 - y)
+    return [{ id, far: meets(place, view) ? far : far + 1e6 }]
+  })
+  if (!waiting.length) return
+  waiting.sort((a, b) => a.far - b.far)
+  const count = Math.max(1, Math.floor(budget / Math.max(0.05, cost)))
+  // Frames keep their order in the document: moving one there would reload the page inside it.
+  publish([...mounted, ...waiting.slice(0, count).map(({ id }) => id)])
+  if (waiting.length > count) frame = requestAnimationFrame(mountSome)
+}
+
+/** After each step of the camera: only a view that has come near the edge of what is mounted asks for more. */
+export function followView(moving: boolean) {
+  const ended = isMoving && !moving
+  isMoving = moving
+  const { zoom } = useWidgetStore.getState()
+  const view = viewOnDesk()
+  const slack = CULLING.inner / 2 / zoom
+  const isCovered =
+    covered &&
+    view.x >= covered.x - slack &&
+    view.y >= covered.y - slack &&
+    view.x + view.width <= covered.x + covered.width + slack &&
+    view.y + view.height <= covered.y + covered.height + slack
+  if (!isCovered || ended) recull()
+}
+
+export function unmountAll() {
+  cancelAnimationFrame(frame)
+  frame = 0
+  mounted = []
+  covered = null
+}

@@ -1,0 +1,56 @@
+// Where a press on the canvas goes: to the desk itself, to an edge of a widget, to the line by which it is moved, or into the widget.
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { dragFrame, type Edge } from '../frame/moveWidgets.ts'
+import { placeOf } from '../frame/places.ts'
+import { resizeFrame } from '../frame/resizeFrame.ts'
+import { guardArrangeDrag } from '../menus/arrangeGate.ts'
+import { meets } from './culling.ts'
+import { pressDesk } from './panAndSelect.ts'
+
+const CONTROLS =
+  'button, a[href], input, select, textarea, summary, label, [contenteditable]:not([contenteditable="false"]), [data-no-drag], .widget-nodrag'
+
+export function pressCanvas(event: PointerEvent) {
+  const target = event.target as Element
+  if (target.matches('[data-bare-canvas]')) {
+    // The field that had the keyboard lets it go, as it does anywhere else.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    return pressDesk(event)
+  }
+  const frame = target.closest<HTMLElement>('[data-widget-id]')
+  const id = frame?.dataset.widgetId
+  if (!id || event.button !== 0) return
+  const isSection = frame.dataset.widgetKind === 'section'
+  const handle = target.closest(isSection ? '.section-handle' : '[data-widget-header]')
+  const isControl = !!target.closest(CONTROLS)
+  const edge = target.closest<HTMLElement>('[data-resize]')?.dataset.resize as Edge | undefined
+  if (event.shiftKey && handle && !isControl) {
+    event.preventDefault()
+    return useWidgetStore.getState().toggleSelection(id)
+  }
+  // The ground of a section is not the section: it is opened by a click, and moved by its name.
+  if (!isSection) activate(id)
+  if (edge) {
+    event.preventDefault()
+    return guardArrangeDrag(event, 'resize') || resizeFrame(event, id, edge)
+  }
+  if (handle && !isControl && !guardArrangeDrag(event, 'move')) dragFrame(event, id)
+}
+
+function activate(id: string) {
+  const { activeWidgetId, setActive, selectedIds, clearSelection, bringToFront } = useWidgetStore.getState()
+  if (selectedIds.length && !selectedIds.includes(id)) clearSelection()
+  if (activeWidgetId !== id) setActive(id)
+  if (isCovered(id)) bringToFront(id).catch(() => {})
+}
+
+/** Only a widget that something lies over has to come to the front; the others would be written for nothing. */
+function isCovered(id: string): boolean {
+  const own = placeOf(id)
+  if (!own || !widgetById(id)) return false
+  const { widgets } = useWidgetStore.getState()
+  return widgets.some((other) => {
+    const place = other.id === id || other.kind === 'section' ? undefined : placeOf(other.id)
+    return !!place && place.as !== 'card' && place.zIndex >= own.zIndex && meets(place, own)
+  })
+}

@@ -1,0 +1,40 @@
+// Journeys of the view: home, back to the middle, to a widget.
+
+import { drawnRect, looseWidgets } from '../../lib/deskGeometry/sections.ts'
+import { boundsOf, fitBoundsToView, viewportCentre, zoomToRect } from '../../lib/deskGeometry/view.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { allPlaces, placeOf } from '../frame/places.ts'
+import { travelTo } from './camera.ts'
+import { canvasElement, viewport } from './surface.ts'
+
+/** Shows everything on the desk, never enlarged. */
+export function fitAllToView() {
+  if (!canvasElement()) return
+  const { widgets, resetView } = useWidgetStore.getState()
+  const bounds = boundsOf(looseWidgets(widgets).map((widget) => drawnRect(widget, widgets)))
+  if (bounds) travelTo(fitBoundsToView(bounds, viewport()))
+  else resetView()
+}
+
+export function resetDeskView() {
+  travelTo({ zoom: 1, panX: useWidgetStore.getState().dockInset, panY: 0 })
+}
+
+/** Brings a widget into the middle at the present zoom. */
+export function centreWidget(id: string) {
+  const place = placeOf(id)
+  if (!place || !canvasElement()) return
+  const { zoom } = useWidgetStore.getState()
+  const centre = viewportCentre({ zoom, panX: 0, panY: 0 }, viewport())
+  travelTo({
+    zoom,
+    panX: (centre.x - (place.x + place.width / 2)) * zoom,
+    panY: (centre.y - (place.y + place.height / 2)) * zoom,
+  })
+}
+
+/** Makes a widget as large as it fits, at most `largest` times its size. */
+export function goToWidget(id: string, largest: number) {
+  const place = allPlaces().get(id)
+  if (place && canvasElement()) travelTo(zoomToRect(place, viewport(), largest))
+}

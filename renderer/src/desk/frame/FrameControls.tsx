@@ -1,0 +1,161 @@
+// The header of a widget on the desk: its name, and the buttons that come with the pointer, the keyboard or the active widget.
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { widgetName } from '../../lib/widgetKinds.ts'
+import { startConnecting } from '../panels/wires/connect.ts'
+import { aiOfWidget, openWidgetAi } from '../templates/ai/widgetAi.ts'
+import styles from './FrameControls.module.css'
+import { growWidget, shrinkWidget } from './frameActions.ts'
+import { setRenaming, useIsAwake, useIsRenaming } from './frameState.ts'
+import { type HeaderAction, splitHeaderActions } from './headerActions.ts'
+import { tellNotSaved } from './moveWidgets.ts'
+import { PinZonePopover } from './PinZonePopover.tsx'
+import { usePlace } from './places.ts'
+import { removeWidget } from './removeWidget.ts'
+import { type OverflowItem, WidgetOverflowMenu } from './WidgetOverflowMenu.tsx'
+
+/** A name needs this much of the header; the buttons share the rest, and never more than three. */
+const NAME = 112
+const MOST = 72
+
+export function FrameTitle({ id, label }: { id: string; label: string }) {
+  const renaming = useIsRenaming(id)
+  const widget = useWidget(id)
+  if (!renaming || !widget) {
+    return (
+      // biome-ignore lint/a11y/noStaticElementInteractions: the menu renames as well
+      <span className={styles.title} onDoubleClick={() => setRenaming(id)}>
+        {label}
+      </span>
+    )
+  }
+  return (
+    <NameField
+      start={widget.title}
+      placeholder={widgetName({ ...widget, title: '' })}
+      onDone={(title) => rename(id, widget.title, title)}
+    />
+  )
+}
+
+function rename(id: string, before: string, title: string | null) {
+  setRenaming(null)
+  if (title !== null && title !== before) useWidgetStore.getState().update(id, { title }).catch(tellNotSaved)
+}
+
+/** Null from Escape. The field closes once: by Enter, by Escape or by leaving it. */
+export function NameField({ start, placeholder, onDone }: { start: string; placeholder?: string; onDone: (text: string | null) => void }) {
+  const isDone = useRef(false)
+  const finish = (text: string | null) => {
+    if (isDone.current) return
+    isDone.current = true
+    onDone(text === null ? null : text.trim())
+  }
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    event.stopPropagation()
+    if (event.key === 'Enter') finish(event.currentTarget.value)
+    if (event.key === 'Escape') finish(null)
+  }
+  return (
+    <input
+      ref={(field) => {
+        if (field && document.activeElement !== field && !isDone.current) field.select()
+      }}
+      className={styles.name}
+      defaultValue={start}
+      placeholder={placeholder}
+      aria-label="Name"
+      onKeyDown={onKeyDown}
+      onBlur={(event) => finish(event.currentTarget.value)}
+    />
+  )
+}
+
+export function FrameControls({ id }: { id: string }) {
+  const awake = useIsAwake(id)
+  return awake && <AwakeControls id={id} />
+}
+
+function AwakeControls({ id }: { id: string }) {
+  const widget = useWidget(id)
+  const place = usePlace(id)
+  const more = useRef<HTMLButtonElement>(null)
+  const [pinning, setPinning] = useState(false)
+  if (!widget) return null
+  const ai = aiOfWidget(widget)
+  const isChild = !!place?.sectionId
+  const { setFocused } = useWidgetStore.getState()
+
+  const items: Record<HeaderAction, Omit<OverflowItem, 'id'>> = {
+    ai: {
+      label: ai?.label ?? 'Ask the assistant',
+      title: ai ? `${ai.label} — ${ai.purpose}` : undefined,
+      icon: 'auto_awesome',
+      testId: 'widget-ai',
+      onSelect: () => openWidgetAi(id),
+    },
+    rename: { label: 'Rename work widget', icon: 'edit', onSelect: () => setRenaming(id) },
+    link: {
+      label: 'Link to another work widget',
+      title: 'Click, then click another work widget to connect them',
+      icon: 'add_link',
+      onSelect: () => startConnecting(id),
+    },
+    pin: {
+      label: widget.pinned ? 'Pin options' : 'Pin to screen',
+      icon: 'push_pin',
+      iconFilled: widget.pinned,
+      onSelect: () => setPinning(true),
+    },
+    shrink: {
+      label: 'Shrink work widget',
+      title: 'Shrink by a third',
+      icon: 'remove',
+      testId: `widget-shrink-${id}`,
+      onSelect: () => void shrinkWidget(id),
+    },
+    grow: {
+      label: 'Grow work widget',
+      title: 'Grow by half',
+      icon: 'add',
+      testId: `widget-grow-${id}`,
+      onSelect: () => void growWidget(id),
+    },
+    expand: { label: 'Full view', title: 'Full view — hide everything else', icon: 'open_in_full', onSelect: () => setFocused(id) },
+    remove: { label: 'Remove work widget', icon: 'close', testId: 'widget-remove', onSelect: () => void removeWidget(id) },
+  }
+  const present: HeaderAction[] = [
+    ...(ai ? (['ai'] as const) : []),
+    'rename',
+    ...(widget.pinned ? [] : (['link'] as const)),
+    ...(isChild ? [] : (['pin', 'shrink', 'grow'] as const)),
+    'expand',
+    'remove',
+  ]
+  const room = Math.min(MOST, (place?.width ?? widget.width) - NAME)
+  const { visible, overflow } = splitHeaderActions(present, room)
+  return (
+    <span className={styles.controls} data-no-drag>
+      {visible.map((action) => {
+        const { label, icon, iconFilled, testId, onSelect } = items[action]
+        return (
+          <IconButton
+            key={action}
+            small
+            iconSize={14}
+            icon={icon}
+            filled={iconFilled}
+            label={label}
+            data-testid={testId}
+            onClick={onSelect}
+          />
+        )
+      })}
+      {overflow.length > 0 && (
+        <WidgetOverflowMenu widgetId={id} trigger={more} items={overflow.map((action) => ({ id: action, ...items[action] }))} />
+      )}
+      {pinning && <PinZonePopover widget={widget} anchor={more} onClose={() => setPinning(false)} />}
+    </span>
+  )
+}

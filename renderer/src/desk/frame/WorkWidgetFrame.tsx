@@ -1,0 +1,122 @@
+// The frame around a widget on the desk. It listens to its own record and its own place, and to nothing else.
+import { type MouseEvent, memo, type PointerEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { SELF_SIZED } from '../../../../shared/widgetSizes.ts'
+import { useWidget, widgetById } from '../../lib/stores/widgets.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { type InsertTarget, type OuterFrame, OuterFrameContext } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
+import { openSelectionMenu, openWidgetMenu } from '../menus/openMenu.ts'
+import { FrameControls, FrameTitle } from './FrameControls.tsx'
+import { addFrameElement, placeFrame, translateOf } from './frameElements.ts'
+import { frameMenuHooks, selectionAround } from './frameMenu.ts'
+import { markFrame, setHoveredFrame, useIsAwake } from './frameState.ts'
+import { glowWhileFresh } from './freshGlow.ts'
+import { type Place, usePlace } from './places.ts'
+import styles from './WorkWidgetFrame.module.css'
+
+/** A widget that only moved shows the same body. */
+const unseen = new Set([
+  'x',
+  'y',
+  'zIndex',
+  'updatedAt',
+  'width',
+  'height',
+  'parentSectionId',
+  'pinnedScreenX',
+  'pinnedScreenY',
+  'pinnedZone',
+])
+const sameBody = ({ widget: a }: { widget: Widget }, { widget: b }: { widget: Widget }) =>
+  a === b || (Object.keys(a) as (keyof Widget)[]).every((key) => unseen.has(key) || Object.is(a[key], b[key]))
+const Body = memo(WidgetBody, sameBody)
+
+export const WorkWidgetFrame = memo(function WorkWidgetFrame({ id }: { id: string }) {
+  const widget = useWidget(id)
+  const place = usePlace(id)
+  return widget && place && <FrameAt widget={widget} place={place} />
+})
+
+/** `place`: on the desk in its own units, or on the screen for a pinned widget. */
+export function FrameAt({ widget, place }: { widget: Widget; place: Pick<Place, 'x' | 'y' | 'width' | 'height' | 'zIndex'> }) {
+  const element = useRef<HTMLDivElement>(null)
+  const { id, kind, color, createdAt } = widget
+  // The first place comes with the element; later ones are written to it, so that React never undoes a gesture.
+  const [first] = useState(() => ({
+    translate: translateOf(place),
+    width: place.width,
+    height: place.height,
+  }))
+  useLayoutEffect(() => (element.current ? addFrameElement(id, element.current) : undefined), [id])
+  useEffect(() => (element.current ? glowWhileFresh(element.current, createdAt, 'widget') : undefined), [createdAt])
+  const { x, y, width, height, zIndex } = place
+  const isPlaced = useRef(false)
+  useLayoutEffect(() => {
+    if (isPlaced.current) placeFrame(id, { x, y, width, height })
+    else markFrame(id)
+    isPlaced.current = true
+  }, [id, x, y, width, height])
+  useLayoutEffect(() => {
+    if (element.current) element.current.style.zIndex = String(Math.max(1, zIndex))
+  }, [zIndex])
+  useLayoutEffect(() => {
+    if (color) element.current?.style.setProperty('--paper', color)
+    else element.current?.style.removeProperty('--paper')
+  }, [color])
+
+  const insertTarget = useRef<InsertTarget | null>(null)
+  const outer = useMemo<OuterFrame>(
+    () => ({
+      Title: FrameTitle,
+      Controls: FrameControls,
+      openMenu(at, request = {}) {
+        const latest = widgetById(id)
+        const selected = selectionAround(id)
+        if (selected) return openSelectionMenu(selected, at)
+        const { rows: contributions, ...detail } = request
+        if (latest) openWidgetMenu(latest, at, frameMenuHooks(latest, insertTarget.current), { ...detail, contributions })
+      },
+      setInsertTarget(target) {
+        insertTarget.current = target
+      },
+    }),
+    [id],
+  )
+  const onContextMenu = (event: MouseEvent) => {
+    if (event.defaultPrevented || isEditableTarget(event.target)) return
+    event.preventDefault()
+    event.stopPropagation()
+    outer.openMenu(event)
+  }
+  // A pointer that only passes by while the desk moves wakes nothing.
+  const onPointerEnter = ({ buttons }: PointerEvent) => !buttons && setHoveredFrame(id)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only wakes the buttons inside, which have keys of their own
+    <div
+      ref={element}
+      className={styles.frame}
+      style={first}
+      data-widget-id={id}
+      data-widget-kind={kind}
+      // Whoever works in a widget near the edge of the desk does not want to travel.
+      data-edge-pan-quiet
+      onPointerEnter={onPointerEnter}
+      onPointerLeave={({ buttons }) => !buttons && setHoveredFrame(null)}
+      onContextMenu={onContextMenu}
+    >
+      <div className={styles.paper}>
+        <OuterFrameContext value={outer}>
+          <Body widget={widget} />
+        </OuterFrameContext>
+      </div>
+      {!SELF_SIZED.has(kind) && <ResizeEdges id={id} />}
+    </div>
+  )
+}
+
+const EDGES = ['n', 'e', 's', 'w', 'ne', 'nw', 'se', 'sw'] as const
+
+function ResizeEdges({ id }: { id: string }) {
+  return useIsAwake(id) && EDGES.map((edge) => <i key={edge} className={styles.edge} data-resize={edge} />)
+}

@@ -1,0 +1,140 @@
+// What putting a widget down means: where it lands, which section it joins or leaves, and who makes room for it.
+import { findFreeSpot, resolveOverlaps } from '../../../../shared/placement/overlaps.ts'
+import type { Rect, Spot } from '../../../../shared/placement/types.ts'
+import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
+import { childrenOf, looseObstacles, normaliseSectionLayout, SECTION_INSET, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
+import { playConfirmCue, playDismissCue } from '../../lib/sound/sounds.ts'
+import type { WidgetChangeOfMany } from '../../lib/stores/widgetState.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { canvasNavPrefs } from '../canvas/navPrefs.ts'
+import { CORRECTION, SECTION_DRAG_OUT_TOLERANCE, SNAP_GRID } from '../constants.ts'
+import { placeFrame, settleFrames } from './frameElements.ts'
+import { allPlaces, placeOf } from './places.ts'
+
+const grid = () => (canvasNavPrefs().snapToGridEnabled ? SNAP_GRID : 1)
+const onGrid = (value: number) => Math.round(value / grid()) * grid()
+const inside = (value: number) => Math.max(0, Math.round(value))
+const isFar = (a: Spot, b: Spot) => Math.abs(a.x - b.x) > CORRECTION || Math.abs(a.y - b.y) > CORRECTION
+const sizeOf = ({ width, height }: Rect) => ({ width, height })
+
+/** The section into which a widget with its upper left corner there would drop. */
+export function sectionUnderPoint(x: number, y: number): string | null {
+  let found: { id: string; zIndex: number } | null = null
+  for (const place of allPlaces().values()) {
+    const holds = place.as === 'section' && x >= place.x && y >= place.y && x <= place.x + place.width && y <= place.y + place.height
+    if (holds && (!found || place.zIndex >= found.zIndex)) found = place
+  }
+  return found?.id ?? null
+}
+
+const others = (sectionId: string, exceptId: string) =>
+  childrenOf(sectionId, useWidgetStore.getState().widgets).filter((child) => child.id !== exceptId)
+
+/** The frame shows where the widget belongs, also when the record did not change and nothing is drawn. */
+export function showPlace(id: string) {
+  const place = placeOf(id)
+  if (place) placeFrame(id, place)
+}
+
+async function save(changes: WidgetChangeOfMany[]) {
+  const saving = useWidgetStore.getState().updateMany(changes)
+  for (const { id } of changes) showPlace(id)
+  await saving
+}
+
+/** `at`: the upper left corner of the frame, on the desk. */
+export async function finishWidgetDrag(widget: Widget, at: Spot): Promise<void> {
+  const { widgets, bumpLayoutVersion } = useWidgetStore.getState()
+  const section = widget.parentSectionId ? widgetById(widget.parentSectionId) : undefined
+  if (section) return dropChild(widget, section, { x: at.x - section.x - SECTION_INSET, y: at.y - section.y - SECTION_INSET })
+
+  const target = widgetById(sectionUnderPoint(at.x, at.y) ?? '')
+  if (target) {
+    const wanted = { x: inside(at.x - target.x - SECTION_INSET), y: inside(at.y - target.y - SECTION_INSET), ...sizeOf(widget) }
+    const isFree = normaliseSectionLayout(target.layout) === 'free'
+    const { x, y } = isFree ? findFreeSpot(wanted, others(target.id, widget.id)) : wanted
+    playConfirmCue()
+    settleFrames([widget.id])
+    await save([{ id: widget.id, patch: { parentSectionId: target.id, x, y } }])
+    return bumpLayoutVersion()
+  }
+
+  // The widget stays where the user put it; its neighbours move.
+  const spot = { x: onGrid(at.x), y: onGrid(at.y) }
+  const obstacles = looseObstacles(widgets, widget.id)
+  const isSection = ({ kind }: { kind: string }) => kind === 'section'
+  const pushed = resolveOverlaps(
+    { ...spot, ...sizeOf(widget) },
+    obstacles.filter((other) => !isSection(other)),
+    obstacles.filter(isSection),
+  )
+  settleFrames(pushed.keys())
+  // A child without its section is put on the desk for good.
+  const patch = widget.parentSectionId ? { ...spot, parentSectionId: null } : spot
+  await save([{ id: widget.id, patch }, ...Array.from(pushed, ([id, moved]) => ({ id, patch: moved }))])
+}
+
+/** `at` is relative to the section's content. */
+async function dropChild(widget: Widget, section: Widget, at: Spot) {
+  const { widgets, bumpLayoutVersion } = useWidgetStore.getState()
+  const layout = normaliseSectionLayout(section.layout)
+  const size = sectionSizeFor(childrenOf(section.id, widgets), layout)
+  const isOut = (value: number, length: number) =>
+    value < -SECTION_DRAG_OUT_TOLERANCE || value > length - 2 * SECTION_INSET + SECTION_DRAG_OUT_TOLERANCE
+  if (isOut(at.x, size.width) || isOut(at.y, size.height)) {
+    const wanted = {
+      x: Math.round(section.x + SECTION_INSET + at.x),
+      y: Math.round(section.y + SECTION_INSET + at.y),
+      ...sizeOf(widget),
+    }
+    playDismissCue()
+    settleFrames([widget.id])
+    await save([{ id: widget.id, patch: { parentSectionId: null, ...findFreeSpot(wanted, looseObstacles(widgets, widget.id)) } }])
+    return bumpLayoutVersion()
+  }
+  if (layout !== 'free') {
+    settleFrames([widget.id])
+    return showPlace(widget.id)
+  }
+  const wanted = { x: inside(at.x), y: inside(at.y), ...sizeOf(widget) }
+  const spot = findFreeSpot(wanted, others(section.id, widget.id))
+  if (isFar(spot, wanted)) settleFrames([widget.id])
+  await save([{ id: widget.id, patch: spot }])
+}
+
+/** `rect`: the frame as the user left it, on the desk. */
+export async function finishWidgetResize(widget: Widget, rect: Rect): Promise<void> {
+  const { widgets, update } = useWidgetStore.getState()
+  const section = widget.parentSectionId ? widgetById(widget.parentSectionId) : undefined
+  const size = { width: Math.round(rect.width), height: Math.round(rect.height) }
+  let patch: WidgetPatch
+  if (widget.pinned) {
+    const spot = widget.pinnedZone ? {} : { pinnedScreenX: Math.round(rect.x), pinnedScreenY: Math.round(rect.y) }
+    patch = { ...size, ...spot }
+  } else if (section && normaliseSectionLayout(section.layout) !== 'free') patch = size
+  else if (section) {
+    const wanted = { x: inside(rect.x - section.x - SECTION_INSET), y: inside(rect.y - section.y - SECTION_INSET), ...size }
+    patch = { ...size, ...findFreeSpot(wanted, others(section.id, widget.id)) }
+  } else {
+    const snapped = { width: Math.max(grid(), onGrid(rect.width)), height: Math.max(grid(), onGrid(rect.height)) }
+    const wanted = { x: onGrid(rect.x), y: onGrid(rect.y), ...snapped }
+    patch = { ...snapped, ...findFreeSpot(wanted, looseObstacles(widgets, widget.id)) }
+  }
+  settleFrames([widget.id])
+  const saving = update(widget.id, patch)
+  showPlace(widget.id)
+  await saving
+}
+
+/** A section is freed of what it would cover, together with all it holds. */
+export async function finishSectionDrag(section: Widget, at: Spot): Promise<void> {
+  const { widgets } = useWidgetStore.getState()
+  const place = placeOf(section.id)
+  const wanted = { x: Math.round(at.x), y: Math.round(at.y), ...sizeOf(place ?? section) }
+  const spot = findFreeSpot(wanted, looseObstacles(widgets, section.id))
+  const children = childrenOf(section.id, widgets).map(({ id }) => id)
+  if (isFar(spot, wanted)) settleFrames([section.id, ...children])
+  const saving = useWidgetStore.getState().update(section.id, spot)
+  for (const id of [section.id, ...children]) showPlace(id)
+  await saving
+}

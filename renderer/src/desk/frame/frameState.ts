@@ -1,0 +1,67 @@
+// What a frame shows besides its widget: whether it is awake (its tools are out), active, selected or renamed.
+// Active and selected are marks on the element; only waking and renaming draw anything.
+import { useCallback, useSyncExternalStore } from 'react'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { frameElement } from './frameElements.ts'
+
+let hovered: string | null = null
+let renaming: string | null = null
+const watchers = new Map<string, Set<() => void>>()
+
+const tell = (...ids: (string | null)[]) => {
+  for (const id of new Set(ids)) for (const run of [...(watchers.get(id ?? '') ?? [])]) run()
+}
+
+export function setHoveredFrame(id: string | null) {
+  if (hovered === id) return
+  const old = hovered
+  hovered = id
+  tell(old, id)
+}
+
+export function setRenaming(id: string | null) {
+  const old = renaming
+  renaming = id
+  tell(old, id)
+}
+
+const isAwake = (id: string) => hovered === id || useWidgetStore.getState().activeWidgetId === id
+
+function useMark(id: string, read: () => boolean): boolean {
+  const subscribe = useCallback(
+    (run: () => void) => {
+      const own = watchers.get(id) ?? new Set()
+      watchers.set(id, own.add(run))
+      return () => {
+        own.delete(run)
+        if (!own.size && watchers.get(id) === own) watchers.delete(id)
+      }
+    },
+    [id],
+  )
+  return useSyncExternalStore(subscribe, read)
+}
+export const useIsAwake = (id: string) => useMark(id, () => isAwake(id))
+export const useIsRenaming = (id: string) => useMark(id, () => renaming === id)
+
+const mark = (id: string | null, name: 'data-active' | 'data-selected', on: boolean) => id && frameElement(id)?.toggleAttribute(name, on)
+
+/** For a frame that has just come into the document. */
+export function markFrame(id: string) {
+  const { activeWidgetId, selectedIds } = useWidgetStore.getState()
+  mark(id, 'data-active', activeWidgetId === id)
+  mark(id, 'data-selected', selectedIds.includes(id))
+}
+
+useWidgetStore.subscribe((state, before) => {
+  if (state.activeWidgetId !== before.activeWidgetId) {
+    mark(before.activeWidgetId, 'data-active', false)
+    mark(state.activeWidgetId, 'data-active', true)
+    tell(before.activeWidgetId, state.activeWidgetId)
+  }
+  if (state.selectedIds !== before.selectedIds) {
+    const now = new Set(state.selectedIds)
+    for (const id of before.selectedIds) if (!now.has(id)) mark(id, 'data-selected', false)
+    for (const id of now) mark(id, 'data-selected', true)
+  }
+})

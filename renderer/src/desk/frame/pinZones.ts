@@ -1,0 +1,39 @@
+// The four corners of the screen to which widgets can be pinned. Each is a row that grows from its corner towards the middle.
+import type { Rect } from '../../../../shared/placement/types.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
+
+export const PIN_ZONES = [
+  { id: 'tl', label: 'Top left', icon: 'north_west' },
+  { id: 'tr', label: 'Top right', icon: 'north_east' },
+  { id: 'bl', label: 'Bottom left', icon: 'south_west' },
+  { id: 'br', label: 'Bottom right', icon: 'south_east' },
+] as const
+export const PIN_ZONE_MARGIN = 12
+export const PIN_ZONE_GAP = 12
+/** Room for the controls that float in the same corners. */
+export const PIN_LAYER_INSETS = { left: 0, right: 0, top: 0, bottom: 44 }
+
+export function layoutPinZones(
+  widgets: readonly Widget[],
+  size: WidgetSize,
+  insets: typeof PIN_LAYER_INSETS = PIN_LAYER_INSETS,
+): Map<string, Rect> {
+  const left = PIN_ZONE_MARGIN + insets.left
+  const right = size.width - PIN_ZONE_MARGIN - insets.right
+  const top = PIN_ZONE_MARGIN + insets.top
+  const bottom = size.height - PIN_ZONE_MARGIN - insets.bottom
+  const used = new Map<string, number>()
+  const places = new Map<string, Rect>()
+  const pinned = widgets.filter((widget) => widget.pinned && widget.pinnedZone && !widget.parentSectionId && !widget.archived)
+  // The oldest stands in the corner.
+  for (const { id, pinnedZone, width, height } of pinned.sort((a, b) => a.createdAt - b.createdAt)) {
+    const zone = PIN_ZONES.find((one) => one.id === pinnedZone)?.id
+    if (!zone) continue
+    const offset = used.get(zone) ?? 0
+    used.set(zone, offset + width + PIN_ZONE_GAP)
+    const x = zone.endsWith('l') ? left + offset : right - width - offset
+    places.set(id, { x, y: zone.startsWith('t') ? top : bottom - height, width, height })
+  }
+  return places
+}

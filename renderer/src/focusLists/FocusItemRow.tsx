@@ -1,0 +1,73 @@
+// One item in a list: its closing button, its title and the one thing that matters about it.
+import type { CSSProperties, MouseEvent } from 'react'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { resolveDueInfo } from '../../../shared/workItems/due.ts'
+import { closeActionFor, INTENT_COLORS, INTENT_ICONS, type IntentClass, intentClassOf } from '../../../shared/workItems/intents.ts'
+import { describeItemStatusLine } from '../../../shared/workItems/items.ts'
+import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
+import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
+import { join } from '../lib/kit/join.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { AssigneeAvatars } from '../workItems/index.ts'
+import styles from './FocusItemRow.module.css'
+import { closeItem, openItemMenu, reopenItem } from './itemActions.ts'
+import { openFocusItem } from './openItem.ts'
+
+export interface FocusItemRowProps {
+  item: WorkItem
+  now: number
+  /** Title and due time on one line. */
+  dense?: boolean
+}
+
+export function FocusItemRow({ item, now, dense }: FocusItemRowProps) {
+  const desk = useNodeStore(({ nodes }) =>
+    dense ? undefined : nodes.find(({ id, kind }) => id === item.parentId && kind === 'task')?.title,
+  )
+  const isClosed = isTerminalWorkItemState(item.workItemState)
+  const intent = intentClassOf(item) as IntentClass
+  const line = isClosed ? null : describeItemStatusLine(item, now)
+  const isLate = line !== null && resolveDueInfo(item.dueAt, now)?.overdue
+  const verb = isClosed ? 'Reopen' : closeActionFor(item.intentClass).label
+  const press = (event: MouseEvent) => {
+    event.stopPropagation()
+    void (isClosed ? reopenItem(item) : closeItem(item))
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its menu is also reached from the item's own button
+    <div
+      className={join(styles.row, dense && styles.dense, isClosed && styles.closed)}
+      onContextMenu={(event) => openItemMenu(event, item)}
+    >
+      <button
+        type="button"
+        className={join('tinted', styles.close)}
+        style={{ '--tint': INTENT_COLORS[intent] ?? INTENT_COLORS.to_know } as CSSProperties}
+        aria-label={`${verb}: ${item.title}`}
+        data-tip={verb}
+        onClick={press}
+      >
+        <SymbolIcon name={isClosed ? 'check_circle' : (INTENT_ICONS[intent] ?? 'radio_button_unchecked')} size={16} />
+        <SymbolIcon name={isClosed ? 'undo' : 'check'} size={16} />
+      </button>
+      <button type="button" className={styles.words} onClick={() => openFocusItem(item.id)}>
+        <b>{item.title || 'Untitled task'}</b>
+        {!dense && desk && <small>{desk}</small>}
+      </button>
+      <AssigneeAvatars assigneeIds={item.assigneeIds} />
+      {line && <span className={join(styles.line, isLate && styles.late)}>{line}</span>}
+    </div>
+  )
+}
+
+export const DenseWorkItemRow = ({ item, now }: { item: WorkItem; now: number }) => <FocusItemRow dense item={item} now={now} />
+
+export const FocusItemList = ({ items, now, dense }: { items: readonly WorkItem[]; now: number; dense?: boolean }) => (
+  <ul className={styles.list}>
+    {items.map((item) => (
+      <li key={item.id}>
+        <FocusItemRow item={item} now={now} dense={dense} />
+      </li>
+    ))}
+  </ul>
+)

@@ -1,0 +1,196 @@
+// Edits one item: what it is, when it is due, whose it is and where it lives.
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import type { Node } from '../../../shared/records/node.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { closeActionFor, INTENT_LABELS, INTENT_OPTIONS } from '../../../shared/workItems/intents.ts'
+import { URGENCIES } from '../../../shared/workItems/urgency.ts'
+import { Button } from '../lib/kit/Button.tsx'
+import { Dialog } from '../lib/kit/Dialog.tsx'
+import { Field, SelectField, TextArea, TextField } from '../lib/kit/Field.tsx'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { AssigneePicker, closeTask, WorkItemStatusPicker } from '../workItems/index.ts'
+import { findItemBlock, reserveMeetingOnCalendar } from './calendarBlock.ts'
+import { type ItemEdits, readItemEdits, sameEdits, saveWorkItemEdits } from './itemEdits.ts'
+import { TagMentionInput } from './TagMentionInput.tsx'
+import styles from './WorkItemDetailsDialog.module.css'
+
+export interface WorkItemDetailsDialogProps {
+  item: WorkItem
+  /** Where it may live. */
+  desks: readonly Pick<Node, 'id' | 'title'>[]
+  onClose: (changed: boolean) => void
+}
+
+const RSVPS = [
+  { value: '', label: 'No answer asked for' },
+  { value: 'needed', label: 'Needs your answer' },
+  { value: 'yes', label: 'Yes' },
+  { value: 'no', label: 'No' },
+  { value: 'maybe', label: 'Maybe' },
+]
+
+export function WorkItemDetailsDialog({ item, desks, onClose }: WorkItemDetailsDialogProps) {
+  const [edits, setEdits] = useState(() => readItemEdits(item))
+  const [message, setMessage] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [changed, setChanged] = useState(false)
+  const state = useWorkItemStore(({ items }) => items.find(({ id }) => id === item.id)?.workItemState ?? item.workItemState)
+  const original = useMemo(() => readItemEdits(item), [item])
+  const set = (part: Partial<ItemEdits>) => setEdits((before) => ({ ...before, ...part }))
+  const isItem = item.kind === 'work_item'
+
+  const close = async () => {
+    const loses = !sameEdits(edits, original)
+    if (loses && !(await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true, cancelIsDefault: true })))
+      return
+    onClose(changed)
+  }
+  const save = async () => {
+    if (busy) return
+    setBusy(true)
+    const saved = await saveWorkItemEdits(item, edits)
+    setBusy(false)
+    if (saved.ok) onClose(changed || saved.changed)
+    else setMessage(saved.error)
+  }
+
+  return (
+    <Dialog
+      title="Edit task"
+      width={520}
+      onClose={close}
+      closeOnBackdrop={false}
+      testId="work-item-details"
+      corner={
+        <WorkItemStatusPicker
+          state={state}
+          closeChoice={closeActionFor(edits.intentClass)}
+          onPick={async (next) => {
+            if (next === closeActionFor(edits.intentClass).state) await closeTask(item, next)
+            else await useWorkItemStore.getState().setState(item.id, next)
+            setChanged(true)
+          }}
+        />
+      }
+      actions={
+        <>
+          {message && (
+            <p role="alert" className={styles.message}>
+              {message}
+            </p>
+          )}
+          <Button tone="plain" onClick={close}>
+            Cancel
+          </Button>
+          <Button tone="primary" disabled={busy} onClick={save}>
+            Save
+          </Button>
+        </>
+      }
+    >
+      <form
+        className={styles.form}
+        onSubmit={(event) => {
+          event.preventDefault()
+          void save()
+        }}
+      >
+        <TextField label="Title" value={edits.title} onChange={(title) => set({ title })} />
+        <TextArea label="Notes" rows={4} value={edits.notes} onChange={(notes) => set({ notes })} />
+        <Pair>
+          <SelectField
+            label="Kind"
+            value={edits.intentClass}
+            options={INTENT_OPTIONS}
+            hint={INTENT_OPTIONS.find(({ value }) => value === edits.intentClass)?.hint}
+            onChange={(intentClass) => set({ intentClass })}
+          >
+            {!(edits.intentClass in INTENT_LABELS) && <option value={edits.intentClass}>{edits.intentClass}</option>}
+          </SelectField>
+          <TextField label="Due" type="date" value={edits.dueDay} onChange={(dueDay) => set({ dueDay })} />
+        </Pair>
+        <Pair>
+          <SelectField label="Desk" value={edits.deskId} onChange={(deskId) => set({ deskId })}>
+            <option value="">No desk — just Focus</option>
+            {edits.deskId && !desks.some(({ id }) => id === edits.deskId) && <option value={edits.deskId}>Its present desk</option>}
+            {desks.map(({ id, title }) => (
+              <option key={id} value={id}>
+                {title || 'Untitled desk'}
+              </option>
+            ))}
+          </SelectField>
+          {isItem && <SelectField label="Urgency" value={edits.urgency} options={URGENCIES} onChange={(urgency) => set({ urgency })} />}
+        </Pair>
+        {isItem && (
+          <Field label="Tags">
+            {() => (
+              <TagMentionInput
+                tags={edits.tags}
+                mentions={edits.mentions}
+                onTags={(tags) => set({ tags })}
+                onMentions={(mentions) => set({ mentions })}
+              />
+            )}
+          </Field>
+        )}
+        {isItem && edits.intentClass === 'to_meet' && <MeetingFields item={item} edits={edits} set={set} />}
+        <AssigneePicker value={edits.assigneeIds} onChange={(assigneeIds) => set({ assigneeIds })} />
+        <button type="submit" hidden />
+      </form>
+    </Dialog>
+  )
+}
+
+const Pair = ({ children }: { children: ReactNode }) => <div className={styles.pair}>{children}</div>
+
+function MeetingFields({ item, edits, set }: { item: WorkItem; edits: ItemEdits; set: (part: Partial<ItemEdits>) => void }) {
+  const [block, setBlock] = useState<string | null>(null)
+  const [answer, setAnswer] = useState('')
+  useEffect(() => {
+    let current = true
+    void findItemBlock(item.id).then((id) => current && setBlock(id))
+    return () => {
+      current = false
+    }
+  }, [item.id])
+  const reserve = async () => {
+    setAnswer(await reserveMeetingOnCalendar(item, edits, block))
+    setBlock(await findItemBlock(item.id))
+  }
+  return (
+    <fieldset className={styles.meeting}>
+      <Pair>
+        <TextField label="Meets on" type="date" value={edits.meetDay} onChange={(meetDay) => set({ meetDay })} />
+        <TextField label="At" type="time" value={edits.meetTime} onChange={(meetTime) => set({ meetTime })} />
+        <TextField
+          label="Minutes"
+          type="number"
+          min={5}
+          step={5}
+          value={edits.meetMinutes}
+          onChange={(meetMinutes) => set({ meetMinutes })}
+        />
+      </Pair>
+      <Pair>
+        <TextField label="Join link" type="url" value={edits.meetUrl} onChange={(meetUrl) => set({ meetUrl })} />
+        <TextField label="Place" value={edits.meetLocation} onChange={(meetLocation) => set({ meetLocation })} />
+      </Pair>
+      <Pair>
+        <TextField
+          label="People from outside"
+          placeholder="E-mail addresses"
+          value={edits.meetAttendees}
+          onChange={(meetAttendees) => set({ meetAttendees })}
+        />
+        <SelectField label="Your answer" value={edits.meetRsvp} options={RSVPS} onChange={(meetRsvp) => set({ meetRsvp })} />
+      </Pair>
+      <p className={styles.reserve}>
+        <Button small icon="event" onClick={reserve}>
+          {block ? 'Update the calendar' : 'Put it on the calendar'}
+        </Button>
+        <span role="status">{answer}</span>
+      </p>
+    </fieldset>
+  )
+}

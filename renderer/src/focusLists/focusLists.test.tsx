@@ -1,0 +1,233 @@
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../shared/records/node.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { cloudEndpoints } from '../lib/cloud/endpoints.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
+import { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
+import { itemPatch, readItemEdits } from './itemEdits.ts'
+import { buildMultiItemPrompt } from './itemPrompts.ts'
+import { buildNodeMenuItems } from './menus.ts'
+import { deleteNodePermanently } from './nodeActions.ts'
+import { type FocusSection, readSection, selectSectionItems } from './sections.ts'
+import { privateGroupName, shareNodeWithTeam } from './shareFlow.ts'
+import { WorkItemDetailsDialog } from './WorkItemDetailsDialog.tsx'
+
+const NOW = new Date(2026, 2, 12, 10).getTime()
+const day = (date: number, hour = 17, minute = 0) => new Date(2026, 2, date, hour, minute).toISOString()
+const item = (id: string, fields: Partial<WorkItem> = {}): WorkItem =>
+  ({
+    id,
+    kind: 'work_item',
+    title: id,
+    description: '',
+    parentId: null,
+    groupId: null,
+    intentClass: 'to_do',
+    workItemState: 'open',
+    wiOrigin: 'human',
+    dueAt: null,
+    createdAt: 0,
+    updatedAt: NOW,
+    ...fields,
+  }) as WorkItem
+const node = (id: string, fields: Partial<Node> = {}) =>
+  ({ id, kind: 'task', title: id, parentId: null, archived: false, sharedRootId: null, sharedFromHandle: null, ...fields }) as Node
+
+let core: FakeCore
+beforeEach(() => {
+  core = answerCalls({ nodes: { staleDesks: () => [], list: () => [] }, workItems: { markRead: () => undefined, list: () => [] } })
+  localStorage.clear()
+})
+afterEach(() => {
+  stopAnswering()
+  cleanup()
+  vi.unstubAllGlobals()
+  useWorkItemStore.setState({ items: [], loaded: false })
+  useUndoStore.getState().clear()
+  useAccountStore.setState({ sessionToken: null, account: null })
+})
+let stopAnswering = () => {}
+/** Answers the coming questions in order, and gives their titles. */
+function answer(...values: (string | null)[]): string[] {
+  const asked: string[] = []
+  stopAnswering()
+  stopAnswering = usePromptStore.subscribe(({ req, settle }) => {
+    if (!req || asked.length === values.length) return
+    asked.push(req.title)
+    queueMicrotask(() => settle(values[asked.length - 1] ?? null))
+  })
+  return asked
+}
+
+test.each<[FocusSection, string]>([
+  ['all', 'late tomorrow review plain'],
+  ['to_do', 'late tomorrow plain'],
+  ['to_review', 'review'],
+  ['upcoming', 'late tomorrow asleep meet'],
+  ['completed', 'archived done'],
+  ['system', 'signal sleepingSignal'],
+])('the section "%s" shows %s', (section, ids) => {
+  const items = [
+    item('plain', { createdAt: 1 }),
+    item('tomorrow', { dueAt: day(13) }),
+    item('late', { dueAt: day(10) }),
+    item('asleep', { dueAt: day(14), snoozeUntil: NOW + 1 }),
+    item('review', { intentClass: 'review', createdAt: 5 }),
+    item('meet', { intentClass: 'to_meet', snoozeUntil: NOW + 1 }),
+    item('done', { workItemState: 'completed', updatedAt: NOW - 5 }),
+    item('archived', { workItemState: 'archived' }),
+    item('dismissed', { workItemState: 'dismissed' }),
+    item('signal', { wiOrigin: 'system', detachedFromId: 'x' }),
+    item('sleepingSignal', { wiOrigin: 'system', detachedFromId: 'x', snoozeUntil: NOW + 1 }),
+  ]
+  expect(
+    selectSectionItems(items, section, NOW)
+      .map(({ id }) => id)
+      .join(' '),
+  ).toBe(ids)
+  expect([readSection('reviews'), readSection(null), readSection('stale')]).toEqual(['to_review', 'all', 'stale'])
+})
+
+test('a card remembers its list, and closing from it can be taken back', async () => {
+  let stored = item('Call Dana')
+  core.answer({
+    workItems: {
+      setState: (_, workItemState) => {
+        stored = { ...stored, workItemState }
+        return true
+      },
+      get: () => stored,
+    },
+  })
+  const card = render(<AttentionQueuesCard storageKey="here" />)
+  expect(screen.queryByText(/Nothing needs you/)).toBeNull()
+  useWorkItemStore.setState({ items: [stored], loaded: true })
+  await userEvent.click(screen.getByLabelText('Review'))
+  screen.getByText('No reviews waiting.')
+  card.unmount()
+  render(<AttentionQueuesCard storageKey="here" />)
+  screen.getByText('No reviews waiting.')
+  await userEvent.click(screen.getByLabelText('To Do'))
+  await userEvent.click(await screen.findByLabelText('Done: Call Dana'))
+  await screen.findByText('Nothing to do. Capture with ⌘K.')
+  await useUndoStore.getState().undo()
+  await screen.findByText('Call Dana')
+})
+
+test('only what was changed is written', () => {
+  const due = item('Write', {
+    dueAt: day(13, 9, 30),
+    assigneeIds: '["b","a"]',
+    tags: 'x,y',
+    meetStartAt: day(14, 8, 15),
+    intentClass: 'to_meet',
+  })
+  const edits = readItemEdits(due)
+  expect(itemPatch(due, edits)).toEqual({})
+  expect(itemPatch(due, { ...edits, title: ' Write it ' })).toEqual({ title: 'Write it' })
+  expect(itemPatch(due, { ...edits, dueDay: '2026-03-20', meetTime: '08:45', tags: ['x'] })).toEqual({
+    dueAt: day(20),
+    meetStartAt: day(14, 8, 45),
+    tags: 'x',
+  })
+  expect(itemPatch({ ...due, kind: 'task' }, { ...edits, tags: [], urgency: 'high', dueDay: '' })).toEqual({ dueAt: null })
+})
+
+test('the editor keeps what was typed until it is saved or given up', async () => {
+  const closed = vi.fn()
+  const update = vi.fn((_id: string, _patch: object): WorkItem | null => null)
+  core.answer({ workItems: { updateFields: update } })
+  useNodeStore.setState({ nodes: [node('Studio')] })
+  render(<WorkItemDetailsDialog item={item('Write')} desks={[]} onClose={closed} />)
+  const tags = screen.getByLabelText('Tags and mentions')
+  await userEvent.type(tags, '#Big  Idea,@stu{Enter}')
+  await userEvent.clear(screen.getByLabelText('Title'))
+  await userEvent.click(screen.getByText('Save'))
+  await screen.findByText('A task needs a title.')
+  await userEvent.type(screen.getByLabelText('Title'), 'Write it')
+  await userEvent.click(screen.getByText('Save'))
+  await screen.findByText('That change could not be saved. Nothing was changed.')
+  expect(update.mock.lastCall?.[1]).toEqual({
+    title: 'Write it',
+    tags: 'big idea',
+    mentions: JSON.stringify([{ kind: 'desk', id: 'Studio', title: 'Studio' }]),
+  })
+  const asked = answer(null, '')
+  await userEvent.click(screen.getByText('Cancel'))
+  expect(asked).toEqual(['Discard your changes?'])
+  expect(closed).not.toHaveBeenCalled()
+  await userEvent.click(screen.getByText('Cancel'))
+  await waitFor(() => expect(closed).toHaveBeenCalledWith(false))
+})
+
+test('the assistant is told what it needs to know about several items', () => {
+  const nodes = new Map([['desk', node('desk', { title: 'Opening' })]])
+  const items = [item('Write', { parentId: 'desk', dueAt: day(13), wiUrgency: 'high' }), item('Call')]
+  expect(buildMultiItemPrompt(items, nodes).split('\n').slice(0, 4)).toEqual([
+    'I want to get moving on these 2 items:',
+    '',
+    '- Write (Opening · due 13 Mar · High)',
+    '- Call',
+  ])
+})
+
+test('a shared desk is left or archived, never trashed', () => {
+  const rows = (one: Node) =>
+    buildNodeMenuItems(one, { onShare: () => {} }).flatMap((row) =>
+      row.separator ? [] : [`${row.label}${row.disabled ? ` (${row.hint})` : ''}`],
+    )
+  const shared = rows(node('d', { sharedRootId: 'd', sharedFromHandle: 'ada' }))
+  expect(shared.slice(-3)).toEqual(['Leave share', 'Archive for me', 'Move to Trash (Shared by @ada: leave or archive instead)'])
+  expect(rows(node('r', { kind: 'folder', archived: true, isPlan: true }))).toEqual([
+    'Open',
+    'Add to Focus…',
+    'Rename',
+    'Unarchive',
+    'Share…',
+    'Remove from Plans',
+    'Chat about this room',
+    'Ask OmbrixAssist',
+    'Move to Trash',
+  ])
+})
+
+test('deleting for good wants the name', async () => {
+  const memory = { memoryRows: 0, chunkRows: 0, ledgerRows: 0, reviewPoints: 0 }
+  core.answer({ nodes: { deletePermanent: () => ({ purgedNodes: 1, revived: 2, memory, nodeIds: ['d'], widgetIds: [] }) } })
+  answer('Openin', '')
+  expect(await deleteNodePermanently(node('d', { title: 'Opening' }))).toBe(false)
+  expect(core.argsOf('nodes:deletePermanent')).toEqual([])
+  const asked = answer(' opening', '')
+  expect(await deleteNodePermanently(node('d', { title: 'Opening' }))).toBe(true)
+  expect(asked[1]).toBe('“Opening” deleted permanently')
+})
+
+test.each([
+  ['adds the person to a new group', [], true],
+  ['leaves aside a group that others have joined', [{ id: 'crowd', name: privateGroupName('ada', 'bob'), memberCount: 3 }], true],
+  ['moves nothing when the person cannot be added', [], false],
+])('sharing with one person %s', async (_, groups, mayAdd) => {
+  const move = vi.fn(async () => {})
+  Object.assign(cloudEndpoints, { httpUrl: 'https://account.test' })
+  useAccountStore.setState({ sessionToken: 'token', account: { id: 'me', email: 'ada@example.org' } })
+  const members = [
+    { accountId: 'me', handle: 'ada' },
+    { accountId: 'you', handle: 'bob', name: 'Bob' },
+  ]
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
+    if (address.endsWith('/groups')) return Response.json(method === 'POST' ? { id: 'new' } : groups)
+    if (address.includes('/groups/')) return Response.json({ ok: mayAdd })
+    return Response.json({ members })
+  })
+  const asked = answer('__person__', 'bob', '')
+  await shareNodeWithTeam({ name: 'Opening', kindLabel: 'desk', sharedOrgs: [{ id: 'org', name: 'Fern' }], move })
+  expect(move.mock.calls).toEqual(mayAdd ? [['org', 'new']] : [])
+  expect(asked.length).toBe(mayAdd ? 2 : 3)
+})

@@ -1,0 +1,31 @@
+// The Focus lists, the editor of an item, and the menus of items, rooms and desks.
+export { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
+export { AttentionWidget } from './AttentionWidget.tsx'
+export {
+  ComingUpCard,
+  CompletedItemsCard,
+  FocusCardFrame,
+  ResponsesCard,
+  ReviewsCard,
+  StaleDesksCard,
+  ToDoCard,
+} from './FocusCards.tsx'
+export { DenseWorkItemRow, FocusItemList, FocusItemRow } from './FocusItemRow.tsx'
+export { archiveItem, closeItem, openItemMenu, reopenItem, snoozeUntilTomorrow } from './itemActions.ts'
+export { askAssistantAboutItems, buildMultiItemPrompt, buildWorkItemPrompt } from './itemPrompts.ts'
+export { openItemSource } from './itemSource.ts'
+export { buildFocusItemMenuItems, buildNodeMenuItems, type FocusItemActions } from './menus.ts'
+export {
+  archiveNodes,
+  deleteNodePermanently,
+  leaveSharedDesk,
+  moveDesksToRoom,
+  moveNodesToTrash,
+  renameNode,
+  togglePlan,
+} from './nodeActions.ts'
+export { openFocusItem } from './openItem.ts'
+export { selectQueueItems } from './sections.ts'
+export { type ShareTarget, shareNodeWithTeam } from './shareFlow.ts'
+export { TagMentionInput } from './TagMentionInput.tsx'
+export { WorkItemDetailsDialog } from './WorkItemDetailsDialog.tsx'

@@ -1,0 +1,81 @@
+// What a press or a right-click on an item does, the same in every list.
+import type { MouseEvent } from 'react'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { parseConversationLink } from '../../../shared/workItems/conversationLink.ts'
+import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
+import { closeActionFor } from '../../../shared/workItems/intents.ts'
+import { isTerminalWorkItemState, type WorkItemState } from '../../../shared/workItems/states.ts'
+import { openMenu } from '../lib/menu/openMenu.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { recordUndoWithToast } from '../lib/undo/undo.ts'
+import { closeTask } from '../workItems/index.ts'
+import { askAssistantAboutItems, openDesk } from './itemPrompts.ts'
+import { openItemSource } from './itemSource.ts'
+import { buildFocusItemMenuItems } from './menus.ts'
+import { openFocusItem } from './openItem.ts'
+
+/** Runs the change and offers to take it back, for this item and whatever closed with it. */
+async function withUndo(label: string, change: () => Promise<unknown>): Promise<void> {
+  const states = () => new Map(useWorkItemStore.getState().items.map(({ id, workItemState }) => [id, workItemState]))
+  const before = states()
+  await change()
+  const after = states()
+  const changed = [...before.keys()].filter((id) => after.has(id) && after.get(id) !== before.get(id))
+  if (!changed.length) return
+  const set = (to: ReadonlyMap<string, string | null>) => async () => {
+    for (const id of changed) await useWorkItemStore.getState().setState(id, (to.get(id) ?? 'open') as WorkItemState)
+  }
+  recordUndoWithToast({ label, undo: set(before), redo: set(after) })
+}
+
+export function closeItem(item: WorkItem): Promise<void> {
+  const { state, label } = closeActionFor(item.intentClass)
+  return withUndo(`${label}: “${item.title || 'Untitled task'}”`, () => closeTask(item, state))
+}
+export const reopenItem = (item: WorkItem): Promise<void> =>
+  withUndo(`Reopened “${item.title || 'Untitled task'}”`, () => useWorkItemStore.getState().setState(item.id, 'open'))
+export const archiveItem = (item: WorkItem): Promise<void> =>
+  withUndo(`Archived “${item.title || 'Untitled task'}”`, () => useWorkItemStore.getState().setState(item.id, 'archived'))
+
+const MORNING_HOUR = 8
+
+/** Until the morning of the next calendar day. */
+export async function snoozeUntilTomorrow(item: WorkItem): Promise<void> {
+  const { snooze, refresh } = useWorkItemStore.getState()
+  const until = new Date(addDays(startOfDay(Date.now()), 1)).setHours(MORNING_HOUR)
+  const put = (time: number | null) => async () => {
+    await snooze(item.id, time)
+    await refresh()
+  }
+  await put(until)()
+  recordUndoWithToast({
+    label: `Snoozed “${item.title || 'Untitled task'}” until tomorrow`,
+    undo: put(item.snoozeUntil ?? null),
+    redo: put(until),
+  })
+}
+
+function sourceLabel(address: string): string {
+  if (address.startsWith('ombrix://meeting/')) return 'Open the meeting'
+  return parseConversationLink(address) ? 'Open the message' : 'Open the page'
+}
+
+export function openItemMenu(event: MouseEvent, item: WorkItem): void {
+  if (event.defaultPrevented) return
+  event.preventDefault()
+  const { sourceUrl, parentId } = item
+  const isDesk = useNodeStore.getState().nodes.some((node) => node.id === parentId && node.kind === 'task')
+  const isLive = !isTerminalWorkItemState(item.workItemState)
+  const rows = buildFocusItemMenuItems({
+    open: () => openFocusItem(item.id),
+    ...(isDesk && parentId && { openDesk: () => openDesk(parentId) }),
+    ...(sourceUrl && { openSource: { label: sourceLabel(sourceUrl), run: () => openItemSource(sourceUrl) } }),
+    ...(isLive && {
+      snooze: () => snoozeUntilTomorrow(item),
+      askAssist: () => askAssistantAboutItems([item]),
+      archive: () => archiveItem(item),
+    }),
+  })
+  openMenu(event, rows, { testid: 'focus-menu' })
+}

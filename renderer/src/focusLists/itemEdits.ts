@@ -1,0 +1,137 @@
+// What the editor of an item holds, and the change that follows from it: only what the user changed is written.
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { normalizeAssigneeIds, parseAssigneeIds } from '../../../shared/workItems/assignees.ts'
+import { dueOnDay, parseDueValue } from '../../../shared/workItems/due.ts'
+import { intentClassOf } from '../../../shared/workItems/intents.ts'
+import type { WorkItemPatch } from '../../../shared/workItems/items.ts'
+import { formatMentions, type ItemMention, parseMentions } from '../../../shared/workItems/mentions.ts'
+import { formatTags, parseTags } from '../../../shared/workItems/tags.ts'
+import { api } from '../lib/api/index.ts'
+import { emitNodeParent } from '../lib/store/syncEmitter.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
+
+export interface ItemEdits {
+  title: string
+  notes: string
+  intentClass: string
+  /** "YYYY-MM-DD", or empty. */
+  dueDay: string
+  assigneeIds: string[]
+  urgency: string
+  tags: string[]
+  mentions: ItemMention[]
+  deskId: string
+  meetDay: string
+  /** "HH:MM". */
+  meetTime: string
+  meetMinutes: string
+  meetUrl: string
+  meetLocation: string
+  meetAttendees: string
+  meetRsvp: string
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+function dayText(time: number | undefined): string {
+  if (time === undefined) return ''
+  const date = new Date(time)
+  return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+}
+
+export function readItemEdits(item: WorkItem): ItemEdits {
+  const meets = parseDueValue(item.meetStartAt)?.ms
+  const meetsAt = meets === undefined ? null : new Date(meets)
+  return {
+    title: item.title,
+    notes: item.description,
+    intentClass: intentClassOf(item),
+    dueDay: dayText(parseDueValue(item.dueAt)?.ms),
+    assigneeIds: parseAssigneeIds(item.assigneeIds),
+    urgency: item.wiUrgency || 'normal',
+    tags: parseTags(item.tags),
+    mentions: parseMentions(item.mentions),
+    deskId: item.parentId ?? '',
+    meetDay: dayText(meets),
+    meetTime: meetsAt ? `${two(meetsAt.getHours())}:${two(meetsAt.getMinutes())}` : '',
+    meetMinutes: item.meetDurationMin ? String(item.meetDurationMin) : '',
+    meetUrl: item.meetUrl ?? '',
+    meetLocation: item.meetLocation ?? '',
+    meetAttendees: item.meetAttendees ?? '',
+    meetRsvp: item.meetRsvp ?? '',
+  }
+}
+
+export const sameEdits = (a: ItemEdits, b: ItemEdits): boolean => JSON.stringify(a) === JSON.stringify(b)
+
+/** A date field reports the year 0002 while "2026" is being typed. */
+const isWholeDay = (day: string): boolean => day === '' || Number(day.slice(0, 4)) >= 1900
+
+function localTime(day: string, time: string): number {
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
+  const [hour = 0, minute = 0] = (time || '09:00').split(':').map(Number)
+  return new Date(year, month - 1, date, hour, minute).getTime()
+}
+
+const orNull = (text: string): string | null => text.trim() || null
+
+export const meetStartOf = ({ meetDay, meetTime }: ItemEdits): string | null =>
+  meetDay ? new Date(localTime(meetDay, meetTime)).toISOString() : null
+
+export const meetingPatch = (edits: ItemEdits) => ({
+  meetStartAt: meetStartOf(edits),
+  meetDurationMin: Math.round(Number(edits.meetMinutes)) || null,
+  meetUrl: orNull(edits.meetUrl),
+  meetLocation: orNull(edits.meetLocation),
+  meetAttendees: orNull(edits.meetAttendees),
+  meetRsvp: edits.meetRsvp || null,
+})
+
+export function itemPatch(item: WorkItem, edits: ItemEdits): WorkItemPatch {
+  const before = readItemEdits(item)
+  const whole = (from: ItemEdits): WorkItemPatch => ({
+    title: from.title.trim(),
+    notes: from.notes,
+    intentClass: from.intentClass,
+    dueAt: from.dueDay ? dueOnDay(localTime(from.dueDay, '12:00')) : null,
+    assigneeIds: normalizeAssigneeIds(from.assigneeIds) || null,
+    // A focus task is a desk task: it has none of these.
+    ...(item.kind === 'work_item' && {
+      wiUrgency: from.urgency === 'normal' ? null : from.urgency,
+      tags: formatTags(from.tags),
+      mentions: formatMentions(from.mentions),
+      ...(edits.intentClass === 'to_meet' && meetingPatch(from)),
+    }),
+  })
+  const [old, next] = [whole(before), whole(edits)]
+  return Object.fromEntries(Object.entries(next).filter(([key, value]) => value !== old[key as keyof WorkItemPatch]))
+}
+
+export type Saved = { ok: true; changed: boolean } | { ok: false; error: string }
+
+let saving = false
+
+export async function saveWorkItemEdits(item: WorkItem, edits: ItemEdits): Promise<Saved> {
+  if (saving) return { ok: false, error: '' }
+  if (!edits.title.trim()) return { ok: false, error: 'A task needs a title.' }
+  if (!isWholeDay(edits.dueDay) || !isWholeDay(edits.meetDay)) return { ok: false, error: 'That date is not complete yet.' }
+  saving = true
+  try {
+    const patch = itemPatch(item, edits)
+    const hasChanges = Object.keys(patch).length > 0
+    if (hasChanges && !(await useWorkItemStore.getState().updateFields(item.id, patch)))
+      return { ok: false, error: 'That change could not be saved. Nothing was changed.' }
+    const moves = edits.deskId !== (item.parentId ?? '')
+    if (moves) {
+      await api.nodes.move(item.id, edits.deskId || null, null)
+      emitNodeParent(item.id, edits.deskId || null)
+      await Promise.all([useWorkItemStore.getState().refresh(), item.kind === 'task' && useNodeStore.getState().refresh()])
+      announceWorkItems()
+    }
+    return { ok: true, changed: hasChanges || moves }
+  } catch (error) {
+    return { ok: false, error: (error instanceof Error && error.message) || 'Could not save those changes.' }
+  } finally {
+    saving = false
+  }
+}

@@ -1,0 +1,15 @@
+// The layer of the open desk that holds its live web pages; null while no desk is shown.
+let layer: HTMLElement | null = null
+const listeners = new Set<(layer: HTMLElement | null) => void>()
+
+export const deskWebLayer = (): HTMLElement | null => layer
+
+export function setDeskWebLayer(next: HTMLElement | null) {
+  layer = next
+  for (const run of listeners) run(next)
+}
+
+export function onDeskWebLayer(run: (layer: HTMLElement | null) => void): () => void {
+  listeners.add(run)
+  return () => listeners.delete(run)
+}

@@ -1,0 +1,35 @@
+// Goes to what a mention names.
+import { type Mention, parseMentionAddress } from '../../../../shared/mentions/mentions.ts'
+import { useNodeStore } from '../stores/nodes.ts'
+import { useWidgetStore } from '../stores/widgets.ts'
+import { useViewStore } from '../view/viewStore.ts'
+
+type Target = Pick<Mention, 'kind' | 'id' | 'taskId'>
+
+export const canOpenMention = ({ kind, taskId }: Target): boolean =>
+  ['desk', 'room', 'document', 'file', 'folder'].includes(kind) || (kind === 'widget' && !!taskId)
+
+function openDesk(taskId: string) {
+  useNodeStore.getState().setActive(taskId)
+  useViewStore.getState().goTask(taskId)
+}
+
+export function openMention({ kind, id, taskId }: Target) {
+  const { goDesks, goDocument, goDocuments, goFiles } = useViewStore.getState()
+  if (kind === 'desk') openDesk(id)
+  else if (kind === 'room') goDesks(id)
+  else if (kind === 'document' && id) goDocument(id)
+  else if (kind === 'document') goDocuments()
+  else if (kind === 'file' || kind === 'folder') goFiles()
+  else if (kind === 'widget' && taskId) {
+    openDesk(taskId)
+    useWidgetStore.getState().focusOn(id)
+  }
+}
+
+/** False for an address that is no mention: the caller treats it as any other link. */
+export function openMentionAddress(address: string): boolean {
+  const target = parseMentionAddress(address)
+  if (target) openMention(target)
+  return !!target
+}

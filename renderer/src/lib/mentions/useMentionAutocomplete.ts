@@ -1,0 +1,92 @@
+// "@" in a plain text field: offers what can be mentioned and puts the chosen one into the text.
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { findMentionQuery, type MentionQuery, mentionToken } from '../../../../shared/mentions/mentions.ts'
+import { api } from '../api/index.ts'
+import { useDocumentsStore } from '../stores/documents.ts'
+import { useNodeStore } from '../stores/nodes.ts'
+import { useWidgetStore } from '../stores/widgets.ts'
+import { type MentionCandidate, type MentionSources, searchMentionCandidates } from './candidates.ts'
+
+export interface MentionAutocomplete {
+  open: boolean
+  candidates: readonly MentionCandidate[]
+  activeIndex: number
+  onInput(text: string, caret: number): void
+  /** True when the key was for the list. */
+  onKeyDown(event: KeyboardEvent): boolean
+  choose(candidate: MentionCandidate): void
+  close(): void
+}
+
+const nobody: MentionSources['people'] = []
+
+/** Everything is read when somebody types "@", not before. */
+function useSources(isAsked: boolean): () => MentionSources {
+  const [tables, setTables] = useState<readonly { id: string; title: string }[]>([])
+  const documents = useDocumentsStore((state) => (isAsked ? state.list : null))
+  const nodes = useNodeStore((state) => (isAsked ? state.nodes : null))
+  useEffect(() => {
+    if (!isAsked) return
+    if (!useNodeStore.getState().nodes.length) void useNodeStore.getState().refresh()
+    void useDocumentsStore
+      .getState()
+      .refresh()
+      .catch(() => {})
+    api.tables.list().then(setTables, () => {})
+  }, [isAsked])
+  return () => ({
+    nodes: nodes ?? [],
+    widgets: useWidgetStore.getState().widgets,
+    documents: [...(documents ?? []), ...tables.map(({ id, title }) => ({ id, title, docType: 'table' }))],
+    people: nobody,
+  })
+}
+
+export function useMentionAutocomplete(
+  text: string | (() => string),
+  onChange: (text: string, caret: number) => void,
+): MentionAutocomplete {
+  const [query, setQuery] = useState<MentionQuery | null>(null)
+  const [activeIndex, setActiveIndex] = useState(0)
+  const sources = useSources(!!query)
+  const latest = useRef(query)
+  latest.current = query
+  const candidates = query ? searchMentionCandidates(sources(), query.query) : []
+  const open = !!query && candidates.length > 0
+  const active = Math.min(activeIndex, candidates.length - 1)
+
+  const close = () => setQuery(null)
+  const choose = ({ kind, id, title, taskId }: MentionCandidate) => {
+    if (!query) return
+    const whole = typeof text === 'function' ? text() : text
+    const token = `${mentionToken({ kind, id, title, taskId })} `
+    close()
+    onChange(whole.slice(0, query.start) + token + whole.slice(query.end).replace(/^ /, ''), query.start + token.length)
+  }
+  return {
+    open,
+    candidates,
+    activeIndex: active,
+    close,
+    choose,
+    onInput(value, caret) {
+      const next = findMentionQuery(value, caret)
+      const before = latest.current
+      if (next?.query === before?.query && next?.start === before?.start) return
+      setQuery(next)
+      setActiveIndex(0)
+    },
+    onKeyDown(event) {
+      if (!open || event.nativeEvent.isComposing) return false
+      const candidate = candidates[active]
+      if (event.key === 'ArrowDown') setActiveIndex((active + 1) % candidates.length)
+      else if (event.key === 'ArrowUp') setActiveIndex((active - 1 + candidates.length) % candidates.length)
+      else if ((event.key === 'Enter' || event.key === 'Tab') && candidate) choose(candidate)
+      else if (event.key === 'Escape') close()
+      else return false
+      event.preventDefault()
+      event.stopPropagation()
+      return true
+    },
+  }
+}

@@ -1,0 +1,34 @@
+// One figure with its name, and how it has changed.
+import { SymbolIcon } from '../icons/SymbolIcon.tsx'
+import { type Accent, accentStyle } from './accents.ts'
+import styles from './MetricTile.module.css'
+
+export interface MetricTileProps {
+  icon: string
+  label: string
+  value: string | number
+  tone?: Accent
+  delta?: { dir: 'up' | 'down' | 'flat'; text: string }
+  hint?: string
+}
+
+export function MetricTile({ icon, label, value, tone, delta, hint }: MetricTileProps) {
+  return (
+    <div className={styles.tile}>
+      <div className={styles.top}>
+        <span className={styles.chip} style={accentStyle(tone)}>
+          <SymbolIcon name={icon} size={17} />
+        </span>
+        {delta && (
+          <span className={styles[delta.dir]}>
+            {delta.dir !== 'flat' && <SymbolIcon name={`trending_${delta.dir}`} size={13} />}
+            {delta.text}
+          </span>
+        )}
+      </div>
+      <b>{value}</b>
+      <span>{label}</span>
+      {hint && <small>{hint}</small>}
+    </div>
+  )
+}

@@ -1,0 +1,101 @@
+// Pictures in text. The text keeps the stored address; the page is shown one that it can load.
+import { mergeAttributes, type NodeViewRenderer } from '@tiptap/core'
+import { Image } from '@tiptap/extension-image'
+import { pageAddress } from '../link/pageAddress.ts'
+import { fileAddressOf } from '../widgetFrame/fileAddress.ts'
+import styles from './richText.module.css'
+
+const NARROWEST = 40
+const UNKNOWN_WIDTH = 320
+
+const view: NodeViewRenderer = ({ node, editor, getPos }) => {
+  const dom = document.createElement('figure')
+  const picture = document.createElement('img')
+  dom.className = styles.picture ?? ''
+  // The whole picture is what moves it; the browser would drag the file.
+  dom.dataset.dragHandle = ''
+  picture.draggable = false
+  dom.append(picture)
+  let current = node
+
+  const show = () => {
+    const { src, alt, title, width } = current.attrs
+    const address = pageAddress(fileAddressOf(String(src ?? '')))
+    if (picture.getAttribute('src') !== address) picture.src = address
+    picture.dataset.src = String(src ?? '')
+    picture.alt = alt ?? ''
+    picture.title = title ?? ''
+    picture.style.width = width ? `${width}px` : ''
+  }
+  show()
+
+  const onPress = (event: PointerEvent) => {
+    if (event.button !== 0) return
+    event.preventDefault()
+    event.stopPropagation()
+    const handle = event.currentTarget as HTMLElement
+    handle.setPointerCapture(event.pointerId)
+    const shown = picture.getBoundingClientRect().width
+    const scale = shown / (picture.offsetWidth || shown || 1) || 1
+    const start = picture.offsetWidth || UNKNOWN_WIDTH
+    let width = start
+    const onMove = (move: PointerEvent) => {
+      width = Math.max(NARROWEST, Math.round(start + (move.clientX - event.clientX) / scale))
+      picture.style.width = `${width}px`
+    }
+    const onEnd = ({ type }: PointerEvent) => {
+      handle.removeEventListener('pointermove', onMove)
+      handle.removeEventListener('pointerup', onEnd)
+      handle.removeEventListener('pointercancel', onEnd)
+      const at = getPos()
+      if (type === 'pointerup' && width !== start && at !== undefined && !editor.isDestroyed) {
+        editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { ...current.attrs, width, height: null }))
+      } else show()
+    }
+    handle.addEventListener('pointermove', onMove)
+    handle.addEventListener('pointerup', onEnd)
+    handle.addEventListener('pointercancel', onEnd)
+  }
+
+  return {
+    dom,
+    update(next) {
+      if (next.type !== current.type) return false
+      current = next
+      show()
+      return true
+    },
+    selectNode() {
+      dom.dataset.selected = ''
+      if (!editor.isEditable) return
+      const handle = document.createElement('i')
+      handle.title = 'Drag to resize'
+      handle.addEventListener('pointerdown', onPress)
+      dom.append(handle)
+    },
+    deselectNode() {
+      delete dom.dataset.selected
+      dom.querySelector('i')?.remove()
+    },
+    stopEvent: (event) => (event.target as Element).localName === 'i',
+    ignoreMutation: () => true,
+  }
+}
+
+const asWidth = (element: HTMLElement) => Math.round(Number.parseFloat(element.getAttribute('width') ?? '')) || null
+
+export const Picture = Image.extend({
+  addAttributes() {
+    return { ...this.parent?.(), width: { default: null, parseHTML: asWidth }, height: { default: null, rendered: false } }
+  },
+  renderMarkdown({ attrs = {} }) {
+    const { src = '', alt, title, width } = attrs
+    if (!width) return `![${alt ?? ''}](${src}${title ? ` "${String(title).replace(/["\\]/g, '\\$&')}"` : ''})`
+    // Markdown has no width, so a resized picture is written as markup.
+    const element = document.createElement('img')
+    for (const [name, value] of Object.entries({ src, alt, title, width })) if (value) element.setAttribute(name, String(value))
+    return element.outerHTML
+  },
+  renderHTML: ({ HTMLAttributes }) => ['img', mergeAttributes(HTMLAttributes)],
+  addNodeView: () => view,
+}).configure({ allowBase64: true })

@@ -1,0 +1,50 @@
+// Comments and tracked changes as they lie in the text. Their tools belong to the document editor.
+import { Mark, mergeAttributes } from '@tiptap/core'
+
+const fromData = (name: string) => (element: HTMLElement) => element.getAttribute(`data-${name}`)
+
+export const CommentMark = Mark.create({
+  name: 'comment',
+  inclusive: false,
+  excludes: '',
+  addAttributes: () => ({
+    commentId: {
+      default: null,
+      parseHTML: fromData('comment-id'),
+      renderHTML: ({ commentId }) => (commentId ? { 'data-comment-id': commentId } : {}),
+    },
+  }),
+  parseHTML: () => [{ tag: 'span[data-comment-id]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'zv-comment' }), 0],
+  renderMarkdown: (node, helpers) => helpers.renderChildren(node),
+})
+
+/** Only what is a colour may get into a style. */
+const colourStyle = (color: unknown) =>
+  typeof color === 'string' && globalThis.CSS?.supports('color', color) ? { style: `--tc-color: ${color}` } : {}
+
+function changeMark(name: 'insertion' | 'deletion', tag: 'ins' | 'del', className: string) {
+  return Mark.create({
+    name,
+    inclusive: name === 'insertion',
+    addAttributes: () => ({
+      author: { default: null, parseHTML: fromData('author'), renderHTML: ({ author }) => (author ? { 'data-author': author } : {}) },
+      color: {
+        default: null,
+        parseHTML: fromData('color'),
+        renderHTML: ({ color }) => (color ? { 'data-color': color, ...colourStyle(color) } : {}),
+      },
+      ts: {
+        default: null,
+        parseHTML: (element: HTMLElement) => Number(element.getAttribute('data-ts')) || null,
+        renderHTML: ({ ts }) => (ts ? { 'data-ts': ts } : {}),
+      },
+      legacyStyle: { default: null, rendered: false },
+    }),
+    parseHTML: () => [{ tag: `${tag}.${className}`, priority: 60 }, { tag: `span.${className}` }],
+    renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { class: className }), 0],
+    renderMarkdown: (node, helpers) => helpers.renderChildren(node),
+  })
+}
+export const InsertionMark = changeMark('insertion', 'ins', 'tc-insert')
+export const DeletionMark = changeMark('deletion', 'del', 'tc-delete')

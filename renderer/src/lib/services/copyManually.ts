@@ -1,0 +1,6 @@
+// When the clipboard refuses, the text is shown selected, to be copied by hand.
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+export const useCopyManually = createWindowStore<{ shown: { title: string; text: string } | null }>(() => ({ shown: null }))
+
+export const showCopyManually = (title: string, text: string) => useCopyManually.setState({ shown: { title, text } })

@@ -1,0 +1,5 @@
+import { startNewDeskFlow } from './newDesk.ts'
+
+export function answerNewDeskRequests() {
+  addEventListener('zv:command-new-task', () => void startNewDeskFlow())
+}

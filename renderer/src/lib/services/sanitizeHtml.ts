@@ -1,0 +1,25 @@
+// Every piece of markup that was not written here passes this before it gets into the page.
+import DOMPurify from 'dompurify'
+
+const rules = {
+  FORBID_TAGS: ['style', 'form', 'input', 'button', 'select', 'textarea', 'iframe', 'object', 'embed', 'link', 'meta', 'base'],
+  ADD_ATTR: ['target'],
+  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|zv-file|zv-widget):|data:image\/|#|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+  ADD_DATA_URI_TAGS: [],
+  RETURN_DOM_FRAGMENT: true as const,
+}
+
+/** Such a style loads something from elsewhere or covers the page around it. */
+const reachesOutside = /url\s*\(|image-set\s*\(|expression\s*\(|position\s*:\s*(?:fixed|sticky|absolute)|-moz-binding|behavior\s*:/i
+
+export function sanitizeHtml(html: string): string {
+  const holder = document.createElement('div')
+  holder.append(DOMPurify.sanitize(html, rules) ?? '')
+  for (const element of holder.querySelectorAll('[style]')) {
+    // Escapes could hide the words that are looked for.
+    const style = element.getAttribute('style') ?? ''
+    if (style.includes('\\') || reachesOutside.test(style)) element.removeAttribute('style')
+  }
+  for (const link of holder.querySelectorAll('[target]')) link.setAttribute('rel', 'noopener noreferrer')
+  return holder.innerHTML
+}

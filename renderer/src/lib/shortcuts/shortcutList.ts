@@ -1,0 +1,36 @@
+// The keys that the overlay lists.
+import { type CommandId, MENU, shortcutLabel, shortcutOf } from '../../../../shared/commands.ts'
+import { api } from '../api/index.ts'
+
+export interface ShortcutRow {
+  keys: string
+  label: string
+}
+
+const keys = (label: string, ...names: string[]): ShortcutRow => ({ keys: shortcutLabel(names, api.platform), label })
+const command = (id: CommandId, label: string = MENU[id].label): ShortcutRow => ({ keys: shortcutOf(id, api.platform), label })
+const onMac = api.platform === 'darwin'
+
+export const EVERYWHERE: readonly ShortcutRow[] = [
+  keys('Find anything, run anything', 'mod', 'k'),
+  command('undo'),
+  command('redo'),
+  keys('Back', onMac ? 'mod' : 'alt', 'left'),
+  keys('Forward', onMac ? 'mod' : 'alt', 'right'),
+  keys('Larger interface', 'mod', 'plus'),
+  keys('Smaller interface', 'mod', 'minus'),
+  keys('Memory and speed by work widget', 'mod', 'shift', 'm'),
+  command('keyboardShortcuts', 'This list'),
+]
+
+export const ON_THE_CANVAS: readonly ShortcutRow[] = [
+  command('copy'),
+  command('paste'),
+  command('duplicate'),
+  command('delete'),
+  command('selectAll'),
+  command('group'),
+  command('ungroup'),
+  keys('Fit everything into view', 'mod', 'h'),
+  keys('Reset the view', 'mod', '0'),
+]

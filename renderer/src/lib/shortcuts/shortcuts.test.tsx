@@ -1,0 +1,56 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { isBrowserKey } from '../link/browserKeys.ts'
+import { quickAddKindFor, useQuickAddKeys } from './quickAddKeys.ts'
+import { ShortcutsOverlay } from './ShortcutsOverlay.tsx'
+
+afterEach(() => {
+  cleanup()
+  useQuickAddKeys.getState().reset()
+})
+
+function pressed(init: KeyboardEventInit, altGraph = false) {
+  const event = new KeyboardEvent('keydown', init)
+  event.getModifierState = (name) => name === 'AltGraph' && altGraph
+  return event
+}
+
+test.each([
+  [{ key: 'w', ctrlKey: true }, true],
+  [{ key: 'F5' }, true],
+  [{ key: 'ArrowLeft', altKey: true }, true],
+  [{ key: 'I', ctrlKey: true, shiftKey: true }, true],
+  [{ key: 'f', altKey: true }, true],
+  [{ key: 'v', ctrlKey: true }, false],
+  [{ key: 'ArrowLeft', ctrlKey: true }, false],
+  [{ key: 'F10', shiftKey: true }, false],
+  [{ key: 'a' }, false],
+  [{ key: 'Enter' }, false],
+])('knows whose key %j is', (init, expected) => {
+  expect(isBrowserKey(pressed(init))).toBe(expected)
+})
+
+test('a letter typed with AltGr is not a shortcut', () => {
+  expect(isBrowserKey(pressed({ key: 'q', ctrlKey: true, altKey: true }, true))).toBe(false)
+})
+
+test('the letters of the desk can be changed and switched off', () => {
+  const close = vi.fn()
+  render(<ShortcutsOverlay onClose={close} />)
+  const cap = screen.getByLabelText('Key for Note')
+  const press = (key: string) => {
+    fireEvent.click(cap)
+    fireEvent.keyDown(cap, { key })
+  }
+  press('5')
+  expect(cap.textContent).toBe('press key…')
+  fireEvent.keyDown(cap, { key: 'q' })
+  expect(cap.textContent).toBe('Q')
+  expect([quickAddKindFor('q'), quickAddKindFor('n')]).toEqual(['note', null])
+  press('Delete')
+  expect(cap.textContent).toBe('off')
+  press('Escape')
+  expect(close).not.toHaveBeenCalled()
+  fireEvent.click(screen.getByText('Reset to defaults'))
+  expect(cap.textContent).toBe('N')
+})

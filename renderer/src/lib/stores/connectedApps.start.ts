@@ -1,0 +1,3 @@
+import { useConnectedAppStore } from './connectedApps.ts'
+
+export const loadConnectedApps = () => useConnectedAppStore.getState().refresh()

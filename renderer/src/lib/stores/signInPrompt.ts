@@ -1,0 +1,20 @@
+// Asks for the sign-in dialog from anywhere.
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+interface SignInPrompt {
+  open: boolean
+  requestOpen(): void
+  close(): void
+}
+
+export const useSignInPromptStore = createWindowStore<SignInPrompt>((set) => ({
+  open: false,
+  requestOpen: () => set({ open: true }),
+  close: () => set({ open: false }),
+}))
+
+/** True with a signed-in account; else it asks for one, and the caller goes no further. */
+export function commentGate(account: unknown, requestSignIn: () => void): boolean {
+  if (!account) requestSignIn()
+  return Boolean(account)
+}

@@ -1,0 +1,35 @@
+// The whole widget as its kind draws it. Until its body has loaded it shows the content at rest.
+import { type ReactNode, Suspense } from 'react'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { bodyOfKind } from '../widgetBodies.ts'
+import { findWidgetKind } from '../widgetKinds.ts'
+import { RestContent } from '../widgetPreview/RestContent.tsx'
+import { WidgetBodyFrame } from './WidgetBodyFrame.tsx'
+import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
+
+/** The content at rest, inside the frame. */
+export function WidgetAtRest({ widget, children }: { widget: Widget; children?: ReactNode }) {
+  return <WidgetBodyFrame widget={widget}>{children ?? <RestContent widget={widget} />}</WidgetBodyFrame>
+}
+
+/** A kind that this version does not know. It writes nothing, so the content stays as it is. */
+export const UnknownKindWidget = ({ widget }: { widget: Widget }) => (
+  <WidgetBodyFrame widget={widget} label="Unknown work widget" icon="help">
+    This version cannot show a work widget of the kind “{widget.kind}”. Its content is kept.
+  </WidgetBodyFrame>
+)
+
+export function WidgetBody({ widget }: { widget: Widget }) {
+  const body = bodyOfKind(widget.kind)
+  if (widget.kind === 'minimap') return null
+  if (!body) return findWidgetKind(widget.kind) ? <WidgetAtRest widget={widget} /> : <UnknownKindWidget widget={widget} />
+  const Body = body.component
+  return (
+    // A body that fails outside its own frame still leaves the line by which the widget is moved and removed.
+    <WidgetErrorBoundary key={widget.id} widgetId={widget.id} label={findWidgetKind(widget.kind)?.label}>
+      <Suspense fallback={<WidgetAtRest widget={widget} />}>
+        <Body widget={widget} />
+      </Suspense>
+    </WidgetErrorBoundary>
+  )
+}

@@ -1,0 +1,55 @@
+// Lets a widget grow with what is written in it, until it is as high as its kind may be.
+import { type RefObject, useEffect } from 'react'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { isFreeStanding } from '../deskGeometry/deviceLayout.ts'
+import { useWidgetStore, widgetById } from '../stores/widgets.ts'
+import { usePresentation } from './surroundings.ts'
+
+const HIGHEST = 1200
+/** Smaller differences come from rounding and would never come to rest. */
+const LEAST = 4
+
+/** The height the content asks for, or null when the present one will do. It never shrinks. */
+export function neededHeight(height: number, scrollHeight: number, clientHeight: number, maxHeight = HIGHEST): number | null {
+  const wanted = Math.min(maxHeight, Math.round(height + Math.max(0, scrollHeight - clientHeight)))
+  return wanted > height + LEAST ? wanted : null
+}
+
+export function useAutoHeight(
+  widget: Widget,
+  element: RefObject<HTMLElement | null>,
+  { maxHeight = HIGHEST, disabled = false }: { maxHeight?: number; disabled?: boolean } = {},
+) {
+  const { surface, editable } = usePresentation()
+  const isOff = disabled || surface === 'embedded' || !editable || !isFreeStanding(widget)
+  const { id, content } = widget
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new content may need more room without changing the element's own size
+  useEffect(() => {
+    const own = element.current
+    if (isOff || !own) return
+    let frame = 0
+    const measure = () => {
+      frame = 0
+      const current = widgetById(id)
+      // While the user resizes it, the size is theirs.
+      if (!current || document.documentElement.classList.contains('zv-canvas-dragging')) return
+      const height = neededHeight(current.height, own.scrollHeight, own.clientHeight, maxHeight)
+      if (height)
+        useWidgetStore
+          .getState()
+          .update(id, { height }, { record: false })
+          .catch(() => {})
+    }
+    const soon = () => {
+      frame ||= requestAnimationFrame(measure)
+    }
+    soon()
+    const observer = new ResizeObserver(soon)
+    observer.observe(own)
+    for (const child of own.children) observer.observe(child)
+    return () => {
+      observer.disconnect()
+      cancelAnimationFrame(frame)
+    }
+  }, [id, element, isOff, maxHeight, content])
+}

@@ -1,0 +1,78 @@
+// What a widget shows while its body is not there: drawn from the record alone, without stores, effects or calls.
+import type { CSSProperties, ReactNode } from 'react'
+import { extractSearchText } from '../../../../shared/contentText/searchText.ts'
+import { parseJson } from '../../../../shared/records/common.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { SymbolIcon } from '../icons/SymbolIcon.tsx'
+import { pageAddress } from '../link/pageAddress.ts'
+import { bodyOfKind } from '../widgetBodies.ts'
+import { fileAddressOf } from '../widgetFrame/fileAddress.ts'
+import { siteNameOf, WEB_KINDS } from '../widgetFrame/lookups.ts'
+import { findWidgetKind } from '../widgetKinds.ts'
+import styles from './RestContent.module.css'
+
+const PICTURE = /(?:\.(?:png|jpe?g|gif|webp|svg|avif)$)|^data:image/i
+
+export const flatText = (content: string, length: number) => extractSearchText(content).replace(/\s+/g, ' ').trim().slice(0, length)
+
+/** The stored object, or an empty one. */
+function fieldsOf(content: string): Record<string, unknown> {
+  const value = parseJson(content)
+  return value && typeof value === 'object' && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+}
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+/** The icon of the kind, and what can be read of the content. */
+export function GlyphContent({ widget, icon, label }: { widget: Widget; icon?: string; label?: string }) {
+  const kind = findWidgetKind(widget.kind)
+  return (
+    <div className={styles.glyph}>
+      <SymbolIcon name={icon ?? kind?.icon ?? 'apps'} size={28} />
+      <span>{label ?? (flatText(widget.content, 140) || kind?.hint)}</span>
+    </div>
+  )
+}
+
+const Lines = ({ text, empty }: { text: string; empty: string }) => (
+  <div className={styles.text}>{text || <span className={styles.quiet}>{empty}</span>}</div>
+)
+
+type Draw = (widget: Widget) => ReactNode
+
+const picture: Draw = (widget) => {
+  const address = fileAddressOf(widget.content)
+  if (!PICTURE.test(widget.content.trim())) return <GlyphContent widget={widget} />
+  return <img className={styles.picture} src={pageAddress(address)} alt={widget.title} loading="lazy" draggable={false} />
+}
+
+const draws: Record<string, Draw> = {
+  sticky: ({ content }) => <Lines text={content} empty="Empty note" />,
+  note: ({ content }) => <Lines text={content} empty="Empty" />,
+  markdown: ({ content }) => <Lines text={content} empty="Empty" />,
+  page: ({ content }) => <Lines text={flatText(content, 300)} empty="Empty document" />,
+  'living-doc': ({ content }) => <Lines text={flatText(content, 300)} empty="Will fill from this desk" />,
+  image: picture,
+  file: picture,
+  agent({ content }) {
+    const { instruction, output, lastOutput } = fieldsOf(content)
+    return <Lines text={[textOf(instruction) || 'No instruction', textOf(output) || textOf(lastOutput)].join('\n').trim()} empty="" />
+  },
+  shape({ content }) {
+    const { fill, label } = fieldsOf(content)
+    const style: CSSProperties = textOf(fill) ? { background: textOf(fill) } : {}
+    return (
+      <div className={styles.shape} style={style}>
+        {textOf(label)}
+      </div>
+    )
+  },
+}
+
+export function RestContent({ widget }: { widget: Widget }) {
+  const Own = bodyOfKind(widget.kind)?.preview
+  if (Own) return <Own widget={widget} />
+  const draw = draws[widget.kind]
+  if (draw) return draw(widget)
+  if (WEB_KINDS.has(widget.kind)) return <GlyphContent widget={widget} label={siteNameOf(widget.content) || widget.content || 'No URL'} />
+  return <GlyphContent widget={widget} />
+}

@@ -1,0 +1,101 @@
+// The small dialogs behind the words at the right of the footer.
+import { useEffect } from 'react'
+import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Chip } from '../../lib/kit/Chip.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { markChangesSeen, type ReleaseNote, type ReleaseTag, releaseNotes } from './changelog.ts'
+import styles from './ShellDialogs.module.css'
+import { useShellDialog } from './shellDialog.ts'
+import { WhatsNewNotice } from './WhatsNewNotice.tsx'
+
+const texts = import.meta.glob<string>('./terms.txt', { query: '?raw', import: 'default', eager: true })
+const terms = Object.values(texts)[0] ?? 'No terms come with this build.'
+
+export default function ShellDialogs() {
+  const { dialog, hide } = useShellDialog()
+  if (dialog === 'changelog') return <Changelog onClose={hide} />
+  if (dialog === 'whats-new') return <WhatsNewNotice onClose={hide} />
+  if (dialog === 'help') {
+    return (
+      <Closable title="Help & support" onClose={hide}>
+        <p>This build names no help centre. Nothing you do here needs one: every menu says what it does, and every step can be undone.</p>
+      </Closable>
+    )
+  }
+  return (
+    <Closable title="Terms of Use" onClose={hide}>
+      <p className={styles.terms}>{terms}</p>
+    </Closable>
+  )
+}
+
+function Closable({ title, onClose, children }: { title: string; onClose: () => void; children: React.ReactNode }) {
+  return (
+    <Dialog title={title} onClose={onClose} actions={<Button onClick={onClose}>Close</Button>}>
+      {children}
+    </Dialog>
+  )
+}
+
+function Changelog({ onClose }: { onClose: () => void }) {
+  useEffect(markChangesSeen, [])
+  return (
+    <Dialog
+      title={
+        <span className={styles.title}>
+          <SymbolIcon name="auto_awesome" size={18} />
+          What’s new in OmbrixDesk
+        </span>
+      }
+      label="What’s new in OmbrixDesk"
+      width={520}
+      onClose={onClose}
+      corner={<IconButton icon="close" label="Close" onClick={onClose} />}
+      actions={
+        <>
+          <span className={styles.last}>You’re up to date.</span>
+          <Button onClick={onClose}>Close</Button>
+        </>
+      }
+    >
+      {releaseNotes.length === 0 && <p>Nothing is listed for this version yet.</p>}
+      <ul className={styles.notes}>
+        {releaseNotes.map((note) => (
+          <Release key={`${note.date} ${note.title}`} {...note} />
+        ))}
+      </ul>
+    </Dialog>
+  )
+}
+
+const tags: Record<ReleaseTag, { text: string; tint: string }> = {
+  feature: { text: 'New', tint: '#8b5cf6' },
+  polish: { text: 'Polish', tint: '#10b981' },
+  fix: { text: 'Fix', tint: '#f59e0b' },
+  design: { text: 'Design', tint: '#f43f5e' },
+}
+const day = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
+const moment = new Intl.DateTimeFormat('en-GB', { dateStyle: 'full', timeStyle: 'short' })
+
+function Release({ date, tag, title, highlights }: ReleaseNote) {
+  const at = new Date(date)
+  return (
+    <li>
+      <p className={styles.when}>
+        {tag && <Chip tint={tags[tag].tint}>{tags[tag].text}</Chip>}
+        <time dateTime={date} data-tip={moment.format(at)}>
+          {day.format(at)} · {formatTimeAgo(date)}
+        </time>
+      </p>
+      <h3>{title}</h3>
+      <ul className={styles.highlights}>
+        {highlights.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+    </li>
+  )
+}

@@ -1,0 +1,137 @@
+// The quiet line along the bottom: version, safety of the work and who is signed in at the left; terms, help and news at the right.
+import { useEffect, useRef, useState } from 'react'
+import { version } from '../../../../package.json'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { accountName } from '../../lib/services/personName.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
+import { useVaultStore } from '../../lib/stores/vault.ts'
+import { buildDate, hasUnseenChanges } from '../dialogs/changelog.ts'
+import { useShellDialog } from '../dialogs/shellDialog.ts'
+import { UpdateStatus } from '../dialogs/UpdateStatus.tsx'
+import styles from './Footer.module.css'
+import { chipTip, syncLabels } from './syncWords.ts'
+
+const helpCentre: string | undefined = import.meta.env.VITE_HELP_URL
+
+export function FooterStart() {
+  return (
+    <>
+      <Version />
+      <UpdateStatus />
+      <SyncChip />
+      <AccountButton />
+      <VaultChip />
+    </>
+  )
+}
+
+function Version() {
+  const built = buildDate ? ` · build ${buildDate}` : ''
+  return (
+    <button
+      type="button"
+      className={styles.item}
+      data-tip={`OmbrixDesk ${version}${built} — click to check for updates`}
+      onClick={() => void api.update.check()}
+    >
+      v{version}
+      {buildDate && <span className={styles.date}> · {buildDate}</span>}
+    </button>
+  )
+}
+
+function SyncChip() {
+  const { state, lastError } = useSyncStatusStore()
+  return (
+    <span className={styles.plain} data-testid="footer-sync-chip" data-sync-state={state} data-tip={chipTip(state, lastError)}>
+      <i className={styles.dot} />
+      {syncLabels[state].chip}
+    </span>
+  )
+}
+
+function AccountButton() {
+  const account = useAccountStore((state) => state.account)
+  if (!account) return null
+  const name = accountName(account)
+  const signOut = async () => {
+    const sure = await askToConfirm({
+      title: `Sign out of ${account.email}?`,
+      body: 'Your local data stays on this device. Shared inbox items stay until you remove them.',
+      confirmLabel: 'Sign out',
+    })
+    if (sure) await useAccountStore.getState().signOut()
+  }
+  return (
+    <button
+      type="button"
+      className={styles.item}
+      data-testid="footer-account"
+      data-tip={`Signed in as ${account.email} — click to sign out`}
+      onClick={() => void signOut()}
+    >
+      <Avatar name={name} small named={false} />
+      {name}
+    </button>
+  )
+}
+
+function VaultChip() {
+  const { meta, unlocked } = useVaultStore()
+  if (!meta?.exists) return null
+  const tip = unlocked
+    ? 'OmbrixVault unlocked. Your secrets stay on this device — OmbrixDesk never sees them.'
+    : 'OmbrixVault is locked. Unlock it from the OmbrixVault view to use saved credentials.'
+  return (
+    <span className={styles.plain} data-testid="footer-trust-chip" data-tip={tip}>
+      <SymbolIcon name={unlocked ? 'lock_open' : 'lock'} size={13} className={unlocked ? styles.open : undefined} />
+      Local · encrypted
+    </span>
+  )
+}
+
+export function FooterEnd() {
+  const { dialog, show } = useShellDialog()
+  const before = useRef(dialog)
+  const [unseen, setUnseen] = useState(hasUnseenChanges)
+  useEffect(() => {
+    if (before.current === 'changelog' && dialog !== 'changelog') setUnseen(hasUnseenChanges())
+    before.current = dialog
+  }, [dialog])
+  useEffect(
+    () =>
+      api.app.onMenuEvent((name) => {
+        if (name === 'show-whats-new') show('changelog')
+        if (name === 'show-terms') show('terms')
+      }),
+    [show],
+  )
+  return (
+    <>
+      <button type="button" className={styles.item} onClick={() => show('terms')}>
+        Terms of Use
+      </button>
+      <button
+        type="button"
+        className={styles.item}
+        data-tip="Open the OmbrixDesk help centre in your browser — guides for every feature"
+        onClick={() => (helpCentre ? window.open(helpCentre, '_blank', 'noopener') : show('help'))}
+      >
+        Help & support
+      </button>
+      <button
+        type="button"
+        className={unseen ? styles.news : styles.item}
+        data-tip="See everything that’s changed across releases"
+        onClick={() => show('changelog')}
+      >
+        {unseen && <i className={styles.new} role="img" aria-label="New updates available" />}
+        What’s new
+      </button>
+    </>
+  )
+}

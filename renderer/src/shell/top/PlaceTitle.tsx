@@ -1,0 +1,22 @@
+// Says in the top bar where the user is.
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { placeNameOf } from '../root/placeNames.ts'
+import { trayKeyOf } from '../tray/trayKeys.ts'
+import { useTrayLabel } from '../tray/trayLabels.ts'
+import styles from './PlaceTitle.module.css'
+
+export function PlaceTitle() {
+  const view = useViewStore((state) => state.view)
+  const tab = useTrayLabel(view)
+  const { label, icon } = trayKeyOf(view) ? tab : placeNameOf(view)
+  return (
+    <>
+      <span className={styles.split} />
+      <h1 className={styles.place}>
+        <SymbolIcon name={icon} size={18} />
+        {label}
+      </h1>
+    </>
+  )
+}

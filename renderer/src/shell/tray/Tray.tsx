@@ -1,0 +1,138 @@
+// The places opened lately as tabs. Closing a tab deletes nothing.
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { moveFocus } from '../../lib/kit/moveFocus.ts'
+import { toStyleLength } from '../../lib/kit/place.ts'
+import { toneStyle } from '../../lib/kit/tones.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { hasDocumentDrag, readDocumentDragPayload, writeDocumentDrag } from '../../lib/services/dragTypes.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { type OpenTrayEntry, useOpenTrayStore } from './openTray.ts'
+import styles from './Tray.module.css'
+import { trayKeyOf } from './trayKeys.ts'
+import { useTrayDocument, useTrayLabel } from './trayLabels.ts'
+import { sendToDesk, trayMenuItems } from './trayMenu.ts'
+
+export function Tray() {
+  const entries = useOpenTrayStore((state) => state.entries)
+  const current = useViewStore((state) => trayKeyOf(state.view))
+  const strip = useRef<HTMLElement>(null)
+  const shown = entries.length > 0
+  useRoomAbove(strip, shown)
+  useDocumentNames(entries)
+  if (!shown) return null
+  const ordered = [...entries.filter((entry) => entry.pinned), ...entries.filter((entry) => !entry.pinned)]
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => void moveFocus(event, `.${styles.go}`)
+  return (
+    <nav ref={strip} className={styles.tray} aria-label="Open items" data-testid="open-tray" onKeyDown={onKeyDown}>
+      {ordered.map((entry) => (
+        <Tab key={entry.key} entry={entry} active={entry.key === current} />
+      ))}
+    </nav>
+  )
+}
+
+/** Keeps the assistant's button above the tray. */
+function useRoomAbove(strip: React.RefObject<HTMLElement | null>, shown: boolean) {
+  useLayoutEffect(() => {
+    const own = strip.current
+    if (!own || !shown) return
+    const { style } = document.documentElement
+    const measure = () => {
+      const value = `${Math.round(toStyleLength(innerHeight - own.getBoundingClientRect().top) + 14)}px`
+      if (style.getPropertyValue('--zv-pill-bottom') !== value) style.setProperty('--zv-pill-bottom', value)
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(own)
+    addEventListener('resize', measure)
+    return () => {
+      observer.disconnect()
+      removeEventListener('resize', measure)
+      style.removeProperty('--zv-pill-bottom')
+    }
+  }, [strip, shown])
+}
+
+/** Titles of documents are read when a tab needs one that is not known yet. */
+function useDocumentNames(entries: readonly OpenTrayEntry[]) {
+  const wanted = entries.filter((entry) => entry.key.startsWith('document:')).map((entry) => entry.key)
+  const known = useDocumentsStore((state) => state.list)
+  const missing = wanted.filter((key) => !known.some(({ id }) => key === `document:${id}`)).join(' ')
+  useEffect(() => {
+    if (missing)
+      void useDocumentsStore
+        .getState()
+        .refresh()
+        .catch((error) => console.warn('[tray] documents could not be listed', error))
+  }, [missing])
+}
+
+function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
+  const { key, view, pinned } = entry
+  const { label, icon, tone, missing } = useTrayLabel(view)
+  const { document } = useTrayDocument(view)
+  const [target, setTarget] = useState(false)
+  const payload = document && { documentId: document.id, docType: document.docType, title: document.title || 'Untitled' }
+  const deskId = view.kind === 'task' ? view.taskId : null
+
+  const drop = deskId && {
+    onDragOver(event: DragEvent) {
+      if (!hasDocumentDrag(event.dataTransfer)) return
+      event.preventDefault()
+      event.dataTransfer.dropEffect = 'copy'
+      setTarget(true)
+    },
+    onDragLeave: () => setTarget(false),
+    onDrop(event: DragEvent) {
+      setTarget(false)
+      const dropped = readDocumentDragPayload(event.dataTransfer)
+      if (!dropped) return
+      event.preventDefault()
+      void sendToDesk(dropped, deskId)
+    },
+  }
+  const showMenu = (event: MouseEvent) => {
+    event.preventDefault()
+    openMenu(event, trayMenuItems(entry, payload), { label })
+  }
+  const tip = missing ? `${label} — no longer there` : payload ? `${label} — drag onto a desk to put it there, or right-click` : label
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons do the same by key; this only takes what is dropped
+    <div
+      className={join(styles.tab, active && styles.active, target && styles.target, missing && styles.missing)}
+      data-testid={`tray-item-${key}`}
+      {...drop}
+      onContextMenu={showMenu}
+      onAuxClick={(event) => event.button === 1 && useOpenTrayStore.getState().close(key)}
+    >
+      {active && <span className={styles.bar} data-testid={`tray-active-${key}`} />}
+      <button
+        type="button"
+        className={styles.go}
+        aria-current={active ? 'page' : undefined}
+        data-tip={tip}
+        draggable={Boolean(payload)}
+        onDragStart={(event) => payload && writeDocumentDrag(event.dataTransfer, payload)}
+        onClick={() => useViewStore.getState().go(view)}
+      >
+        {pinned && <SymbolIcon name="push_pin" size={12} className={styles.pin} />}
+        <SymbolIcon name={icon} size={16} style={toneStyle(tone)} />
+        <span className={styles.label}>{label}</span>
+        {pinned && <span className="visually-hidden">, pinned</span>}
+      </button>
+      <button
+        type="button"
+        className={styles.close}
+        aria-label={`Close ${label}`}
+        data-tip={`Close ${label} — removes it from here, nothing is deleted`}
+        data-testid={`tray-close-${key}`}
+        onClick={() => useOpenTrayStore.getState().close(key)}
+      >
+        <SymbolIcon name="close" size={14} />
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,74 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { View } from '../../lib/view/views.ts'
+import { type OpenTrayEntry, readEntries, useOpenTrayStore, withVisit } from './openTray.ts'
+import { Tray } from './Tray.tsx'
+import { rememberVisits } from './tray.early.ts'
+import { trayKeyOf } from './trayKeys.ts'
+
+beforeEach(() => {
+  localStorage.clear()
+  useOpenTrayStore.getState().clear()
+})
+afterEach(cleanup)
+
+test.each<[View, string | null]>([
+  [{ kind: 'task', taskId: 'a' }, 'task:a'],
+  [{ kind: 'document', documentId: 'd' }, 'document:d'],
+  [{ kind: 'office', app: 'docs', doc: 'd' }, 'document:d'],
+  [{ kind: 'office', app: 'mail' }, 'mail'],
+  [{ kind: 'mail', openUid: '7' }, 'mail'],
+  [{ kind: 'office', app: 'calendar' }, 'office:calendar'],
+  [{ kind: 'office' }, null],
+  [{ kind: 'ombridesk', app: 'home' }, null],
+  [{ kind: 'ombridesk', app: 'desk' }, null],
+  [{ kind: 'ombridesk', app: 'plans' }, 'ombridesk:plans'],
+  [{ kind: 'desks' }, null],
+  [{ kind: 'desks', roomId: 'r' }, 'room:r'],
+  [{ kind: 'calendar' }, null],
+])('%o is remembered as %s', (view, key) => {
+  expect(trayKeyOf(view)).toBe(key)
+})
+
+const desk = (id: number): View => ({ kind: 'task', taskId: String(id) })
+const visits = (count: number, pinned = 0) =>
+  Array.from(
+    { length: count },
+    (_, id): OpenTrayEntry => ({ key: `task:${id}`, view: desk(id), at: 100 - id, ...(id < pinned && { pinned: true }) }),
+  )
+const keys = (entries: OpenTrayEntry[]) => entries.map((entry) => entry.key.slice(5)).join(' ')
+
+test.each([
+  ['the oldest goes', 0, '0 1 2 3 4 5 6 7 8 9 10 99'],
+  ['a pinned one never goes', 11, '0 1 2 3 4 5 6 7 8 9 10 99'],
+  ['with all pinned the list grows', 12, '0 1 2 3 4 5 6 7 8 9 10 11 99'],
+])('over twelve places: %s', (_name, pinned, left) => {
+  expect(keys(withVisit(visits(12, pinned), desk(99), 1))).toBe(left)
+})
+
+test('a place opened again keeps its position, and stored places of an earlier layout move', () => {
+  expect(keys(withVisit(visits(3), desk(1), 500))).toBe('0 1 2')
+  const old = { key: 'ombridesk:ops', view: { kind: 'ombridesk', app: 'ops' }, at: 1 }
+  expect(readEntries({ entries: [old, { ...old, at: 'then' }, null] })).toEqual([
+    { key: 'zuderuvoze:ops', view: { kind: 'zuderuvoze', app: 'ops' }, at: 1 },
+  ])
+})
+
+test('tabs lead back to what was opened; closing one leaves the place itself', async () => {
+  answerCalls({ documents: { list: () => [] } })
+  rememberVisits()
+  useNodeStore.setState({ nodes: [{ id: 'a', kind: 'task', title: 'Opening' }] as never })
+  render(<Tray />)
+  const { goTask, goMail } = useViewStore.getState()
+  act(() => [() => goTask('a'), () => goTask('gone'), goMail].forEach((go) => void go()))
+  expect(screen.getByTestId('tray-item-mail').querySelector('[aria-current=page]')?.textContent).toMatch(/Mail$/)
+  expect(screen.getByText('Desk').closest('button')?.dataset.tip).toBe('Desk — no longer there')
+  act(() => void fireEvent.click(screen.getByText('Opening')))
+  expect(useViewStore.getState().view).toEqual({ kind: 'task', taskId: 'a' })
+  act(() => void fireEvent.click(screen.getByLabelText('Close Opening')))
+  expect(screen.queryByText('Opening')).toBeNull()
+  expect(JSON.parse(localStorage.getItem('ombri.openTray.v1') ?? '').entries).toHaveLength(2)
+})

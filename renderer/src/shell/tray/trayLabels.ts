@@ -1,0 +1,97 @@
+// How each open place is called and pictured in its tab.
+import type { DocType } from '../../../../shared/records/document.ts'
+import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
+import { solidIcon } from '../../lib/icons/solidIcon.ts'
+import type { Tone } from '../../lib/kit/tones.ts'
+import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import type { View } from '../../lib/view/views.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
+
+export interface TrayLabel {
+  label: string
+  icon: string
+  tone?: Tone
+  /** The place is no longer there. */
+  missing?: boolean
+}
+
+const documentLooks: Record<Exclude<DocType, 'widget'>, [app: string, icon: string]> = {
+  doc: ['docs', 'description'],
+  sheet: ['sheets', 'table_chart'],
+  slides: ['slides', 'slideshow'],
+  map: ['diagrams', 'account_tree'],
+  design: ['design', 'palette'],
+  draw: ['draw', 'brush'],
+}
+
+/** The screens whose name does not depend on anything stored. */
+const fixed: Partial<Record<View['kind'], TrayLabel>> = {
+  livedoc: { label: 'Live doc', icon: 'sync', tone: 'sky' },
+  livefolder: { label: 'Live folder', icon: 'folder_open', tone: 'sky' },
+  knowledge: { label: 'Knowledge', icon: 'psychology', tone: 'indigo' },
+  messages: { label: 'OmbrixChat', icon: 'forum', tone: 'sky' },
+  mail: { label: 'Mail', icon: 'mail', tone: 'rose' },
+}
+
+const readable = (id: string) => id.replace(/[-_]+/g, ' ').replace(/^./, (letter) => letter.toUpperCase())
+
+function useNode(id: string | null) {
+  const node = useNodeStore(({ nodes }) => (id === null ? undefined : nodes.find((other) => other.id === id)))
+  const known = useNodeStore(({ nodes }) => nodes.length > 0)
+  return { node, missing: id !== null && known && !node }
+}
+
+const documentIdOf = (view: View) => (view.kind === 'document' ? view.documentId : view.kind === 'office' && view.doc ? view.doc : null)
+
+export function useTrayDocument(view: View) {
+  const id = documentIdOf(view)
+  const found = useDocumentsStore(({ list }) => (id === null ? undefined : list.find((other) => other.id === id)))
+  const known = useDocumentsStore(({ list }) => list.length > 0)
+  return { document: found, isDocument: id !== null, missing: id !== null && known && !found }
+}
+
+export function useTrayLabel(view: View): TrayLabel {
+  const desk = useNode(view.kind === 'task' ? view.taskId : null)
+  const room = useNode(view.kind === 'desks' ? (view.roomId ?? null) : view.kind === 'project-dashboard' ? view.projectId : null)
+  const { document, isDocument, missing } = useTrayDocument(view)
+  const apps = useConnectedAppStore((state) => state.apps)
+
+  if (isDocument) {
+    if (!document) return { label: 'Document', icon: 'description', tone: 'purple', missing }
+    const label = document.title || 'Untitled'
+    if (document.docType === 'widget') {
+      const kind = findWidgetKind(document.widgetKind ?? '')
+      return { label, icon: kind?.icon ?? 'widgets', tone: kind?.tone }
+    }
+    const [app, icon] = documentLooks[document.docType]
+    return { label, icon, tone: findSectionEntry('office', app)?.tone }
+  }
+  switch (view.kind) {
+    case 'task':
+      return { label: desk.node ? desk.node.title || 'Untitled desk' : 'Desk', icon: 'desk', tone: 'sky', missing: desk.missing }
+    case 'project-dashboard':
+      return { label: room.node?.title || 'Project', icon: 'dashboard', tone: 'violet' }
+    case 'desks':
+      return { label: room.node?.title || 'Room', icon: 'meeting_room', tone: 'teal' }
+    case 'connected-app': {
+      const app = apps.find((other) => other.id === view.appId)
+      return { label: app?.title || shortAddress(app?.url) || 'App', icon: app?.icon || 'apps', missing: !app && apps.length > 0 }
+    }
+    case 'office':
+    case 'ombridesk':
+    case 'ombripeople':
+    case 'zuderuvoze': {
+      const entry = findSectionEntry(view.kind, view.app)
+      if (entry) return { label: entry.label, icon: solidIcon(entry.icon), tone: entry.tone }
+      return { label: view.app ? readable(view.app) : 'Office', icon: 'apps', tone: 'indigo' }
+    }
+    case 'product':
+      return { label: readable(view.productKey), icon: 'apps', tone: 'indigo' }
+    default:
+      return fixed[view.kind] ?? { label: 'Open', icon: 'circle' }
+  }
+}
+
+const shortAddress = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : url)

@@ -1,0 +1,62 @@
+// What can be done with a tab, and with the document it stands for.
+import { MENU } from '../../../../shared/commands.ts'
+import { composeMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import type { DocumentDragPayload } from '../../lib/services/dragTypes.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { type OpenTrayEntry, useOpenTrayStore } from './openTray.ts'
+
+export async function sendToDesk(payload: DocumentDragPayload, deskId: string): Promise<void> {
+  try {
+    // The desk's own modules are only needed once something is sent to one.
+    const { placeDocumentOnDesk } = await import('../../lib/services/placeDocument.ts')
+    await placeDocumentOnDesk(payload, deskId)
+    const desk = useNodeStore.getState().nodes.find((node) => node.id === deskId)
+    const action = { label: 'Open', run: () => useViewStore.getState().goTask(deskId) }
+    showNotice({ text: `“${payload.title}” added to ${desk?.title || 'the desk'}`, icon: 'desk', action }, 8000)
+  } catch (error) {
+    console.error('[tray] a document could not be put on a desk', error)
+    showNotice({ text: 'Could not add that to the desk.', icon: 'warning' })
+  }
+}
+
+function sendItem(key: string, payload: DocumentDragPayload): MenuAction {
+  const desks = useNodeStore.getState().nodes.filter((node) => node.kind === 'task')
+  const item = { label: 'Send to desk', icon: 'desk', testid: `tray-send-${key}` }
+  if (!desks.length) return { ...item, disabled: true, hint: 'No desks to send it to yet' }
+  const children = desks.map(({ id, title }) => ({
+    label: title || 'Untitled desk',
+    icon: 'desk',
+    testid: `tray-send-${key}-${id}`,
+    onClick: () => sendToDesk(payload, id),
+  }))
+  return { ...item, children }
+}
+
+export function trayMenuItems({ key, pinned }: OpenTrayEntry, payload?: DocumentDragPayload) {
+  const { entries, togglePin, close, closeOthers, clear } = useOpenTrayStore.getState()
+  const alone = !entries.some((other) => other.key !== key && !other.pinned)
+  return composeMenuGroups({
+    object: [
+      {
+        label: (pinned ? MENU.unpinTab : MENU.pinTab).label,
+        icon: 'push_pin',
+        testid: `tray-menu-${key}-pin`,
+        onClick: () => togglePin(key),
+      },
+      ...(payload ? [sendItem(key, payload)] : []),
+    ],
+    destructive: [
+      { label: MENU.closeTab.label, icon: 'close', testid: `tray-menu-${key}-close`, onClick: () => close(key) },
+      {
+        label: MENU.closeOtherTabs.label,
+        icon: 'tab_close',
+        testid: `tray-menu-${key}-close-others`,
+        onClick: () => closeOthers(key),
+        ...(alone && { disabled: true, hint: 'No other unpinned tabs to close' }),
+      },
+      { label: MENU.closeAllTabs.label, icon: 'clear_all', testid: `tray-menu-${key}-close-all`, onClick: clear },
+    ],
+  })
+}

@@ -1,0 +1,137 @@
+// What is typed into a widget: on the screen at once, in the database after a pause or as soon as somebody asks for it.
+import { showNotice } from '../../lib/notice/notices.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { widgetName } from '../../lib/widgetKinds.ts'
+import { mergeTexts } from './mergeEdits.ts'
+
+export interface DraftForm<T> {
+  read(content: string): T
+  /** Null: there is nothing sound to save, and what is stored stays. */
+  write(value: T): string | null
+  /** Milliseconds after the last change. */
+  delay?: number
+  /** What becomes of text typed here when other content arrives before it was saved. */
+  merge?(base: string, mine: string, theirs: string): string
+  /** Writes the content; the widget store unless given. */
+  save?(text: string): Promise<unknown>
+}
+
+export const SAVE_DELAY = 600
+const RETRY_DELAY = 3000
+
+export class WidgetDraft<T> {
+  readonly widgetId: string
+  /** False: changes are not taken, and nothing is ever written. */
+  isEditable = true
+  #form: DraftForm<T>
+  #value: T
+  /** The content that the value here began from. */
+  #saved: string
+  #isChanged = false
+  #timer: ReturnType<typeof setTimeout> | undefined
+  /** Texts on their way to the core. Its answer to an older one arrives after newer text was written, and must not wipe it. */
+  #own = new Map<string, number>()
+  #underWay = new Set<Promise<void>>()
+  #watchers = new Set<() => void>()
+
+  constructor(widgetId: string, content: string, form: DraftForm<T>) {
+    this.widgetId = widgetId
+    this.#form = form
+    this.#saved = content
+    this.#value = form.read(content)
+  }
+
+  get value(): T {
+    return this.#value
+  }
+
+  readonly watch = (run: () => void) => {
+    this.#watchers.add(run)
+    return () => void this.#watchers.delete(run)
+  }
+
+  readonly set = (next: T | ((before: T) => T)): void => {
+    if (!this.isEditable) return
+    const value = typeof next === 'function' ? (next as (before: T) => T)(this.#value) : next
+    if (Object.is(value, this.#value)) return
+    this.#show(value)
+    this.touch()
+  }
+
+  /** For editors that keep the text themselves: something changed, to be read when it is saved. */
+  readonly touch = (): void => {
+    if (!this.isEditable) return
+    this.#isChanged = true
+    this.#saveIn(this.#form.delay ?? SAVE_DELAY)
+  }
+
+  /** The record's content, whenever it is seen. True when it came from elsewhere and changed the value. */
+  take(content: string): boolean {
+    if (content === this.#saved || this.#own.has(content)) return false
+    const base = this.#saved
+    this.#saved = content
+    const mine = this.#isChanged ? this.#form.write(this.#value) : null
+    if (mine === null) {
+      this.#isChanged = false
+      clearTimeout(this.#timer)
+      this.#show(this.#form.read(content))
+      return true
+    }
+    this.#show(this.#form.read((this.#form.merge ?? mergeTexts)(base, mine, content)))
+    return true
+  }
+
+  /** Saves at once; settles when everything written so far has reached the core. */
+  readonly flush = async (): Promise<void> => {
+    clearTimeout(this.#timer)
+    this.#write()
+    await Promise.all(this.#underWay)
+  }
+
+  #show(value: T) {
+    this.#value = value
+    for (const run of [...this.#watchers]) run()
+  }
+
+  #saveIn(delay: number) {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => this.#write(), delay)
+  }
+
+  #write() {
+    if (!this.#isChanged) return
+    this.#isChanged = false
+    const text = this.#form.write(this.#value)
+    if (text === null || text === this.#saved) return
+    const before = this.#saved
+    this.#saved = text
+    const save = this.#form.save ?? ((content: string) => useWidgetStore.getState().update(this.widgetId, { content }))
+    this.#own.set(text, (this.#own.get(text) ?? 0) + 1)
+    const done = save(text)
+      .catch(() => this.#retry(text, before))
+      .then(() => {
+        this.#underWay.delete(done)
+        // The record with this answer reaches the body a moment after the answer itself.
+        setTimeout(() => this.#forget(text), 100)
+      })
+    this.#underWay.add(done)
+  }
+
+  #forget(text: string) {
+    const count = this.#own.get(text) ?? 0
+    if (count > 1) this.#own.set(text, count - 1)
+    else this.#own.delete(text)
+  }
+
+  /** The text stays on the screen and is tried again, unless something newer has taken its place. */
+  #retry(text: string, before: string) {
+    if (this.#saved !== text) return
+    const widget = widgetById(this.widgetId)
+    if (widget && widget.content !== text && widget.content !== before) return
+    this.#saved = before
+    this.#isChanged = true
+    this.#saveIn(RETRY_DELAY)
+    const name = widget ? `“${widgetName(widget)}”` : 'A work widget'
+    showNotice({ text: `${name} could not be saved yet. Your text is still here and is tried again.`, icon: 'warning' }, 8000)
+  }
+}

@@ -1,0 +1,107 @@
+// How bodies take what is pasted or dropped. Each gives the insert target that `WidgetBodyFrame` wants.
+import { type RefObject, useMemo, useRef } from 'react'
+import { parseDelimitedText } from '../../../../shared/delimitedText.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { caretOffsetAtPoint, typeInto } from '../../lib/services/textField.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
+import { isPicture, type Pasted, pastedFrom, plainTextOf, readClipboard, storeFile, tellRefusal } from './pasted.ts'
+
+/** A target that stays the same object while its handler changes: the frame registers it once. */
+function useTarget(take: (pasted: Pasted, at?: { clientX: number; clientY: number }) => unknown, wants: (pasted: Pasted) => boolean) {
+  const latest = useRef({ take, wants })
+  latest.current = { take, wants }
+  return useMemo<InsertTarget>(
+    () => ({
+      onPaste: async () => latest.current.take(await readClipboard()),
+      bodyProps: {
+        onPaste(event) {
+          if (event.defaultPrevented || isEditableTarget(event.target)) return
+          const pasted = pastedFrom(event.clipboardData)
+          if (!latest.current.wants(pasted)) return
+          event.preventDefault()
+          event.stopPropagation()
+          void latest.current.take(pasted)
+        },
+        onDragOver(event) {
+          // A text field shows by itself where a text would land.
+          const { types } = event.dataTransfer
+          const isText = types.includes('text/plain') && !types.some((type) => type.startsWith('application/x-zv'))
+          if (isText && !isEditableTarget(event.target)) event.preventDefault()
+        },
+        onDrop(event) {
+          if (event.defaultPrevented || isEditableTarget(event.target)) return
+          if (event.dataTransfer.types.some((type) => type.startsWith('application/x-zv'))) return
+          const pasted = pastedFrom(event.dataTransfer)
+          if (!latest.current.wants(pasted)) return
+          event.preventDefault()
+          event.stopPropagation()
+          void latest.current.take(pasted, event)
+        },
+      },
+    }),
+    [],
+  )
+}
+
+/**
+ * Plain text: at the caret of the open field, else at the end. Files are left to the desk.
+ * `append` writes the whole new text when the field is not open.
+ */
+export function useTextareaInsertTarget(
+  field: RefObject<HTMLTextAreaElement | null>,
+  read: () => string,
+  append: (text: string) => void,
+): InsertTarget {
+  return useTarget(
+    (pasted, at) => {
+      const text = plainTextOf(pasted)
+      if (!text.trim()) return tellRefusal('Nothing on the clipboard can go in here as text.')
+      const open = field.current
+      if (open?.isConnected) {
+        const offset = at && caretOffsetAtPoint(open, at.clientX, at.clientY)
+        return typeInto(open, text, typeof offset === 'number' ? [offset, offset] : undefined)
+      }
+      const before = read()
+      append(before && !before.endsWith('\n') ? `${before}\n${text}` : before + text)
+    },
+    (pasted) => !pasted.files.length && !!plainTextOf(pasted).trim(),
+  )
+}
+
+/** Rows of cells, from a spreadsheet or a table of a page. `insert` returns why it refused, or nothing. */
+export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boolean) => Promise<string | null | undefined>): InsertTarget {
+  return useTarget(
+    async (pasted) => {
+      const { rows, hasHeader } = rowsOf(pasted)
+      if (!rows.length) return tellRefusal('Nothing on the clipboard reads as rows for this table.')
+      const refusal = await insert(rows, hasHeader)
+      if (refusal) tellRefusal(refusal)
+    },
+    (pasted) => !pasted.files.length && rowsOf(pasted).rows.length > 0,
+  )
+}
+
+export function rowsOf({ text, html }: Pick<Pasted, 'text' | 'html'>): { rows: string[][]; hasHeader: boolean } {
+  if (html.includes('<table')) {
+    const table = new DOMParser().parseFromString(html, 'text/html').querySelector('table')
+    const rows = [...(table?.rows ?? [])].map((row) => [...row.cells].map((cell) => (cell.textContent ?? '').trim()))
+    if (rows.length) return { rows, hasHeader: !!table?.rows[0]?.querySelector('th') }
+  }
+  const rows = text.trim() ? parseDelimitedText(text.replace(/\r?\n$/, ''), '\t') : []
+  return { rows, hasHeader: false }
+}
+
+/** A picture, which becomes the widget's content. */
+export function useImageInsertTarget(widget: Pick<Widget, 'id'>): InsertTarget {
+  return useTarget(
+    async ({ files }) => {
+      const picture = files.find(isPicture)
+      if (!picture) return tellRefusal('There is no picture on the clipboard.')
+      const content = await storeFile(picture)
+      if (content) await useWidgetStore.getState().update(widget.id, { content })
+    },
+    ({ files }) => files.some(isPicture),
+  )
+}

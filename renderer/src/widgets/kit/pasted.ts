@@ -1,0 +1,60 @@
+// What a paste or a drop brings, and storing the files in it.
+
+import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { extensionOf } from './fileNames.ts'
+
+export interface Pasted {
+  text: string
+  html: string
+  files: readonly File[]
+}
+
+export const pastedFrom = (data: DataTransfer | null): Pasted => ({
+  text: data?.getData('text/plain') ?? '',
+  html: data?.getData('text/html') ?? '',
+  files: [...(data?.files ?? [])],
+})
+
+/** For commands, which have no event to read from. */
+export async function readClipboard(): Promise<Pasted> {
+  const pasted = { text: '', html: '', files: [] as File[] }
+  try {
+    for (const item of await navigator.clipboard.read()) {
+      for (const type of item.types) {
+        const blob = await item.getType(type)
+        if (type === 'text/plain') pasted.text = await blob.text()
+        else if (type === 'text/html') pasted.html = await blob.text()
+        else if (type.startsWith('image/')) pasted.files.push(new File([blob], `Picture.${extensionOf(type)}`, { type }))
+      }
+    }
+  } catch {
+    pasted.text ||= await navigator.clipboard.readText().catch(() => '')
+  }
+  return pasted
+}
+
+/** The readable text, also of markup that came without any. Markup is only ever parsed, never put into the page. */
+export function plainTextOf({ text, html }: Pick<Pasted, 'text' | 'html'>): string {
+  if (text || !html) return text.replace(/\r\n?/g, '\n')
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const block of body.querySelectorAll('p, div, li, tr, h1, h2, h3, h4, h5, h6, br')) block.append('\n')
+  return (body.textContent ?? '').replace(/\n{3,}/g, '\n\n').trim()
+}
+
+/** The address of the stored file; null when it could not be stored, which the user is told. */
+export async function storeFile(file: File): Promise<string | null> {
+  try {
+    const buffer = new Uint8Array(await file.arrayBuffer())
+    const { id } = await api.files.ingestBuffer({ buffer, originalName: file.name || 'file', mimeType: file.type })
+    return `zv-file://${id}`
+  } catch {
+    showNotice({ text: `Could not attach ${file.name || 'that file'}.`, icon: 'warning' }, 8000)
+    return null
+  }
+}
+
+export const isPicture = (file: Pick<File, 'type'>) => file.type.startsWith('image/')
+
+/** What an insert says when it cannot take what it was given. */
+export const tellRefusal = (text: string) => showNotice({ text, icon: 'info' }, 8000)

@@ -1,0 +1,169 @@
+// A card: a title, a colour of its own and a few formatted words.
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { Popover } from '../../lib/kit/Popover.tsx'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { GrowingText } from '../kit/GrowingText.tsx'
+import { useTextareaInsertTarget } from '../kit/insertTargets.ts'
+import { useJsonDraft } from '../kit/useDraft.ts'
+import { renderCardBody } from './CardBody.tsx'
+import styles from './card.module.css'
+import { CARD_ACCENTS, type CardContent, readCard } from './cardText.ts'
+
+const EMOJI = '💡 ⭐ 🔥 🎯 ✅ ⚡ 📌 📎 📅 ⏰ 📝 📚 💬 📞 ✉️ 🎉 🌱 🌟 🧠 💪 🛠️ 🧪 🎨 🎵 ☕ 🍎 🏠 🚗 ✈️ 💰 🛒 ❤️'.split(' ')
+
+export default function CardWidget({ widget, inline }: WidgetBodyProps) {
+  const [card, change, flush] = useJsonDraft(widget, readCard, 300)
+  const { editable } = usePresentation()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [isWriting, setWriting] = useState(false)
+  const set = (patch: Partial<CardContent>) => change((before) => ({ ...before, ...patch }))
+  const insertTarget = useTextareaInsertTarget(
+    field,
+    () => card.body,
+    (body) => set({ body }),
+  )
+  useLayoutEffect(() => {
+    if (isWriting) field.current?.focus({ preventScroll: true })
+  }, [isWriting])
+  const isOpen = editable && (isWriting || !card.body.trim())
+
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      inline={inline}
+      insertTarget={insertTarget}
+      flush
+      aside={editable && <Accent card={card} set={set} />}
+      className={join('tinted', styles.card, card.bgFill && styles.filled)}
+      style={{ '--tint': card.accent } as CSSProperties}
+    >
+      <div className={styles.top}>
+        <Emoji icon={card.icon} disabled={!editable} onPick={(icon) => set({ icon })} />
+        <input
+          className={styles.title}
+          value={card.title}
+          placeholder="Title"
+          aria-label="Title"
+          readOnly={!editable}
+          onChange={(event) => set({ title: event.target.value })}
+          onBlur={() => void flush()}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+            event.preventDefault()
+            setWriting(true)
+            field.current?.focus()
+          }}
+        />
+      </div>
+      {isOpen ? (
+        <GrowingText
+          ref={field}
+          className={styles.body}
+          value={card.body}
+          placeholder="Write something… **bold**, *italic*, paste a link"
+          aria-label="Text"
+          onChange={(body) => set({ body })}
+          onFocus={() => setWriting(true)}
+          onBlur={() => {
+            if (document.activeElement !== field.current) setWriting(false)
+            void flush()
+          }}
+        />
+      ) : (
+        // biome-ignore lint/a11y/noStaticElementInteractions: Enter in the title leads here as well
+        // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+        <div
+          className={styles.body}
+          onClick={(event) => {
+            if (editable && !(event.target as Element).closest('a, button') && getSelection()?.isCollapsed) setWriting(true)
+          }}
+        >
+          {renderCardBody(card.body)}
+        </div>
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+function Emoji({ icon, disabled, onPick }: { icon: string; disabled: boolean; onPick: (icon: string) => void }) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={join(styles.emoji, !icon && styles.none)}
+        title="Card icon"
+        aria-label="Card icon"
+        disabled={disabled}
+        hidden={disabled && !icon}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {icon || '☺'}
+      </button>
+      {isOpen && (
+        <Popover anchor={button} label="Card icon" onClose={() => setOpen(false)}>
+          <div className={styles.emojis}>
+            {EMOJI.map((one) => (
+              <button
+                key={one}
+                type="button"
+                aria-pressed={one === icon}
+                onClick={() => {
+                  onPick(one === icon ? '' : one)
+                  setOpen(false)
+                }}
+              >
+                {one}
+              </button>
+            ))}
+          </div>
+        </Popover>
+      )}
+    </>
+  )
+}
+
+function Accent({ card, set }: { card: CardContent; set: (patch: Partial<CardContent>) => void }) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={styles.accent}
+        title="Card colour"
+        aria-label="Card colour"
+        data-no-drag
+        style={{ background: card.accent }}
+        onClick={() => setOpen(!isOpen)}
+      />
+      {isOpen && (
+        <Popover anchor={button} label="Card colour" onClose={() => setOpen(false)}>
+          <div className={styles.accents}>
+            {CARD_ACCENTS.map((hex) => (
+              <button
+                key={hex}
+                type="button"
+                aria-label={`Accent ${hex}`}
+                aria-pressed={hex === card.accent}
+                style={{ background: hex }}
+                onClick={() => set({ accent: hex })}
+              />
+            ))}
+          </div>
+          <button type="button" className={styles.fill} aria-pressed={card.bgFill} onClick={() => set({ bgFill: !card.bgFill })}>
+            {card.bgFill && <SymbolIcon name="check" size={14} />}
+            Fill background
+          </button>
+        </Popover>
+      )}
+    </>
+  )
+}

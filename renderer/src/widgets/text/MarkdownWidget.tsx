@@ -1,0 +1,92 @@
+// A Markdown note: formatted while it is written, stored as Markdown text.
+import { EditorContent } from '@tiptap/react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { editorMarkup, readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { BarButton, FormatBar } from './editor/FormatBar.tsx'
+import { useEditorInsertTarget } from './editor/insertIntoEditor.ts'
+import { SlashMenu } from './editor/SlashMenu.tsx'
+import { type TextForm, useTextEditor } from './editor/useTextEditor.ts'
+import { exportMarkdownWidget } from './exportMarkdown.ts'
+import styles from './text.module.css'
+
+const PLACEHOLDER =
+  'Type or paste markdown. ⌘B bold · ⌘I italic · type "# " for a heading · "- " for a list · "[ ] " for a task · paste a |---| table'
+const STATUS_TIME = 2600
+
+const form: TextForm = {
+  read: (editor, content) => readMarkdown(editor, content),
+  write(editor) {
+    const text = editor.getMarkdown()
+    // An editor that holds something must never empty the stored text.
+    return text || editor.isEmpty ? text : null
+  },
+}
+
+const MarkdownWidget = (props: WidgetBodyProps) => <MarkdownText key={props.widget.id} {...props} />
+export default MarkdownWidget
+
+function MarkdownText({ widget, inline }: WidgetBodyProps) {
+  const { editable } = usePresentation()
+  const slash = useRef<((event: KeyboardEvent) => boolean) | null>(null)
+  const { editor } = useTextEditor(widget, form, {
+    editable,
+    breaks: false,
+    placeholder: PLACEHOLDER,
+    label: widget.title || 'Markdown note',
+    onKey: (event) => slash.current?.(event) ?? false,
+  })
+  const scroller = useRef<HTMLElement | null>(null)
+  const insertTarget = useEditorInsertTarget(editor)
+  useAutoHeight(widget, scroller, { disabled: inline })
+  const [status, setStatus] = useState('')
+  useEffect(() => {
+    if (!status || status === 'Exporting…') return
+    const timer = setTimeout(() => setStatus(''), STATUS_TIME)
+    return () => clearTimeout(timer)
+  }, [status])
+
+  const exportAs = (format: 'html' | 'pdf') => async () => {
+    setStatus('Exporting…')
+    setStatus(await exportMarkdownWidget(format, { title: widget.title, markdown: editor.getMarkdown(), markup: editorMarkup(editor) }))
+  }
+  const tools = (
+    <>
+      {status && (
+        <span className={styles.status} role="status">
+          {status}
+        </span>
+      )}
+      <FormatBar editor={editor} always={inline}>
+        <BarButton icon="html" label="Export as HTML" onClick={exportAs('html')} />
+        <BarButton icon="picture_as_pdf" label="Export as PDF" onClick={exportAs('pdf')} />
+      </FormatBar>
+    </>
+  )
+  return (
+    <WidgetBodyFrame widget={widget} inline={inline} insertTarget={insertTarget} aside={editable && tools} className={styles.read}>
+      {inline && editable && <div className={styles.tools}>{tools}</div>}
+      <WritingArea scroller={scroller}>
+        <EditorContent editor={editor} />
+      </WritingArea>
+      {editable && <SlashMenu editor={editor} keys={slash} />}
+    </WidgetBodyFrame>
+  )
+}
+
+/** Finds the part of the frame that scrolls, and gives the whole of it to the text. */
+export function WritingArea({ scroller, children }: { scroller: RefObject<HTMLElement | null>; children: React.ReactNode }) {
+  return (
+    <div
+      className={styles.writing}
+      ref={(own) => {
+        scroller.current = own?.parentElement ?? null
+      }}
+    >
+      {children}
+    </div>
+  )
+}

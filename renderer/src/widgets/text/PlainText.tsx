@@ -1,0 +1,118 @@
+// Text that reads formatted and is edited as it is written: the shared part of stickies and notes.
+import { type MouseEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { join } from '../../lib/kit/join.ts'
+import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
+import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
+import { caretOffsetAtPoint, caretPoint } from '../../lib/services/textField.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { GrowingText } from '../kit/GrowingText.tsx'
+import styles from './PlainText.module.css'
+
+interface PlainTextProps {
+  widget: Widget
+  text: string
+  onChange: (text: string) => void
+  onLeave: () => unknown
+  field: RefObject<HTMLTextAreaElement | null>
+  /** In the open text box. */
+  placeholder: string
+  /** Where nothing is written yet. */
+  empty: string
+  className?: string
+  /** The text as it reads. */
+  children: ReactNode
+}
+
+/** A widget that was just made is written into at once; one that is found empty later leaves the focus where it is. */
+const isFresh = ({ createdAt }: Widget) => Date.now() - createdAt < 5000
+
+export function PlainText({ widget, text, onChange, onLeave, field, placeholder, empty, className, children }: PlainTextProps) {
+  const { editable } = usePresentation()
+  const isBlank = !text.trim()
+  const [isOpen, setOpen] = useState(isBlank)
+  /** Where the caret goes once the text box is there. */
+  const caretAt = useRef<{ x: number; y: number } | 'end' | null>(null)
+  const mentions = useMentionAutocomplete(
+    () => field.current?.value ?? text,
+    (next, caret) => {
+      onChange(next)
+      requestAnimationFrame(() => field.current?.setSelectionRange(caret, caret))
+    },
+  )
+
+  useEffect(() => {
+    if (isBlank && document.activeElement !== field.current) setOpen(true)
+  }, [isBlank, field])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it is put on the desk
+  useEffect(() => {
+    if (isBlank && isFresh(widget)) field.current?.focus({ preventScroll: true })
+  }, [])
+  useLayoutEffect(() => {
+    const at = caretAt.current
+    const box = field.current
+    caretAt.current = null
+    if (!isOpen || !at || !box) return
+    box.focus({ preventScroll: true })
+    const offset = (at !== 'end' && caretOffsetAtPoint(box, at.x, at.y)) || box.value.length
+    box.setSelectionRange(offset, offset)
+  }, [isOpen, field])
+
+  const openAt = (place: { x: number; y: number } | 'end') => {
+    caretAt.current = place
+    setOpen(true)
+  }
+  const open = (event: MouseEvent) => {
+    // Somebody who marks words wants to copy them.
+    if (!editable || (event.target as Element).closest('button, a') || !getSelection()?.isCollapsed) return
+    openAt({ x: event.clientX, y: event.clientY })
+  }
+  const look = () => {
+    const box = field.current
+    if (box) mentions.onInput(box.value, box.selectionStart === box.selectionEnd ? box.selectionStart : -1)
+  }
+
+  if (!isOpen || !editable) {
+    return (
+      // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the text by the button inside
+      // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+      <div className={join(styles.reading, className)} onClick={open}>
+        {isBlank ? <p className={styles.empty}>{empty}</p> : children}
+        {editable && (
+          <button type="button" className={styles.edit} onClick={() => openAt('end')}>
+            Edit text
+          </button>
+        )}
+      </div>
+    )
+  }
+  return (
+    <>
+      <GrowingText
+        ref={field}
+        className={join(styles.writing, className)}
+        value={text}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        onChange={(next) => {
+          onChange(next)
+          look()
+        }}
+        onKeyUp={look}
+        onKeyDown={(event) => {
+          if (mentions.onKeyDown(event)) return
+          if (event.key === 'Escape') event.currentTarget.blur()
+        }}
+        onBlur={() => {
+          mentions.close()
+          // Another window in front takes the focus as well: the text stays open then.
+          if (document.activeElement !== field.current && text.trim()) setOpen(false)
+          void onLeave()
+        }}
+      />
+      {mentions.open && field.current && (
+        <MentionPickerList mentions={mentions} at={caretPoint(field.current, field.current.selectionStart)} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,132 @@
+// A sticky note: coloured paper, a few words, boxes to tick.
+import { type CSSProperties, useRef } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { typeInto } from '../../lib/services/textField.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { useOuterFrame, usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { useTextareaInsertTarget } from '../kit/insertTargets.ts'
+import { useTextDraft } from '../kit/useDraft.ts'
+import { NoteBlocks } from './NoteBlocks.tsx'
+import { hasTasks, toggleChecklist, toggleTaskLine } from './noteText.ts'
+import { PlainText } from './PlainText.tsx'
+import styles from './StickyWidget.module.css'
+
+export const STICKY_COLOURS = ['#fef08a', '#fecaca', '#bfdbfe', '#bbf7d0', '#e9d5ff'] as const
+
+export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
+  const [text, change, flush] = useTextDraft(widget)
+  const { editable } = usePresentation()
+  const outer = useOuterFrame()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const insertTarget = useTextareaInsertTarget(field, () => text, change)
+  const colour = widget.color ?? STICKY_COLOURS[0]
+  const isList = hasTasks(text)
+
+  const format = (run: (box: HTMLTextAreaElement) => void) => () => field.current && run(field.current)
+  const makeBold = format((box) => {
+    const { selectionStart: start, selectionEnd: end, value } = box
+    const words = value.slice(start, end) || 'bold'
+    typeInto(box, `**${words}**`)
+    box.setSelectionRange(start + 2, start + 2 + words.length)
+  })
+  const makeBullet = format((box) => {
+    const caret = box.selectionStart
+    const line = box.value.lastIndexOf('\n', caret - 1) + 1
+    typeInto(box, '- ', [line, line])
+    box.setSelectionRange(caret + 2, caret + 2)
+  })
+  const colours = editable && (
+    <fieldset className={styles.colours} aria-label="Colour" data-no-drag>
+      {STICKY_COLOURS.map((hex) => (
+        <button
+          key={hex}
+          type="button"
+          aria-label={`Color ${hex}`}
+          aria-pressed={hex === colour}
+          style={{ background: hex }}
+          onClick={() => void useWidgetStore.getState().update(widget.id, { color: hex })}
+        />
+      ))}
+    </fieldset>
+  )
+  const tools = editable && (
+    <span className={styles.tools} data-no-drag>
+      <Tool icon="format_bold" label="Bold (**text**)" onClick={makeBold} />
+      <Tool icon="format_list_bulleted" label="Bullet line" onClick={makeBullet} isSpare />
+      <Tool
+        icon="checklist"
+        label={isList ? 'Remove checkboxes' : 'Make a checklist'}
+        on={isList}
+        onClick={() => change(toggleChecklist)}
+      />
+    </span>
+  )
+  const standsAlone = inline || !outer
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label="sticky"
+      inline={inline}
+      insertTarget={insertTarget}
+      header={colours || <span />}
+      aside={tools}
+      className={join(styles.body, standsAlone && styles.paper)}
+      style={{ '--paper': colour } as CSSProperties}
+    >
+      {inline && editable && (
+        <div className={styles.bar}>
+          {colours}
+          {tools}
+        </div>
+      )}
+      {outer && !inline && (
+        <div className={styles.name}>
+          <outer.Title id={widget.id} label={widget.title.trim()} />
+        </div>
+      )}
+      <PlainText
+        widget={widget}
+        text={text}
+        onChange={change}
+        onLeave={flush}
+        field={field}
+        placeholder="Write a note… **bold**, - bullet, [ ] task"
+        empty="Write a note…"
+      >
+        <NoteBlocks text={text} lists onToggle={editable ? (line) => change((before) => toggleTaskLine(before, line)) : undefined} />
+      </PlainText>
+    </WidgetBodyFrame>
+  )
+}
+
+function Tool({
+  icon,
+  label,
+  on,
+  isSpare,
+  onClick,
+}: {
+  icon: string
+  label: string
+  on?: boolean
+  isSpare?: boolean
+  onClick: () => void
+}) {
+  return (
+    <button
+      type="button"
+      className={join(styles.tool, isSpare && styles.spare)}
+      aria-label={label}
+      aria-pressed={on}
+      data-tip={label}
+      // The text box keeps its caret.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={onClick}
+    >
+      <SymbolIcon name={icon} size={16} />
+    </button>
+  )
+}

@@ -1,0 +1,26 @@
+// The content of pages: a rich-text tree as JSON. Older ones hold Markdown.
+import type { Editor } from '@tiptap/core'
+import { parseJson } from '../../../../shared/records/common.ts'
+import { bodyWithTree, type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../../lib/richText/body.ts'
+import { readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
+import { mergeParts } from '../kit/mergeEdits.ts'
+import type { TextForm } from './editor/useTextEditor.ts'
+
+export function readPage(editor: Editor, content: string): DocTree {
+  if (!content.trim()) return emptyTree()
+  const tree = treeOfBody(content)
+  return tree ? prepareTree(tree, editor.schema) : readMarkdown(editor, content)
+}
+
+const blocksOf = (content: string) => (treeOfBody(content)?.content ?? []).map((block) => JSON.stringify(block))
+
+export const pageForm: TextForm = {
+  delay: 400,
+  read: readPage,
+  write: (editor, before) => JSON.stringify(bodyWithTree(parseJson(before), restoreTree(editor.getJSON()) as DocTree)),
+  /** Two windows that write in turn both keep their paragraphs. */
+  merge(base, mine, theirs) {
+    const blocks = mergeParts(blocksOf(base), blocksOf(mine), blocksOf(theirs)).map((block) => JSON.parse(block))
+    return JSON.stringify(bodyWithTree(parseJson(theirs), { type: 'doc', content: blocks }))
+  },
+}

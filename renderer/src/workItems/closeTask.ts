@@ -1,0 +1,69 @@
+// Closes an item the way a person expects: its open subtasks, and the desk on which nothing is left, are asked about.
+import type { Node } from '../../../shared/records/node.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { closeActionFor } from '../../../shared/workItems/intents.ts'
+import { isLiveWorkItem } from '../../../shared/workItems/items.ts'
+import type { WorkItemState } from '../../../shared/workItems/states.ts'
+import { askToChoose } from '../lib/prompt/prompts.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { subtreeOf } from './itemTree.ts'
+
+/** The desk that an item stands on; a member of a group without one stands where its leader does. */
+export function deskOfItem(item: WorkItem, items: readonly WorkItem[], nodes: readonly Node[]): Node | null {
+  const seen = new Set<string>()
+  for (let at: WorkItem | undefined = item; at && !seen.has(at.id); ) {
+    seen.add(at.id)
+    let desk = nodes.find((node) => node.id === at?.parentId && node.kind === 'task')
+    // A focus task can stand below another one.
+    for (let above = desk; above; above = nodes.find((node) => node.id === above?.parentId && node.kind === 'task' && node !== desk))
+      desk = above
+    if (desk) return desk
+    const leader: string | null = at.groupId
+    at = items.find((one) => one.id === leader)
+  }
+  return null
+}
+
+export async function closeTask(item: WorkItem, state: WorkItemState): Promise<void> {
+  const { items, setState } = useWorkItemStore.getState()
+  const below = subtreeOf(item.id, items)
+  const subtasks = items.filter((one) => one.id !== item.id && below.has(one.id) && isLiveWorkItem(one))
+  const closed = new Set([item.id])
+  if (subtasks.length) {
+    const count = subtasks.length
+    const answer = await askToChoose({
+      title: 'Close its subtasks too?',
+      label: `“${item.title || 'This item'}” still has ${count} open ${count === 1 ? 'subtask' : 'subtasks'}.`,
+      choices: [
+        { value: 'all', label: `Close all ${count} with it` },
+        { value: 'one', label: 'Just this one — subtasks stay open' },
+        { value: 'cancel', label: 'Cancel' },
+      ],
+    })
+    if (answer !== 'all' && answer !== 'one') return
+    if (answer === 'all') {
+      for (const subtask of subtasks) {
+        await setState(subtask.id, closeActionFor(subtask.intentClass).state)
+        closed.add(subtask.id)
+      }
+    }
+  }
+  await setState(item.id, state)
+
+  const { nodes, update } = useNodeStore.getState()
+  const desk = deskOfItem(item, items, nodes)
+  if (!desk || desk.status === 'done' || desk.status === 'parked') return
+  if (items.some((one) => !closed.has(one.id) && isLiveWorkItem(one) && deskOfItem(one, items, nodes) === desk)) return
+  const answer = await askToChoose({
+    title: 'Desk complete?',
+    label: `Everything on “${desk.title || 'this desk'}” is closed.`,
+    choices: [
+      { value: 'done', label: 'Mark the desk done' },
+      { value: 'no', label: 'Leave it as is' },
+    ],
+  })
+  if (answer === 'done') await update(desk.id, { status: 'done' })
+}
+
+export const useCloseTask = () => closeTask

@@ -1,0 +1,94 @@
+// The words of an office document's body.
+import { isObject } from '../records/common.ts'
+import { plural, squash, tiptapToText } from './plainText.ts'
+import type { WidgetTextResolvers } from './resolvers.ts'
+import { widgetFileBodyToText } from './widgetText.ts'
+
+const MOST = 12_000
+const MOST_SHEET_ROWS = 200
+const MOST_GROUP_DEPTH = 64
+
+type Fields = Record<string, unknown>
+const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isObject) : [])
+const textIn = (value: unknown): string => (typeof value === 'string' ? value : '')
+const runsText = (paragraph: Fields) =>
+  objects(paragraph.runs)
+    .map(({ text }) => textIn(text))
+    .join('')
+/** The rows below a sheet's last entry are empty cells: they say nothing. */
+export function cellsLine(value: unknown): string[] {
+  const cells = Array.isArray(value) ? value.map((cell) => String(cell ?? '')) : []
+  return cells.some((cell) => cell.trim()) ? [cells.join(' | ')] : []
+}
+
+/** The body's tabs, or the one tab of the first sheet format. */
+export const tabsOf = (body: Fields): Fields[] => (Array.isArray(body.sheets) ? objects(body.sheets) : [body])
+
+function sheetText(body: Fields): string {
+  return tabsOf(body)
+    .flatMap((tab) => {
+      const rows = Array.isArray(tab.rows) ? tab.rows.slice(0, MOST_SHEET_ROWS) : []
+      return [...(textIn(tab.name) ? [textIn(tab.name)] : []), ...cellsLine(tab.columns), ...rows.flatMap(cellsLine)]
+    })
+    .join('\n')
+}
+function slidesText(body: Fields): string {
+  return objects(body.slides)
+    .flatMap((slide, at) => {
+      const elements = objects(slide.elements).filter(({ type }) => type === 'text')
+      const texts = elements.map((element) => objects(element.paragraphs).map(runsText).join('\n'))
+      const text = [...texts, textIn(slide.notes)].filter((part) => part).join('\n')
+      return text.trim() ? [`Slide ${at + 1}: ${text}`] : []
+    })
+    .join('\n')
+}
+function mapText(body: Fields): string {
+  const nodes = objects(body.nodes)
+  const labels = nodes.map(({ data, label }) => textIn(isObject(data) ? (data.label ?? label) : label)).filter((label) => label)
+  const edges = Array.isArray(body.edges) ? body.edges.length : 0
+  return `Diagram with ${nodes.length} nodes, ${edges} connections\n${labels.join(', ')}`
+}
+function drawText(body: Fields): string {
+  const layers = objects(body.layers)
+  const tops = layers.flatMap((layer) => objects(layer.objects))
+  const names = layers.map(({ name }) => textIn(name).trim()).filter((name) => name)
+  const texts: string[] = []
+  const walk = (found: Fields[], depth: number) => {
+    for (const object of found) {
+      if (object.type === 'text' && textIn(object.text).trim()) texts.push(textIn(object.text).trim())
+      if (object.type === 'group' && depth < MOST_GROUP_DEPTH) walk(objects(object.children), depth + 1)
+    }
+  }
+  walk(tops, 0)
+  const head = `Drawing: ${plural(layers.length, 'layer')}, ${plural(tops.length, 'object')}`
+  return [head, ...(names.length ? [`Layers: ${names.join(', ')}`] : []), ...texts].join('\n')
+}
+function designText(body: Fields): string {
+  const elementText = (element: Fields) =>
+    Array.isArray(element.paragraphs)
+      ? objects(element.paragraphs)
+          .map(runsText)
+          .filter((text) => text)
+          .join('\n')
+      : textIn(element.text)
+  return objects(body.elements)
+    .map(elementText)
+    .filter((text) => text)
+    .join('\n')
+}
+
+const READERS: Readonly<Record<string, (body: Fields) => string>> = {
+  doc: (body) => tiptapToText(body.doc ?? body),
+  sheet: sheetText,
+  slides: slidesText,
+  map: mapText,
+  draw: drawText,
+}
+
+export function docBodyToText(docType: string, body: unknown, resolvers: WidgetTextResolvers = {}): string {
+  if (!isObject(body)) return ''
+  // A stored widget has a limit of its own.
+  if (docType === 'widget') return widgetFileBodyToText(body, '', resolvers)
+  return squash((READERS[docType] ?? designText)(body)).slice(0, MOST)
+}
+export const summarizeBodyForAi = docBodyToText

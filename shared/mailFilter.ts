@@ -1,0 +1,50 @@
+// Which messages of a mailbox a desk wants to see.
+import { isObject } from './records/common.ts'
+
+export interface InboxRules {
+  /** Parts of a name, an address or a domain; any may match. */
+  from: string[]
+  subject: string[]
+  unreadOnly: boolean
+  flaggedOnly: boolean
+  withAttachments: boolean
+  sinceDays: number | null
+}
+export interface FilteredMessage {
+  fromName: string
+  fromAddress: string
+  subject: string
+  date: number | null
+  seen: boolean
+  flagged: boolean
+  hasAttachments: boolean
+}
+
+const DAY = 86_400_000
+const texts = (value: unknown) => (Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [])
+export function readInboxRules(value: unknown): InboxRules | null {
+  if (!isObject(value)) return null
+  return {
+    from: texts(value.from),
+    subject: texts(value.subject),
+    unreadOnly: value.unreadOnly === true,
+    flaggedOnly: value.flaggedOnly === true,
+    withAttachments: value.withAttachments === true,
+    sinceDays: typeof value.sinceDays === 'number' ? value.sinceDays : null,
+  }
+}
+
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/\s+/g, ' ').trim()
+function holdsOne(text: string, terms: readonly string[]): boolean {
+  const wanted = terms.map(plain).filter((term) => term)
+  const found = plain(text)
+  return !wanted.length || wanted.some((term) => found.includes(term))
+}
+
+export function matchesMailFilter(message: FilteredMessage, rules: InboxRules, now: number): boolean {
+  if (!holdsOne(`${message.fromName} ${message.fromAddress}`, rules.from) || !holdsOne(message.subject, rules.subject)) return false
+  if ((rules.unreadOnly && message.seen) || (rules.flaggedOnly && !message.flagged)) return false
+  if (rules.withAttachments && !message.hasAttachments) return false
+  if (!rules.sinceDays || rules.sinceDays <= 0) return true
+  return message.date !== null && message.date > 0 && now - message.date <= rules.sinceDays * DAY
+}

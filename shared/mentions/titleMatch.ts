@@ -1,0 +1,14 @@
+// How well a title answers what was typed; 0 when it does not.
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().trim()
+
+export function titleMatchScore(title: string, query: string): number {
+  const wanted = plain(query)
+  const text = plain(title)
+  if (!wanted) return 1
+  const at = text.indexOf(wanted)
+  const closeness = wanted.length / Math.max(1, text.length)
+  if (at === 0) return 80 + 20 * closeness
+  if (at > 0) return (/[\p{L}\p{N}]/u.test(text[at - 1] ?? '') ? 40 : 60) + 10 * closeness
+  const words = wanted.split(/\s+/)
+  return words.length > 1 && words.every((word) => text.includes(word)) ? 30 : 0
+}
