@@ -3,7 +3,7 @@ import { event, type Page } from '../family.ts'
 
 export interface GuestMenuRequest {
   webContentsId: number
-  /** A point of the guest's own page; `pointOfGuest` turns it into one of the window. */
+  /** A point of the window. */
   x: number
   y: number
   selectionText?: string

@@ -111,7 +111,13 @@ export function listAllRowsByTable(): Map<string, TableRow[]> {
   const rows = sql<[], StoredRow>(
     `${ROW} WHERE trashed_at IS NULL AND table_id IN (SELECT id FROM zv_tables WHERE trashed_at IS NULL) ${IN_ORDER}`,
   ).all()
-  return Map.groupBy(rows.map(rowToTableRow), (row) => row.tableId)
+  const byTable = new Map<string, TableRow[]>()
+  for (const row of rows.map(rowToTableRow)) {
+    const own = byTable.get(row.tableId)
+    if (own) own.push(row)
+    else byTable.set(row.tableId, [row])
+  }
+  return byTable
 }
 
 export function getRow(tableId: string, rowId: string): TableRow | null {

@@ -70,8 +70,7 @@ export async function runWebItem(guest: Guest, id: string, click: MenuClick): Pr
     case 'more-desk':
       return tellWindow(guest.window, contextMenu.onWebviewContextMenu, {
         webContentsId: guest.id,
-        x: click.x,
-        y: click.y,
+        ...(await guest.pointInWindow(click)),
         ...(click.selection && { selectionText: click.selection }),
         ...(click.link && { linkURL: click.link }),
         ...(click.source && { srcURL: click.source }),

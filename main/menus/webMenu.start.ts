@@ -32,7 +32,7 @@ async function answer(guest: Guest, click: MenuClick): Promise<void> {
   if (guest.gone || guest.window.gone) return
   const entries = buildWebMenu(click, context, platform().host.os)
   if (!entries.length) return
-  const chosen = await guest.window.showMenu(entries, { x: click.x, y: click.y, in: guest })
+  const chosen = await guest.window.showMenu(entries, await guest.pointInWindow(click))
   if (chosen) await runWebItem(guest, chosen, click)
 }
 

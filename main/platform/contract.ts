@@ -96,8 +96,8 @@ export interface AppWindow {
   onLeave(tell: (kind: 'new-window' | 'navigate' | 'redirect' | 'frame-to-file', address: string) => void): Remove
   /** The menu bar; drawn by the page where the system's own cannot be set. */
   setMenuBar(menus: readonly Submenu[], chosen: (id: string) => void): void
-  /** Shows a menu at a page point, or at a point of a guest's own page; null when dismissed. */
-  showMenu(entries: readonly MenuEntry[], at: { x: number; y: number; in?: Guest }): Promise<string | null>
+  /** Shows a menu at a page point; null when dismissed. */
+  showMenu(entries: readonly MenuEntry[], at: { x: number; y: number }): Promise<string | null>
   onMenuWanted(run: (click: MenuClick) => void): Remove
   /** Runs on whatever has the keyboard focus in this window, a guest included. */
   edit(command: EditCommand): Promise<void>
@@ -210,7 +210,10 @@ export interface Guest {
   replaceWord(text: string): Promise<void>
   capture(): Promise<{ png: Bytes } & Size>
   save(address: string): Promise<Answer>
+  /** The click's point is one of the guest's own page. */
   onMenuWanted(run: (click: MenuClick) => void): Remove
+  /** Where a point of its page lies in the window. */
+  pointInWindow(point: { x: number; y: number }): Promise<{ x: number; y: number }>
   onMove(run: (address: string, inPage: boolean) => void): Remove
   onTitle(run: (title: string) => void): Remove
   /** Shortcuts the site has no use for, written like "C-S-k", and Escape. Return true to keep the key from the application's own shortcuts. */

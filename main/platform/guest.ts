@@ -148,6 +148,7 @@ export function makeGuest(
     },
     save: (from) => saveFrom(channel, targetId, from, around.downloads()),
     onMenuWanted: (run) => add(clicked, run),
+    pointInWindow: async (point) => ((await around.askElement('place', point)) as typeof point | null) ?? point,
     onMove: (run) => add(moved, run),
     onTitle: (run) => add(titled, run),
     onKey: (run) => add(keys, run),

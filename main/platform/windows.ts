@@ -150,8 +150,7 @@ export function keepWindows(around: Surroundings): WindowKeeper {
         around.link.sendOwn(window, 'menu-bar', menus)
       },
       async showMenu(entries: readonly MenuEntry[], at) {
-        const place = { x: at.x, y: at.y, guest: at.in?.id }
-        const answer = await around.link.ask(window, 'menu', { entries, at: place }, 600_000)
+        const answer = await around.link.ask(window, 'menu', { entries, at }, 600_000)
         return typeof answer === 'string' ? answer : null
       },
       onMenuWanted: (run) => add(menuWanted, run),

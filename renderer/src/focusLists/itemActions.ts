@@ -16,7 +16,7 @@ import { buildFocusItemMenuItems } from './menus.ts'
 import { openFocusItem } from './openItem.ts'
 
 /** Runs the change and offers to take it back, for this item and whatever closed with it. */
-async function withUndo(label: string, change: () => Promise<unknown>): Promise<void> {
+async function withUndo(label: string, toastIcon: string, change: () => Promise<unknown>): Promise<void> {
   const states = () => new Map(useWorkItemStore.getState().items.map(({ id, workItemState }) => [id, workItemState]))
   const before = states()
   await change()
@@ -26,17 +26,17 @@ async function withUndo(label: string, change: () => Promise<unknown>): Promise<
   const set = (to: ReadonlyMap<string, string | null>) => async () => {
     for (const id of changed) await useWorkItemStore.getState().setState(id, (to.get(id) ?? 'open') as WorkItemState)
   }
-  recordUndoWithToast({ label, undo: set(before), redo: set(after) })
+  recordUndoWithToast({ label, toastIcon, undo: set(before), redo: set(after) })
 }
 
 export function closeItem(item: WorkItem): Promise<void> {
   const { state, label } = closeActionFor(item.intentClass)
-  return withUndo(`${label}: “${item.title || 'Untitled task'}”`, () => closeTask(item, state))
+  return withUndo(`${label}: “${item.title || 'Untitled task'}”`, 'check_circle', () => closeTask(item, state))
 }
 export const reopenItem = (item: WorkItem): Promise<void> =>
-  withUndo(`Reopened “${item.title || 'Untitled task'}”`, () => useWorkItemStore.getState().setState(item.id, 'open'))
+  withUndo(`Reopened “${item.title || 'Untitled task'}”`, 'undo', () => useWorkItemStore.getState().setState(item.id, 'open'))
 export const archiveItem = (item: WorkItem): Promise<void> =>
-  withUndo(`Archived “${item.title || 'Untitled task'}”`, () => useWorkItemStore.getState().setState(item.id, 'archived'))
+  withUndo(`Archived “${item.title || 'Untitled task'}”`, 'archive', () => useWorkItemStore.getState().setState(item.id, 'archived'))
 
 const MORNING_HOUR = 8
 
@@ -51,6 +51,7 @@ export async function snoozeUntilTomorrow(item: WorkItem): Promise<void> {
   await put(until)()
   recordUndoWithToast({
     label: `Snoozed “${item.title || 'Untitled task'}” until tomorrow`,
+    toastIcon: 'snooze',
     undo: put(item.snoozeUntil ?? null),
     redo: put(until),
   })

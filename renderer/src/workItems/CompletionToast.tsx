@@ -3,8 +3,10 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
+import { join } from '../lib/kit/join.ts'
 import { toStyleLength } from '../lib/kit/place.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import styles from './CompletionToast.module.css'
 import { closeTask } from './closeTask.ts'
 import { useCompletionOfferStore } from './completionOffers.ts'
@@ -20,6 +22,7 @@ function isTaken(event: KeyboardEvent): boolean {
 
 export default function CompletionToast() {
   const offer = useCompletionOfferStore((state) => state.offer)
+  const undoShown = useUndoStore((state) => state.toast !== null)
   const card = useRef<HTMLDivElement>(null)
 
   // Notices stand above the card while it shows.
@@ -44,7 +47,13 @@ export default function CompletionToast() {
   if (!offer) return null
   const { title, verbLabel, reason } = offer
   return (
-    <div ref={card} className={styles.card} role="status" data-testid="completion-toast" data-floating-panel="">
+    <div
+      ref={card}
+      className={join(styles.card, undoShown && styles.above)}
+      role="status"
+      data-testid="completion-toast"
+      data-floating-panel=""
+    >
       <SymbolIcon name="check_circle" size={20} className={styles.icon} />
       <p>
         <b>

@@ -28,7 +28,7 @@ const FORBIDDEN = /[^\P{Cc}\t\n\r]|[\ufffe\uffff]/gu
 
 export const escapeXmlAttr = (text: string): string =>
   text
-    .toWellFormed()
+    .replace(/\p{Cs}/gu, '\uFFFD')
     .replace(FORBIDDEN, '')
     .replace(/[&<>"\n\r\t]/g, (char) => ESCAPES[char] ?? char)
 

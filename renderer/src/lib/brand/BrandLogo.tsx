@@ -73,7 +73,7 @@ export function BrandLogo(props: BrandLogoProps) {
 /** The name in one stroke of even width, standing on the line of the mark. */
 const Letters = ({ color }: { color: string }) => (
   <g
-    transform="translate(0 652) scale(0.82) translate(0 -652)"
+    transform="translate(0 652) scale(0.8) translate(0 -652)"
     fill="none"
     stroke={color}
     strokeWidth="80"

@@ -92,6 +92,12 @@ const ready = openLink().then((opened) => {
     })
   asked('go', (pane, step) => pane.go(step as 'back'))
   asked('can-go', (pane) => pane.canGo())
+  asked('place', ({ element }, point) => {
+    const { x, y } = point as { x: number; y: number }
+    const { left, top, width } = element.getBoundingClientRect()
+    const scale = width / element.offsetWidth || 1
+    return { x: left + x * scale, y: top + y * scale }
+  })
   asked('close', (pane) => pane.element.remove())
   return opened
 })
@@ -226,15 +232,6 @@ async function openPopup(event: NewWindow, opener: number) {
   pane.become(admitted.id)
   event.window.attach(pane.element)
   link?.post('~guest.card', admitted.id)
-}
-
-/** Where a point of a guest's page lies in the window. */
-export function pointOfGuest(id: number, { x, y }: { x: number; y: number }): { x: number; y: number } {
-  const element = panes.get(id)?.element
-  if (!element) return { x, y }
-  const { left, top, width } = element.getBoundingClientRect()
-  const scale = width / element.offsetWidth || 1
-  return { x: left + x * scale, y: top + y * scale }
 }
 
 export const guestPanes: GuestPanes = {

@@ -1,5 +1,4 @@
 // The menu that the core opens at a point of the window.
-import { pointOfGuest } from '../guests/panes.ts'
 import { ContextMenuPopup } from '../menu/ContextMenuPopup.tsx'
 import { useAsked } from './asked.ts'
 import { toMenuItems } from './menuItems.ts'
@@ -8,12 +7,10 @@ export default function SystemMenu() {
   const menu = useAsked((asked) => asked.menu)
   if (!menu) return null
   const { entries, at } = menu.wanted
-  const point = at.guest === undefined ? at : pointOfGuest(at.guest, at)
   return (
     <ContextMenuPopup
       key={`${at.x} ${at.y}`}
-      x={point.x}
-      y={point.y}
+      {...at}
       items={toMenuItems(entries, menu.answer)}
       testid="system-menu"
       // The menu closes just before the chosen row runs, and the first answer counts.

@@ -40,7 +40,7 @@ interface Asked<T> {
   answer: (value: unknown) => void
 }
 interface AskedStore {
-  menu: Asked<{ entries: readonly MenuEntry[]; at: { x: number; y: number; guest?: number } }> | null
+  menu: Asked<{ entries: readonly MenuEntry[]; at: { x: number; y: number } }> | null
   question: Asked<Question> | null
   picking: Asked<Picking> | null
   menuBar: readonly Submenu[]

@@ -1,5 +1,6 @@
 // The head of a page: its title or a greeting, one quiet line, and what can be done at the right.
 import type { ReactNode } from 'react'
+import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import styles from './PageHeader.module.css'
 
 export interface PageHeaderProps {
@@ -15,7 +16,16 @@ export function PageHeader({ title, greeting, subtitle, actions }: PageHeaderPro
   return (
     <header className={styles.header}>
       <div className={styles.words}>
-        <h1>{greeting ? `${greeting} 👋` : title}</h1>
+        <h1>
+          {greeting ?? title}
+          {greeting && (
+            // Drawn, since not every system has a font with this sign.
+            <span className={styles.wave}>
+              <span> 👋</span>
+              <SymbolIcon name="waving_hand" size={20} />
+            </span>
+          )}
+        </h1>
         {second && <p>{second}</p>}
       </div>
       {actions && <div className={styles.actions}>{actions}</div>}

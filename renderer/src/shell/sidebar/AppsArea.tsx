@@ -11,6 +11,7 @@ import { WIDGET_KIND_DRAG_TYPE } from '../../lib/widgetKinds.ts'
 import styles from './AppsArea.module.css'
 import { navAppMenuItems } from './appMenu.ts'
 import { NavTile, NavTiles } from './NavTile.tsx'
+import { openApp } from './openApp.ts'
 import { documentApps, toolApps } from './places.ts'
 
 export function AppsArea() {
@@ -40,7 +41,7 @@ function AppTile({ app }: { app: NavSection }) {
   const shown = useViewStore(({ view }) => view.kind === 'office' && view.app === key)
   const beside = useFilesPanelStore(({ open, mode }) => key === 'files' && open && mode === 'beside')
   const active = shown || beside
-  const open = () => (key === 'files' ? useFilesPanelStore.getState().toggleBeside() : useViewStore.getState().goOffice(key))
+  const open = () => openApp(key)
   const kind = widgetKinds?.[0]
   const onDragStart = (event: DragEvent) => {
     if (kind) event.dataTransfer.setData(WIDGET_KIND_DRAG_TYPE, kind)

@@ -4,6 +4,7 @@ import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { RailIconButton } from './NavItems.tsx'
+import { openApp } from './openApp.ts'
 import { deskPlaces, documentApps, firstPlaces, toolApps } from './places.ts'
 import styles from './SidebarRail.module.css'
 import { RailWidgetButtons } from './SideMenuWidgetLists.tsx'
@@ -18,7 +19,7 @@ export function SidebarRail() {
       key={key}
       {...{ icon: solidIcon(icon), label, tone }}
       active={(view.kind === 'office' && view.app === key) || (key === 'files' && filesBeside)}
-      onClick={() => (key === 'files' ? useFilesPanelStore.getState().toggleBeside() : useViewStore.getState().goOffice(key))}
+      onClick={() => openApp(key)}
     />
   )
   return (

@@ -31,10 +31,9 @@ test('the head of an area leads somewhere and never closes it; a head that leads
   expect(isOpen('Connected apps')).toBe(false)
 })
 
-test('the Files tile opens the panel beside the work instead of leaving it', async () => {
+test('the Files tile is marked while the panel is open beside the work', async () => {
   useViewStore.getState().goHome()
-  await press('Files')
-  expect([useFilesPanelStore.getState().open, useViewStore.getState().view.kind]).toEqual([true, 'home'])
+  act(() => useFilesPanelStore.getState().openBeside())
   expect(screen.getByRole('button', { name: 'Files' }).getAttribute('aria-current')).toBe('page')
 })
 

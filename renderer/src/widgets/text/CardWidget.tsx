@@ -12,12 +12,13 @@ import { useJsonDraft } from '../kit/useDraft.ts'
 import { renderCardBody } from './CardBody.tsx'
 import styles from './card.module.css'
 import { CARD_ACCENTS, type CardContent, readCard } from './cardText.ts'
+import { RenameField } from './RenameField.tsx'
 
 const EMOJI = '💡 ⭐ 🔥 🎯 ✅ ⚡ 📌 📎 📅 ⏰ 📝 📚 💬 📞 ✉️ 🎉 🌱 🌟 🧠 💪 🛠️ 🧪 🎨 🎵 ☕ 🍎 🏠 🚗 ✈️ 💰 🛒 ❤️'.split(' ')
 
 export default function CardWidget({ widget, inline }: WidgetBodyProps) {
   const [card, change, flush] = useJsonDraft(widget, readCard, 300)
-  const { editable } = usePresentation()
+  const { editable, display } = usePresentation()
   const field = useRef<HTMLTextAreaElement>(null)
   const [isWriting, setWriting] = useState(false)
   const set = (patch: Partial<CardContent>) => change((before) => ({ ...before, ...patch }))
@@ -31,34 +32,39 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
   }, [isWriting])
   const isOpen = editable && (isWriting || !card.body.trim())
 
+  const top = (
+    <>
+      <i className={join('tinted', styles.ground, card.bgFill && styles.filled)} style={{ '--tint': card.accent } as CSSProperties} />
+      <Emoji icon={card.icon} disabled={!editable} onPick={(icon) => set({ icon })} />
+      <input
+        className={styles.title}
+        value={card.title}
+        placeholder="Title"
+        aria-label="Title"
+        readOnly={!editable}
+        onChange={(event) => set({ title: event.target.value })}
+        onBlur={() => void flush()}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          event.preventDefault()
+          setWriting(true)
+          field.current?.focus()
+        }}
+      />
+    </>
+  )
+  const accent = editable && <Accent card={card} set={set} />
+  const hasHeader = !inline && display === 'object'
   return (
-    <WidgetBodyFrame
-      widget={widget}
-      inline={inline}
-      insertTarget={insertTarget}
-      flush
-      aside={editable && <Accent card={card} set={set} />}
-      className={join('tinted', styles.card, card.bgFill && styles.filled)}
-      style={{ '--tint': card.accent } as CSSProperties}
-    >
-      <div className={styles.top}>
-        <Emoji icon={card.icon} disabled={!editable} onPick={(icon) => set({ icon })} />
-        <input
-          className={styles.title}
-          value={card.title}
-          placeholder="Title"
-          aria-label="Title"
-          readOnly={!editable}
-          onChange={(event) => set({ title: event.target.value })}
-          onBlur={() => void flush()}
-          onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-            event.preventDefault()
-            setWriting(true)
-            field.current?.focus()
-          }}
-        />
-      </div>
+    <WidgetBodyFrame widget={widget} inline={inline} insertTarget={insertTarget} header={top} aside={accent} className={styles.card}>
+      {hasHeader ? (
+        <RenameField widget={widget} />
+      ) : (
+        <div className={styles.top}>
+          {top}
+          {accent}
+        </div>
+      )}
       {isOpen ? (
         <GrowingText
           ref={field}

@@ -12,6 +12,7 @@ import { useTextDraft } from '../kit/useDraft.ts'
 import { NoteBlocks } from './NoteBlocks.tsx'
 import { hasTasks, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { PlainText } from './PlainText.tsx'
+import { RenameField } from './RenameField.tsx'
 import styles from './StickyWidget.module.css'
 
 export const STICKY_COLOURS = ['#fef08a', '#fecaca', '#bfdbfe', '#bbf7d0', '#e9d5ff'] as const
@@ -46,7 +47,7 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
           type="button"
           aria-label={`Color ${hex}`}
           aria-pressed={hex === colour}
-          style={{ background: hex }}
+          style={{ '--dot': hex } as CSSProperties}
           onClick={() => void useWidgetStore.getState().update(widget.id, { color: hex })}
         />
       ))}
@@ -82,11 +83,7 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
           {tools}
         </div>
       )}
-      {outer && !inline && (
-        <div className={styles.name}>
-          <outer.Title id={widget.id} label={widget.title.trim()} />
-        </div>
-      )}
+      {!inline && <RenameField widget={widget} />}
       <PlainText
         widget={widget}
         text={text}

@@ -52,7 +52,8 @@ function PagePreview({ widget }: { widget: Widget }) {
 function CardPreview({ widget }: { widget: Widget }) {
   const { title, body, accent, icon, bgFill } = readCard(widget.content)
   return (
-    <div className={join('tinted', styles.still, card.card, bgFill && card.filled)} style={{ '--tint': accent } as CSSProperties}>
+    <div className={join(styles.still, card.card)}>
+      <i className={join('tinted', card.ground, bgFill && card.filled)} style={{ '--tint': accent } as CSSProperties} />
       <strong className={card.title}>{[icon, title || 'Card'].filter(Boolean).join(' ')}</strong>
       {body && <div>{renderCardBody(body)}</div>}
     </div>

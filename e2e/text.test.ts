@@ -1,0 +1,79 @@
+// Whatever text is typed into is there after the restart, though the application was quit on the last key.
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+beforeAll(async () => {
+  application = await startApplication()
+})
+afterAll(() => application.end())
+
+const WORDS = 'typed just before the end'
+const bodies: readonly { kind: string; content?: string; field: (frame: Locator) => Locator }[] = [
+  { kind: 'sticky', field: (frame) => frame.locator('textarea') },
+  { kind: 'note', field: (frame) => frame.locator('textarea') },
+  { kind: 'markdown', field: (frame) => frame.locator('[contenteditable=true]') },
+  { kind: 'page', field: (frame) => frame.locator('[contenteditable=true]') },
+  { kind: 'card', field: (frame) => frame.locator('textarea') },
+]
+
+async function openDeskOf(page: Page, kinds: readonly string[]): Promise<string> {
+  return page.evaluate(async (all) => {
+    const { api, __zvView } = window as unknown as { api: Api; __zvView: { getState(): { goTask(id: string): void } } }
+    const desk = await api.nodes.create({ kind: 'task', title: 'Words' })
+    for (const [index, kind] of all.entries()) {
+      await api.widgets.create({
+        taskId: desk.id,
+        kind,
+        content: '',
+        x: 20 + (index % 3) * 320,
+        y: 60 + Math.floor(index / 3) * 240,
+        width: 300,
+        height: 220,
+      })
+    }
+    __zvView.getState().goTask(desk.id)
+    return desk.id
+  }, kinds)
+}
+interface Api {
+  nodes: { create(draft: object): Promise<{ id: string }> }
+  widgets: { create(draft: object): Promise<{ id: string }>; listByTask(id: string): Promise<{ kind: string; content: string }[]> }
+}
+const contents = (page: Page, deskId: string) =>
+  page.evaluate(async (id) => {
+    const widgets = await (window as unknown as { api: Api }).api.widgets.listByTask(id)
+    return Object.fromEntries(widgets.map(({ kind, content }) => [kind, content]))
+  }, deskId)
+
+test('the last words typed into every kind of text are there after quitting at once', async () => {
+  const deskId = await openDeskOf(
+    application.page,
+    bodies.map(({ kind }) => kind),
+  )
+  for (const { kind, field } of bodies) {
+    const box = field(application.page.locator(`[data-widget-kind="${kind}"]`))
+    await box.click()
+    await application.page.keyboard.type(WORDS)
+  }
+  expect(await application.stop()).toBe(0)
+  application = await startApplication({ folder: application.folder })
+  const kept = await contents(application.page, deskId)
+  for (const { kind } of bodies) expect(kept[kind], kind).toContain(WORDS)
+})
+
+test('text is saved when another desk opens, and reads formatted when one comes back', async () => {
+  const { page } = application
+  const deskId = await openDeskOf(page, ['sticky'])
+  const sticky = page.locator('[data-widget-kind="sticky"]')
+  await sticky.locator('textarea').click()
+  await page.keyboard.type('**Ring** Maya')
+  await openDeskOf(page, [])
+  await expect.poll(async () => (await contents(page, deskId)).sticky).toBe('**Ring** Maya')
+  await page.evaluate(
+    (id) => (window as unknown as { __zvView: { getState(): { goTask(id: string): void } } }).__zvView.getState().goTask(id),
+    deskId,
+  )
+  expect(await sticky.locator('strong').textContent()).toBe('Ring')
+})
