@@ -1,8 +1,10 @@
 // One search over everything.
+import type { SearchHit } from '../../shared/records/searchHit.ts'
 import { call, type Page, string } from '../family.ts'
 
 export const search = {
-  query: call([string]),
+  /** The best first; nothing below two characters. */
+  query: call<(text: string) => SearchHit[]>([string]),
 }
 
 declare module '../api.ts' {

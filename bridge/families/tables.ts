@@ -1,7 +1,7 @@
 // The user's tables and their rows.
 import type { WriteOrigin } from '../../shared/records/common.ts'
-import type { Table, TableDraft, TableRow, TableRowDraft } from '../../shared/records/table.ts'
-import { any, call, event, object, optional, type Page, string } from '../family.ts'
+import type { RowsSince, Table, TableChange, TableDraft, TableRow, TableRowDraft } from '../../shared/records/table.ts'
+import { any, call, event, number, object, optional, type Page, string } from '../family.ts'
 
 export const tables = {
   list: call<() => Table[]>(null),
@@ -24,6 +24,12 @@ export const tables = {
   ]),
   deleteRow: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   restoreRow: call<(id: string) => TableRow | null>([string]),
+  /** Many changes of one table as one write. */
+  change: call<(id: string, change: TableChange) => void>([string, object], { large: true }),
+  /** For lists that are there already. */
+  rowsSince: call<(tableId: string, time: number) => RowsSince>([string, number]),
+  /** A title, columns, or that it went to the trash. */
+  onChanged: event<[tableId: string]>('tables:changed'),
   reorderRows: call<(tableId: string, ids: string[]) => void>([string, any], { large: true }),
 }
 

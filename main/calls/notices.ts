@@ -10,6 +10,7 @@ export function passNoticesOn(): () => void {
   const removers = [
     onNotice('documentBodyChanged', (id, bodyRev) => tellWindows(documents.onChanged, id, bodyRev)),
     onNotice('tableRowsChanged', (id) => tellWindows(tables.onRowsChanged, id)),
+    onNotice('tableChanged', (id) => tellWindows(tables.onChanged, id)),
     onNotice('snippetChanged', (id) => tellWindows(snippets.onChanged, id)),
   ]
   return () => {

@@ -1,6 +1,7 @@
 import type { tables } from '../../bridge/families/tables.ts'
 import { byOrigin } from '../db/origin.ts'
 import {
+  changeTable,
   createRow,
   createTable,
   deleteRow,
@@ -10,6 +11,7 @@ import {
   listTables,
   reorderRows,
   restoreRow,
+  rowsSince,
   updateRow,
   updateTable,
 } from '../db/tables.ts'
@@ -27,5 +29,7 @@ export const handlers: Handlers<typeof tables> = {
   updateRow: (id, patch, origin) => byOrigin(origin, () => updateRow(id, patch)),
   deleteRow: (id, origin) => byOrigin(origin, () => deleteRow(id)),
   restoreRow,
+  change: changeTable,
+  rowsSince,
   reorderRows: (tableId, ids) => reorderRows(tableId, asTexts(ids)),
 }

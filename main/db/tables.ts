@@ -1,7 +1,18 @@
 // User tables and their rows.
 import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
-import type { Cells, Table, TableColumn, TableDraft, TableRow, TableRowDraft, TableSchema } from '../../shared/records/table.ts'
+import {
+  type Cells,
+  ROW_MARK,
+  type RowsSince,
+  type Table,
+  type TableChange,
+  type TableColumn,
+  type TableDraft,
+  type TableRow,
+  type TableRowDraft,
+  type TableSchema,
+} from '../../shared/records/table.ts'
 import { emitAutomationEvent } from './automation.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
@@ -85,6 +96,26 @@ export function deleteTable(id: string): boolean {
   return changed
 }
 
+/** Writes everything the change holds in one go. */
+export function changeTable(id: string, change: TableChange): void {
+  const { title, schema, cells = [], create = [], remove = [], restore = [], order } = change
+  inTransaction(() => {
+    if (!getTable(id)) throw new Error(`cannot change table ${id}: it does not exist or is in the trash`)
+    const known = (rowIds: readonly string[]) => rowIds.filter((rowId) => storedRow(rowId)?.tableId === id)
+    updateTable(id, { title, schema })
+    if (restore.length) restoreRows(known(restore))
+    if (create.length) createRows(id, create)
+    updateRows(
+      cells.flatMap((patch) => {
+        const row = storedRow(patch.id)
+        return row?.tableId === id ? [{ id: row.id, cells: { ...readCells(row.cells), ...patch.cells } }] : []
+      }),
+    )
+    if (remove.length) deleteRows(known(remove))
+    if (order) reorderRows(id, order)
+  })
+}
+
 // ── rows ─────────────────────────────────────────────────────────────────────
 interface StoredRow extends Omit<TableRow, 'cells'> {
   cells: string
@@ -104,6 +135,20 @@ const storedRow = (id: string) => sql<[string], StoredRow>(`${ROW} WHERE id = ?`
 
 export function listRows(tableId: string): TableRow[] {
   return sql<[string], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER}`).all(tableId).map(rowToTableRow)
+}
+
+/** What changed in or after that millisecond. A list that does not fit the mark afterwards has to be read anew. */
+export function rowsSince(tableId: string, time: number): RowsSince {
+  return {
+    changed: sql<[string, number], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL AND updated_at >= ? ${IN_ORDER}`)
+      .all(tableId, time)
+      .map(rowToTableRow),
+    gone: sqlValue<[string, number], string>('SELECT id FROM zv_rows WHERE table_id = ? AND trashed_at >= ?').all(tableId, time),
+    mark:
+      sqlValue<[string], number | null>(
+        `SELECT sum(1 + updated_at % ${ROW_MARK}) FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL`,
+      ).get(tableId) ?? 0,
+  }
 }
 
 /** The rows of every live table, each table's in its order. */

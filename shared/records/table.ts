@@ -33,6 +33,9 @@ export interface ColumnConfig {
   action?: string
   payload?: string
   label?: string
+  placeholder?: string
+  /** The one type of office files that may be chosen. */
+  docType?: string
 }
 export interface TableColumn {
   id: string
@@ -74,6 +77,34 @@ export interface TableRowDraft {
   id?: string
   tableId: string
   cells?: Cells
+}
+
+/** Changes of one table that belong together: all of them are written, or none. */
+export interface TableChange {
+  title?: string
+  schema?: TableSchema
+  /** The named cells change; the others of each row stay as they are. */
+  cells?: { id: string; cells: Cells }[]
+  create?: { id: string; cells: Cells }[]
+  remove?: string[]
+  restore?: string[]
+  /** Every row of the table, in its new order. */
+  order?: string[]
+}
+/** What became of a table's rows since a time, enough to bring an older list up to date. */
+export interface RowsSince {
+  changed: TableRow[]
+  /** Rows that went to the trash. */
+  gone: string[]
+  /** `markOfRows` over all rows that are there now. */
+  mark: number
+}
+export const ROW_MARK = 1_000_003
+/** Tells whether two lists hold the same rows in the same state. */
+export const markOfRows = (rows: Iterable<Pick<TableRow, 'updatedAt'>>): number => {
+  let mark = 0
+  for (const { updatedAt } of rows) mark += 1 + (updatedAt % ROW_MARK)
+  return mark
 }
 
 export const CHART_TYPES = ['bar', 'line', 'area', 'pie', 'kpi'] as const

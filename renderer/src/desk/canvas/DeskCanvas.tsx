@@ -3,6 +3,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { warmBodies } from '../../lib/widgetBodies.ts'
+import { FullView } from '../frame/FullView.tsx'
 import { PinnedLayer } from '../frame/PinnedLayer.tsx'
 import { DeskChrome } from '../menus/chrome/DeskChrome.tsx'
 import { openCanvasMenu } from '../menus/openMenu.ts'
@@ -31,7 +32,8 @@ export function DeskCanvas() {
   const surface = useRef<HTMLDivElement>(null)
   const dots = useRef<HTMLDivElement>(null)
   const world = useRef<HTMLDivElement>(null)
-  useCanvas(surface, world, dots)
+  const shield = useRef<HTMLDivElement>(null)
+  useCanvas(surface, world, dots, shield)
   return (
     <div ref={surface} className={`${styles.surface} desk-paper`} data-canvas-surface="true" data-bare-canvas data-testid="desk-canvas">
       <div ref={dots} className={`${styles.dots} desk-paper`} />
@@ -40,11 +42,13 @@ export function DeskCanvas() {
         <Frames />
         <WebLayer z={0} />
       </div>
+      <div ref={shield} className={styles.shield} data-bare-canvas data-shield hidden />
       <EdgePan surface={surface} />
       <PinnedLayer />
       <EmptyDesk />
       <ZoomControls />
       <DeskChrome />
+      <FullView />
       <IntakeLayer />
       <OfficeChooser />
     </div>
@@ -59,14 +63,15 @@ function EdgePan({ surface }: { surface: Layer }) {
   return <EdgeGlow intensity={intensity} visible />
 }
 
-function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer) {
+function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: Layer) {
   useLayoutEffect(() => {
     const surface = surfaceOf.current
     const world = worldOf.current
     const dots = dotsOf.current
-    if (!surface || !world || !dots) return
+    const shield = shieldOf.current
+    if (!surface || !world || !dots || !shield) return
     const forget = watchSurface(surface, () => followView(false))
-    const stopCamera = startCamera(world, dots)
+    const stopCamera = startCamera(world, dots, shield)
     mountAfresh()
 
     let loadedFor = useWidgetStore.getState().layoutHydratedFor
@@ -103,6 +108,6 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer) {
       surface.removeEventListener('dragover', handleCanvasDragOver)
       surface.removeEventListener('drop', handleCanvasDrop)
     }
-  }, [surfaceOf, worldOf, dotsOf])
+  }, [surfaceOf, worldOf, dotsOf, shieldOf])
   useEffect(listenToKeys, [])
 }

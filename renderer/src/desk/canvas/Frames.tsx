@@ -1,12 +1,15 @@
 // The frames that are mounted. The list draws when one comes or goes, never when one changes.
 import { memo, useLayoutEffect, useSyncExternalStore } from 'react'
-import { widgetById } from '../../lib/stores/widgets.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { SectionWidget } from '../frame/SectionWidget.tsx'
 import { WorkWidgetFrame } from '../frame/WorkWidgetFrame.tsx'
 import { framesMounted, mountedWidgets, onMountedWidgets } from './mounting.ts'
 
 export const Frames = memo(function Frames() {
   const ids = useSyncExternalStore(onMountedWidgets, mountedWidgets)
+  // Shown in full view, and only there.
+  const focused = useWidgetStore((state) => state.focusedWidgetId)
   useLayoutEffect(framesMounted)
-  return ids.map((id) => (widgetById(id)?.kind === 'section' ? <SectionWidget key={id} id={id} /> : <WorkWidgetFrame key={id} id={id} />))
+  const shown = focused ? ids.filter((id) => id !== focused) : ids
+  return shown.map((id) => (widgetById(id)?.kind === 'section' ? <SectionWidget key={id} id={id} /> : <WorkWidgetFrame key={id} id={id} />))
 })

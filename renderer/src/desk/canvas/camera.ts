@@ -3,7 +3,7 @@ import type { DeskView } from '../../lib/deskGeometry/view.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { followView } from './mounting.ts'
 
-const REST = 160
+const REST = 120
 const TRAVEL = 280
 const DOTS = 20
 
@@ -24,7 +24,7 @@ function dotScale(zoom: number): number {
 }
 
 /** Keeps both layers where the store says; returns what ends it. */
-export function startCamera(world: HTMLElement, dots: HTMLElement): () => void {
+export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLElement): () => void {
   let frame = 0
   let rest: ReturnType<typeof setTimeout> | undefined
   let shown: DeskView = { zoom: Number.NaN, panX: 0, panY: 0 }
@@ -47,7 +47,11 @@ export function startCamera(world: HTMLElement, dots: HTMLElement): () => void {
     dots.style.transform = `translate(${shift(x)}px, ${shift(y)}px) scale(${scale})`
     shown = { zoom, panX, panY }
     // Without a layer of its own the whole desk would be painted again at every step; kept for ever, zoomed text would stay blurred.
-    if (!rest) world.style.willChange = 'transform'
+    if (!rest) {
+      world.style.willChange = 'transform'
+      // Widgets that only pass under the pointer must not wake.
+      shield.hidden = false
+    }
     clearTimeout(rest)
     rest = setTimeout(settle, REST)
     followView(true)
@@ -55,8 +59,13 @@ export function startCamera(world: HTMLElement, dots: HTMLElement): () => void {
   const settle = () => {
     rest = undefined
     world.style.willChange = ''
+    shield.hidden = true
     followView(false)
   }
+  const onMove = (event: PointerEvent) => {
+    if (event.movementX || event.movementY) shield.hidden = true
+  }
+  shield.addEventListener('pointermove', onMove)
 
   const stop = useWidgetStore.subscribe((state, before) => {
     if (state.zoom !== before.zoom || state.panX !== before.panX || state.panY !== before.panY) frame ||= requestAnimationFrame(write)
@@ -66,5 +75,6 @@ export function startCamera(world: HTMLElement, dots: HTMLElement): () => void {
     stop()
     cancelAnimationFrame(frame)
     clearTimeout(rest)
+    shield.removeEventListener('pointermove', onMove)
   }
 }

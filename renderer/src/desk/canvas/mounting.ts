@@ -3,6 +3,7 @@ import type { Rect } from '../../../../shared/placement/types.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { CULLING } from '../constants.ts'
+import { enliven, forgetLive, isLive } from '../frame/liveFrames.ts'
 import { allPlaces } from '../frame/places.ts'
 import { meets, selectVisibleWidgets } from './culling.ts'
 import { canvasBox } from './surface.ts'
@@ -10,12 +11,17 @@ import { canvasBox } from './surface.ts'
 const GESTURE_BUDGET = 4
 const REST_BUDGET = 10
 const OPENING_BUDGET = 40
+const WAKE_BUDGET = 6
+/** Below this zoom the words on a widget cannot be read. */
+const NEAR = 0.5
+const nowhere: Rect = { x: Number.POSITIVE_INFINITY, y: 0, width: 0, height: 0 }
 
 let mounted: readonly string[] = []
 let wanted: ReadonlySet<string> = new Set()
 let covered: Rect | null = null
 let isMoving = false
 let frame = 0
+let wakeFrame = 0
 /** Milliseconds that mounting one frame takes here, learnt as it happens. */
 let cost = 1
 let publishedAt = 0
@@ -30,6 +36,7 @@ export function onMountedWidgets(run: () => void): () => void {
 
 function publish(next: readonly string[]) {
   publishedCount = next.length - mounted.length
+  forgetLive(new Set(next))
   publishedAt = performance.now()
   mounted = next
   for (const run of listeners) run()
@@ -105,6 +112,28 @@ function mountSome(_time: number, budget = isMoving ? GESTURE_BUDGET : REST_BUDG
   // Frames keep their order in the document: moving one there would reload the page inside it.
   publish([...mounted, ...waiting.slice(0, count).map(({ id }) => id)])
   if (waiting.length > count) frame = requestAnimationFrame(mountSome)
+  else wakeSoon()
+}
+
+/** Bodies come alive once the desk stands still: those in sight first, then those around. From far away nobody could use them. */
+function wakeSoon() {
+  if (!isMoving && !wakeFrame && useWidgetStore.getState().zoom >= NEAR) wakeFrame = requestAnimationFrame(wakeSome)
+}
+
+function wakeSome() {
+  wakeFrame = 0
+  if (isMoving || frame) return
+  const view = viewOnDesk()
+  const asleep = mounted.filter((id) => !isLive(id))
+  const start = performance.now()
+  const next = asleep.find((id) => meets(allPlaces().get(id) ?? nowhere, view)) ?? asleep[0]
+  if (!next) return
+  enliven(next)
+  for (const id of asleep) {
+    if (performance.now() - start > WAKE_BUDGET) break
+    if (meets(allPlaces().get(id) ?? nowhere, view)) enliven(id)
+  }
+  wakeFrame = requestAnimationFrame(wakeSome)
 }
 
 /** After each step of the camera: only a view that has come near the edge of what is mounted asks for more. */
@@ -121,6 +150,7 @@ export function followView(moving: boolean) {
     view.x + view.width <= covered.x + covered.width + slack &&
     view.y + view.height <= covered.y + covered.height + slack
   if (!isCovered || ended) recull()
+  if (ended) wakeSoon()
 }
 
 export function unmountAll() {

@@ -11,7 +11,7 @@ const CONTROLS =
   'button, a[href], input, select, textarea, summary, label, [contenteditable]:not([contenteditable="false"]), [data-no-drag], .widget-nodrag'
 
 export function pressCanvas(event: PointerEvent) {
-  const target = event.target as Element
+  const target = liveTarget(event)
   if (target.matches('[data-bare-canvas]')) {
     // The field that had the keyboard lets it go, as it does anywhere else.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -35,6 +35,14 @@ export function pressCanvas(event: PointerEvent) {
     return guardArrangeDrag(event, 'resize') || resizeFrame(event, id, edge)
   }
   if (handle && !isControl && !guardArrangeDrag(event, 'move')) dragFrame(event, id)
+}
+
+/** While the desk moves, a shield keeps the pointer from the widgets; who presses then means what is below it. */
+function liveTarget(event: PointerEvent): Element {
+  const target = event.target as HTMLElement
+  if (!target.matches('[data-shield]')) return target
+  target.hidden = true
+  return document.elementFromPoint(event.clientX, event.clientY) ?? target
 }
 
 function activate(id: string) {

@@ -18,6 +18,7 @@ function childrenOfPinned(widgets: readonly Widget[]): Widget[] {
 
 export function PinnedLayer() {
   const element = useRef<HTMLDivElement>(null)
+  const focused = useWidgetStore((state) => state.focusedWidgetId)
   const [size, setSize] = useState({ width: 0, height: 0 })
   const inset = useWidgetStore((state) => state.dockInset)
   const pinned = useWidgetStore(useShallow((state) => state.widgets.filter(isShown)))
@@ -58,9 +59,11 @@ export function PinnedLayer() {
           {placed.filter(isSection).map(({ widget, place }) => (
             <SectionAt key={`${widget.id}-pin`} section={widget} place={place} />
           ))}
-          {[...children, ...placed.filter((one) => !isSection(one))].map(({ widget, place }) => (
-            <FrameAt key={`${widget.id}-pin`} widget={widget} place={place} />
-          ))}
+          {[...children, ...placed.filter((one) => !isSection(one))]
+            .filter(({ widget }) => widget.id !== focused)
+            .map(({ widget, place }) => (
+              <FrameAt key={`${widget.id}-pin`} widget={widget} place={place} />
+            ))}
         </>
       )}
     </div>

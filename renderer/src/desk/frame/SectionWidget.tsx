@@ -16,7 +16,7 @@ import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { openWidgetMenu } from '../menus/openMenu.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
 import { NameField } from './FrameControls.tsx'
-import { addFrameElement, placeFrame, translateOf } from './frameElements.ts'
+import { addFrameElement, placeFrame, restingStyle } from './frameElements.ts'
 import { markFrame, setHoveredFrame, setRenaming, useIsAwake, useIsRenaming } from './frameState.ts'
 import { glowWhileFresh } from './freshGlow.ts'
 import { hasJustDraggedSection, tellNotSaved } from './moveWidgets.ts'
@@ -34,7 +34,7 @@ export const SectionWidget = memo(function SectionWidget({ id }: { id: string })
 export function SectionAt({ section, place }: { section: Widget; place: Pick<Place, 'x' | 'y' | 'width' | 'height'> }) {
   const { id, createdAt } = section
   const element = useRef<HTMLDivElement>(null)
-  const [first] = useState(() => ({ translate: translateOf(place), width: place.width, height: place.height }))
+  const [first] = useState(() => restingStyle(place))
   const children = useWidgetStore(useShallow((state) => childrenOf(id, state.widgets)))
   const isTarget = useWidgetStore((state) => state.hoveredSectionId === id)
   const layout = normaliseSectionLayout(section.layout)

@@ -8,10 +8,11 @@ import { type InsertTarget, type OuterFrame, OuterFrameContext } from '../../lib
 import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
 import { openSelectionMenu, openWidgetMenu } from '../menus/openMenu.ts'
 import { FrameControls, FrameTitle } from './FrameControls.tsx'
-import { addFrameElement, placeFrame, translateOf } from './frameElements.ts'
+import { addFrameElement, placeFrame, restingStyle } from './frameElements.ts'
 import { frameMenuHooks, selectionAround } from './frameMenu.ts'
 import { markFrame, setHoveredFrame, useIsAwake } from './frameState.ts'
 import { glowWhileFresh } from './freshGlow.ts'
+import { enliven, useIsLive } from './liveFrames.ts'
 import { type Place, usePlace } from './places.ts'
 import styles from './WorkWidgetFrame.module.css'
 
@@ -28,26 +29,27 @@ const unseen = new Set([
   'pinnedScreenY',
   'pinnedZone',
 ])
-const sameBody = ({ widget: a }: { widget: Widget }, { widget: b }: { widget: Widget }) =>
-  a === b || (Object.keys(a) as (keyof Widget)[]).every((key) => unseen.has(key) || Object.is(a[key], b[key]))
+interface Shown {
+  widget: Widget
+  atRest?: boolean
+}
+const sameBody = ({ widget: a, ...was }: Shown, { widget: b, ...is }: Shown) =>
+  was.atRest === is.atRest && (a === b || (Object.keys(a) as (keyof Widget)[]).every((key) => unseen.has(key) || Object.is(a[key], b[key])))
 const Body = memo(WidgetBody, sameBody)
 
 export const WorkWidgetFrame = memo(function WorkWidgetFrame({ id }: { id: string }) {
   const widget = useWidget(id)
   const place = usePlace(id)
-  return widget && place && <FrameAt widget={widget} place={place} />
+  const live = useIsLive(id)
+  return widget && place && <FrameAt widget={widget} place={place} atRest={!live} />
 })
 
 /** `place`: on the desk in its own units, or on the screen for a pinned widget. */
-export function FrameAt({ widget, place }: { widget: Widget; place: Pick<Place, 'x' | 'y' | 'width' | 'height' | 'zIndex'> }) {
+export function FrameAt({ widget, place, atRest }: Shown & { place: Pick<Place, 'x' | 'y' | 'width' | 'height' | 'zIndex'> }) {
   const element = useRef<HTMLDivElement>(null)
   const { id, kind, color, createdAt } = widget
   // The first place comes with the element; later ones are written to it, so that React never undoes a gesture.
-  const [first] = useState(() => ({
-    translate: translateOf(place),
-    width: place.width,
-    height: place.height,
-  }))
+  const [first] = useState(() => restingStyle(place))
   useLayoutEffect(() => (element.current ? addFrameElement(id, element.current) : undefined), [id])
   useEffect(() => (element.current ? glowWhileFresh(element.current, createdAt, 'widget') : undefined), [createdAt])
   const { x, y, width, height, zIndex } = place
@@ -90,7 +92,11 @@ export function FrameAt({ widget, place }: { widget: Widget; place: Pick<Place, 
     outer.openMenu(event)
   }
   // A pointer that only passes by while the desk moves wakes nothing.
-  const onPointerEnter = ({ buttons }: PointerEvent) => !buttons && setHoveredFrame(id)
+  const onPointerEnter = ({ buttons }: PointerEvent) => {
+    if (buttons) return
+    enliven(id)
+    setHoveredFrame(id)
+  }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only wakes the buttons inside, which have keys of their own
     <div
@@ -107,7 +113,7 @@ export function FrameAt({ widget, place }: { widget: Widget; place: Pick<Place, 
     >
       <div className={styles.paper}>
         <OuterFrameContext value={outer}>
-          <Body widget={widget} />
+          <Body widget={widget} atRest={atRest} />
         </OuterFrameContext>
       </div>
       {!SELF_SIZED.has(kind) && <ResizeEdges id={id} />}

@@ -1,5 +1,5 @@
 // What putting a widget down means: where it lands, which section it joins or leaves, and who makes room for it.
-import { findFreeSpot, resolveOverlaps } from '../../../../shared/placement/overlaps.ts'
+import { collides, findFreeSpot, LAYOUT_GAP, resolveOverlaps } from '../../../../shared/placement/overlaps.ts'
 import type { Rect, Spot } from '../../../../shared/placement/types.ts'
 import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { childrenOf, looseObstacles, normaliseSectionLayout, SECTION_INSET, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
@@ -62,16 +62,19 @@ export async function finishWidgetDrag(widget: Widget, at: Spot): Promise<void> 
   // The widget stays where the user put it; its neighbours move.
   const spot = { x: onGrid(at.x), y: onGrid(at.y) }
   const obstacles = looseObstacles(widgets, widget.id)
-  const isSection = ({ kind }: { kind: string }) => kind === 'section'
+  const moved = { ...spot, ...sizeOf(widget) }
+  // What only stands close by is left in peace: sent off sideways it would fly across the desk for the sake of a gap.
+  const stays = (other: Rect & { kind: string }) =>
+    other.kind === 'section' || (collides(moved, other, LAYOUT_GAP) && !collides(moved, other, 0))
   const pushed = resolveOverlaps(
-    { ...spot, ...sizeOf(widget) },
-    obstacles.filter((other) => !isSection(other)),
-    obstacles.filter(isSection),
+    moved,
+    obstacles.filter((other) => !stays(other)),
+    obstacles.filter(stays),
   )
   settleFrames(pushed.keys())
   // A child without its section is put on the desk for good.
   const patch = widget.parentSectionId ? { ...spot, parentSectionId: null } : spot
-  await save([{ id: widget.id, patch }, ...Array.from(pushed, ([id, moved]) => ({ id, patch: moved }))])
+  await save([{ id: widget.id, patch }, ...Array.from(pushed, ([id, patch]) => ({ id, patch }))])
 }
 
 /** `at` is relative to the section's content. */

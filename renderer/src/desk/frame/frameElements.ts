@@ -13,19 +13,30 @@ export function addFrameElement(id: string, element: HTMLElement): () => void {
 
 export const frameElement = (id: string): HTMLElement | undefined => elements.get(id)
 
-export const translateOf = ({ x, y }: Spot) => `${x}px ${y}px`
+// At rest a frame stands by its offsets: each transform would be one more thing for the browser to keep apart when it paints.
+const resting = new WeakMap<HTMLElement, Spot>()
 
-export function moveFrame(id: string, spot: Spot) {
-  const element = elements.get(id)
-  if (element) element.style.translate = translateOf(spot)
-}
+export const restingStyle = ({ x, y, width, height }: Rect) => ({ left: x, top: y, width, height })
 
-export function placeFrame(id: string, { width, height, ...spot }: Rect) {
+export function placeFrame(id: string, { x, y, width, height }: Rect) {
   const element = elements.get(id)
   if (!element) return
-  element.style.translate = translateOf(spot)
-  element.style.width = `${width}px`
-  element.style.height = `${height}px`
+  const { style } = element
+  resting.set(element, { x, y })
+  style.translate = ''
+  style.left = `${x}px`
+  style.top = `${y}px`
+  style.width = `${width}px`
+  style.height = `${height}px`
+}
+
+/** For as long as a gesture lasts; `placeFrame` ends it. */
+export function moveFrame(id: string, { x, y }: Spot) {
+  const element = elements.get(id)
+  if (!element) return
+  const rest = resting.get(element) ?? { x: element.offsetLeft, y: element.offsetTop }
+  resting.set(element, rest)
+  element.style.translate = `${x - rest.x}px ${y - rest.y}px`
 }
 
 const SETTLE = 240

@@ -39,6 +39,7 @@ export function dragFrame(press: PointerEvent, id: string) {
   let group = false
   let frame = 0
   let checked = 0
+  let laterCheck: ReturnType<typeof setTimeout> | undefined
   let leading = [id]
   let starts = new Map<string, Spot>()
   let at: Spot = start
@@ -70,13 +71,20 @@ export function dragFrame(press: PointerEvent, id: string) {
     const { setDragOverride, setGroupDelta, setHoveredSection } = store.getState()
     setDragOverride({ widgetId: id, ...at })
     if (group) return setGroupDelta(dx, dy)
-    if (!isLoose || performance.now() - checked < HOVER_CHECK_INTERVAL) return
-    checked = performance.now()
-    setHoveredSection(sectionUnderPoint(at.x, at.y))
+    // At most once in a while, and once more when the pointer has come to rest.
+    const wait = checked + HOVER_CHECK_INTERVAL - performance.now()
+    clearTimeout(laterCheck)
+    const look = () => {
+      checked = performance.now()
+      setHoveredSection(sectionUnderPoint(at.x, at.y))
+    }
+    if (isLoose && wait <= 0) look()
+    else if (isLoose) laterCheck = setTimeout(look, wait)
   }
   const finish = () => {
     stopWatching()
     cancelAnimationFrame(frame)
+    clearTimeout(laterCheck)
     if (!moved) return
     markDragging(false)
     lift(leading, false)

@@ -1,15 +1,110 @@
 // Opens the menus of the desk. Frames, sections, the canvas and widget bodies call these with the point that was pressed.
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { api } from '../../lib/api/index.ts'
+import type { ContextMenuItem } from '../../lib/menu/items.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { snippetLibrary } from '../../lib/services/snippets.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { addObjectAt } from '../canvas/addObject.ts'
+import { arrangeByType } from '../canvas/arrange/arrange.ts'
+import { pasteOntoDesk } from '../canvas/intake/intake.ts'
+import { selectableWidgets } from '../canvas/panAndSelect.ts'
+import { fitAllToView, resetDeskView } from '../canvas/views.ts'
+import { duplicateWidget } from '../frame/frameActions.ts'
+import { tellNotSaved } from '../frame/moveWidgets.ts'
+import { removeWidget } from '../frame/removeWidget.ts'
+import { buildSelectionMenuContext, buildWidgetMenuContext, type MenuContext } from './actions.ts'
+import { buildAddObjectMenu, buildCanvasMenu } from './canvasMenu.ts'
+import { composeDeskMenu } from './composeMenu.ts'
+import { copyWidgets } from './copyWidgets.ts'
+import { removeSelection } from './objectActions.ts'
 import type { FrameMenuHooks, MenuDetail, PressedPoint } from './types.ts'
 
-export function openWidgetMenu(_widget: Widget, _at: PressedPoint, _frame: FrameMenuHooks = {}, _detail: MenuDetail = {}): void {}
+/** Shows the menu of a request; `onClosed` runs however it ends. */
+export function showDeskMenu(context: MenuContext, onClosed?: () => void) {
+  openMenu(context.clientPoint, guarded(composeDeskMenu(context)), { testid: 'desk-menu', onClosed })
+}
+
+/** A row whose work fails says so. */
+const guarded = (items: readonly ContextMenuItem[]): ContextMenuItem[] =>
+  items.map((item) => {
+    if (item.separator) return item
+    const { onClick, children } = item
+    return {
+      ...item,
+      ...(children && { children: guarded(children) }),
+      ...(onClick && { onClick: () => void Promise.resolve().then(onClick).catch(tellNotSaved) }),
+    }
+  })
+
+export function openWidgetMenu(widget: Widget, at: PressedPoint, frame: FrameMenuHooks = {}, detail: MenuDetail = {}): void {
+  const { contributions = [], ...more } = detail
+  showDeskMenu(buildWidgetMenuContext(widget, at, { ...more, frame, headerExtras: contributions }))
+}
 
 /** For several selected widgets. */
-export function openSelectionMenu(_widgets: readonly Widget[], _at: PressedPoint): void {}
+export const openSelectionMenu = (widgets: readonly Widget[], at: PressedPoint): void =>
+  showDeskMenu(buildSelectionMenuContext(widgets, at))
 
 /** On the empty desk; `x` and `y` are the same point on the desk. */
-export function openCanvasMenu(_at: PressedPoint & { x: number; y: number }): void {}
+export function openCanvasMenu(at: PressedPoint & { x: number; y: number }): void {
+  if (!useNodeStore.getState().activeTaskId) return
+  const { customLayout, setDeskCustomLayout, setSelection } = useWidgetStore.getState()
+  const ids = selectableWidgets().map(({ id }) => id)
+  const snippets = snippetLibrary()
+  const items = buildCanvasMenu(
+    {
+      addObject: buildAddObjectMenu((entry) => addObjectAt(entry, at.x, at.y)),
+      onPaste: () => pasteOntoDesk({ x: at.x, y: at.y }),
+      onInsertSnippet: snippets ? () => snippets.insertOnDesk({ x: at.x, y: at.y }) : undefined,
+      onSelectAll: ids.length ? () => setSelection(ids) : undefined,
+      onFitAll: fitAllToView,
+      onResetView: resetDeskView,
+      onGroupByType: () => arrangeByType('grid'),
+      onStackByType: () => arrangeByType('stacks'),
+      customLayout,
+      onToggleCustomLayout: () => setDeskCustomLayout(!customLayout),
+    },
+    api.platform,
+  )
+  openMenu(at, guarded(items), { testid: 'canvas-menu', label: 'Desk' })
+}
 
 export type DeskCommand = 'copy' | 'paste' | 'duplicate' | 'remove'
-/** The menu's commands by their keys: for the selection, else for the active widget. */
-export async function runDeskCommand(_command: DeskCommand): Promise<void> {}
+
+function chosen(): Widget[] {
+  const { selectedIds, activeWidgetId } = useWidgetStore.getState()
+  const ids = selectedIds.length ? selectedIds : activeWidgetId ? [activeWidgetId] : []
+  return ids.flatMap((id) => widgetById(id) ?? [])
+}
+
+async function duplicateAll(widgets: readonly Widget[]) {
+  const copies: string[] = []
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    for (const { id } of widgets) {
+      const copy = await duplicateWidget(id)
+      if (copy) copies.push(copy.id)
+    }
+  } finally {
+    endBatch(widgets.length === 1 ? 'Duplicate work widget' : `Duplicate ${widgets.length} work widgets`)
+    if (copies.length > 1) useWidgetStore.getState().setSelection(copies)
+    else useWidgetStore.getState().setActive(copies[0] ?? null)
+  }
+}
+
+/**
+ * The menu's commands by their keys: for the selection, else for the active widget.
+ * False leaves the key to the browser: its own paste brings files and private forms, which no command can read.
+ */
+export function runDeskCommand(command: DeskCommand): Promise<void> | false {
+  const widgets = chosen()
+  if (command === 'paste' || !widgets.length) return false
+  if (command === 'copy') return copyWidgets(widgets)
+  if (command === 'duplicate') return duplicateAll(widgets)
+  const [only] = widgets
+  return widgets.length === 1 && only ? removeWidget(only.id) : removeSelection(widgets)
+}

@@ -1,4 +1,6 @@
 // What a widget's frame offers to the menu of that widget.
+import type { ContextMenuItem } from '../../lib/menu/items.ts'
+
 export interface FrameMenuHooks {
   onRename?: () => void
   onOpenFile?: () => void
@@ -25,6 +27,7 @@ export interface MenuDetail {
   selectionText?: string
   granularity?: string
   payload?: Record<string, unknown>
-  contributions?: readonly unknown[]
+  /** Rows of the body itself. */
+  contributions?: readonly ContextMenuItem[]
   renameFirst?: boolean
 }

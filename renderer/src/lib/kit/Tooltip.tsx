@@ -1,4 +1,5 @@
 // One tooltip for the whole window: an element says what it shows with `data-tip`, and needs nothing more.
+// Where many stand below each other, `data-tip-side="right"` around them keeps the next one free.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { placeBeside, toStyleLength } from './place.ts'
 import styles from './Tooltip.module.css'
@@ -69,7 +70,8 @@ export default function Tooltip() {
   useLayoutEffect(() => {
     const element = tip.current
     if (!element || !shown) return
-    const at = placeBeside(shown.target.getBoundingClientRect(), element.getBoundingClientRect(), 'below', gap, 'center')
+    const side = shown.target.closest('[data-tip-side="right"]') ? 'right' : 'below'
+    const at = placeBeside(shown.target.getBoundingClientRect(), element.getBoundingClientRect(), side, gap, 'center')
     element.style.translate = `${toStyleLength(at.left)}px ${toStyleLength(at.top)}px`
   }, [shown])
 

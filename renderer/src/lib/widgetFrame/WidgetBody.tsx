@@ -19,10 +19,12 @@ export const UnknownKindWidget = ({ widget }: { widget: Widget }) => (
   </WidgetBodyFrame>
 )
 
-export function WidgetBody({ widget }: { widget: Widget }) {
+/** `atRest`: the content without its life, for places that show many widgets at once. */
+export function WidgetBody({ widget, atRest }: { widget: Widget; atRest?: boolean }) {
   const body = bodyOfKind(widget.kind)
   if (widget.kind === 'minimap') return null
   if (!body) return findWidgetKind(widget.kind) ? <WidgetAtRest widget={widget} /> : <UnknownKindWidget widget={widget} />
+  if (atRest) return <WidgetAtRest widget={widget} />
   const Body = body.component
   return (
     // A body that fails outside its own frame still leaves the line by which the widget is moved and removed.

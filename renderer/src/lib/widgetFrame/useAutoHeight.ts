@@ -1,5 +1,6 @@
 // Lets a widget grow with what is written in it, until it is as high as its kind may be.
-import { type RefObject, useEffect } from 'react'
+// One whose text scrolls already stays as it is: somebody has made it that small, and it must not cover its neighbours.
+import { type RefObject, useEffect, useRef } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { isFreeStanding } from '../deskGeometry/deviceLayout.ts'
 import { useWidgetStore, widgetById } from '../stores/widgets.ts'
@@ -23,6 +24,7 @@ export function useAutoHeight(
   const { surface, editable } = usePresentation()
   const isOff = disabled || surface === 'embedded' || !editable || !isFreeStanding(widget)
   const { id, content } = widget
+  const fits = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: new content may need more room without changing the element's own size
   useEffect(() => {
     const own = element.current
@@ -31,9 +33,12 @@ export function useAutoHeight(
     const measure = () => {
       frame = 0
       const current = widgetById(id)
+      const couldGrow = fits.current
+      fits.current = own.scrollHeight - own.clientHeight <= LEAST
       // While the user resizes it, the size is theirs.
-      if (!current || document.documentElement.classList.contains('zv-canvas-dragging')) return
+      if (!current || !couldGrow || document.documentElement.classList.contains('zv-canvas-dragging')) return
       const height = neededHeight(current.height, own.scrollHeight, own.clientHeight, maxHeight)
+      fits.current ||= !!height && height < maxHeight
       if (height)
         useWidgetStore
           .getState()

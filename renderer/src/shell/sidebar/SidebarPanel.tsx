@@ -23,7 +23,10 @@ export function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onTo
           onClick={onToggle}
         />
       </div>
-      <div className={styles.scroll}>{collapsed ? <SidebarRail /> : <MainSidebar />}</div>
+      {/* Each look scrolls for itself. */}
+      <div key={String(collapsed)} className={styles.scroll} data-tip-side={collapsed ? 'right' : undefined}>
+        {collapsed ? <SidebarRail /> : <MainSidebar />}
+      </div>
       {!collapsed && <SyncStatusCard />}
     </div>
   )

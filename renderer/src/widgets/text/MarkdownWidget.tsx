@@ -1,6 +1,7 @@
 // A Markdown note: formatted while it is written, stored as Markdown text.
 import { EditorContent } from '@tiptap/react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { api } from '../../lib/api/index.ts'
 import { editorMarkup, readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -13,8 +14,8 @@ import { type TextForm, useTextEditor } from './editor/useTextEditor.ts'
 import { exportMarkdownWidget } from './exportMarkdown.ts'
 import styles from './text.module.css'
 
-const PLACEHOLDER =
-  'Type or paste markdown. ⌘B bold · ⌘I italic · type "# " for a heading · "- " for a list · "[ ] " for a task · paste a |---| table'
+const mod = api.platform === 'darwin' ? '⌘' : 'Ctrl+'
+const PLACEHOLDER = `Type or paste markdown. ${mod}B bold · ${mod}I italic · type "# " for a heading · "- " for a list · "[ ] " for a task · paste a |---| table`
 const STATUS_TIME = 2600
 
 const form: TextForm = {

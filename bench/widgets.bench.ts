@@ -1,0 +1,105 @@
+// Widgets in the real window: how soon a full desk can be used, and how soon a key shows.
+import type { Page } from 'playwright-core'
+import { startApplication } from '../e2e/application.ts'
+import type { Row } from './row.ts'
+
+export const title = 'Widgets'
+
+const LINE = 'Doors at 11. Keep it small and warm: tea, the first **kiln load**, twelve people at the wheel.\n'
+const KINDS = ['sticky', 'note', 'page', 'markdown', 'card', 'sticky', 'task-list', 'note', 'table', 'timer']
+
+/** A desk of 60 widgets, ten of each row's kinds, as near to each other as people put them. */
+const makeDesk = `(async () => {
+  const kinds = ${JSON.stringify(KINDS)}
+  const text = ${JSON.stringify(LINE)}
+  const page = JSON.stringify({ type: 'doc', content: Array.from({ length: 12 }, () => ({ type: 'paragraph', content: [{ type: 'text', text }] })) })
+  const contentOf = { page, card: JSON.stringify({ title: 'Card', body: text }), sticky: text, note: text.repeat(12), markdown: '## Heading\\n\\n- ' + text.repeat(6) }
+  const desk = await api.nodes.create({ kind: 'task', title: 'Sixty' })
+  for (let at = 0; at < 60; at++) {
+    const kind = kinds[at % 10]
+    const content = at === 0 ? '' : (contentOf[kind] ?? '')
+    await api.widgets.create({ taskId: desk.id, kind, content, title: kind + ' ' + at, x: 20 + (at % 10) * 220, y: 60 + Math.floor(at / 10) * 220, width: 200, height: 200 })
+  }
+  const other = await api.nodes.create({ kind: 'task', title: 'Other' })
+  return [desk.id, other.id]
+})()`
+
+/** From the click to the last change on the screen. */
+const openDesk = (id: string) => `new Promise((done) => {
+  const start = performance.now()
+  let last = start
+  let first = 0
+  const observer = new MutationObserver(() => {
+    last = performance.now()
+    if (!first && document.querySelector('[data-widget-body]')) first = last
+  })
+  observer.observe(document.body, { childList: true, subtree: true, characterData: true })
+  __zvView.getState().goTask('${id}')
+  const wait = setInterval(() => {
+    if (performance.now() - last < 500 || !first) return
+    clearInterval(wait)
+    observer.disconnect()
+    done([first - start, last - start])
+  }, 50)
+})`
+
+/** Everything that a key causes until the page is laid out anew; waiting for the screen's next picture is not in it. */
+const watchKeys = `(() => {
+  globalThis.__keys = []
+  addEventListener('keydown', () => {
+    const start = performance.now()
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      document.body.getBoundingClientRect()
+      __keys.push(performance.now() - start)
+    }
+    port2.postMessage(0)
+  }, true)
+})()`
+
+async function typeInto(page: Page, widget: string, field: string): Promise<number> {
+  await page.locator(`[data-widget-id="${widget}"] ${field}`).first().click()
+  await page.keyboard.press('Control+End')
+  await page.evaluate('__keys.length = 0')
+  for (let key = 0; key < 500; key++) await page.keyboard.press('abcde '[key % 6] ?? 'a')
+  const times = (await page.evaluate('__keys')) as number[]
+  return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? Number.NaN
+}
+
+export async function run(): Promise<Row[]> {
+  const application = await startApplication()
+  const { page } = application
+  try {
+    const [desk = '', other = ''] = (await page.evaluate(makeDesk)) as string[]
+    const [first = 0, all = 0] = (await page.evaluate(openDesk(desk))) as number[]
+    const rows: Row[] = [
+      { name: 'desk of 60, first body', value: first, unit: 'ms', target: 300 },
+      { name: 'desk of 60, all bodies', value: all, unit: 'ms', target: 1000 },
+    ]
+    await page.evaluate(`__zvView.getState().goTask('${other}')`)
+    await page.waitForTimeout(500)
+    const again = (await page.evaluate(openDesk(desk))) as number[]
+    rows.push({ name: 'the same desk again', value: again[1] ?? 0, unit: 'ms', target: 1000 })
+    await page.evaluate(watchKeys)
+    const long = JSON.stringify(LINE.repeat(Math.ceil(20_000 / LINE.length)))
+    for (const [kind, field] of [
+      ['note', '[data-widget-body] p'],
+      ['sticky', '[data-widget-body] p'],
+      ['markdown', '[contenteditable=true]'],
+    ] as const) {
+      const id = (await page.evaluate(
+        `(() => { const { widgets, update } = __zvWidgets.getState(); const { id } = widgets.find((one) => one.kind === '${kind}' && one.content); return update(id, { content: ${long} }).then(() => id) })()`,
+      )) as string
+      await page.waitForTimeout(300)
+      rows.push({
+        name: `key to screen, ${kind} of 20,000 characters (95 %)`,
+        value: await typeInto(page, id, field),
+        unit: 'ms',
+        target: 16,
+      })
+    }
+    return rows
+  } finally {
+    await application.end()
+  }
+}

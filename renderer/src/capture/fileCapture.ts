@@ -1,0 +1,100 @@
+// Files a capture and what belongs to it as work items, as one step that can be undone.
+
+import { INTENT_LABELS } from '../../../shared/workItems/intents.ts'
+import type { WorkItemDraft } from '../../../shared/workItems/items.ts'
+import type { ItemMention } from '../../../shared/workItems/mentions.ts'
+import { formatMentions } from '../../../shared/workItems/mentions.ts'
+import { formatTags } from '../../../shared/workItems/tags.ts'
+import type { CaptureSource } from '../lib/services/captureConsole.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { recordUndoWithToast } from '../lib/undo/undo.ts'
+import type { TriageProposal } from './proposal.ts'
+import { cutTitle } from './proposal.ts'
+
+export interface Filing {
+  proposal: TriageProposal
+  /** What was typed. */
+  text: string
+  notes: string
+  /** The user has written in the notes themselves. */
+  editedNotes: string | null
+  /** The tidier words are taken over. */
+  isCleaned: boolean
+  asTyped: boolean
+  dueAt: string | null
+  urgency: string
+  tags: readonly string[]
+  mentions: readonly ItemMention[]
+  parentId: string | null
+  source: CaptureSource | null
+}
+
+const paragraphs = (...parts: string[]): string | null =>
+  parts
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join('\n\n') || null
+
+function wordsOf({ proposal, text, notes, editedNotes, isCleaned, asTyped }: Filing): Pick<WorkItemDraft, 'title' | 'notes'> {
+  const typed = text.trim()
+  if (asTyped) {
+    const title = cutTitle(typed)
+    return { title, notes: paragraphs(editedNotes ?? (notes.trim() || (title === typed ? '' : typed))) }
+  }
+  const title = cutTitle(proposal.title.trim() || typed)
+  const own = editedNotes ?? proposal.notes
+  return { title, notes: isCleaned || typed === title ? paragraphs(own) : paragraphs(own, typed) }
+}
+
+/**
+ * `made` holds what an earlier try has filed, by its place among all items, so that trying again after a failure files nothing twice.
+ */
+export async function fileCapture(filing: Filing, made: Map<number, string>): Promise<{ label: string; count: number; primaryId: string }> {
+  const { proposal, source, parentId } = filing
+  const { create, updateFields, setState } = useWorkItemStore.getState()
+  const make = async (at: number, draft: WorkItemDraft): Promise<string> => {
+    const before = made.get(at)
+    if (before) return before
+    const { id } = await create({ parentId, approvalState: 'auto', wiOrigin: 'human', ...draft })
+    made.set(at, id)
+    return id
+  }
+  const { title, notes } = wordsOf(filing)
+  const primaryId = await make(-1, {
+    title,
+    notes,
+    intentClass: proposal.picked,
+    dueAt: filing.dueAt,
+    wiUrgency: filing.urgency === 'normal' ? null : filing.urgency,
+    tags: formatTags(filing.tags),
+    mentions: formatMentions(filing.mentions),
+    confidence: proposal.confidence,
+    sourceType: source?.sourceType ?? 'note',
+    sourceRef: source?.sourceRef ?? null,
+    sourceUrl: source?.sourceUrl ?? null,
+  })
+  const secondaries = [...proposal.secondaries.entries()].filter(([, one]) => one.checked)
+  for (const [at, one] of secondaries) {
+    const isNew = !made.has(at)
+    const id = await make(at, {
+      title: one.title,
+      notes: one.text === one.title ? null : one.text,
+      intentClass: one.listDerived ? proposal.picked : one.intentClass,
+      dueAt: one.dueAt,
+      confidence: one.listDerived ? 1 : 0.95,
+      sourceType: (one.listDerived && source?.sourceType) || 'note',
+      sourceRef: (one.listDerived && source?.sourceRef) || null,
+    })
+    // Below a line that was left out it stands alone.
+    const groupId = one.parentIdx === undefined ? undefined : made.get(one.parentIdx)
+    if (isNew && groupId) await updateFields(id, { groupId })
+  }
+  const filed = [...made.values()]
+  const more = secondaries.length ? ` · +${secondaries.length} more` : ''
+  const label = `Filed to ${INTENT_LABELS[proposal.picked]} — “${title}”${more}`
+  const setAll = (state: 'dismissed' | 'open') => async () => {
+    for (const id of filed) await setState(id, state)
+  }
+  recordUndoWithToast({ label, undo: setAll('dismissed'), redo: setAll('open') })
+  return { label, count: 1 + secondaries.length, primaryId }
+}

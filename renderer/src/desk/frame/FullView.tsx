@@ -1,0 +1,47 @@
+// One widget and nothing else. It leaves its place on the desk for that time, so that there is never a second copy of what is typed.
+import { useMemo } from 'react'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { isFullViewTaken } from '../../lib/widgetFrame/fullView.ts'
+import { type OuterFrame, OuterFrameContext } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
+import { paneFitOfKind } from '../../lib/widgetKinds.ts'
+import { openWidgetMenu } from '../menus/openMenu.ts'
+import { FrameTitle } from './FrameControls.tsx'
+import styles from './FullView.module.css'
+import { frameMenuHooks } from './frameMenu.ts'
+
+export function FullView() {
+  const id = useWidgetStore((state) => state.focusedWidgetId)
+  return id && !isFullViewTaken() && <Shown key={id} id={id} />
+}
+
+const leave = () => useWidgetStore.getState().setFocused(null)
+const Close = () => <IconButton small iconSize={16} icon="close_fullscreen" label="Back to the desk" onClick={leave} />
+
+function Shown({ id }: { id: string }) {
+  const widget = useWidget(id)
+  const outer = useMemo<OuterFrame>(
+    () => ({
+      Title: FrameTitle,
+      Controls: Close,
+      openMenu(at, { rows: contributions, ...detail } = {}) {
+        const latest = useWidgetStore.getState().widgets.find((one) => one.id === id)
+        if (latest) openWidgetMenu(latest, at, frameMenuHooks(latest, null), { ...detail, contributions })
+      },
+      setInsertTarget() {},
+    }),
+    [id],
+  )
+  if (!widget) return null
+  const size = paneFitOfKind(widget.kind) === 'center' ? { width: widget.width, height: widget.height } : undefined
+  return (
+    <div className={styles.cover} data-full-view data-edge-pan-quiet data-desk-view-host>
+      <div className={styles.paper} style={size} data-widget-id={id} data-widget-kind={widget.kind} data-no-drag>
+        <OuterFrameContext value={outer}>
+          <WidgetBody widget={widget} />
+        </OuterFrameContext>
+      </div>
+    </div>
+  )
+}

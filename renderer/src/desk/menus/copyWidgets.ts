@@ -1,0 +1,68 @@
+// Puts widgets or text on the clipboard.
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { childrenOf } from '../../lib/deskGeometry/sections.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { type CopiedWidget, WIDGETS_TYPE, writeCopiedWidgets } from '../../lib/pastePayload/copiedWidgets.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
+import { placeOf } from '../frame/places.ts'
+import { textOfWidget } from './widgetText.ts'
+
+export const copyText = (text: string) => write({ 'text/plain': text })
+
+export async function copyWidgets(given: readonly Widget[]) {
+  await flushDrafts()
+  const widgets = given.flatMap(({ id }) => widgetById(id) ?? [])
+  const copied = describe(widgets)
+  if (!copied.length) return
+  const text = widgets.map((widget) => textOfWidget(widget) || widgetDisplayTitle(widget)).join('\n\n')
+  if (await write({ 'text/plain': text, [WIDGETS_TYPE]: writeCopiedWidgets(copied) })) {
+    const [first] = widgets
+    const name = widgets.length === 1 && first ? `“${widgetDisplayTitle(first)}”` : `${widgets.length} work widgets`
+    showNotice({ text: `Copied ${name}`, icon: 'content_copy' }, 2500)
+  }
+}
+
+/** Sections bring what stands in them. */
+function describe(widgets: readonly Widget[]): CopiedWidget[] {
+  const all = useWidgetStore.getState().widgets
+  const sections = widgets.filter(({ kind }) => kind === 'section')
+  const inside = new Set(sections.flatMap(({ id }) => childrenOf(id, all).map((child) => child.id)))
+  const loose = [...sections, ...widgets.filter(({ id, kind }) => kind !== 'section' && !inside.has(id))]
+  const places = loose.map((widget) => placeOf(widget.id) ?? { ...widget, x: 0, y: 0 })
+  const left = Math.min(...places.map(({ x }) => x))
+  const top = Math.min(...places.map(({ y }) => y))
+  const describeOne = (widget: Widget, x: number, y: number, section: number | null): CopiedWidget => {
+    const { kind, title, content, color, width, height, mode, sourceAppId, layout } = widget
+    return { kind, title, content, color, width, height, mode, sourceAppId, layout, x: Math.round(x), y: Math.round(y), section }
+  }
+  const copied = loose.map((widget, index) => describeOne(widget, (places[index]?.x ?? 0) - left, (places[index]?.y ?? 0) - top, null))
+  const children = sections.flatMap((section, index) =>
+    childrenOf(section.id, all).map((child) => describeOne(child, child.x, child.y, index)),
+  )
+  return [...copied, ...children]
+}
+
+/** Private types can only be written while the browser copies, so it is told to copy and given these forms instead of its own. */
+async function write(forms: Record<string, string>): Promise<boolean> {
+  const enable = (event: Event) => event.preventDefault()
+  const fill = (event: ClipboardEvent) => {
+    for (const [type, text] of Object.entries(forms)) event.clipboardData?.setData(type, text)
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  addEventListener('beforecopy', enable, true)
+  addEventListener('copy', fill, true)
+  try {
+    if (document.execCommand('copy')) return true
+    await navigator.clipboard.writeText(forms['text/plain'] ?? '')
+    return true
+  } catch {
+    showNotice({ text: 'The clipboard could not be written. Please try again.', icon: 'warning' }, 6000)
+    return false
+  } finally {
+    removeEventListener('beforecopy', enable, true)
+    removeEventListener('copy', fill, true)
+  }
+}

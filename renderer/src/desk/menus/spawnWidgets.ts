@@ -1,0 +1,137 @@
+// New widgets that come out of others: placed beside them and wired to them, as one step.
+import { findFreeSpot } from '../../../../shared/placement/overlaps.ts'
+import type { Spot } from '../../../../shared/placement/types.ts'
+import type { Widget, WidgetLink, WireType } from '../../../../shared/records/widget.ts'
+import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
+import { api } from '../../lib/api/index.ts'
+import { looseObstacles } from '../../lib/deskGeometry/sections.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { scheduleChangeNotice } from '../../lib/store/changeNotice.ts'
+import { emitLinkCreate, emitLinkDelete } from '../../lib/store/syncEmitter.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { recordUndo, useUndoStore } from '../../lib/undo/undo.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { SPAWN_GAP } from '../constants.ts'
+import { placeOf } from '../frame/places.ts'
+
+type Failure = { ok: false; error: string }
+export type Spawned = { ok: true; newWidgetId: string } | Failure
+const failure = (error: unknown, fallback: string): Failure => ({ ok: false, error: (error instanceof Error && error.message) || fallback })
+
+export interface LinkedWidget {
+  sourceWidgetId: string
+  kind: string
+  title?: string
+  content?: string
+  width?: number
+  height?: number
+  wireType?: WireType
+}
+
+/** Wires two widgets; null when the core refuses. */
+async function connect(source: Widget, target: string, type?: WireType): Promise<WidgetLink | null> {
+  let link = await api.widgetLinks.create(source.id, target, source.taskId, type)
+  if (!link) return null
+  emitLinkCreate(link)
+  scheduleChangeNotice()
+  recordUndo({
+    label: 'Connect work widgets',
+    async undo() {
+      if (!link) return
+      await api.widgetLinks.delete(link.id)
+      emitLinkDelete(link.id, source.taskId)
+    },
+    async redo() {
+      link = await api.widgetLinks.create(source.id, target, source.taskId, type)
+      if (link) emitLinkCreate(link)
+    },
+  })
+  return link
+}
+
+async function inOneStep<T>(label: string, run: () => Promise<T>): Promise<T> {
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    return await run()
+  } finally {
+    endBatch(label)
+  }
+}
+
+const addLabel = (kind: string) => `Add ${findWidgetKind(kind)?.label ?? 'a'} work widget`
+
+/** The wanted place, or the nearest where it covers nothing. Inside a section places are relative and shown as they are. */
+function freeBeside(wanted: Spot & WidgetSize, sectionId: string | null): Spot {
+  const spot = sectionId ? wanted : findFreeSpot(wanted, looseObstacles(useWidgetStore.getState().widgets))
+  return { x: Math.round(spot.x), y: Math.round(spot.y) }
+}
+
+export async function spawnLinkedWidget({ sourceWidgetId, kind, wireType, ...given }: LinkedWidget): Promise<Spawned> {
+  const source = widgetById(sourceWidgetId)
+  if (!source) return { ok: false, error: 'Source tool not found.' }
+  const { taskId, color, parentSectionId } = source
+  if (!taskId) return { ok: false, error: 'Source tool has no active task.' }
+  const entry = findWidgetKind(kind)
+  const size = { width: given.width ?? entry?.defaultWidth ?? 280, height: given.height ?? entry?.defaultHeight ?? 200 }
+  try {
+    return await inOneStep(addLabel(kind), async () => {
+      const spot = freeBeside({ x: source.x + source.width + SPAWN_GAP, y: source.y, ...size }, parentSectionId)
+      const title = given.title ?? ''
+      const content = given.content ?? entry?.defaultContent ?? ''
+      const { create, setActive } = useWidgetStore.getState()
+      const widget = await create({ taskId, kind, title, content, color, ...spot, ...size, parentSectionId })
+      if (!widget?.id) return { ok: false, error: 'Tool create returned no id.' }
+      await connect(source, widget.id, wireType)
+      setActive(widget.id)
+      return { ok: true, newWidgetId: widget.id }
+    })
+  } catch (error) {
+    return failure(error, 'Spawn failed.')
+  }
+}
+
+export async function spawnAgentFromSources(
+  ids: readonly string[],
+): Promise<{ ok: true; newWidgetId: string; linkedCount: number } | Failure> {
+  const sources = ids.flatMap((id) => widgetById(id) ?? [])
+  const [first] = sources
+  if (!first) return { ok: false, error: 'No source tools found.' }
+  if (!first.taskId) return { ok: false, error: 'Source tools have no active task.' }
+  const entry = findWidgetKind('agent')
+  const size = { width: entry?.defaultWidth ?? 320, height: entry?.defaultHeight ?? 300 }
+  const sectionId = sources.every((one) => one.parentSectionId === first.parentSectionId) ? first.parentSectionId : null
+  // Widgets of different sections have only the desk in common.
+  const rects = sources.map((one) => (sectionId ? one : (placeOf(one.id) ?? one)))
+  const top = Math.min(...rects.map(({ y }) => y))
+  const bottom = Math.max(...rects.map(({ y, height }) => y + height))
+  const x = Math.max(...rects.map((rect) => rect.x + rect.width)) + SPAWN_GAP
+  try {
+    return await inOneStep(addLabel('agent'), async () => {
+      const spot = freeBeside({ x, y: (top + bottom) / 2 - size.height / 2, ...size }, sectionId)
+      const { create, setActive } = useWidgetStore.getState()
+      const widget = await create({
+        taskId: first.taskId,
+        kind: 'agent',
+        title: entry?.label ?? 'Agent',
+        content: entry?.defaultContent ?? '',
+        ...spot,
+        ...size,
+        parentSectionId: sectionId,
+      })
+      if (!widget?.id) return { ok: false, error: 'Agent create returned no id.' }
+      let linkedCount = 0
+      for (const source of sources) if (await connect(source, widget.id).catch(() => null)) linkedCount++
+      setActive(widget.id)
+      return { ok: true, newWidgetId: widget.id, linkedCount }
+    })
+  } catch (error) {
+    return failure(error, 'Agent spawn failed.')
+  }
+}
+
+const tellFailure = (result: { ok: true } | Failure) => {
+  if (!result.ok) showNotice({ text: `The work widget could not be added: ${result.error}`, icon: 'warning' }, 8000)
+}
+export const spawnAndTell = async (spec: LinkedWidget) => tellFailure(await spawnLinkedWidget(spec))
+export const automateAndTell = async (ids: readonly string[]) => tellFailure(await spawnAgentFromSources(ids))

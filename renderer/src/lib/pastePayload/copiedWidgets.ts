@@ -1,0 +1,46 @@
+// Work widgets on the clipboard: what stands there beside their plain text, so that they come back as what they were.
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+
+export const WIDGETS_TYPE = 'application/x-ombrix-widgets'
+const VERSION = 1
+const MOST = 500
+
+/** Places count from the corner of the whole group, or of the section for what stands in one. */
+export interface CopiedWidget
+  extends Pick<Widget, 'kind' | 'title' | 'content' | 'color' | 'x' | 'y' | 'width' | 'height' | 'mode' | 'sourceAppId' | 'layout'> {
+  /** The index of its section in the list. */
+  section: number | null
+}
+
+export const writeCopiedWidgets = (widgets: readonly CopiedWidget[]): string => JSON.stringify({ version: VERSION, widgets })
+
+const textOr = <T>(value: unknown, other: T) => (typeof value === 'string' ? value : other)
+const numberOr = (value: unknown, other: number) => (Number.isFinite(value) ? Math.round(Number(value)) : other)
+
+/** Null for text of another program. */
+export function readCopiedWidgets(text: string): CopiedWidget[] | null {
+  const value = text ? parseJson(text) : null
+  if (!isObject(value) || value.version !== VERSION || !Array.isArray(value.widgets)) return null
+  const widgets = value.widgets.slice(0, MOST).flatMap((one, index): CopiedWidget[] => {
+    if (!isObject(one) || typeof one.kind !== 'string' || !one.kind) return []
+    const { section } = one
+    return [
+      {
+        kind: one.kind,
+        title: textOr(one.title, ''),
+        content: textOr(one.content, ''),
+        color: textOr(one.color, null),
+        mode: textOr(one.mode, null),
+        sourceAppId: textOr(one.sourceAppId, null),
+        layout: textOr(one.layout, null),
+        x: numberOr(one.x, 0),
+        y: numberOr(one.y, 0),
+        width: Math.max(40, numberOr(one.width, 260)),
+        height: Math.max(40, numberOr(one.height, 200)),
+        section: Number.isInteger(section) && Number(section) >= 0 && Number(section) < index ? Number(section) : null,
+      },
+    ]
+  })
+  return widgets.length ? widgets : null
+}

@@ -1,0 +1,47 @@
+// Opens the field that finds and runs everything, and tells it what the open editor can do.
+import type { EntityRef } from '../catalogue/entityVisual.ts'
+import { createWindowStore } from '../store/createWindowStore.ts'
+
+export interface PaletteRow {
+  /** Unique among all rows. One like "app:mail" or "widget:timer" brings the picture of that entry with it. */
+  id: string
+  label: string
+  hint: string
+  icon: string
+  shortcut?: string
+  entity?: EntityRef
+  /** Closes the palette itself, with `closeCommandPalette`, unless it should stay open. */
+  run: () => unknown
+}
+
+/** Each opening begins anew. */
+export const useCommandPalette = createWindowStore<{ open: boolean; opening: number }>(() => ({ open: false, opening: 0 }))
+export const openCommandPalette = () => useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1 }))
+export const closeCommandPalette = () => useCommandPalette.setState({ open: false })
+
+interface EditorCommands {
+  /** What the active editor is, as a short noun: "Desk", "Document". Empty without one. */
+  scope: string
+  commands: readonly PaletteRow[]
+}
+export const useEditorCommandStore = createWindowStore<EditorCommands>(() => ({ scope: '', commands: [] }))
+
+/** For an editor while it is the active one. Gives the way to end it. */
+export function offerEditorCommands(scope: string, commands: readonly PaletteRow[]): () => void {
+  useEditorCommandStore.setState({ scope, commands })
+  return () => {
+    if (useEditorCommandStore.getState().commands === commands) useEditorCommandStore.setState({ scope: '', commands: [] })
+  }
+}
+
+interface Companions {
+  /** Each is offered only while there is a way to open it. */
+  openBodyDouble: (() => unknown) | null
+  openSmartStack: (() => unknown) | null
+  canSmartStack: boolean
+}
+export const usePaletteCompanions = createWindowStore<Companions>(() => ({
+  openBodyDouble: null,
+  openSmartStack: null,
+  canSmartStack: false,
+}))

@@ -1,0 +1,51 @@
+// How a result of the search is shown, and where it leads.
+import type { SearchHit } from '../../../../shared/records/searchHit.ts'
+import { useNodeStore } from '../stores/nodes.ts'
+import { useViewStore } from '../view/viewStore.ts'
+
+const LOOKS: Readonly<Record<SearchHit['type'], readonly [icon: string, label: string]>> = {
+  folder: ['folder', 'Folder'],
+  task: ['task_alt', 'Task'],
+  widget: ['widgets', 'On a desk'],
+  'table-row': ['table_chart', 'Table'],
+  document: ['description', 'Document'],
+  file: ['draft', 'File'],
+  knowledge: ['neurology', 'OmbrixBrain'],
+  event: ['calendar_month', 'Calendar'],
+  meeting: ['video_call', 'Meeting'],
+  sign: ['draw', 'Signature'],
+  mail: ['mail', 'Email'],
+}
+const DOCUMENTS: Readonly<Record<string, readonly [icon: string, label: string]>> = {
+  sheet: ['table_chart', 'Spreadsheet'],
+  slides: ['slideshow', 'Slides'],
+}
+
+const lookOf = ({ type, docType }: Pick<SearchHit, 'type' | 'docType'>) =>
+  (type === 'document' && DOCUMENTS[docType ?? '']) || LOOKS[type] || ['search', 'Result']
+
+export const searchHitIcon = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[0]
+export const searchHitKindLabel = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[1]
+
+export function openDeskById(id: string): void {
+  useNodeStore.getState().setActive(id)
+  useViewStore.getState().goTask(id)
+}
+
+export function openSearchHit({ type, id, taskId }: Pick<SearchHit, 'type' | 'id' | 'taskId'>): void {
+  const view = useViewStore.getState()
+  const openers: Record<SearchHit['type'], () => void> = {
+    folder: () => view.goProject(id),
+    task: () => openDeskById(id),
+    widget: () => taskId && openDeskById(taskId),
+    'table-row': () => taskId && openDeskById(taskId),
+    document: () => view.goDocument(id),
+    file: view.goFiles,
+    knowledge: () => view.goKnowledge(id),
+    event: view.goCalendar,
+    meeting: () => view.goOffice('meet'),
+    sign: view.goSign,
+    mail: () => view.goMail(String(Number(id))),
+  }
+  openers[type]?.()
+}

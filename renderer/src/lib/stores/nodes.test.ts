@@ -1,0 +1,73 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Node, NodePatch } from '../../../../shared/records/node.ts'
+import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
+import { useUndoStore } from '../undo/undo.ts'
+import { useNodeStore } from './nodes.ts'
+
+const node = (id: string, parentId: string | null = null, more: Partial<Node> = {}) =>
+  ({ id, parentId, kind: 'task', title: id, status: 'open', sortOrder: 0, ...more }) as Node
+
+let core: FakeCore
+let tree: Map<string, Node>
+let trash: Map<string, Node>
+const store = () => useNodeStore.getState()
+const labels = () => useUndoStore.getState().past.map((entry) => entry.label)
+
+beforeEach(async () => {
+  trash = new Map()
+  tree = new Map(
+    [node('room', null, { kind: 'folder', title: 'Room' }), node('a', 'room'), node('b', 'room', { sortOrder: 1 })].map((n) => [n.id, n]),
+  )
+  core = answerCalls({
+    nodes: {
+      list: () => [...tree.values()],
+      delete(id) {
+        const ids = [...tree.values()].filter((one) => one.id === id || one.parentId === id).map((one) => one.id)
+        if (id === 'locked') throw new Error('It is shared.')
+        for (const gone of ids) trash.set(gone, tree.get(gone) as Node)
+        for (const gone of ids) tree.delete(gone)
+        return ids
+      },
+      restore(ids) {
+        for (const id of ids) tree.set(id, trash.get(id) as Node)
+      },
+      update(id, patch: NodePatch) {
+        tree.set(id, { ...(tree.get(id) as Node), ...patch })
+        return tree.get(id) as Node
+      },
+    },
+    signals: { record: () => ({}) as never },
+    trail: { record: () => true },
+  })
+  useUndoStore.getState().clear()
+  await store().refresh()
+})
+
+test('deleting a room takes its desks along, and undo brings all of them back', async () => {
+  store().setActive('a')
+  await store().remove('room')
+  expect([store().nodes, store().activeTaskId, labels()]).toEqual([[], null, ['Delete folder “Room”']])
+  await useUndoStore.getState().undo()
+  expect(store().nodes).toHaveLength(3)
+  await useUndoStore.getState().redo()
+  await useUndoStore.getState().undo()
+  expect(store().nodes).toHaveLength(3)
+})
+
+test('a deletion that fails half-way keeps what was done, with its undo', async () => {
+  tree.set('locked', node('locked'))
+  await store().refresh()
+  await expect(store().removeMany(['a', 'locked', 'b'])).rejects.toThrow('shared')
+  expect(store().nodes.map(({ id }) => id)).toEqual(['room', 'b', 'locked'])
+  expect(labels()).toEqual(['Delete 1 item'])
+  await useUndoStore.getState().undo()
+  expect(store().nodes).toHaveLength(4)
+})
+
+test('finishing a desk is told once', async () => {
+  await store().update('a', { status: 'done', title: 'Done' })
+  await store().update('a', { status: 'done' })
+  expect(core.argsOf('signals:record')).toEqual([[{ kind: 'desk_closed', targetKind: 'desk', targetRef: 'a' }]])
+  expect(labels()[0]).toBe('Rename task')
+  await useUndoStore.getState().undo()
+})

@@ -1,0 +1,117 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { onNotice } from '../../../../main/db/notices.ts'
+import * as db from '../../../../main/db/tables.ts'
+import { openTestDatabase, type TestDatabase } from '../../../../main/db/testing.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
+import { useUndoStore } from '../undo/undo.ts'
+import { copyTable, useTableStore } from './tables.ts'
+
+let workspace: TestDatabase
+let core: FakeCore
+beforeAll(() => {
+  workspace = openTestDatabase()
+  core = answerCalls({
+    tables: {
+      get: db.getTable,
+      create: db.createTable,
+      update: db.updateTable,
+      delete: db.deleteTable,
+      listRows: db.listRows,
+      change: db.changeTable,
+      rowsSince: db.rowsSince,
+    },
+  })
+  onNotice('tableRowsChanged', (id) => core.tell('tables:rowsChanged', id))
+  onNotice('tableChanged', (id) => core.tell('tables:changed', id))
+})
+afterAll(() => workspace.end())
+
+const store = () => useTableStore.getState()
+const settle = () => new Promise((done) => setTimeout(done, 20))
+const column = (id: string, type: TableColumn['type'] = 'text-short'): TableColumn => ({ id, type, label: id, config: {} })
+const cellsShown = (id: string) => store().rows[id]?.map((row) => row.cells)
+const cellsStored = (id: string) => db.listRows(id).map((row) => row.cells)
+
+async function tableOf(...names: string[]) {
+  const { id } = await store().createTable({ schema: { columns: [column('a'), column('b')] } })
+  await store().change(id, { create: names.map((a) => ({ a })) })
+  return id
+}
+
+test('one gesture is one write and one step, whatever it changes', async () => {
+  const id = await tableOf('1', '2', '3')
+  const [first, second, third] = store().rows[id] ?? []
+  const before = cellsStored(id)
+  const calls = core.argsOf('tables:change').length
+  const schema = { columns: [column('a', 'number')] }
+  const edit = {
+    schema,
+    cells: [{ id: first?.id ?? '', cells: { a: 1, b: 'new' } }],
+    create: [{ a: 4 }],
+    createBefore: third?.id,
+    remove: [second?.id ?? ''],
+  }
+  await store().change(id, edit, 'Everything')
+  const after = [{ a: 1, b: 'new' }, { a: 4 }, { a: '3' }]
+  expect(core.argsOf('tables:change')).toHaveLength(calls + 1)
+  expect([cellsShown(id), cellsStored(id), db.getTable(id)?.schema]).toEqual([after, after, schema])
+
+  const { undo, redo } = useUndoStore.getState()
+  for (const round of [1, 2]) {
+    await undo()
+    await settle()
+    expect([round, cellsShown(id)]).toEqual([round, [{ a: '1', b: null }, ...before.slice(1)]])
+    expect([cellsStored(id), db.getTable(id)?.schema.columns]).toEqual([cellsShown(id), [column('a'), column('b')]])
+    await redo()
+    await settle()
+    expect([round, cellsShown(id), cellsStored(id)]).toEqual([round, after, after])
+  }
+})
+
+test('what others write appears, and takes back nothing that is being typed', async () => {
+  const id = await tableOf('1', '2')
+  await settle()
+  const [first, second] = store().rows[id] ?? []
+  const reads = core.argsOf('tables:listRows').length
+  const writing = store().updateCells(first?.id ?? '', { a: 'mine' })
+  db.updateRow(first?.id ?? '', { cells: { a: 'old', b: 'theirs' } })
+  db.createRow({ tableId: id, cells: { a: '3' } })
+  expect(cellsShown(id)?.[0]).toEqual({ a: 'mine' })
+  await writing
+  await settle()
+  expect(cellsShown(id)).toEqual(cellsStored(id))
+  expect(store().rows[id]?.[1]).toBe(second)
+  db.deleteRow(second?.id ?? '')
+  await settle()
+  expect(cellsShown(id)).toEqual(cellsStored(id))
+  expect(core.argsOf('tables:listRows')).toHaveLength(reads)
+  // Another device's rows may carry older times than ours.
+  workspace.db.prepare('UPDATE zv_rows SET cells_json = \'{"a":"late"}\', updated_at = 5 WHERE id = ?').run(first?.id)
+  core.tell('tables:rowsChanged', id)
+  await settle()
+  expect(cellsShown(id)?.[0]).toEqual({ a: 'late' })
+})
+
+test('a row added to a list that was not loaded joins the others; an order drops nobody', async () => {
+  const { id } = db.createTable({})
+  const [one, two, three] = db.createRows(id, [{ cells: { n: 1 } }, { cells: { n: 2 } }, { cells: { n: 3 } }])
+  await store().addRow(id, { n: 4 })
+  expect(cellsShown(id)).toEqual([{ n: 1 }, { n: 2 }, { n: 3 }, { n: 4 }])
+  await store().reorderRows(id, [three?.id ?? '', one?.id ?? ''])
+  await settle()
+  expect([cellsShown(id), cellsStored(id)]).toEqual(Array(2).fill([{ n: 3 }, { n: 1 }, { n: 2 }, { n: 4 }]))
+  await store().deleteRow(two?.id ?? '')
+  await useUndoStore.getState().undo()
+  await settle()
+  expect([cellsShown(id), cellsStored(id)]).toEqual(Array(2).fill([{ n: 3 }, { n: 1 }, { n: 2 }, { n: 4 }]))
+  expect(cellsStored((await copyTable(id)).id)).toEqual(cellsStored(id))
+})
+
+test('a table that went to the trash is no longer known', async () => {
+  const id = await tableOf('1')
+  db.deleteTable(id)
+  await settle()
+  expect([store().tables[id], await store().ensureTableLoaded(id)]).toEqual([undefined, null])
+  await expect(store().addRow(id)).rejects.toThrow('in the trash')
+})

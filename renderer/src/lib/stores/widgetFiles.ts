@@ -1,0 +1,341 @@
+// Widgets that live in Files: what the window knows of them, and every change that it makes to them.
+import { useEffect } from 'react'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import type { WidgetFile, WidgetFilePlacement } from '../../../../shared/records/widgetFile.ts'
+import { fromWidgetFileRef, toWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
+import { isStandaloneWidgetKind, isWidgetFileKind, widgetFileTypeLabel } from '../../../../shared/widgetFileTypes.ts'
+import { api } from '../api/index.ts'
+import { fitWidgetToViewport } from '../deskGeometry/newWidget.ts'
+import { showNotice } from '../notice/notices.ts'
+import { scheduleChangeNotice } from '../store/changeNotice.ts'
+import { createWindowStore } from '../store/createWindowStore.ts'
+import { recordUndoWithToast } from '../undo/undo.ts'
+import { useViewStore } from '../view/viewStore.ts'
+import { findWidgetKind } from '../widgetKinds.ts'
+import { dropFromView, showAdded } from './addedWidgets.ts'
+import { useDocumentsStore } from './documents.ts'
+import { onWidgetChange, setWidgetFileTarget } from './widgetChanges.ts'
+import { useWidgetStore } from './widgets.ts'
+
+export interface DeskPosition {
+  x?: number
+  y?: number
+  width?: number
+  height?: number
+}
+type FilePatch = Partial<Pick<WidgetFile, 'title' | 'content' | 'color'>>
+
+interface WidgetFileState {
+  files: ReadonlyMap<string, WidgetFile>
+  load(id: string): Promise<WidgetFile | null>
+  create(kind: string, options?: { title?: string; content?: string; parentId?: string | null; open?: boolean }): Promise<WidgetFile | null>
+  update(id: string, patch: FilePatch): Promise<WidgetFile | null>
+  rename(id: string, title: string): Promise<void>
+  trash(id: string): Promise<boolean>
+  /** How many went to the Trash. */
+  trashMany(ids: readonly string[]): Promise<number>
+  place(id: string, deskId: string, position?: DeskPosition): Promise<Widget | null>
+  createAndPlace(kind: string, deskId: string, position?: DeskPosition): Promise<{ file: WidgetFile; widget: Widget } | null>
+  /** Saves a widget of a desk to Files. */
+  promote(widgetId: string): Promise<WidgetFile | null>
+}
+
+const reasonOf = (error: unknown) => (error instanceof Error && error.message) || 'unknown error'
+const isCopyOf = (id: string) => {
+  const ref = toWidgetFileRef(id)
+  return (widget: Widget) => widget.syncGroupId === ref
+}
+
+function placeOf(kind: string, taskId: string, position: DeskPosition) {
+  const entry = findWidgetKind(kind)
+  const { x, y } = position
+  const size = { width: position.width ?? entry?.defaultWidth, height: position.height ?? entry?.defaultHeight }
+  const fitted = fitWidgetToViewport({ kind, x, ...size })
+  return { taskId, x: fitted.x, y, width: fitted.width, height: fitted.height }
+}
+
+async function reloadOpenDesk() {
+  const { deskId, loadForTask } = useWidgetStore.getState()
+  if (deskId) await loadForTask(deskId, { refresh: true })
+}
+
+const forgetListing = (id: string) =>
+  useDocumentsStore.setState(({ list }) => ({
+    list: list.some((entry) => entry.id === id) ? list.filter((entry) => entry.id !== id) : list,
+  }))
+
+/** The newest write of each file: what the core says to an older one is out of date. */
+const writes = new Map<string, number>()
+let turn = 0
+
+export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) => {
+  const put = (file: WidgetFile) => set(({ files }) => ({ files: new Map(files).set(file.id, file) }))
+  const remember = (file: WidgetFile) => {
+    put(file)
+    const { id, title, createdAt, updatedAt, kind } = file
+    const entry = { id, docType: 'widget' as const, title, archived: false, createdAt, updatedAt, widgetKind: kind }
+    useDocumentsStore.setState(({ list }) => ({ list: [entry, ...list.filter((other) => other.id !== id)] }))
+  }
+  const mirror = (file: WidgetFile, patch: FilePatch) => {
+    const isCopy = isCopyOf(file.id)
+    const shared = {
+      title: file.title,
+      ...(patch.content !== undefined && { content: file.content }),
+      ...(patch.color !== undefined && { color: file.color }),
+    }
+    const { widgets } = useWidgetStore.getState()
+    if (widgets.some(isCopy))
+      useWidgetStore.setState({ widgets: widgets.map((widget) => (isCopy(widget) ? { ...widget, ...shared } : widget)) })
+  }
+  const trashOne = async (id: string) => {
+    if (!(await api.widgetFiles.trash(id))) return false
+    forgetListing(id)
+    dropFromView(isCopyOf(id))
+    return true
+  }
+
+  return {
+    files: new Map(),
+
+    async load(id) {
+      const file = await api.widgetFiles.get(id)
+      if (file && !file.trashed) remember(file)
+      else if (file) put(file)
+      else
+        set(({ files }) => {
+          const rest = new Map(files)
+          rest.delete(id)
+          return { files: rest }
+        })
+      return file
+    },
+
+    async create(kind, { title, content, parentId = null, open = true } = {}) {
+      if (!isWidgetFileKind(kind)) return null
+      const entry = findWidgetKind(kind)
+      try {
+        const file = await api.widgetFiles.create({ kind, title, content, parentId }, { defaultContent: entry?.defaultContent ?? '' })
+        remember(file)
+        scheduleChangeNotice()
+        if (open) useViewStore.getState().goDocument(file.id)
+        return file
+      } catch (error) {
+        const label = (entry?.label ?? widgetFileTypeLabel(kind)).toLowerCase()
+        showNotice({ text: `Could not create the ${label}: ${reasonOf(error)}`, icon: 'error' })
+        return null
+      }
+    },
+
+    async update(id, patch) {
+      const known = get().files.get(id)
+      const title = patch.title?.trim()
+      if (known) put({ ...known, ...patch, title: title || known.title, updatedAt: Date.now() })
+      const own = ++turn
+      writes.set(id, own)
+      const file = await api.widgetFiles.update(id, patch)
+      if (!file || writes.get(id) !== own) return file
+      writes.delete(id)
+      remember(file)
+      mirror(file, patch)
+      scheduleChangeNotice()
+      return file
+    },
+
+    async rename(id, title) {
+      if (title.trim()) await get().update(id, { title: title.trim() })
+    },
+
+    trash: async (id) => (await get().trashMany([id])) > 0,
+
+    async trashMany(given) {
+      const trashed: { id: string; title: string }[] = []
+      const desks = new Set<string>()
+      let failure: unknown
+      for (const id of new Set(given)) {
+        try {
+          const file = get().files.get(id) ?? (await get().load(id))
+          const instances = await api.widgetFiles.instances(id).catch(() => [])
+          if (!(await trashOne(id))) continue
+          for (const { taskId } of instances) desks.add(taskId)
+          trashed.push({ id, title: file?.title || 'Work widget' })
+        } catch (error) {
+          // What is in the Trash already must stay undoable.
+          failure ??= error
+        }
+      }
+      const [first] = trashed
+      if (!first) {
+        if (failure) throw failure
+        return 0
+      }
+      refreshWidgetPlacements()
+      await reloadOpenDesk()
+      scheduleChangeNotice()
+      const { view, back } = useViewStore.getState()
+      if (view.kind === 'document' && trashed.some(({ id }) => id === view.documentId)) back()
+
+      const many = trashed.length > 1
+      const more = desks.size ? ` and removed from ${desks.size} ${desks.size === 1 ? 'desk' : 'desks'}` : ''
+      recordUndoWithToast({
+        label: many ? `Delete ${trashed.length} work widgets` : `Delete “${first.title}”`,
+        toast: `${many ? `${trashed.length} work widgets` : `“${first.title}”`} moved to Trash${more}`,
+        toastIcon: 'delete',
+        async undo() {
+          for (const { id } of trashed) await api.documents.restore(id)
+          scheduleChangeNotice()
+          for (const { id } of trashed) void get().load(id)
+          refreshWidgetPlacements()
+          await reloadOpenDesk()
+        },
+        async redo() {
+          for (const { id } of trashed) await trashOne(id)
+          refreshWidgetPlacements()
+          scheduleChangeNotice()
+        },
+      })
+      if (failure) {
+        const left = new Set(given).size - trashed.length
+        showNotice({
+          text: `${left} work ${left === 1 ? 'widget' : 'widgets'} could not be moved to Trash: ${reasonOf(failure)}`,
+          icon: 'error',
+        })
+      }
+      return trashed.length
+    },
+
+    async place(id, deskId, position = {}) {
+      const file = get().files.get(id) ?? (await get().load(id))
+      const widget = await api.widgetFiles.place(id, file ? placeOf(file.kind, deskId, position) : { taskId: deskId, ...position })
+      if (!widget) {
+        showNotice({ text: 'That work widget file no longer exists.', icon: 'error' })
+        return null
+      }
+      showAdded(widget)
+      refreshWidgetPlacements()
+      return widget
+    },
+
+    async createAndPlace(kind, deskId, position = {}) {
+      if (!isStandaloneWidgetKind(kind)) return null
+      const defaultContent = findWidgetKind(kind)?.defaultContent ?? ''
+      const made = await api.widgetFiles.createAndPlace({ kind }, placeOf(kind, deskId, position), { defaultContent })
+      remember(made.file)
+      showAdded(made.widget)
+      refreshWidgetPlacements()
+      return made
+    },
+
+    async promote(widgetId) {
+      const group = useWidgetStore.getState().widgets.find(({ id }) => id === widgetId)?.syncGroupId
+      const file = await api.widgetFiles.promote(widgetId)
+      if (!file) {
+        showNotice({ text: 'This work widget only works on a desk, so it cannot be saved as a file.', icon: 'info' })
+        return null
+      }
+      remember(file)
+      const syncGroupId = toWidgetFileRef(file.id)
+      useWidgetStore.setState(({ widgets }) => ({
+        widgets: widgets.map((widget) =>
+          widget.id === widgetId || (group && widget.syncGroupId === group)
+            ? { ...widget, syncGroupId, title: widget.title || file.title }
+            : widget,
+        ),
+      }))
+      scheduleChangeNotice()
+      refreshWidgetPlacements()
+      showNotice({
+        text: `Saved to Files as “${file.title}”`,
+        icon: 'folder',
+        action: { label: 'Open', run: () => useViewStore.getState().goDocument(file.id) },
+      })
+      return file
+    },
+  }
+})
+
+setWidgetFileTarget({
+  update: (id, { title, content, color }) => {
+    const patch = { title, content, color }
+    return useWidgetFileStore.getState().update(id, Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)))
+  },
+  remove: (id) => useWidgetFileStore.getState().trash(id),
+})
+
+// A change made on a desk is a change of the file.
+onWidgetChange(({ syncGroupId }, { type, patch }) => {
+  const file = useWidgetFileStore.getState().files.get(fromWidgetFileRef(syncGroupId) ?? '')
+  if (type !== 'updated' || !file || !patch) return
+  const { content = file.content, color = file.color, title } = patch
+  const next = { ...file, content, color, title: title?.trim() || file.title }
+  useWidgetFileStore.setState(({ files }) => ({ files: new Map(files).set(file.id, next) }))
+})
+
+export interface ResolvedWidget {
+  widget: Widget
+  /** Where changes go: the widget's id, or the reference of the file. */
+  writeId: string
+  isFile: boolean
+}
+
+/** For whatever works on a widget of the open desk as well as on one that is only a file. */
+export async function resolveWidgetRef(idOrRef: string): Promise<ResolvedWidget | null> {
+  if (!idOrRef) return null
+  const widget = useWidgetStore.getState().widgets.find(({ id }) => id === idOrRef)
+  if (widget) return { widget, writeId: widget.id, isFile: false }
+  try {
+    const file = await api.widgetFiles.get(fromWidgetFileRef(idOrRef) ?? idOrRef)
+    return file && { widget: widgetFromWidgetFile(file), writeId: toWidgetFileRef(file.id), isFile: true }
+  } catch {
+    return null
+  }
+}
+
+/** The file that a widget of a desk shows; null for one of its own. */
+export async function fileOfWidget({ syncGroupId }: Pick<Widget, 'syncGroupId'>): Promise<WidgetFile | null> {
+  const id = fromWidgetFileRef(syncGroupId)
+  if (!id) return null
+  const file = useWidgetFileStore.getState().files.get(id) ?? (await api.widgetFiles.get(id))
+  return file && !file.trashed ? file : null
+}
+
+// The desks each file is on. Many rows of a list ask at once, so that they are answered together.
+const usePlacements = createWindowStore<{ placements: ReadonlyMap<string, readonly WidgetFilePlacement[]> }>(() => ({
+  placements: new Map(),
+}))
+const watched = new Map<string, number>()
+let wanted = new Set<string>()
+
+function ask(ids: Iterable<string>) {
+  const isFirst = !wanted.size
+  for (const id of ids) wanted.add(id)
+  if (isFirst && wanted.size) queueMicrotask(fetchPlacements)
+}
+
+async function fetchPlacements() {
+  const ids = [...wanted]
+  wanted = new Set()
+  const found = await api.widgetFiles.placements(ids).catch(() => null)
+  if (!found) return
+  usePlacements.setState(({ placements }) => {
+    const next = new Map(placements)
+    for (const id of ids) next.set(id, found[id] ?? [])
+    return { placements: next }
+  })
+}
+
+export const refreshWidgetPlacements = () => ask(watched.keys())
+
+/** Undefined until the answer is there. */
+export function useWidgetFilePlacements(fileId: string | null | undefined): readonly WidgetFilePlacement[] | undefined {
+  useEffect(() => {
+    if (!fileId) return
+    watched.set(fileId, (watched.get(fileId) ?? 0) + 1)
+    ask([fileId])
+    return () => {
+      const left = (watched.get(fileId) ?? 1) - 1
+      if (left) watched.set(fileId, left)
+      else watched.delete(fileId)
+    }
+  }, [fileId])
+  return usePlacements((state) => state.placements.get(fileId ?? ''))
+}

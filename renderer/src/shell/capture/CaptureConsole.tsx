@@ -1,0 +1,196 @@
+// The quick way to get a thought out of the head and into Focus, without leaving the screen.
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { shortcutLabel } from '../../../../shared/commands.ts'
+import { CaptureFilingPanel } from '../../capture/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Kbd } from '../../lib/kit/Kbd.tsx'
+import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
+import { type CaptureSource, useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
+import { openDeskId } from '../../lib/services/openDesk.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { usePeopleStore } from '../../lib/stores/people.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import styles from './CaptureConsole.module.css'
+
+const EXAMPLES = [
+  'Remind me to call Dana by Friday',
+  'Decide on the colour of the front door',
+  'Ask Sam whether the room is free on Tuesday',
+  'Read the new contract before the end of the week',
+  'The spare key is with the neighbours',
+]
+const EXAMPLE_TIME = 3500
+const AFTERGLOW = 350
+const LONGEST_TITLE = 120
+
+function deskOf(source: CaptureSource | null): { id: string; title: string } | null {
+  if (source?.deskId) return { id: source.deskId, title: source.deskTitle || 'this desk' }
+  const id = openDeskId()
+  return id ? { id, title: useNodeStore.getState().nodes.find((node) => node.id === id)?.title || 'this desk' } : null
+}
+
+/** The item for words that are filed as they stand. */
+export function draftAsTyped(text: string, notes: string) {
+  const whole = text.trim()
+  const isLong = whole.length > LONGEST_TITLE
+  const parts = [isLong ? whole : '', notes.trim()].filter(Boolean)
+  return { title: isLong ? `${whole.slice(0, LONGEST_TITLE - 3)}…` : whole, notes: parts.join('\n\n') || null }
+}
+
+export default function CaptureConsole() {
+  const { opening, initialText, initialNotes, source, close } = useCaptureConsoleStore()
+  const [text, setText] = useState('')
+  const [notes, setNotes] = useState('')
+  const [review, setReview] = useState<string | null>(null)
+  const [desk, setDesk] = useState(() => deskOf(source))
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const field = useRef<HTMLTextAreaElement>(null)
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening begins anew, also with the same words
+  useEffect(() => {
+    clearTimeout(leaving.current)
+    const given = initialText.trim()
+    setText(given)
+    setNotes(initialNotes)
+    setError('')
+    setReview(given || null)
+    setDesk(deskOf(source))
+    if (!given) field.current?.focus()
+    const { attempted, load } = usePeopleStore.getState()
+    if (!attempted) void load()
+    return () => clearTimeout(leaving.current)
+  }, [opening, initialText, initialNotes, source])
+
+  const next = () => text.trim() && setReview(text.trim())
+  const fileAsTyped = async () => {
+    if (!text.trim() || busy) return
+    setBusy(true)
+    setError('')
+    try {
+      await useWorkItemStore.getState().create({
+        ...draftAsTyped(text, notes),
+        parentId: desk?.id ?? null,
+        intentClass: 'to_remember',
+        dueAt: null,
+        confidence: 1,
+        approvalState: 'auto',
+        sourceType: 'note',
+        wiOrigin: 'human',
+      })
+      close()
+    } catch (fault) {
+      setError((fault instanceof Error && fault.message) || 'Could not file that. Try again.')
+    } finally {
+      setBusy(false)
+    }
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    if (event.metaKey || event.ctrlKey) void fileAsTyped()
+    else next()
+  }
+  const onFiled = () => {
+    setText('')
+    setNotes('')
+    setReview(null)
+    // Opened again meanwhile, it stays.
+    leaving.current = setTimeout(close, AFTERGLOW)
+  }
+  const backToWords = () => {
+    setReview(null)
+    requestAnimationFrame(() => field.current?.focus())
+  }
+
+  return (
+    <ModalDialog onClose={close} label="Capture" z={300} className={styles.card} testId="capture-console">
+      <header className={styles.head}>
+        <h2>Capture</h2>
+        {desk && <span className={styles.desk}>{desk.title}</span>}
+        <Button
+          small
+          tone="plain"
+          data-tip="Open Focus"
+          onClick={() => {
+            useViewStore.getState().goAttention()
+            close()
+          }}
+        >
+          Open Focus →
+        </Button>
+      </header>
+      {review === null ? (
+        <>
+          <div className={styles.fields}>
+            <label htmlFor="capture-title">WHAT NEEDS YOU?</label>
+            <TitleField field={field} value={text} onChange={setText} onKeyDown={onKeyDown} />
+            <label htmlFor="capture-notes">NOTES</label>
+            <textarea
+              id="capture-notes"
+              className="zv-field"
+              rows={2}
+              value={notes}
+              placeholder="Anything worth keeping with it — links, names, what you already know"
+              onChange={({ target }) => setNotes(target.value)}
+              onKeyDown={onKeyDown}
+            />
+            {error && <p role="alert">{error}</p>}
+          </div>
+          <footer className={styles.foot}>
+            <Kbd>{shortcutLabel(['mod', 'enter'], api.platform).replace('+', ' ')}</Kbd> file exactly as typed · <Kbd>esc</Kbd> close
+            <Button tone="primary" disabled={busy || !text.trim()} onClick={next}>
+              Continue <Kbd>↵</Kbd>
+            </Button>
+          </footer>
+        </>
+      ) : (
+        <CaptureFilingPanel
+          text={review}
+          notes={notes}
+          deskCtx={desk}
+          source={source}
+          cancelLabel="← back to your words"
+          onFiled={onFiled}
+          onCancel={backToWords}
+        />
+      )}
+    </ModalDialog>
+  )
+}
+
+interface TitleFieldProps {
+  field: React.RefObject<HTMLTextAreaElement | null>
+  value: string
+  onChange: (text: string) => void
+  onKeyDown: (event: KeyboardEvent) => void
+}
+
+/** While it is empty and left alone, it steps through examples of what could stand in it. */
+function TitleField({ field, value, onChange, onKeyDown }: TitleFieldProps) {
+  const [example, setExample] = useState(0)
+  const [hasFocus, setHasFocus] = useState(false)
+  const isResting = value === '' && !hasFocus
+  useEffect(() => {
+    if (!isResting) return
+    const timer = setInterval(() => setExample((at) => (at + 1) % EXAMPLES.length), EXAMPLE_TIME)
+    return () => clearInterval(timer)
+  }, [isResting])
+  return (
+    <textarea
+      ref={field}
+      id="capture-title"
+      className={`zv-field ${styles.title}`}
+      rows={2}
+      value={value}
+      placeholder={EXAMPLES[example]}
+      onChange={({ target }) => onChange(target.value)}
+      onFocus={() => setHasFocus(true)}
+      onBlur={() => setHasFocus(false)}
+      onKeyDown={onKeyDown}
+    />
+  )
+}

@@ -1,0 +1,42 @@
+// Shows how much in Focus needs the user, and leads there. There is no bell for nothing.
+import { useEffect, useState } from 'react'
+import { api } from '../../lib/api/index.ts'
+import { Badge } from '../../lib/kit/Badge.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { onOrgSwitch } from '../../lib/stores/organisations.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+
+const MINUTE = 60_000
+
+export function FocusBell() {
+  const [count, setCount] = useState(0)
+  useEffect(() => {
+    let newest = 0
+    const ask = async () => {
+      const own = ++newest
+      const counts = await api.workItems.badgeCounts().catch(() => null)
+      if (counts && own === newest) setCount(counts.headline)
+    }
+    void ask()
+    const timer = setInterval(ask, MINUTE)
+    const forget = onOrgSwitch(ask)
+    addEventListener('zv:workitems-changed', ask)
+    return () => {
+      newest = -1
+      clearInterval(timer)
+      forget()
+      removeEventListener('zv:workitems-changed', ask)
+    }
+  }, [])
+  if (count <= 0) return null
+  return (
+    <IconButton
+      icon="notifications"
+      label={`Focus: ${count} ${count === 1 ? 'task' : 'tasks'} need you`}
+      data-tip="Focus — what needs you"
+      data-testid="focus-bell"
+      badge={<Badge count={count} />}
+      onClick={() => useViewStore.getState().goAttention()}
+    />
+  )
+}

@@ -1,0 +1,218 @@
+// The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
+import { INTENT_ICONS } from '../../../../shared/workItems/intents.ts'
+import { NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
+import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
+import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
+import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { type IntentKey, usePendingIntentStore } from '../../lib/stores/pendingIntents.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { Segment } from '../../lib/view/views.ts'
+import { findWidgetKind, WIDGET_KIND_LIST } from '../../lib/widgetKinds.ts'
+
+export interface Command extends PaletteRow {
+  /** Further words by which it is found. */
+  words?: string
+  /** Offered before anything is typed. */
+  usual?: true
+}
+
+const go = () => useViewStore.getState()
+/** Every command of our own closes the palette first, so that the focus goes back before something else takes it. */
+const closing = (run: () => unknown) => () => {
+  closeCommandPalette()
+  void run()
+}
+
+const openSection: Record<Segment, (app: string) => void> = {
+  ombridesk: (app) => (app === 'home' ? go().goHome() : go().goOmbriDesk(app)),
+  ombripeople: (app) => go().goOmbriPeople(app),
+  zuderuvoze: (app) => go().goZuderUvoze(app),
+  office: (app) => go().goOffice(app),
+}
+const segmentNames: Record<Segment, string> = {
+  ombridesk: 'OmbrixDesk',
+  ombripeople: 'OmbrixPeople',
+  zuderuvoze: 'OmbrixBrain',
+  office: 'OmbrixOffice',
+}
+const sections = (Object.keys(NAV_SECTIONS) as Segment[]).flatMap((segment) =>
+  NAV_SECTIONS[segment].map(
+    ({ key, label, icon }): Command => ({
+      id: segment === 'office' ? `app:${key}` : `go:${segment}/${key}`,
+      label,
+      hint: `Go to ${segmentNames[segment]}`,
+      icon,
+      run: closing(() => openSection[segment](key)),
+    }),
+  ),
+)
+
+const place = (id: string, label: string, icon: string, open: () => void, words?: string): Command => ({
+  id,
+  label,
+  icon,
+  hint: 'Go there',
+  words,
+  run: closing(open),
+})
+const places: Command[] = [
+  {
+    ...place('go:focus', 'Focus', INTENT_ICONS.to_do, () => go().goAttention(), 'tasks to do attention'),
+    icon: 'notifications',
+    usual: true,
+  },
+  place('go:desks', 'All desks', 'checklist', () => go().goAllTasks()),
+  place('go:rooms', 'Rooms', 'meeting_room', () => go().goRooms()),
+  place('go:shared', 'Shared with me', 'folder_shared', () => go().goShared()),
+  place('go:trash', 'Trash', 'delete', () => go().goTrash(), 'deleted bin restore'),
+  place('tool:forms', 'Forms', 'dynamic_form', () => go().goForms()),
+  place('go:reports', 'Reports', 'bar_chart', () => go().goReports()),
+  place('go:apps', 'Apps', 'apps', () => go().goApps()),
+  place('go:knowledge', 'Knowledge', 'menu_book', () => go().goKnowledge()),
+]
+
+const beginning = (key: IntentKey, label: string, icon: string, open: () => void): Command => ({
+  id: `new:${key}`,
+  label,
+  hint: 'Start something new',
+  icon,
+  words: 'create add',
+  run: closing(() => {
+    usePendingIntentStore.getState().request(key)
+    open()
+  }),
+})
+const beginnings: Command[] = [
+  {
+    id: 'new:thought',
+    label: 'Capture a thought',
+    hint: 'File it in Focus without leaving this screen',
+    icon: 'lightbulb',
+    words: 'new task to do remind remember note focus add create',
+    usual: true,
+    run: closing(() => useCaptureConsoleStore.getState().openConsole()),
+  },
+  {
+    id: 'place:new-desk',
+    label: 'New desk',
+    hint: 'Start something new',
+    icon: 'add_box',
+    words: 'create add',
+    usual: true,
+    run: closing(() => startNewDeskFlow(null)),
+  },
+  beginning('mail', 'New email', 'mail', () => go().goMail()),
+  beginning('projects', 'New plan', 'account_tree', () => go().goProjects()),
+  beginning('flows', 'New flow', 'bolt', () => go().goZuderUvoze('flows')),
+  beginning('build', 'New app', 'apps', () => go().goApps()),
+  beginning('forms', 'New form', 'dynamic_form', () => go().goForms()),
+  beginning('reports', 'New report', 'bar_chart', () => go().goReports()),
+  beginning('sign', 'New agreement', 'draw', () => go().goSign()),
+]
+
+const others: Command[] = [
+  {
+    id: 'go:shortcuts',
+    label: 'Keyboard shortcuts',
+    hint: 'Every key of the window',
+    icon: 'keyboard',
+    words: 'keys help',
+    run: closing(openShortcuts),
+  },
+]
+
+const random = (end: number) => Math.floor(Math.random() * (end + 1))
+
+export async function addWidgetToActiveDesk(kind: string): Promise<void> {
+  const taskId = useNodeStore.getState().activeTaskId
+  if (!taskId) return
+  const entry = findWidgetKind(kind)
+  const { view } = go()
+  const isShown = view.kind === 'task' && view.taskId === taskId
+  if (!isShown) go().goTask(taskId)
+  try {
+    const widget = await useWidgetStore.getState().create({
+      taskId,
+      kind,
+      title: '',
+      content: entry?.defaultContent ?? '',
+      x: 80 + random(120),
+      y: 80 + random(80),
+      width: entry?.defaultWidth ?? 320,
+      height: entry?.defaultHeight ?? 240,
+      color: kind === 'sticky' ? '#fef08a' : null,
+    })
+    // The desk may be scrolled to somewhere else.
+    if (isShown) useWidgetStore.getState().focusOn(widget.id)
+  } catch (error) {
+    console.error('[palette] a work widget could not be added', error)
+    showNotice({ text: `“${entry?.label ?? kind}” could not be added to the desk. Please try again.`, icon: 'error' })
+  }
+}
+
+const widgets = WIDGET_KIND_LIST.filter((entry) => !entry.hideFromPicker).map(
+  ({ kind, label, icon }): Command => ({
+    id: `widget:${kind}`,
+    label: `Add ${label}`,
+    hint: 'Put it on this desk',
+    icon,
+    words: 'new create work widget',
+    run: closing(() => addWidgetToActiveDesk(kind)),
+  }),
+)
+
+const view: Command[] = [
+  {
+    id: 'view:actual-size',
+    label: 'Zoom to 100%',
+    hint: 'On this desk',
+    icon: 'zoom_in',
+    words: 'reset view size',
+    run: closing(() => useWidgetStore.getState().setZoom(1)),
+  },
+  {
+    id: 'view:start',
+    label: 'Back to the start of the desk',
+    hint: 'On this desk',
+    icon: 'center_focus_strong',
+    words: 'reset view pan scroll origin',
+    run: closing(() => {
+      const { setZoom, setPan, dockInset } = useWidgetStore.getState()
+      setZoom(1)
+      setPan(dockInset, 0)
+    }),
+  },
+]
+
+export const generalCommands: readonly Command[] = [...beginnings, ...places, ...sections, ...others]
+/** Only while there is an active desk. */
+export const deskCommands: readonly Command[] = [...widgets, ...view]
+
+export function companionCommands(openBodyDouble: (() => unknown) | null, openSmartStack: (() => unknown) | null): Command[] {
+  const rows: Command[] = []
+  if (openBodyDouble) {
+    rows.push({
+      id: 'companion:body-double',
+      label: 'Body double',
+      hint: 'Somebody to work beside',
+      icon: 'group',
+      words: 'companion focus together',
+      run: closing(openBodyDouble),
+    })
+  }
+  if (openSmartStack) {
+    rows.push({
+      id: 'companion:smart-stack',
+      label: 'Smart Stack',
+      hint: 'What to do next, in order',
+      icon: 'stacks',
+      words: 'next plan order',
+      run: closing(openSmartStack),
+    })
+  }
+  return rows
+}

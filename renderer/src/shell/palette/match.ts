@@ -1,0 +1,33 @@
+// How well a name fits what is typed. Every word has to be in it, whatever its case and accents.
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: plain letters need no normalising, which is slow for thousands of names
+const PLAIN = /^[\x00-\x7f]*$/
+
+export const foldText = (text: string): string => {
+  const lower = text.toLowerCase()
+  return PLAIN.test(lower) ? lower : lower.normalize('NFD').replace(/\p{M}/gu, '')
+}
+
+export interface Query {
+  whole: string
+  words: readonly string[]
+}
+export function readQuery(text: string): Query {
+  const whole = foldText(text).trim().replace(/\s+/g, ' ')
+  return { whole, words: whole ? whole.split(' ') : [] }
+}
+
+/** 0 when it does not fit. Both are folded. */
+export function scoreName(name: string, { whole, words }: Query): number {
+  if (!words.length || !name) return 0
+  if (name === whole) return 5
+  if (name.startsWith(whole)) return 4
+  const spaced = ` ${name}`
+  let score = 2
+  for (const word of words) {
+    if (spaced.includes(` ${word}`)) continue
+    if (!name.includes(word)) return 0
+    score = 1
+  }
+  return score === 2 && name.includes(whole) ? 3 : score
+}

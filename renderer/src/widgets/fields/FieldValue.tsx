@@ -1,0 +1,49 @@
+// A value at rest. Tables draw hundreds of them, so there is no field in it, and no effect where none is needed.
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { AttachmentChip } from './AttachmentEditor.tsx'
+import { formatDateCell } from './cellDates.ts'
+import { DocumentChip } from './documents.tsx'
+import styles from './fields.module.css'
+import { OptionChip } from './options.tsx'
+import { RecordChip, recordText, useRelatedTable } from './relations.tsx'
+
+const ids = (value: unknown) => (Array.isArray(value) ? value.map(String) : [])
+
+function Relations({ config: { tableId, displayColumnId }, value }: { config: TableColumn['config']; value: string[] }) {
+  const { table, rows } = useRelatedTable(tableId)
+  if (!table) return null
+  return rows
+    .filter(({ id }) => value.includes(id))
+    .map((row) => <RecordChip key={row.id} text={recordText(table, row, displayColumnId)} />)
+}
+
+/** Texts, figures, dates and chips. Check boxes and buttons are live wherever they stand: draw their editors. */
+export function FieldValue({ def, value }: { def: TableColumn; value: unknown }) {
+  const { type, config = {} } = def
+  if (value == null || value === '') return null
+  switch (type) {
+    case 'number':
+      return (
+        <span className={styles.figure}>
+          {config.prefix && `${config.prefix} `}
+          {String(value)}
+          {config.suffix && ` ${config.suffix}`}
+        </span>
+      )
+    case 'date':
+      return <span>{formatDateCell(def, value)}</span>
+    case 'single-select':
+    case 'multi-select':
+      return config.options
+        ?.filter(({ id }) => (type === 'multi-select' ? ids(value).includes(id) : id === value))
+        .map((option) => <OptionChip key={option.id} option={option} />)
+    case 'attachment':
+      return ids(value).map((id) => <AttachmentChip key={id} id={id} />)
+    case 'relation':
+      return ids(value).length ? <Relations config={config} value={ids(value)} /> : null
+    case 'doc-ref':
+      return ids(value).map((id) => <DocumentChip key={id} id={id} />)
+    default:
+      return typeof value === 'object' ? null : <span>{String(value)}</span>
+  }
+}

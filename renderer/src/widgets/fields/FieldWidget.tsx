@@ -1,0 +1,130 @@
+// One value on a desk: a date, a number, a choice.
+import { defaultFieldConfig, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
+import type { ColumnConfig, FieldType } from '../../../../shared/records/table.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { useJsonDraft } from '../kit/useDraft.ts'
+import { FieldEditor } from './FieldEditor.tsx'
+import { iconOfType, labelOfType, newField, readField } from './fieldContent.ts'
+import { FieldOwnerContext } from './fieldProps.ts'
+import styles from './fields.module.css'
+import { OptionListEditor } from './options.tsx'
+import { RelationConfigEditor } from './relations.tsx'
+
+export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
+  const [{ def, value }, change, flush] = useJsonDraft(widget, readField)
+  const { editable } = usePresentation()
+  const rename = (title: string) => void useWidgetStore.getState().update(widget.id, { title }, { record: false })
+  const setConfig = (config: ColumnConfig) => change((field) => ({ ...field, def: field.def && { ...field.def, config } }))
+
+  const choose = (type: FieldType) => {
+    change(newField(type))
+    void flush()
+    rename(labelOfType(type))
+  }
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      inline={inline}
+      icon={def && iconOfType(def.type)}
+      accent="stone"
+      label={def ? def.label || labelOfType(def.type) : 'Field'}
+    >
+      <FieldOwnerContext value={widget.id}>
+        {def ? (
+          <div className={styles.field} inert={!editable}>
+            <div className={styles.name}>
+              <input
+                aria-label="Field label"
+                placeholder="Field label"
+                value={def.label}
+                onChange={({ target: { value: label } }) => {
+                  change((field) => ({ ...field, def: field.def && { ...field.def, label } }))
+                  rename(label)
+                }}
+                onBlur={flush}
+              />
+              <SectionLabel>{labelOfType(def.type)}</SectionLabel>
+            </div>
+            <div className={styles.value}>
+              <SectionLabel>Value</SectionLabel>
+            <FieldEditor
+              def={def}
+              value={value}
+              variant="widget"
+              onCommit={(next) => {
+                change((field) => ({ ...field, value: next }))
+                void flush()
+              }}
+            />
+            </div>
+            {(def.type === 'single-select' || def.type === 'multi-select') && (
+              <OptionListEditor options={def.config.options ?? []} onChange={(options) => setConfig({ ...def.config, options })} />
+            )}
+            {def.type === 'button' && <ButtonSetupEditor config={def.config} onChange={setConfig} />}
+            {def.type === 'relation' && <RelationConfigEditor config={def.config} onChange={setConfig} />}
+          </div>
+        ) : (
+          <TypePicker onPick={choose} />
+        )}
+      </FieldOwnerContext>
+    </WidgetBodyFrame>
+  )
+}
+
+const TypePicker = ({ onPick }: { onPick: (type: FieldType) => void }) => (
+  <div className={styles.picker}>
+    <h3>
+      <SymbolIcon name="tune" size={16} /> Pick a field type
+    </h3>
+    <p>Choose what this work widget captures — once set, you can type its label and enter a value.</p>
+    <div>
+      {FIELD_TYPE_CHOICES.map(({ type, label, icon }) => (
+        <button key={type} type="button" onClick={() => onPick(type)}>
+          <SymbolIcon name={icon} size={16} /> {label}
+        </button>
+      ))}
+    </div>
+  </div>
+)
+
+const PLACEHOLDERS: Record<string, string> = {
+  'ai-prompt': 'Prompt for Claude…',
+  shell: 'Shell command — e.g. say "hello"',
+}
+
+export function ButtonSetupEditor({ config, onChange }: { config: ColumnConfig; onChange: (config: ColumnConfig) => void }) {
+  const { action = 'shell', label = '', payload = '' } = { ...defaultFieldConfig('button'), ...config }
+  return (
+    <div className={styles.settings}>
+      <SectionLabel>Button setup</SectionLabel>
+      <SelectField
+        aria-label="What the button does"
+        value={action}
+        onChange={(next) => onChange({ ...config, action: next })}
+        options={[
+          { value: 'ai-prompt', label: 'AI prompt' },
+          { value: 'shell', label: 'Shell command' },
+        ]}
+      />
+      <TextField
+        aria-label="Button label"
+        placeholder="Button label"
+        value={label}
+        onChange={(next) => onChange({ ...config, label: next })}
+      />
+      <TextArea
+        aria-label="What it runs"
+        rows={3}
+        placeholder={PLACEHOLDERS[action]}
+        value={payload}
+        onChange={(next) => onChange({ ...config, payload: next })}
+      />
+    </div>
+  )
+}

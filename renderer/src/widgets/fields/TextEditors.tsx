@@ -1,0 +1,127 @@
+// Fields that are typed: texts, numbers and dates.
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { readNumber } from '../../../../shared/cellValues.ts'
+import { join } from '../../lib/kit/join.ts'
+import { dateCellText } from './cellDates.ts'
+import { type EditorProps, usePendingText } from './fieldProps.ts'
+import styles from './fields.module.css'
+
+const look = (variant: 'cell' | 'widget', ...more: (string | false | undefined)[]) =>
+  join(variant === 'widget' ? 'zv-field' : styles.bare, ...more)
+
+/** Puts the caret behind the text that is there. */
+function useFocus(isWanted: boolean | undefined) {
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it is first shown
+  useEffect(() => {
+    const own = field.current
+    if (!isWanted || !own) return
+    own.focus({ preventScroll: true })
+    if (own.type !== 'date' && own.type !== 'datetime-local') own.setSelectionRange(own.value.length, own.value.length)
+  }, [])
+  return field
+}
+
+/** Escape gives up what was typed; whoever surrounds the field may then leave it. */
+const onEscape = (event: KeyboardEvent, reset: () => void) => event.key === 'Escape' && reset()
+
+export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
+  const { text, change, flush, reset } = usePendingText(value, onCommit, typed)
+  const field = useFocus(autoFocus)
+  return (
+    <input
+      ref={field}
+      className={look(variant)}
+      aria-label={def.label}
+      placeholder={def.config.placeholder || def.label}
+      value={text}
+      onChange={(event) => change(event.target.value)}
+      onBlur={flush}
+      onKeyDown={(event) => {
+        onEscape(event, reset)
+        if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+      }}
+    />
+  )
+}
+
+export function LongTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
+  const { text, change, flush, reset } = usePendingText(value, onCommit, typed)
+  const field = useFocus(autoFocus)
+  return (
+    <textarea
+      ref={field}
+      className={look(variant, variant === 'cell' && styles.long)}
+      rows={variant === 'cell' ? 1 : 4}
+      aria-label={def.label}
+      placeholder={def.config.placeholder || def.label}
+      value={text}
+      onChange={(event) => change(event.target.value)}
+      onBlur={flush}
+      onKeyDown={(event) => onEscape(event, reset)}
+    />
+  )
+}
+
+export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<number | null>) {
+  const shown = value === null ? '' : String(value)
+  const commit = (text: string) => {
+    const number = readNumber(text)
+    // What is no number stays as it was typed, and is not stored.
+    if ((number !== null || !text.trim()) && number !== value) onCommit(number)
+  }
+  const { text, change, flush, reset } = usePendingText(shown, commit, typed)
+  const field = useFocus(autoFocus)
+  const { prefix, suffix } = def.config
+  return (
+    <span className={join(styles.number, variant === 'widget' && styles.roomy)}>
+      {prefix && <span>{prefix}</span>}
+      <input
+        ref={field}
+        className={look(variant)}
+        inputMode="decimal"
+        aria-label={def.label}
+        value={text}
+        onChange={(event) => change(event.target.value)}
+        onBlur={flush}
+        onKeyDown={(event) => {
+          onEscape(event, reset)
+          if (event.key === 'Enter' && variant === 'widget') event.currentTarget.blur()
+        }}
+      />
+      {suffix && <span>{suffix}</span>}
+    </span>
+  )
+}
+
+/** While "2026" is typed the field names the years 2, 20 and 202. */
+const FIRST_YEAR = 1000
+
+export function DateEditor({ def, value, variant, onCommit, autoFocus }: EditorProps<number | null>) {
+  const withTime = def.config.withTime === true
+  const shown = dateCellText(def, value)
+  const { text, change } = usePendingText(shown, () => {})
+  const field = useFocus(autoFocus)
+  const take = (input: HTMLInputElement) => {
+    change(input.value)
+    if (!input.value) {
+      if (!input.validity.badInput && value !== null) onCommit(null)
+      return
+    }
+    const time = withTime ? new Date(input.value).getTime() : input.valueAsNumber
+    if (Number.isFinite(time) && new Date(time).getUTCFullYear() >= FIRST_YEAR && time !== value) onCommit(time)
+  }
+  return (
+    <input
+      ref={field}
+      type={withTime ? 'datetime-local' : 'date'}
+      className={look(variant, styles.date)}
+      max={withTime ? '9999-12-31T23:59' : '9999-12-31'}
+      aria-label={def.label}
+      value={text}
+      onChange={(event) => take(event.currentTarget)}
+      // An unfinished year is not kept, so it is not shown as if it were.
+      onBlur={() => change(shown)}
+    />
+  )
+}

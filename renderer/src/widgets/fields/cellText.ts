@@ -1,0 +1,29 @@
+// Cells as text and text as cells: for copying, pasting and filling.
+import { coerceCellValue } from '../../../../shared/cellValues.ts'
+import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
+import { dateCellText, readDateCell } from './cellDates.ts'
+
+/** The chosen options; an id whose option is gone stays as it is. */
+function optionTexts(column: TableColumn, value: unknown): string {
+  const labels = new Map(column.config.options?.map(({ id, label }) => [id, label]))
+  return [value]
+    .flat()
+    .map((id) => labels.get(String(id)) ?? String(id))
+    .join(', ')
+}
+
+export function cellDisplayText(column: TableColumn, value: unknown): string {
+  if (value == null) return ''
+  if (column.type === 'date' && typeof value === 'number') return dateCellText(column, value)
+  if (column.type === 'single-select' || column.type === 'multi-select') return value === '' ? '' : optionTexts(column, value)
+  if (Array.isArray(value)) return value.join(', ')
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+const REFERENCES: ReadonlySet<FieldType> = new Set(['attachment', 'relation', 'doc-ref', 'button'])
+/** Text can be written into it. The others refer to things, which no text brings back. */
+export const takesText = (column: Pick<TableColumn, 'type'>): boolean => !REFERENCES.has(column.type)
+
+/** What a cell of the column holds for a text. */
+export const readCellText = (column: TableColumn, text: string): unknown =>
+  column.type === 'date' ? readDateCell(column, text) : coerceCellValue(column.type, text, column.config)

@@ -1,0 +1,33 @@
+// The stored content of a field widget.
+import { defaultFieldConfig, emptyFieldValue, FIELD_TYPE_CHOICES, isFieldType } from '../../../../shared/fieldTypes.ts'
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
+
+/** Without a definition no field has been made yet. */
+export interface FieldContent {
+  def?: TableColumn
+  value?: unknown
+}
+
+export const labelOfType = (type: string): string => FIELD_TYPE_CHOICES.find((choice) => choice.type === type)?.label ?? 'Field'
+export const iconOfType = (type: string): string => FIELD_TYPE_CHOICES.find((choice) => choice.type === type)?.icon ?? 'tune'
+
+export function readField(content: string): FieldContent {
+  const stored = parseJson(content)
+  if (!isObject(stored) || !isObject(stored.def) || !isFieldType(stored.def.type)) return {}
+  const { id, type, label, config } = stored.def
+  return {
+    ...stored,
+    def: {
+      id: typeof id === 'string' ? id : 'f1',
+      type,
+      label: typeof label === 'string' ? label : '',
+      config: isObject(config) ? config : defaultFieldConfig(type),
+    },
+  }
+}
+
+export const newField = (type: FieldType): FieldContent & { def: TableColumn } => ({
+  def: { id: 'f1', type, label: labelOfType(type), config: defaultFieldConfig(type) },
+  value: emptyFieldValue(type),
+})

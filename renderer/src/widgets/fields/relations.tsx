@@ -1,0 +1,142 @@
+// Fields that name rows of another table.
+import { useEffect, useRef, useState } from 'react'
+import type { ColumnConfig, Table, TableRow } from '../../../../shared/records/table.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { SelectField } from '../../lib/kit/Field.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { MenuRow, MenuTitle } from '../../lib/kit/Menu.tsx'
+import { useTableStore } from '../../lib/stores/tables.ts'
+import { ChoiceList } from './ChoiceList.tsx'
+import type { EditorProps } from './fieldProps.ts'
+import styles from './fields.module.css'
+import { RemoveButton } from './options.tsx'
+
+const noRows: readonly TableRow[] = []
+const SHORT_ID = 6
+
+/** The table that a relation leads to, loaded when somebody looks. */
+export function useRelatedTable(tableId: string | null | undefined): { table: Table | undefined; rows: readonly TableRow[] } {
+  const table = useTableStore(({ tables }) => (tableId ? tables[tableId] : undefined))
+  const rows = useTableStore((state) => (tableId ? state.rows[tableId] : undefined)) ?? noRows
+  useEffect(() => {
+    if (!tableId) return
+    const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
+    ensureTableLoaded(tableId)
+      .then((found) => found && ensureRowsLoaded(tableId))
+      .catch((error) => console.warn('[tables] a related table could not be read', error))
+  }, [tableId])
+  return { table, rows }
+}
+
+/** The name of a record: its display column, else its first text, else the start of its id. */
+export function recordText(table: Table, row: TableRow, displayColumnId: string | null | undefined): string {
+  const own = displayColumnId ? row.cells[displayColumnId] : null
+  if ((typeof own === 'string' && own !== '') || typeof own === 'number') return String(own)
+  for (const { id, type } of table.schema.columns) {
+    const text = row.cells[id]
+    if ((type === 'text-short' || type === 'text-long') && typeof text === 'string' && text) return text
+  }
+  return row.id.slice(0, SHORT_ID)
+}
+
+export const RecordChip = ({ text, onUnlink }: { text: string; onUnlink?: () => void }) => (
+  <span className={styles.chip}>
+    <SymbolIcon name="link" size={13} />
+    <span>{text}</span>
+    {onUnlink && <RemoveButton label="Unlink" onClick={onUnlink} />}
+  </span>
+)
+
+export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDone }: EditorProps<string[]>) {
+  const { tableId, displayColumnId, multi } = def.config
+  const { table, rows } = useRelatedTable(tableId)
+  const button = useRef<HTMLButtonElement>(null)
+  const [isOpen, setIsOpen] = useState(!!autoFocus)
+  if (!table) {
+    return (
+      <span className={styles.quiet}>
+        <SymbolIcon name="link_off" size={14} /> Set target table
+      </span>
+    )
+  }
+  const byId = new Map(rows.map((row) => [row.id, row]))
+  const linked = value.flatMap((id) => byId.get(id) ?? [])
+  const free = rows.filter(({ id }) => !value.includes(id))
+  const isMulti = multi !== false
+  const close = () => {
+    setIsOpen(false)
+    onDone?.()
+  }
+  const pick = (id: string) => () => {
+    onCommit(isMulti ? [...value, id] : [id])
+    if (!isMulti) close()
+  }
+  return (
+    <div className={join(styles.chips, variant === 'widget' && styles.roomy)}>
+      {linked.map((row) => (
+        <RecordChip
+          key={row.id}
+          text={recordText(table, row, displayColumnId)}
+          onUnlink={() => onCommit(value.filter((id) => id !== row.id))}
+        />
+      ))}
+      {!linked.length && <span className={styles.none}>—</span>}
+      <button ref={button} type="button" className={styles.add} aria-expanded={isOpen} onClick={() => (isOpen ? close() : setIsOpen(true))}>
+        <SymbolIcon name="add_link" size={14} /> link
+      </button>
+      {isOpen && (
+        <ChoiceList
+          anchor={button}
+          label={def.label}
+          onClose={close}
+          head={<MenuTitle>{`${table.title} — ${isMulti ? 'pick records' : 'pick a record'}`}</MenuTitle>}
+          empty={!free.length && (rows.length ? 'All rows linked.' : 'No rows in target table yet.')}
+        >
+          {free.map((row) => (
+            <MenuRow key={row.id} icon="link" label={recordText(table, row, displayColumnId)} onClick={pick(row.id)} />
+          ))}
+        </ChoiceList>
+      )}
+    </div>
+  )
+}
+
+export interface RelationConfigEditorProps {
+  config: ColumnConfig
+  /** A table does not link to itself. */
+  excludeTableId?: string
+  onChange: (config: ColumnConfig) => void
+}
+
+export function RelationConfigEditor({ config, excludeTableId, onChange }: RelationConfigEditorProps) {
+  const [tables, setTables] = useState<readonly Table[]>([])
+  const { table } = useRelatedTable(config.tableId)
+  useEffect(() => {
+    api.tables.list().then(setTables, () => {})
+  }, [])
+  const choices = tables.filter(({ id }) => id !== excludeTableId).sort((a, b) => a.title.localeCompare(b.title))
+  const columns = (table?.schema.columns ?? []).filter(({ type }) => type === 'text-short' || type === 'text-long' || type === 'number')
+  return (
+    <div className={styles.settings}>
+      <SelectField
+        label="Linked table"
+        value={config.tableId ?? ''}
+        onChange={(id) => onChange({ ...config, tableId: id || null, displayColumnId: null })}
+        options={[{ value: '', label: '— pick a table —' }, ...choices.map(({ id, title }) => ({ value: id, label: title || 'Untitled' }))]}
+      />
+      {config.tableId && (
+        <>
+          <SelectField
+            label="Display column"
+            value={config.displayColumnId ?? ''}
+            onChange={(id) => onChange({ ...config, displayColumnId: id || null })}
+            options={[{ value: '', label: '(auto — first text column)' }, ...columns.map(({ id, label }) => ({ value: id, label }))]}
+          />
+          <Check label="Allow multiple links" checked={config.multi !== false} onChange={(multi) => onChange({ ...config, multi })} />
+        </>
+      )}
+    </div>
+  )
+}

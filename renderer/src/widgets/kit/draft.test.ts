@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type DraftForm, WidgetDraft } from './draft.ts'
+import { mergeFields, mergeTexts } from './mergeEdits.ts'
+
+const answers: (() => void)[] = []
+const written: string[] = []
+const form: DraftForm<string> = {
+  read: (content) => content,
+  write: (text) => text,
+  save(text) {
+    written.push(text)
+    return new Promise<void>((done) => answers.push(done))
+  },
+}
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  answers.length = 0
+  written.length = 0
+})
+
+test('typing writes once, after the pause; what came back is not written again', () => {
+  const draft = new WidgetDraft('w', '', form)
+  for (const text of ['t', 'te', 'tea']) {
+    draft.set(text)
+    vi.advanceTimersByTime(400)
+  }
+  expect(written).toEqual([])
+  vi.advanceTimersByTime(200)
+  expect(written).toEqual(['tea'])
+  draft.set('tea!')
+  draft.set('tea')
+  vi.advanceTimersByTime(600)
+  expect(written).toEqual(['tea'])
+})
+
+test('the answer to an older save never wipes newer text', async () => {
+  const draft = new WidgetDraft('w', '', form)
+  draft.set('one')
+  void draft.flush()
+  draft.set('one two')
+  void draft.flush()
+  draft.set('one two three')
+  expect(draft.take('one')).toBe(false)
+  answers[0]?.()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(draft.take('one')).toBe(false)
+  expect(draft.value).toBe('one two three')
+})
+
+test('text from elsewhere comes in, beside what is typed here and not saved yet', () => {
+  const draft = new WidgetDraft('w', 'Tea.', form)
+  expect(draft.take('Tea. Bread.')).toBe(true)
+  expect(draft.value).toBe('Tea. Bread.')
+  draft.set('Tea. Bread. Mine.')
+  draft.take('Theirs. Tea. Bread.')
+  expect(draft.value).toBe('Theirs. Tea. Bread. Mine.')
+  vi.advanceTimersByTime(600)
+  expect(written).toEqual(['Theirs. Tea. Bread. Mine.'])
+})
+
+test('a flush waits until the text is stored; a failed save keeps the text and tries again', async () => {
+  let fails = 1
+  const draft = new WidgetDraft('w', '', {
+    ...form,
+    async save(text) {
+      written.push(text)
+      if (fails-- > 0) throw new Error('no room')
+    },
+  })
+  draft.set('kept')
+  await draft.flush()
+  expect(draft.value).toBe('kept')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(written).toEqual(['kept', 'kept'])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(written).toHaveLength(2)
+})
+
+test('what may not be changed writes nothing', async () => {
+  const draft = new WidgetDraft('w', 'old', form)
+  draft.isEditable = false
+  draft.set('new')
+  draft.touch()
+  await draft.flush()
+  expect([draft.value, written]).toEqual(['old', []])
+})
+
+test.each([
+  ['both at the end', 'a', 'a mine', 'a theirs', 'a theirs mine'],
+  ['different places', 'one two three', 'ONE two three', 'one two THREE', 'ONE two THREE'],
+  ['the same word', 'one two', 'one mine', 'one theirs', 'one theirs\nmine'],
+  ['the same change', 'one two', 'one new', 'one new', 'one new'],
+  ['one deletes what the other keeps', 'one two three', 'one three', 'one two three four', 'one three four'],
+])('two writers: %s', (_, base, mine, theirs, joined) => {
+  expect(mergeTexts(base, mine, theirs)).toBe(joined)
+})
+
+test('fields of an object keep the change of whoever made it', () => {
+  const base = JSON.stringify({ title: 'a', body: 'b', icon: '' })
+  const merged = mergeFields(
+    base,
+    JSON.stringify({ title: 'A', body: 'b', icon: '' }),
+    JSON.stringify({ title: 'a', body: 'B', icon: 'x' }),
+  )
+  expect(JSON.parse(merged)).toEqual({ title: 'A', body: 'B', icon: 'x' })
+})

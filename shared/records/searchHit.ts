@@ -1,0 +1,14 @@
+/** One result of the search over everything. */
+export interface SearchHit {
+  type: 'folder' | 'task' | 'widget' | 'document' | 'table-row' | 'file' | 'knowledge' | 'event' | 'meeting' | 'sign' | 'mail'
+  /** Of a row, that of its table; of a message, its number in the mailbox. */
+  id: string
+  title: string
+  snippet: string
+  score: number
+  /** The desk that a widget or table stands on. */
+  taskId?: string | null
+  widgetKind?: string | null
+  docType?: string | null
+  startMs?: number | null
+}
