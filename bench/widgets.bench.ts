@@ -43,27 +43,39 @@ const openDesk = (id: string) => `new Promise((done) => {
   }, 50)
 })`
 
-/** Everything that a key causes until the page is laid out anew; waiting for the screen's next picture is not in it. */
+/** From the key to the page laid out anew with it. Waiting for the screen's next picture is not in it. */
 const watchKeys = `(() => {
   globalThis.__keys = []
-  addEventListener('keydown', () => {
-    const start = performance.now()
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => {
+  let start = 0
+  addEventListener('keydown', () => { start = performance.now() }, true)
+  addEventListener('input', () => {
+    // After everything that the change itself has set off.
+    queueMicrotask(() => queueMicrotask(() => {
       document.body.getBoundingClientRect()
       __keys.push(performance.now() - start)
-    }
-    port2.postMessage(0)
-  }, true)
+    }))
+  })
 })()`
 
-async function typeInto(page: Page, widget: string, field: string): Promise<number> {
+interface Typed {
+  /** Milliseconds at the 95th percentile. */
+  shown: number
+  /** All work of the page's thread for one key, painting included. */
+  work: number
+}
+
+async function typeInto(page: Page, widget: string, field: string): Promise<Typed> {
   await page.locator(`[data-widget-id="${widget}"] ${field}`).first().click()
   await page.keyboard.press('Control+End')
   await page.evaluate('__keys.length = 0')
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const busy = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
+  const before = await busy()
   for (let key = 0; key < 500; key++) await page.keyboard.press('abcde '[key % 6] ?? 'a')
+  const work = ((await busy()) - before) * 2
   const times = (await page.evaluate('__keys')) as number[]
-  return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? Number.NaN
+  return { shown: times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? Number.NaN, work }
 }
 
 export async function run(): Promise<Row[]> {
@@ -91,12 +103,9 @@ export async function run(): Promise<Row[]> {
         `(() => { const { widgets, update } = __zvWidgets.getState(); const { id } = widgets.find((one) => one.kind === '${kind}' && one.content); return update(id, { content: ${long} }).then(() => id) })()`,
       )) as string
       await page.waitForTimeout(300)
-      rows.push({
-        name: `key to screen, ${kind} of 20,000 characters (95 %)`,
-        value: await typeInto(page, id, field),
-        unit: 'ms',
-        target: 16,
-      })
+      const { shown, work } = await typeInto(page, id, field)
+      rows.push({ name: `key to screen, ${kind} of 20,000 characters (95 %)`, value: shown, unit: 'ms', target: 16 })
+      rows.push({ name: 'all work for one key, painting included', value: work, unit: 'ms', target: 16 })
     }
     return rows
   } finally {

@@ -53,12 +53,18 @@ afterAll(async () => {
 test('only the main frame of the application has a bridge', async () => {
   expect(await running.inPage(`link.call('echo', ['a', null])`)).toEqual(['a', null])
   expect(await running.inPage(tryBridge)).toBe('refused')
+  // The application's own page within a frame of itself is still no main frame.
   const frame = `(async () => {
-    const frame = document.createElement('iframe')
+    const frame = Object.assign(document.createElement('iframe'), { src: '/' })
+    const loaded = new Promise((done) => { frame.onload = done })
     document.body.append(frame)
-    return [typeof frame.contentWindow.__ombrixHandOver, await frame.contentWindow.eval?.call?.(null, '0')]
+    await loaded
+    await new Promise((done) => setTimeout(done, 300))
+    const state = frame.contentDocument.title + ' ' + typeof frame.contentWindow.link
+    frame.remove()
+    return state
   })()`
-  expect(await running.inPage(frame).catch(() => ['undefined'])).toContain('undefined')
+  expect(await running.inPage(frame)).toBe('Desk undefined')
   const id = await running.inPage<number>(openGuest())
   const guest = running.guests.get(id)
   expect(await guest?.run(tryBridge)).not.toBe('open')

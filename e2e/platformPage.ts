@@ -14,7 +14,8 @@ export interface Running extends Platform {
 
 /** Serves the page; gives the way to end that. */
 export async function servePlatformPage(folder: string): Promise<() => Promise<void>> {
-  const root = join(import.meta.dirname, '..')
+  // Benchmarks are built into another folder before they run.
+  const root = process.cwd()
   const sources = await createServer({
     configFile: false,
     root: join(root, 'e2e/page'),
@@ -39,7 +40,10 @@ export async function startPlatform(folder: string): Promise<Running> {
   await platform.life.ready()
   const size = { width: 1440, height: 900 }
   const opened = await platform.windows.open({ size, smallest: size, title: 'Test', background: '#f1f2f4', address: '/' })
-  await new Promise<void>((done) => opened.on('ready', done))
+  await new Promise<void>((done, fail) => {
+    opened.on('ready', done)
+    setTimeout(() => fail(new Error('The page did not come up.')), 20_000).unref()
+  })
   const window = opened as OpenWindow
   return Object.assign(platform, {
     window,

@@ -50,6 +50,10 @@ test('back, forward, a tab and a restart lead to the desk they name', async () =
   }
   const makeDesk = async () => {
     await inPage(`void dispatchEvent(new Event('zv:command-new-task'))`)
+    const name = application.page.getByTestId('node-details').getByLabel('Name', { exact: true })
+    await name.fill('A desk')
+    await name.press('Enter')
+    await name.waitFor({ state: 'detached' })
     return (await shown())[0] ?? ''
   }
   const everywhere = (desk: string) => [desk, desk, desk]

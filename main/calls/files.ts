@@ -1,13 +1,22 @@
 import type { files } from '../../bridge/families/files.ts'
 import { deleteFile, getFile, ingestFromBuffer, readFileBytes } from '../db/files.ts'
+import { ingestFromPath, openLocalFile, pickAndIngestFile } from '../files/ingest.ts'
+import { platform } from '../platform/contract.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Pick<Handlers<typeof files>, 'delete' | 'get' | 'ingestBuffer' | 'read'> = {
+export const handlers: Pick<
+  Handlers<typeof files>,
+  'delete' | 'get' | 'ingestBuffer' | 'ingestPath' | 'open' | 'openExternal' | 'pickAndIngest' | 'read'
+> = {
   ingestBuffer({ buffer, originalName, mimeType, parentId }) {
     const bytes = toBytes(buffer)
     if (!bytes) throw new Error('That file could not be read.')
     return ingestFromBuffer({ buffer: bytes, originalName: String(originalName || 'file'), mimeType, parentId })
   },
+  ingestPath: (path) => ingestFromPath(path),
+  pickAndIngest: pickAndIngestFile,
+  open: openLocalFile,
+  openExternal: (address) => platform().system.openAddress(address),
   get: getFile,
   delete: deleteFile,
   async read(id) {

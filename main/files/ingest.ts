@@ -61,10 +61,29 @@ export async function pickAndIngestFile({ title = 'Choose a file', defaultPath, 
   return path && found?.isFile() ? ingestFromPath(path) : null
 }
 
+const PROGRAM =
+  /^\.(?:exe|msi|bat|cmd|com|scr|pif|ps1|vbs|vbe|jse?|wsf|hta|jar|lnk|url|reg|app|command|tool|sh|bash|zsh|run|bin|appimage|desktop|py|deb|rpm|pkg|dmg)$/
+
+/** A stored program may have come from somebody else through a shared folder. */
+async function mayStart(name: string): Promise<boolean> {
+  const answer = await platform().dialogs.ask({
+    title: 'Start this program?',
+    text: `“${name}” is a program or can start one.`,
+    detail: 'Open it only when you know where it comes from.',
+    warning: true,
+    buttons: ['Cancel', 'Open it'],
+    normal: 0,
+    cancel: 0,
+    over: dialogParent(),
+  })
+  return answer === 1
+}
+
 export async function openLocalFile(id: string): Promise<{ ok: true } | { ok: false; error: string }> {
   const file = getFile(id)
   if (!file) return { ok: false, error: `Unknown file id: ${id}` }
   if (!fileBlobs.exists(file.id, file.ext)) return { ok: false, error: `File missing on disk: ${file.storedPath}` }
+  if (PROGRAM.test(file.ext) && !(await mayStart(file.originalName))) return { ok: true }
   const answer = await platform().system.openPath(file.storedPath)
   return answer.ok ? { ok: true } : { ok: false, error: answer.error }
 }

@@ -101,7 +101,11 @@ export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, 
               <p className={styles.tidied}>
                 <SymbolIcon name="auto_awesome" size={14} />
                 Tidied up a little.
-                <button type="button" className={styles.words} onClick={() => set({ proposal: { ...proposal, ...triage.tidied }, tidied: null })}>
+                <button
+                  type="button"
+                  className={styles.words}
+                  onClick={() => set({ proposal: { ...proposal, ...triage.tidied }, tidied: null })}
+                >
                   Use my own words
                 </button>
               </p>
@@ -194,7 +198,7 @@ export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, 
           {error}
         </p>
       )}
-      <footer className={styles.foot}>
+      <div className={styles.foot}>
         <Button tone="plain" onClick={onCancel}>
           {cancelLabel}
         </Button>
@@ -205,7 +209,7 @@ export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, 
         <Button tone="primary" disabled={busy || !proposal} onClick={() => file(false)}>
           File it <Kbd>↵</Kbd>
         </Button>
-      </footer>
+      </div>
     </form>
   )
 }

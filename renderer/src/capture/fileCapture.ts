@@ -95,6 +95,6 @@ export async function fileCapture(filing: Filing, made: Map<number, string>): Pr
   const setAll = (state: 'dismissed' | 'open') => async () => {
     for (const id of filed) await setState(id, state)
   }
-  recordUndoWithToast({ label, undo: setAll('dismissed'), redo: setAll('open') })
+  recordUndoWithToast({ label, toastIcon: 'check_circle', undo: setAll('dismissed'), redo: setAll('open') })
   return { label, count: 1 + secondaries.length, primaryId }
 }

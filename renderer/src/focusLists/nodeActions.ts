@@ -7,9 +7,10 @@ import { emitNodeDelete } from '../lib/store/syncEmitter.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 
 export const isShared = (node: Node): boolean => node.sharedRootId !== null
-const kindWord = (node: Node) => (node.kind === 'folder' ? 'room' : 'desk')
+const kindWord = (node: Pick<Node, 'kind'>) => (node.kind === 'folder' ? 'room' : 'desk')
 const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 const refreshAll = () => Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
@@ -31,7 +32,7 @@ export async function archiveNodes(nodes: readonly Node[], archived: boolean): P
 }
 
 /** False when the user thought better of it. */
-export async function deleteNodePermanently(node: Node): Promise<boolean> {
+export async function deleteNodePermanently(node: Pick<Node, 'id' | 'kind' | 'title'>): Promise<boolean> {
   const name = node.title.trim()
   const typed = await askForText({
     title: `Type the ${kindWord(node)}'s name to confirm`,
@@ -118,5 +119,11 @@ export async function moveDesksToRoom(nodes: readonly Node[]): Promise<void> {
     ],
   })
   if (roomId === null) return
-  for (const desk of desks) if ((desk.parentId ?? TOP) !== roomId) await move(desk.id, roomId || null, null)
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    for (const desk of desks) if ((desk.parentId ?? TOP) !== roomId) await move(desk.id, roomId || null, null)
+  } finally {
+    endBatch(`Move ${counted(desks.length, 'desk')}`)
+  }
 }

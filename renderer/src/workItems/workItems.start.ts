@@ -1,5 +1,13 @@
+import { onFocusFinished } from '../lib/stores/focusSession.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useCompletionOfferStore } from './completionOffers.ts'
 
 export function loadWorkItems() {
   return useWorkItemStore.getState().refresh()
+}
+
+export function offerToCloseAfterFocus(): () => void {
+  return onFocusFinished((targetRef) =>
+    useCompletionOfferStore.getState().observe({ kind: 'focus_finished', targetKind: 'work_item', targetRef }),
+  )
 }

@@ -13,7 +13,7 @@ import styles from './DeskCanvas.module.css'
 import { EdgeGlow } from './EdgeGlow.tsx'
 import { EmptyDesk } from './EmptyDesk.tsx'
 import { useEdgePan } from './edgePan.ts'
-import { Frames } from './Frames.tsx'
+import { BlankSheets, Frames } from './Frames.tsx'
 import { IntakeLayer } from './intake/IntakeLayer.tsx'
 import { handleCanvasDragOver, handleCanvasDrop } from './intake/intake.ts'
 import { listenToKeys } from './keys.ts'
@@ -38,6 +38,7 @@ export function DeskCanvas() {
     <div ref={surface} className={`${styles.surface} desk-paper`} data-canvas-surface="true" data-bare-canvas data-testid="desk-canvas">
       <div ref={dots} className={`${styles.dots} desk-paper`} />
       <div ref={world} className={styles.world} data-canvas-world>
+        <BlankSheets />
         <WireLayer />
         <Frames />
         <WebLayer z={0} />
@@ -94,8 +95,11 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
     surface.addEventListener('wheel', wheelDesk, { passive: false })
     surface.addEventListener('pointerdown', pressCanvas)
     surface.addEventListener('contextmenu', onMenu)
-    surface.addEventListener('dragover', handleCanvasDragOver)
-    surface.addEventListener('drop', handleCanvasDrop)
+    // On the document, so that the widgets under the pointer are asked before the desk: React hears them only at its root.
+    const onDesk = (run: (event: DragEvent) => void) => (event: DragEvent) => surface.contains(event.target as Node) && run(event)
+    const [onDragOver, onDrop] = [onDesk(handleCanvasDragOver), onDesk(handleCanvasDrop)]
+    document.addEventListener('dragover', onDragOver)
+    document.addEventListener('drop', onDrop)
     return () => {
       stop()
       stopGlide()
@@ -105,8 +109,8 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
       surface.removeEventListener('wheel', wheelDesk)
       surface.removeEventListener('pointerdown', pressCanvas)
       surface.removeEventListener('contextmenu', onMenu)
-      surface.removeEventListener('dragover', handleCanvasDragOver)
-      surface.removeEventListener('drop', handleCanvasDrop)
+      document.removeEventListener('dragover', onDragOver)
+      document.removeEventListener('drop', onDrop)
     }
   }, [surfaceOf, worldOf, dotsOf, shieldOf])
   useEffect(listenToKeys, [])

@@ -3,7 +3,10 @@ import { memo, useLayoutEffect, useSyncExternalStore } from 'react'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { SectionWidget } from '../frame/SectionWidget.tsx'
 import { WorkWidgetFrame } from '../frame/WorkWidgetFrame.tsx'
-import { framesMounted, mountedWidgets, onMountedWidgets } from './mounting.ts'
+import styles from './DeskCanvas.module.css'
+import { framesMounted, mountedWidgets, onMountedWidgets, setPaper } from './mounting.ts'
+
+export const BlankSheets = () => <svg ref={setPaper} className={styles.sheets} aria-hidden="true" />
 
 export const Frames = memo(function Frames() {
   const ids = useSyncExternalStore(onMountedWidgets, mountedWidgets)

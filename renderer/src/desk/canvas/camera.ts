@@ -23,6 +23,9 @@ function dotScale(zoom: number): number {
   return scale
 }
 
+/** Lets the window leave out what is dear to draw over a moving desk. */
+const markMoving = (on: boolean) => document.documentElement.classList.toggle('zv-desk-moving', on)
+
 /** Keeps both layers where the store says; returns what ends it. */
 export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLElement): () => void {
   let frame = 0
@@ -36,28 +39,39 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
     const transition = performance.now() < travelUntil ? `transform ${TRAVEL}ms var(--ease)` : ''
     if (world.style.transition !== transition) {
       world.style.transition = transition
-      dots.style.transition = transition && zoom === shown.zoom ? '' : transition && 'none'
+      dots.style.transition = transition
     }
     // Whole pixels keep text sharp while the desk is at its own size.
     const [x, y] = zoom === 1 ? [Math.round(panX), Math.round(panY)] : [panX, panY]
     world.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`
-    const scale = dotScale(zoom)
-    const tile = DOTS * scale
-    const shift = (pan: number) => (((pan % tile) + tile) % tile) - tile
-    dots.style.transform = `translate(${shift(x)}px, ${shift(y)}px) scale(${scale})`
+    // The dots sit out a change of scale: drawing them anew at every step would cost more than all widgets together.
+    if (zoom !== shown.zoom && !Number.isNaN(shown.zoom)) dots.hidden = true
+    else if (!dots.hidden) placeDots(zoom, x, y)
     shown = { zoom, panX, panY }
     // Without a layer of its own the whole desk would be painted again at every step; kept for ever, zoomed text would stay blurred.
     if (!rest) {
       world.style.willChange = 'transform'
       // Widgets that only pass under the pointer must not wake.
       shield.hidden = false
+      markMoving(true)
     }
     clearTimeout(rest)
     rest = setTimeout(settle, REST)
     followView(true)
   }
+  const placeDots = (zoom: number, x: number, y: number) => {
+    const scale = dotScale(zoom)
+    const tile = DOTS * scale
+    const shift = (pan: number) => (((pan % tile) + tile) % tile) - tile
+    dots.style.transform = `translate(${shift(x)}px, ${shift(y)}px) scale(${scale})`
+  }
   const settle = () => {
     rest = undefined
+    markMoving(false)
+    if (dots.hidden) {
+      dots.hidden = false
+      placeDots(shown.zoom, shown.panX, shown.panY)
+    }
     world.style.willChange = ''
     shield.hidden = true
     followView(false)
@@ -76,5 +90,6 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
     cancelAnimationFrame(frame)
     clearTimeout(rest)
     shield.removeEventListener('pointermove', onMove)
+    markMoving(false)
   }
 }

@@ -1,4 +1,5 @@
 // Mounts the frames near the view: what is in sight first, a few at each frame of the screen, so that no step of a gesture waits.
+import { flushSync } from 'react-dom'
 import type { Rect } from '../../../../shared/placement/types.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
@@ -6,7 +7,7 @@ import { CULLING } from '../constants.ts'
 import { enliven, forgetLive, isLive } from '../frame/liveFrames.ts'
 import { allPlaces } from '../frame/places.ts'
 import { meets, selectVisibleWidgets } from './culling.ts'
-import { canvasBox } from './surface.ts'
+import { canvasBox, canvasElement } from './surface.ts'
 
 const GESTURE_BUDGET = 4
 const REST_BUDGET = 10
@@ -20,6 +21,9 @@ let mounted: readonly string[] = []
 let wanted: ReadonlySet<string> = new Set()
 let covered: Rect | null = null
 let isMoving = false
+let isZooming = false
+let lastZoom = 1
+let paper: SVGSVGElement | null = null
 let frame = 0
 let wakeFrame = 0
 /** Milliseconds that mounting one frame takes here, learnt as it happens. */
@@ -40,10 +44,45 @@ function publish(next: readonly string[]) {
   publishedAt = performance.now()
   mounted = next
   for (const run of listeners) run()
+  drawPaper()
+}
+
+/** The drawing that shows blank sheets where widgets are about to be mounted, so that the desk is never empty where it is not. */
+export function setPaper(element: SVGSVGElement | null) {
+  paper = element
+}
+
+function drawPaper() {
+  if (!paper) return
+  const has = new Set(mounted)
+  const places = allPlaces()
+  const sheets = new Map<string, string>()
+  for (const id of wanted) {
+    const place = has.has(id) ? undefined : places.get(id)
+    if (!place || place.as === 'section') continue
+    const widget = widgetById(id)
+    const colour = (widget?.kind === 'sticky' && widget.color) || ''
+    sheets.set(colour, `${sheets.get(colour) ?? ''}M${place.x} ${place.y}h${place.width}v${place.height}h${-place.width}z`)
+  }
+  for (const path of paper.querySelectorAll('path')) {
+    if (!sheets.has(path.dataset.colour ?? '')) path.remove()
+  }
+  for (const [colour, shape] of sheets) {
+    let path = paper.querySelector(`path[data-colour="${CSS.escape(colour)}"]`)
+    if (!path) {
+      path = document.createElementNS('http://www.w3.org/2000/svg', 'path')
+      path.setAttribute('data-colour', colour)
+      if (colour) path.setAttribute('fill', colour)
+      paper.append(path)
+    }
+    if (path.getAttribute('d') !== shape) path.setAttribute('d', shape)
+  }
 }
 
 /** Called when the frames last published are in the document. */
 export function framesMounted() {
+  // Laying them out costs as much as making them, and is due in this same frame anyway.
+  if (publishedCount > 0) void canvasElement()?.offsetHeight
   if (publishedCount > 0) cost = 0.6 * cost + (0.4 * (performance.now() - publishedAt)) / publishedCount
   publishedCount = 0
 }
@@ -80,14 +119,13 @@ export function recull() {
     freezeUnmounts: isMoving,
   })
   if (mounted.some((id) => !wanted.has(id))) publish(mounted.filter((id) => wanted.has(id)))
+  else drawPaper()
   if (wanted.size > mounted.length) frame ||= requestAnimationFrame(mountSome)
 }
 
 /** Opening a desk: what is in sight appears with the first frame. */
 export function mountAfresh() {
-  cancelAnimationFrame(frame)
-  frame = 0
-  mounted = []
+  unmountAll()
   recull()
   cancelAnimationFrame(frame)
   frame = 0
@@ -96,6 +134,8 @@ export function mountAfresh() {
 
 function mountSome(_time: number, budget = isMoving ? GESTURE_BUDGET : REST_BUDGET) {
   frame = 0
+  // Zooming out brings hundreds into sight. They are blank sheets until the scale has settled.
+  if (isZooming) return
   const has = new Set(mounted)
   const view = viewOnDesk()
   const [x, y] = [view.x + view.width / 2, view.y + view.height / 2]
@@ -125,13 +165,15 @@ function wakeSome() {
   if (isMoving || frame) return
   const view = viewOnDesk()
   const asleep = mounted.filter((id) => !isLive(id))
+  if (!asleep.length) return
+  const places = allPlaces()
+  const isSeen = (id: string) => meets(places.get(id) ?? nowhere, view)
+  const inOrder = [...asleep.filter(isSeen), ...asleep.filter((id) => !isSeen(id))]
   const start = performance.now()
-  const next = asleep.find((id) => meets(allPlaces().get(id) ?? nowhere, view)) ?? asleep[0]
-  if (!next) return
-  enliven(next)
-  for (const id of asleep) {
+  for (const id of inOrder) {
+    // At once, so that the time it takes is known before the next one begins.
+    flushSync(() => enliven(id))
     if (performance.now() - start > WAKE_BUDGET) break
-    if (meets(allPlaces().get(id) ?? nowhere, view)) enliven(id)
   }
   wakeFrame = requestAnimationFrame(wakeSome)
 }
@@ -141,6 +183,8 @@ export function followView(moving: boolean) {
   const ended = isMoving && !moving
   isMoving = moving
   const { zoom } = useWidgetStore.getState()
+  isZooming = moving && (isZooming || zoom !== lastZoom)
+  lastZoom = zoom
   const view = viewOnDesk()
   const slack = CULLING.inner / 2 / zoom
   const isCovered =
@@ -156,6 +200,8 @@ export function followView(moving: boolean) {
 export function unmountAll() {
   cancelAnimationFrame(frame)
   frame = 0
-  mounted = []
+  isZooming = false
+  wanted = new Set()
   covered = null
+  if (mounted.length) publish([])
 }

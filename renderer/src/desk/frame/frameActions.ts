@@ -8,6 +8,7 @@ import { MAX_WIDGET_SIZE, minSizeFor } from '../../../../shared/widgetSizes.ts'
 import { looseObstacles } from '../../lib/deskGeometry/sections.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { copyTableForWidget } from '../../lib/widgetRemoval/specContent.ts'
 import { isArrangingBlocked } from '../menus/arrangeGate.ts'
 import { showPlace } from './dropWidget.ts'
 import { frameElement, settleFrames } from './frameElements.ts'
@@ -52,9 +53,6 @@ function beside(widget: Widget): Spot & { width: number; height: number } {
   }
 }
 
-/** Gives a copy its own content where that is stored outside the widget, as a table is. The store of tables fills this in. */
-export const contentCopiers = new Map<string, (widget: Widget) => Promise<string>>()
-
 export async function duplicateWidget(id: string, keepSynced = false): Promise<Widget | null> {
   await flushDrafts(id)
   const widget = widgetById(id)
@@ -67,7 +65,7 @@ export async function duplicateWidget(id: string, keepSynced = false): Promise<W
   }
   if (!keepSynced) {
     syncGroupId = null
-    content = (await contentCopiers.get(widget.kind)?.(widget)) ?? content
+    content = await copyTableForWidget(widget.kind, content)
   }
   const { taskId, kind, title, color, sourceAppId, mode } = widget
   return create({ taskId, kind, title, content, color, sourceAppId, mode, ...(syncGroupId && { syncGroupId }), ...beside(widget) })

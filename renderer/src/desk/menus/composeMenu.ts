@@ -27,6 +27,8 @@ const FOLDS: Readonly<Record<string, number>> = {
   'core/duplicate-synced': 8,
 }
 const GATES: Readonly<Record<string, ArrangeGate>> = {
+  'core/align': 'move',
+  'core/distribute': 'move',
   'core/eject': 'move',
   'core/pin': 'move',
   'core/archive': 'hide',

@@ -7,6 +7,8 @@ import { SECTION_PALETTE } from '../../lib/deskGeometry/sections.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { ALIGNMENTS } from '../canvas/arrange/alignRects.ts'
+import { alignWidgets, distributeWidgets, groupInSection } from '../canvas/arrange/arrange.ts'
 import { duplicateWidget } from '../frame/frameActions.ts'
 import { ejectFromSection } from '../frame/frameMenu.ts'
 import { PIN_ZONES } from '../frame/pinZones.ts'
@@ -322,7 +324,51 @@ function destructive({ frame }: MenuContext, widget: Widget, suppress: ReadonlyS
 function forMany(widgets: readonly Widget[], suppress: ReadonlySet<Suppressed>): DeskAction[] {
   const count = widgets.length
   const ids = widgets.map(({ id }) => id)
+  const canGroup = widgets.some(({ kind }) => kind !== 'section')
   return present([
+    {
+      id: 'core/align',
+      group: 'arrange',
+      priority: 0,
+      label: 'Align',
+      icon: 'align_horizontal_left',
+      children: ALIGNMENTS.map(({ id, label, icon }) => ({
+        id: `core/align/${id}`,
+        label,
+        icon,
+        separatorBefore: id === 'top',
+        onSelect: () => alignWidgets(widgets, id),
+      })),
+    },
+    count > 2 && {
+      id: 'core/distribute',
+      group: 'arrange',
+      priority: 1,
+      label: 'Distribute',
+      icon: 'horizontal_distribute',
+      children: [
+        {
+          id: 'core/distribute/horizontal',
+          label: 'Horizontally',
+          icon: 'horizontal_distribute',
+          onSelect: () => distributeWidgets(widgets, 'horizontal'),
+        },
+        {
+          id: 'core/distribute/vertical',
+          label: 'Vertically',
+          icon: 'vertical_distribute',
+          onSelect: () => distributeWidgets(widgets, 'vertical'),
+        },
+      ],
+    },
+    canGroup && {
+      id: 'core/group',
+      group: 'arrange',
+      priority: 2,
+      label: 'Group in a section',
+      icon: 'crop_free',
+      onSelect: () => groupInSection(widgets),
+    },
     {
       id: 'core/automate-many',
       group: 'more',

@@ -45,7 +45,6 @@ export function buildDocEditorExtensions(options: RichTextOptions = {}): AnyExte
       link: {
         openOnClick: false,
         autolink: true,
-        protocols: ['http', 'https', 'mailto', 'ombrix'],
         HTMLAttributes: { rel: 'noopener noreferrer', target: '_blank' },
         isAllowedUri: (address, { defaultValidate }) => address.startsWith('ombrix://') || defaultValidate(address),
       },
@@ -77,7 +76,7 @@ export function buildDocEditorExtensions(options: RichTextOptions = {}): AnyExte
     UnknownInline,
     UnknownMark,
     Picture,
-    ...(interactive ? [Placeholder.configure({ placeholder }), pastedMarkdown] : []),
+    ...(interactive ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown] : []),
   ]
   const replaced = new Set(more.map(({ name }) => name))
   return [...base.filter(({ name }) => !replaced.has(name)), ...more]

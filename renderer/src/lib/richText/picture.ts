@@ -20,7 +20,7 @@ const view: NodeViewRenderer = ({ node, editor, getPos }) => {
 
   const show = () => {
     const { src, alt, title, width } = current.attrs
-    const address = pageAddress(fileAddressOf(String(src ?? '')))
+    const address = shownAddress(src)
     if (picture.getAttribute('src') !== address) picture.src = address
     picture.dataset.src = String(src ?? '')
     picture.alt = alt ?? ''
@@ -84,15 +84,29 @@ const view: NodeViewRenderer = ({ node, editor, getPos }) => {
 
 const asWidth = (element: HTMLElement) => Math.round(Number.parseFloat(element.getAttribute('width') ?? '')) || null
 
+const shownAddress = (src: unknown) => pageAddress(fileAddressOf(String(src ?? '')))
+/** Elements of this document load nothing. */
+const inert = () => document.createElement('template').content.ownerDocument
+
 export const Picture = Image.extend({
   addAttributes() {
-    return { ...this.parent?.(), width: { default: null, parseHTML: asWidth }, height: { default: null, rendered: false } }
+    // Markup is drawn before the view below takes over, so it has to hold an address that can be loaded as well.
+    const src = {
+      default: null,
+      parseHTML: (element: HTMLElement) => element.getAttribute('data-src') || element.getAttribute('src'),
+      renderHTML: (attributes: Record<string, unknown>) => {
+        const stored = String(attributes.src ?? '')
+        const shown = shownAddress(stored)
+        return shown === stored ? { src: stored } : { src: shown, 'data-src': stored }
+      },
+    }
+    return { ...this.parent?.(), src, width: { default: null, parseHTML: asWidth }, height: { default: null, rendered: false } }
   },
   renderMarkdown({ attrs = {} }) {
     const { src = '', alt, title, width } = attrs
     if (!width) return `![${alt ?? ''}](${src}${title ? ` "${String(title).replace(/["\\]/g, '\\$&')}"` : ''})`
     // Markdown has no width, so a resized picture is written as markup.
-    const element = document.createElement('img')
+    const element = inert().createElement('img')
     for (const [name, value] of Object.entries({ src, alt, title, width })) if (value) element.setAttribute(name, String(value))
     return element.outerHTML
   },

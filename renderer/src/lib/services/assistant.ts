@@ -9,6 +9,8 @@ export interface TextForAssistant {
 export interface AssistantServices {
   /** Puts the text or the widget into the conversation, ready to be asked about. */
   ask(about: TextForAssistant): unknown
+  /** Begins a new conversation about the whole workspace with this message and shows it. False while an answer is still coming. */
+  begin?(message: string): boolean
   /** Works on the text and offers the result before anything changes. */
   transform(request: TextForAssistant & { label: string; instruction: string; awaitsInput: boolean }): unknown
 }

@@ -14,3 +14,12 @@ export function writeStored(key: string, value: unknown) {
     // The window goes on; only the next start forgets it.
   }
 }
+
+/** Whether anything at all stands there, readable or not. */
+export function isStored(key: string): boolean {
+  try {
+    return localStorage.getItem(key) !== null
+  } catch {
+    return false
+  }
+}

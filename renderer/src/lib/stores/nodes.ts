@@ -216,3 +216,4 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
     expand: (id, open) => set(({ expanded }) => ({ expanded: { ...expanded, [id]: open } })),
   }
 })
+Object.assign(globalThis, { __zvNodes: useNodeStore })

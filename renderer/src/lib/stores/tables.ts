@@ -22,6 +22,11 @@ export interface TableEdit extends Pick<TableChange, 'title' | 'schema' | 'cells
   createBefore?: string
 }
 
+export interface ChangeOptions {
+  /** Offers to undo it right away. A text is the icon beside that; else it is the one for things that were removed. */
+  toast?: boolean | string
+}
+
 interface TablesState {
   /** By id; one that is missing has not been loaded. */
   tables: Readonly<Record<string, Table>>
@@ -41,9 +46,9 @@ interface TablesState {
   reorderRows(tableId: string, ids: readonly string[]): Promise<void>
   /**
    * Everything one gesture changes in a table: shown at once, written as one, and with a label one step to undo.
-   * `toast` offers that undo right away. Returns the new rows.
+   * Returns the new rows.
    */
-  change(tableId: string, edit: TableEdit, label?: string, options?: { toast?: boolean }): Promise<TableRow[]>
+  change(tableId: string, edit: TableEdit, label?: string, options?: ChangeOptions): Promise<TableRow[]>
 }
 
 /** How far the list of a table is in step with the core. */
@@ -221,6 +226,7 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
       const record = toast ? recordUndoWithToast : recordUndo
       record({
         label,
+        ...(typeof toast === 'string' && { toastIcon: toast }),
         undo: async () => {
           again = await run(id, back, false)
         },

@@ -1,5 +1,7 @@
 // The browser that slides in over the right-hand side of the window.
 import { findSearchEngine } from '../../../../shared/webAddress/searchEngines.ts'
+import { api } from '../api/index.ts'
+import { showNotice } from '../notice/notices.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
 import { readStored, writeStored } from '../store/stored.ts'
 
@@ -20,6 +22,12 @@ interface WebPanel {
   setActiveRun(runId: string | null): void
 }
 
+let isThere = false
+/** The panel says that it is there. Until then the system's browser opens what was meant for it. */
+export function provideWebPanel() {
+  isThere = true
+}
+
 const engineKey = 'zv.searchEngine'
 
 export const useWebPanel = createWindowStore<WebPanel>((set, get) => ({
@@ -29,7 +37,14 @@ export const useWebPanel = createWindowStore<WebPanel>((set, get) => ({
   engine: findSearchEngine(String(readStored(engineKey))).id,
   expanded: false,
   activeRunId: null,
-  openWeb: (url, { expanded = get().open && get().expanded } = {}) => set({ open: true, url, expanded }),
+  openWeb(url, { expanded = get().open && get().expanded } = {}) {
+    if (isThere) return set({ open: true, url, expanded })
+    const fail = (text: string) => showNotice({ text, icon: 'error' }, 8000)
+    api.files.openExternal(url).then(
+      (answer) => !answer.ok && fail(answer.error),
+      () => fail('This address could not be opened.'),
+    )
+  },
   close: () => set({ open: false, url: null, expanded: false, activeRunId: null }),
   toggleExpanded: () => set({ expanded: !get().expanded }),
   setWcId: (wcId) => set({ wcId }),

@@ -199,10 +199,11 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
       const fileId = draft.syncGroupId ? null : fromWidgetFileRef(widget.syncGroupId)
       const label = kindLabel(widget.kind)
       let trashedFile = false
+      let latest = widget
       recordUndo({
         label: label ? `Add ${label} work widget` : 'Add a work widget',
         undo: async () => {
-          const latest = find(widget.id) ?? widget
+          latest = find(widget.id) ?? latest
           // Its file goes with it unless somebody has put that on another desk since.
           trashedFile = !!fileId && (await api.widgetFiles.instances(fileId)).every((instance) => instance.id === widget.id)
           if (!trashedFile || !fileId) return deleteAndDrop(latest)
@@ -211,7 +212,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
           tellWidgetChange(latest, { type: 'removed', isOpen: isOpen(taskId) })
         },
         redo: async () => {
-          if (!trashedFile || !fileId) return restoreAndAppend(widget)
+          if (!trashedFile || !fileId) return restoreAndAppend(latest)
           await api.documents.restore(fileId)
           const restored = (await api.widgets.get(widget.id)) ?? widget
           append(restored)

@@ -107,3 +107,5 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
 
 export const recordUndo = (entry: UndoEntry) => useUndoStore.getState().record(entry)
 export const recordUndoWithToast = (entry: UndoEntry) => useUndoStore.getState().recordWithToast(entry)
+
+Object.assign(globalThis, { __zvUndo: useUndoStore })

@@ -11,11 +11,17 @@ export interface Screen {
   warm: boolean
 }
 
+const defined = new Set<ViewKind>()
+
+/** Whether the window has that screen: nobody is offered a way to one that is not there. */
+export const hasScreen = (kind: ViewKind): boolean => defined.has(kind)
+
 /** `defineScreen('desks', () => import('./DesksScreen.tsx'))`; the component gets the parameters of its view as properties. */
 export function defineScreen<K extends ViewKind>(
   kind: K,
   load: () => Promise<{ default: FunctionComponent<ViewKinds[K]> }>,
   { fullBleed = false, warm = false }: { fullBleed?: boolean; warm?: boolean } = {},
 ): Screen {
+  defined.add(kind)
   return { kind, load, fullBleed, warm }
 }

@@ -49,12 +49,18 @@ export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
       {children}
     </WidgetErrorBoundary>
   )
+  const isAlone = inline || display === 'data'
   const body = (
-    <div className={join(styles.body, flush && styles.flush, className)} style={style} data-widget-body {...insertTarget?.bodyProps}>
+    <div
+      className={join(styles.body, isAlone && styles.alone, flush && styles.flush, className)}
+      style={style}
+      data-widget-body
+      {...insertTarget?.bodyProps}
+    >
       {content}
     </div>
   )
-  if (inline || display === 'data') return body
+  if (isAlone) return body
   return (
     <>
       <header className={styles.header} data-widget-header>

@@ -22,13 +22,16 @@ function fieldsOf(content: string): Record<string, unknown> {
 }
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
+/** Many kinds hold only the id of what they show. */
+const isReference = (content: string) => /^(?:zv-file:\/\/)?[\w:-]{8,}$/.test(content.trim())
+
 /** The icon of the kind, and what can be read of the content. */
 export function GlyphContent({ widget, icon, label }: { widget: Widget; icon?: string; label?: string }) {
   const kind = findWidgetKind(widget.kind)
   return (
     <div className={styles.glyph}>
       <SymbolIcon name={icon ?? kind?.icon ?? 'apps'} size={28} />
-      <span>{label ?? (flatText(widget.content, 140) || kind?.hint)}</span>
+      <span>{label ?? ((!isReference(widget.content) && flatText(widget.content, 140)) || kind?.hint)}</span>
     </div>
   )
 }

@@ -108,7 +108,7 @@ export default function CaptureConsole() {
 
   return (
     <ModalDialog onClose={close} label="Capture" z={300} className={styles.card} testId="capture-console">
-      <header className={styles.head}>
+      <div className={styles.head}>
         <h2>Capture</h2>
         {desk && <span className={styles.desk}>{desk.title}</span>}
         <Button
@@ -122,7 +122,7 @@ export default function CaptureConsole() {
         >
           Open Focus →
         </Button>
-      </header>
+      </div>
       {review === null ? (
         <>
           <div className={styles.fields}>
@@ -140,12 +140,12 @@ export default function CaptureConsole() {
             />
             {error && <p role="alert">{error}</p>}
           </div>
-          <footer className={styles.foot}>
+          <div className={styles.foot}>
             <Kbd>{shortcutLabel(['mod', 'enter'], api.platform).replace('+', ' ')}</Kbd> file exactly as typed · <Kbd>esc</Kbd> close
             <Button tone="primary" disabled={busy || !text.trim()} onClick={next}>
               Continue <Kbd>↵</Kbd>
             </Button>
-          </footer>
+          </div>
         </>
       ) : (
         <CaptureFilingPanel

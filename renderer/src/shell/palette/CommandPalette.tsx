@@ -96,12 +96,12 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
           <p className={styles.none}>Nothing matches "{query}". Try a folder name, task name, or "body double", "calendar", "vault".</p>
         )}
       </div>
-      <footer className={styles.foot}>
+      <div className={styles.foot}>
         <Kbd>↑↓</Kbd> navigate · <Kbd>↵</Kbd> run
         <span role="status">
           {rows.length} {rows.length === 1 ? 'result' : 'results'}
         </span>
-      </footer>
+      </div>
     </ModalDialog>
   )
 }

@@ -1,5 +1,4 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
-import { INTENT_ICONS } from '../../../../shared/workItems/intents.ts'
 import { NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
@@ -33,18 +32,18 @@ const openSection: Record<Segment, (app: string) => void> = {
   zuderuvoze: (app) => go().goZuderUvoze(app),
   office: (app) => go().goOffice(app),
 }
-const segmentNames: Record<Segment, string> = {
-  ombridesk: 'OmbrixDesk',
-  ombripeople: 'OmbrixPeople',
-  zuderuvoze: 'OmbrixBrain',
-  office: 'OmbrixOffice',
+const segmentHints: Record<Segment, string> = {
+  ombridesk: 'Go there',
+  ombripeople: 'Go there, in OmbrixPeople',
+  zuderuvoze: 'Go there, in OmbrixBrain',
+  office: 'Open the application',
 }
 const sections = (Object.keys(NAV_SECTIONS) as Segment[]).flatMap((segment) =>
   NAV_SECTIONS[segment].map(
     ({ key, label, icon }): Command => ({
       id: segment === 'office' ? `app:${key}` : `go:${segment}/${key}`,
       label,
-      hint: `Go to ${segmentNames[segment]}`,
+      hint: segmentHints[segment],
       icon,
       run: closing(() => openSection[segment](key)),
     }),
@@ -61,8 +60,7 @@ const place = (id: string, label: string, icon: string, open: () => void, words?
 })
 const places: Command[] = [
   {
-    ...place('go:focus', 'Focus', INTENT_ICONS.to_do, () => go().goAttention(), 'tasks to do attention'),
-    icon: 'notifications',
+    ...place('go:focus', 'Focus', 'notifications', () => go().goAttention(), 'tasks to do attention'),
     usual: true,
   },
   place('go:desks', 'All desks', 'checklist', () => go().goAllTasks()),

@@ -3,6 +3,7 @@ import { type DragEvent, lazy, type MouseEvent, Suspense, useEffect, useState } 
 import { MENU } from '../../../../shared/commands.ts'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
+import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { CONNECTED_APP_DRAG_TYPE } from '../../lib/services/dragTypes.ts'
@@ -10,11 +11,10 @@ import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { type Organisation, useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { ConnectedAppIcon } from './ConnectedAppIcon.tsx'
 import styles from './ConnectedAppsArea.module.css'
 import { NavTile, NavTiles } from './NavTile.tsx'
 
-const AddConnectedAppDialog = lazy(() => import('./AddConnectedAppDialog.tsx'))
+const AddConnectedAppDialog = lazy(() => import('../../lib/connectedApps/AddConnectedAppDialog.tsx'))
 
 /** Only the personal scope shows the applications of all organisations side by side. */
 function organisationNote(app: ConnectedApp, orgs: readonly Organisation[]): string {

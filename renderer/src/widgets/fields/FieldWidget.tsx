@@ -1,26 +1,31 @@
 // One value on a desk: a date, a number, a choice.
-import { defaultFieldConfig, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
+import { FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import type { ColumnConfig, FieldType } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { useJsonDraft } from '../kit/useDraft.ts'
+import { cellDate, valueOfDay } from './cellDates.ts'
 import { FieldEditor } from './FieldEditor.tsx'
+import { FieldSettings } from './FieldSettings.tsx'
 import { iconOfType, labelOfType, newField, readField } from './fieldContent.ts'
 import { FieldOwnerContext } from './fieldProps.ts'
 import styles from './fields.module.css'
-import { OptionListEditor } from './options.tsx'
-import { RelationConfigEditor } from './relations.tsx'
 
 export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
   const [{ def, value }, change, flush] = useJsonDraft(widget, readField)
   const { editable } = usePresentation()
   const rename = (title: string) => void useWidgetStore.getState().update(widget.id, { title }, { record: false })
-  const setConfig = (config: ColumnConfig) => change((field) => ({ ...field, def: field.def && { ...field.def, config } }))
+  const setConfig = (config: ColumnConfig) =>
+    change((field) => {
+      if (!field.def) return field
+      const isRedated = field.def.type === 'date' && !field.def.config.withTime !== !config.withTime
+      const date = isRedated ? cellDate(field.def, field.value) : null
+      return { ...field, def: { ...field.def, config }, ...(date && { value: valueOfDay({ config }, date) }) }
+    })
 
   const choose = (type: FieldType) => {
     change(newField(type))
@@ -53,21 +58,17 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
             </div>
             <div className={styles.value}>
               <SectionLabel>Value</SectionLabel>
-            <FieldEditor
-              def={def}
-              value={value}
-              variant="widget"
-              onCommit={(next) => {
-                change((field) => ({ ...field, value: next }))
-                void flush()
-              }}
-            />
+              <FieldEditor
+                def={def}
+                value={value}
+                variant="widget"
+                onCommit={(next) => {
+                  change((field) => ({ ...field, value: next }))
+                  void flush()
+                }}
+              />
             </div>
-            {(def.type === 'single-select' || def.type === 'multi-select') && (
-              <OptionListEditor options={def.config.options ?? []} onChange={(options) => setConfig({ ...def.config, options })} />
-            )}
-            {def.type === 'button' && <ButtonSetupEditor config={def.config} onChange={setConfig} />}
-            {def.type === 'relation' && <RelationConfigEditor config={def.config} onChange={setConfig} />}
+            <FieldSettings def={def} onChange={setConfig} />
           </div>
         ) : (
           <TypePicker onPick={choose} />
@@ -92,39 +93,3 @@ const TypePicker = ({ onPick }: { onPick: (type: FieldType) => void }) => (
     </div>
   </div>
 )
-
-const PLACEHOLDERS: Record<string, string> = {
-  'ai-prompt': 'Prompt for Claude…',
-  shell: 'Shell command — e.g. say "hello"',
-}
-
-export function ButtonSetupEditor({ config, onChange }: { config: ColumnConfig; onChange: (config: ColumnConfig) => void }) {
-  const { action = 'shell', label = '', payload = '' } = { ...defaultFieldConfig('button'), ...config }
-  return (
-    <div className={styles.settings}>
-      <SectionLabel>Button setup</SectionLabel>
-      <SelectField
-        aria-label="What the button does"
-        value={action}
-        onChange={(next) => onChange({ ...config, action: next })}
-        options={[
-          { value: 'ai-prompt', label: 'AI prompt' },
-          { value: 'shell', label: 'Shell command' },
-        ]}
-      />
-      <TextField
-        aria-label="Button label"
-        placeholder="Button label"
-        value={label}
-        onChange={(next) => onChange({ ...config, label: next })}
-      />
-      <TextArea
-        aria-label="What it runs"
-        rows={3}
-        placeholder={PLACEHOLDERS[action]}
-        value={payload}
-        onChange={(next) => onChange({ ...config, payload: next })}
-      />
-    </div>
-  )
-}

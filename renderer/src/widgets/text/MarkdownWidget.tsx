@@ -2,6 +2,7 @@
 import { EditorContent } from '@tiptap/react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
+import { join } from '../../lib/kit/join.ts'
 import { editorMarkup, readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -68,7 +69,13 @@ function MarkdownText({ widget, inline }: WidgetBodyProps) {
     </>
   )
   return (
-    <WidgetBodyFrame widget={widget} inline={inline} insertTarget={insertTarget} aside={editable && tools} className={styles.read}>
+    <WidgetBodyFrame
+      widget={widget}
+      inline={inline}
+      insertTarget={insertTarget}
+      aside={editable && tools}
+      className={join(styles.read, styles.column)}
+    >
       {inline && editable && <div className={styles.tools}>{tools}</div>}
       <WritingArea scroller={scroller}>
         <EditorContent editor={editor} />

@@ -1,5 +1,6 @@
 // A note: plain text with room for more than a sticky holds.
 import { useRef } from 'react'
+import { join } from '../../lib/kit/join.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -18,7 +19,7 @@ export default function NoteWidget({ widget, inline }: WidgetBodyProps) {
   const insertTarget = useTextareaInsertTarget(field, () => text, change)
   useAutoHeight(widget, scroller, { disabled: inline })
   return (
-    <WidgetBodyFrame widget={widget} inline={inline} insertTarget={insertTarget} className={styles.read}>
+    <WidgetBodyFrame widget={widget} inline={inline} insertTarget={insertTarget} className={join(styles.read, styles.column)}>
       <div
         className={styles.fill}
         ref={(own) => {

@@ -1,6 +1,7 @@
 // A page: formatted text, written by hand or, while it is a living page, by the assistant from what lies on the desk.
 import { EditorContent } from '@tiptap/react'
 import { useEffect, useRef } from 'react'
+import { join } from '../../lib/kit/join.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
@@ -25,6 +26,8 @@ function Page({ widget, inline }: WidgetBodyProps) {
   const slash = useRef<((event: KeyboardEvent) => boolean) | null>(null)
   const { editor, draft } = useTextEditor(widget, pageForm, {
     editable,
+    // A living page can be made one to write in, and has to know how by then.
+    interactive: presentation.editable,
     placeholder: 'Write something, or paste anything.',
     label: widget.title || 'Page',
     onKey: (event) => slash.current?.(event) ?? false,
@@ -42,7 +45,7 @@ function Page({ widget, inline }: WidgetBodyProps) {
       inline={inline}
       insertTarget={insertTarget}
       aside={editable && <FormatBar editor={editor} />}
-      className={styles.read}
+      className={join(styles.read, styles.column)}
     >
       {inline && editable && (
         <div className={styles.tools}>

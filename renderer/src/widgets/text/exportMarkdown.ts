@@ -29,7 +29,7 @@ ul[data-type="taskList"] p { margin: 0; }`
 /** Stored pictures go into the page itself: their address means nothing outside this application. */
 async function withPictures(page: Document) {
   for (const picture of page.querySelectorAll('img')) {
-    const id = /^zv-file:\/\/([\w-]+)/.exec(picture.getAttribute('src') ?? '')?.[1]
+    const id = /^zv-file:\/\/([\w-]+)/.exec(picture.dataset.src ?? '')?.[1]
     const file = id ? await api.files.read(id).catch(() => null) : null
     if (!file) continue
     const reader = new FileReader()
@@ -38,6 +38,7 @@ async function withPictures(page: Document) {
       reader.onerror = () => done('')
     })
     reader.readAsDataURL(new Blob([new Uint8Array(file.buffer)], { type: file.mimeType ?? 'image/png' }))
+    picture.removeAttribute('data-src')
     picture.setAttribute('src', await address)
   }
 }

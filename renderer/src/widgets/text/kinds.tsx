@@ -51,11 +51,13 @@ function PagePreview({ widget }: { widget: Widget }) {
 
 function CardPreview({ widget }: { widget: Widget }) {
   const { title, body, accent, icon, bgFill } = readCard(widget.content)
+  // The line above it names the widget already.
+  const name = [icon, title === widget.title.trim() ? '' : title].filter(Boolean).join(' ')
   return (
-    <div className={join(styles.still, card.card)}>
+    <div className={join(styles.still, styles.read)}>
       <i className={join('tinted', card.ground, bgFill && card.filled)} style={{ '--tint': accent } as CSSProperties} />
-      <strong className={card.title}>{[icon, title || 'Card'].filter(Boolean).join(' ')}</strong>
-      {body && <div>{renderCardBody(body)}</div>}
+      {name && <strong>{name}</strong>}
+      {body && renderCardBody(body)}
     </div>
   )
 }

@@ -1,4 +1,10 @@
-// What the desk shows while something arrives: the preview of a drop, the choice of a document, a file that could not be imported.
-// It covers the canvas and lets the pointer through.
+// What the desk shows while something arrives. It covers the canvas and lets the pointer through.
+import { useEffect } from 'react'
+import styles from './IntakeLayer.module.css'
+import { listenToPastes, useDropPreview } from './intake.ts'
 
-export const IntakeLayer = () => null
+export function IntakeLayer() {
+  const isOver = useDropPreview((state) => state.isOver)
+  useEffect(listenToPastes, [])
+  return isOver && <div className={styles.preview} data-testid="desk-drop-preview" />
+}

@@ -1,13 +1,102 @@
 // What arrives on the desk by dropping, pasting or importing. The canvas hands its events and commands over to these functions.
 import type { Spot } from '../../../../../shared/placement/types.ts'
+import { chooseFromBar } from '../../../lib/native/asked.ts'
+import { inputOf } from '../../../lib/pastePayload/clipboardForms.ts'
+import { readCopiedWidgets, WIDGETS_TYPE } from '../../../lib/pastePayload/copiedWidgets.ts'
+import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
+import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { isEditableTarget } from '../../../lib/widgetFrame/bodyHelpers.ts'
+import { tellNotSaved } from '../../frame/moveWidgets.ts'
+import { canvasElement, toDesk } from '../surface.ts'
+import { canTake, takeDrop } from './drop.ts'
+import { putFilesOnDesk } from './filesOnDesk.ts'
+import { placeContent } from './pasteContent.ts'
+import { pasteWidgets } from './pasteWidgets.ts'
+
+export { importFileToDesk } from './importFile.ts'
+
+/** Whether something is held over the desk that it can take. */
+export const useDropPreview = createWindowStore<{ isOver: boolean }>(() => ({ isOver: false }))
+const PREVIEW = 250
+let previewTimer: ReturnType<typeof setTimeout> | undefined
+
+const openDesk = () => useNodeStore.getState().activeTaskId
 
 /** Says what the drag would do here; a drag that the desk cannot take is left alone. */
-export function handleCanvasDragOver(_event: DragEvent): void {}
+export function handleCanvasDragOver(event: DragEvent): void {
+  if (event.defaultPrevented || !event.dataTransfer || !openDesk() || !canTake(event.dataTransfer)) return
+  event.preventDefault()
+  event.dataTransfer.dropEffect = 'copy'
+  useDropPreview.setState({ isOver: true })
+  clearTimeout(previewTimer)
+  previewTimer = setTimeout(() => useDropPreview.setState({ isOver: false }), PREVIEW)
+}
 
-export function handleCanvasDrop(_event: DragEvent): void {}
+export function handleCanvasDrop(event: DragEvent): void {
+  const taskId = openDesk()
+  if (event.defaultPrevented || !event.dataTransfer || !taskId) return
+  const run = takeDrop(event.dataTransfer, taskId, toDesk(event))
+  useDropPreview.setState({ isOver: false })
+  if (!run) return
+  event.preventDefault()
+  run().catch(tellNotSaved)
+}
+
+/** Where the next paste goes: the menu that asked for it knows a point, the paste itself does not. */
+let wanted: { at: Spot; until: number } | null = null
 
 /** Pastes the system clipboard: at a point of the desk, else where there is room. */
-export async function pasteOntoDesk(_at?: Spot): Promise<void> {}
+export async function pasteOntoDesk(at?: Spot): Promise<void> {
+  wanted = at ? { at, until: Date.now() + 3000 } : null
+  // Only a paste of the browser's own brings files and private forms along.
+  await chooseFromBar('paste')
+}
 
-/** Asks for one file and adds it as a widget. */
-export async function importFileToDesk(): Promise<void> {}
+function takeWanted(): Spot | undefined {
+  const spot = wanted && wanted.until > Date.now() ? wanted.at : undefined
+  wanted = null
+  return spot
+}
+
+/** A paste is the desk's unless something else has the keyboard, or lies over the desk. */
+function isForDesk(): boolean {
+  const canvas = canvasElement()
+  if (!canvas?.isConnected || !canvas.checkVisibility()) return false
+  const focused = document.activeElement
+  if (focused && focused !== document.body && focused !== document.documentElement) {
+    if (isEditableTarget(focused) || !canvas.contains(focused)) return false
+  }
+  const { left, top, width, height } = canvas.getBoundingClientRect()
+  const middle = document.elementFromPoint(left + width / 2, top + height / 2)
+  return !!middle && (canvas.contains(middle) || !!middle.closest('[data-widget-id], [data-web-for]'))
+}
+
+function onPaste(event: ClipboardEvent) {
+  const taskId = openDesk()
+  if (event.defaultPrevented || !taskId || !event.clipboardData || !isForDesk()) return
+  event.preventDefault()
+  const at = takeWanted()
+  const widgets = readCopiedWidgets(event.clipboardData.getData(WIDGETS_TYPE))
+  if (widgets) void pasteWidgets(widgets, taskId, at).catch(tellNotSaved)
+  else void placeContent(inputOf(event.clipboardData), taskId, 'paste', at).catch(tellNotSaved)
+}
+
+function onFiles(event: Event) {
+  const taskId = openDesk()
+  const files = filesOfEvent(event)
+  if (event.defaultPrevented || !taskId || !files || !isForDesk()) return
+  event.preventDefault()
+  const arriving = files.map(({ name, mimeType, bytes }) => ({ name, mimeType, size: bytes.length, read: async () => bytes }))
+  void putFilesOnDesk(arriving, taskId, takeWanted()).catch(tellNotSaved)
+}
+
+/** Returns what ends it. */
+export function listenToPastes(): () => void {
+  document.addEventListener('paste', onPaste)
+  document.addEventListener(FILES_OFFERED, onFiles)
+  return () => {
+    document.removeEventListener('paste', onPaste)
+    document.removeEventListener(FILES_OFFERED, onFiles)
+  }
+}

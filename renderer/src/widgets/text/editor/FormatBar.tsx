@@ -12,8 +12,8 @@ export function FormatBar({ editor, always, children }: { editor: Editor; always
     editor,
     selector: ({ editor: own }) => ({
       isShown: own.isEditable && own.isFocused,
-      on: BAR_COMMANDS.map((command) => (command.isActive?.(own) ? 1 : 0)).join(''),
-      isLink: own.isActive('link'),
+      on: BAR_COMMANDS.map((command) => (own.isFocused && command.isActive?.(own) ? 1 : 0)).join(''),
+      isLink: own.isFocused && own.isActive('link'),
     }),
   })
   if (!state.isShown && !(always && editor.isEditable)) return null

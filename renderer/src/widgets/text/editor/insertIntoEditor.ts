@@ -1,6 +1,9 @@
 // What is pasted or dropped into formatted text. Words are the editor's own work; pictures become stored files first.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { useMemo } from 'react'
+import { storePictureSource } from '../../../lib/pastePayload/storePictures.ts'
+import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
+import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import type { InsertTarget } from '../../../lib/widgetFrame/surroundings.ts'
 import { isPicture, type Pasted, pastedFrom, readClipboard, storeFile, tellRefusal } from '../../kit/pasted.ts'
 
@@ -8,20 +11,14 @@ import { isPicture, type Pasted, pastedFrom, readClipboard, storeFile, tellRefus
 export const isDeskDrop = (data: DataTransfer | null): boolean =>
   !!data?.types.some((type) => type === 'Files' || type.startsWith('application/x-zv'))
 
-const isEmbedded = (src: unknown): src is string => typeof src === 'string' && /^(?:data|blob):/i.test(src)
-
 /** Pictures that came along inside the text get a file of their own, or the text would carry their bytes with every save. */
 async function storeEmbeddedPictures(editor: Editor) {
-  const found = new Set<string>()
+  const found = new Map<string, string>()
   editor.state.doc.descendants(({ type, attrs }) => {
-    if (type.name === 'image' && isEmbedded(attrs.src)) found.add(attrs.src)
+    if (type.name === 'image' && /^data:/i.test(String(attrs.src))) found.set(attrs.src, attrs.alt ?? '')
   })
-  for (const src of found) {
-    const blob = await fetch(src).then(
-      (answer) => answer.blob(),
-      () => null,
-    )
-    const address = blob && (await storeFile(new File([blob], 'Picture', { type: blob.type })))
+  for (const [src, alt] of found) {
+    const address = await storePictureSource(src, alt)
     if (!address || editor.isDestroyed) continue
     const { tr, doc } = editor.state
     doc.descendants((node, at) => {
@@ -38,7 +35,13 @@ async function insertPictures(editor: Editor, files: readonly File[]) {
     if (src) pictures.push({ type: 'image', attrs: { src, alt: file.name.replace(/\.\w+$/, '') } })
   }
   if (editor.isDestroyed) return tellRefusal('This work widget is not open.')
-  if (pictures.length) editor.chain().focus().insertContent(pictures).run()
+  // The caret goes behind them: a picture that stays selected is replaced by the next key.
+  if (pictures.length)
+    editor
+      .chain()
+      .focus()
+      .insertContent([...pictures, { type: 'paragraph' }])
+      .run()
 }
 
 /** True when the files were taken; everything else is left to the editor. */
@@ -47,10 +50,26 @@ export function takePastedFiles(editor: Editor | null, data: DataTransfer | null
   const { text, html, files } = pastedFrom(data)
   if (html.includes('<img')) setTimeout(() => void storeEmbeddedPictures(editor))
   if (text || html || !files.length) return false
+  return takeFiles(editor, files)
+}
+
+function takeFiles(editor: Editor, files: readonly File[]): boolean {
+  if (!editor.isEditable) return false
   const pictures = files.filter(isPicture)
   if (pictures.length < files.length) tellRefusal('Only pictures can go into this text. Drop other files on the desk.')
-  void insertPictures(editor, pictures)
+  if (pictures.length) void insertPictures(editor, pictures)
   return true
+}
+
+/** Files copied in the system's file manager are offered to whatever has the focus. */
+export function takeOfferedFiles(editor: Editor): () => void {
+  const onOffer = (event: Event) => {
+    const files = filesOfEvent(event)?.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType }))
+    if (files && takeFiles(editor, files)) event.preventDefault()
+  }
+  const { dom } = editor.view
+  dom.addEventListener(FILES_OFFERED, onOffer)
+  return () => dom.removeEventListener(FILES_OFFERED, onOffer)
 }
 
 /** For the widget's menu, and for drops beside the text itself. */
@@ -61,7 +80,7 @@ export function useEditorInsertTarget(editor: Editor): InsertTarget {
       if (!editor.isEditable) return tellRefusal('This page is written for you, so nothing can be added to it.')
       if (html) {
         editor.view.focus()
-        editor.view.pasteHTML(html)
+        editor.view.pasteHTML(sanitizeHtml(html))
         return storeEmbeddedPictures(editor)
       }
       if (text) {

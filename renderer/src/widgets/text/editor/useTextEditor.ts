@@ -6,9 +6,10 @@ import type { Widget } from '../../../../../shared/records/widget.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
 import { buildDocEditorExtensions, type RichTextOptions } from '../../../lib/richText/extensions.ts'
 import richText from '../../../lib/richText/richText.module.css'
+import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import type { WidgetDraft } from '../../kit/draft.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
-import { isDeskDrop, takePastedFiles } from './insertIntoEditor.ts'
+import { isDeskDrop, takeOfferedFiles, takePastedFiles } from './insertIntoEditor.ts'
 
 export interface TextForm {
   /** What the editor shows for stored content. */
@@ -48,6 +49,8 @@ export function useTextEditor(
     editorProps: {
       attributes: { class: richText.text ?? '', 'aria-label': label, role: 'textbox', 'aria-multiline': 'true' },
       handleKeyDown: (_view, event) => keys.current?.(event) ?? false,
+      // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
+      transformPastedHTML: sanitizeHtml,
       handlePaste: (_view, event) => takePastedFiles(current.current, event.clipboardData),
       handleDOMEvents: {
         drop: (_view, event) => isDeskDrop(event.dataTransfer),
@@ -81,6 +84,7 @@ export function useTextEditor(
       }),
     [draft, editor, form],
   )
+  useEffect(() => takeOfferedFiles(editor), [editor])
   useEffect(() => {
     if (editor.isEditable !== editable) editor.setEditable(editable, false)
   }, [editor, editable])

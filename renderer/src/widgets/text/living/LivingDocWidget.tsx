@@ -5,6 +5,7 @@ import { AiRouteNote } from '../../../aiRuntime/index.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { join } from '../../../lib/kit/join.ts'
 import type { WidgetBodyProps } from '../../../lib/widgetBodies.ts'
 import { usePresentation } from '../../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -32,6 +33,7 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
   const [edited, setEdited] = useState<string | null>(null)
   const { editor } = useTextEditor(widget, pageForm, {
     editable: false,
+    interactive: true,
     placeholder: 'This doc fills itself from the other work widgets on this desk.',
     label: widget.title || 'Living doc',
   })
@@ -68,7 +70,7 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
     )
   }
   return (
-    <WidgetBodyFrame widget={widget} inline={inline} className={styles.read}>
+    <WidgetBodyFrame widget={widget} inline={inline} className={join(styles.read, styles.column)}>
       {editable && (
         <div className={living.head} data-no-drag>
           <div className={living.line}>

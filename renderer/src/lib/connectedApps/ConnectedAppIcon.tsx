@@ -1,8 +1,8 @@
 // The picture of a connected application: its own, that of its site, or its glyph on its colour.
 import type { CSSProperties } from 'react'
 import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
-import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { join } from '../../lib/kit/join.ts'
+import { SymbolIcon } from '../icons/SymbolIcon.tsx'
+import { join } from '../kit/join.ts'
 import styles from './ConnectedAppIcon.module.css'
 
 export interface ConnectedAppIconProps {

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
+import { detectCaptureList } from './detectList.ts'
+import { type Filing, fileCapture } from './fileCapture.ts'
+import { dueChoiceOf, dueTimeOf, proposeFromList } from './proposal.ts'
+
+let core: FakeCore
+let items: WorkItem[] = []
+let refuses: string | null = null
+beforeEach(() => {
+  items = []
+  refuses = null
+  useWorkItemStore.setState({ items: [] })
+  useUndoStore.getState().clear()
+  core = answerCalls({
+    workItems: {
+      create: (draft) => {
+        if (draft.title === refuses) throw new Error('The disk is full.')
+        const item = { id: `item-${items.length}`, kind: 'work_item', ...draft } as unknown as WorkItem
+        items.push(item)
+        return item
+      },
+      updateFields: (id, patch) => Object.assign(items.find((item) => item.id === id) as WorkItem, patch) as WorkItem,
+      setState: () => true,
+      get: (id) => items.find((item) => item.id === id) ?? null,
+    },
+  })
+})
+
+test.each<[string, string[] | null]>([
+  ['- milk\n- eggs\n  - brown ones', ['milk', 'eggs', ' brown ones']],
+  ['1. Call\n2) Write\nand send it', ['Call', 'Write and send it']],
+  ['Shopping:\n* milk\n* eggs', ['Shopping:', 'milk', 'eggs']],
+  ['milk\neggs\nbread', ['milk', 'eggs', 'bread']],
+  ['milk\neggs', null],
+  ['It rained. \nWe stayed in.\nIt was fine!', null],
+  ['one thought', null],
+])('%j is the list %j', (text, lines) => {
+  expect(detectCaptureList(text)?.lines.map((line) => ' '.repeat(line.depth) + line.text) ?? null).toEqual(lines)
+})
+
+test('a due day is a day where the user is', () => {
+  const friday = new Date(2026, 2, 13, 9).getTime()
+  const at = (date: number) => new Date(2026, 2, date, 17).toISOString()
+  expect(dueTimeOf({ choice: 'week', day: '' }, friday)).toBe(at(13))
+  expect(dueTimeOf({ choice: 'week', day: '' }, friday + 86_400_000)).toBe(at(20))
+  expect(dueTimeOf({ choice: 'date', day: '0002-03-20' }, friday)).toBeNull()
+  expect(dueChoiceOf(new Date(2026, 2, 20, 23, 59).toISOString(), friday)).toEqual({ choice: 'date', day: '2026-03-20' })
+  expect(dueChoiceOf(at(14), friday).choice).toBe('tomorrow')
+})
+
+const filing = (part: Partial<Filing>): Filing => ({
+  proposal: { picked: 'to_do', confidence: 0.9, title: 'Call Dana', notes: '', secondaries: [] },
+  text: 'remind me to call dana',
+  notes: '',
+  editedNotes: null,
+  isCleaned: false,
+  asTyped: false,
+  dueAt: null,
+  urgency: 'normal',
+  tags: [],
+  mentions: [],
+  parentId: 'desk',
+  source: null,
+  ...part,
+})
+
+test('a list becomes grouped items in one step, and trying again after a failure files nothing twice', async () => {
+  const notes = '- Plan the day\n- Print cards\n  - buy paper\n- Leave out'
+  const proposal = proposeFromList('From a note', notes, 'to_review')
+  if (!proposal) throw new Error('no list')
+  const secondaries = proposal.secondaries.map((one) => ({ ...one, checked: one.title !== 'Leave out' }))
+  const made = new Map<number, string>()
+  const wanted = filing({
+    proposal: { ...proposal, secondaries },
+    text: 'From a note',
+    notes,
+    source: { sourceType: 'widget', sourceRef: 'w' },
+  })
+  refuses = 'buy paper'
+  await expect(fileCapture(wanted, made)).rejects.toThrow('The disk is full.')
+  refuses = null
+  expect(await fileCapture(wanted, made)).toEqual({ label: 'Filed to Review — “Plan the day” · +2 more', count: 3, primaryId: 'item-0' })
+  expect(items.map(({ title, groupId, parentId, sourceRef }) => [title, groupId, parentId, sourceRef])).toEqual([
+    ['Plan the day', undefined, 'desk', 'w'],
+    ['Print cards', undefined, 'desk', 'w'],
+    ['buy paper', 'item-1', 'desk', 'w'],
+  ])
+  await useUndoStore.getState().undo()
+  expect(core.argsOf('workItems:setState').map(([id, state]) => [id, state])).toEqual(items.map(({ id }) => [id, 'dismissed']))
+})
+
+test.each<[string, Partial<Filing>, string, string | null]>([
+  ['understood', {}, 'Call Dana', 'remind me to call dana'],
+  ['as typed', { asTyped: true }, 'remind me to call dana', null],
+  ['as typed, too long', { asTyped: true, text: 'x'.repeat(121) }, `${'x'.repeat(117)}…`, 'x'.repeat(121)],
+  ['tidied', { isCleaned: true }, 'Call Dana', null],
+  ['with own notes', { editedNotes: 'Her new number' }, 'Call Dana', 'Her new number\n\nremind me to call dana'],
+])('words %s', async (_, part, title, notes) => {
+  await fileCapture(filing(part), new Map())
+  expect(items[0]).toMatchObject({ title, notes })
+})

@@ -1,0 +1,60 @@
+// Widgets that arrive on the open desk together: shown, brought into view, and taken away again by one Undo.
+import type { Spot } from '../../../../../shared/placement/types.ts'
+import type { Widget, WidgetDraft } from '../../../../../shared/records/widget.ts'
+import type { WidgetSize } from '../../../../../shared/widgetSizes.ts'
+import { chooseNewWidgetSpot } from '../../../lib/deskGeometry/newWidget.ts'
+import { stepOfAdding } from '../../../lib/stores/addedWidgets.ts'
+import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { recordUndo } from '../../../lib/undo/undo.ts'
+import { allPlaces } from '../../frame/places.ts'
+import { viewport } from '../surface.ts'
+import { centreWidget } from '../views.ts'
+
+const HEADER = 60
+
+/** Around the point where something was put down: the middle of its upper edge. */
+export const spotUnder = (at: Spot, { width }: Pick<WidgetSize, 'width'>): Spot => ({
+  x: Math.round(at.x - width / 2),
+  y: Math.round(at.y - 20),
+})
+
+export const spotFor = (size: WidgetSize, kind?: string, at?: Spot): Spot =>
+  at ? spotUnder(at, size) : chooseNewWidgetSpot(size.width, size.height, kind)
+
+/** Fails when the desk is gone. Records nothing. */
+export async function addArrival(draft: WidgetDraft): Promise<Widget> {
+  const widget = await useWidgetStore.getState().createOptional(draft)
+  if (!widget) throw new Error('This desk is no longer open.')
+  return widget
+}
+
+export function finishArrival(widgets: readonly Widget[], label: string, { ownsFiles = true } = {}) {
+  const [first] = widgets
+  if (!first) return
+  const steps = widgets.map((widget) => stepOfAdding(widget, label, ownsFiles))
+  recordUndo({
+    label,
+    async undo() {
+      for (const step of steps.toReversed()) await step.undo()
+    },
+    async redo() {
+      for (const step of steps) await step.redo()
+    },
+  })
+  const { setActive, setSelection, bumpLayoutVersion } = useWidgetStore.getState()
+  setActive(first.id)
+  if (widgets.length > 1) setSelection(widgets.map(({ id }) => id))
+  bumpLayoutVersion()
+  if (!widgets.some(({ id }) => isInView(id))) centreWidget(first.id)
+}
+
+/** Seen well enough to know what it is: its upper edge, and most of its width. */
+function isInView(id: string): boolean {
+  const place = allPlaces().get(id)
+  if (!place) return true
+  const { zoom, panX, panY } = useWidgetStore.getState()
+  const { width, height, inset = 0 } = viewport()
+  const [left, top] = [place.x * zoom + panX, place.y * zoom + panY]
+  const shown = Math.min(left + place.width * zoom, width) - Math.max(left, inset)
+  return top >= 0 && top < height - HEADER && shown > 0.6 * place.width * zoom
+}

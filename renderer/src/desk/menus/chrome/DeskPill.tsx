@@ -1,0 +1,156 @@
+// The small bar of what concerns the whole desk.
+import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
+import { useDeskTemplateStore } from '../../../lib/deskTemplates/deskTemplates.ts'
+import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
+import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { openMenu } from '../../../lib/menu/openMenu.ts'
+import { showNotice } from '../../../lib/notice/notices.ts'
+import { askForText } from '../../../lib/prompt/prompts.ts'
+import { useDeskActions } from '../../../lib/services/deskActions.ts'
+import { useFocusSessionStore } from '../../../lib/stores/focusSession.ts'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { PRESENCE, type PresenceStatus, usePresenceStore } from '../../../lib/stores/presence.ts'
+import { tellNotSaved } from '../../frame/moveWidgets.ts'
+import styles from './DeskPill.module.css'
+import { followPress, isOnBar } from './dragFloating.ts'
+import { TidyControl } from './TidyControl.tsx'
+
+const TOP = 12
+
+export function DeskPill() {
+  const deskId = useNodeStore((state) => state.activeTaskId)
+  const [top, setTop] = useState(TOP)
+  const pill = useRef<HTMLDivElement>(null)
+  const onPointerDown = (event: PointerEvent) => {
+    if (event.button !== 0 || !isOnBar(event)) return
+    const most = (pill.current?.offsetParent?.clientHeight ?? innerHeight) - 48
+    followPress(event.nativeEvent, (_, dy) => setTop(Math.max(TOP, Math.min(most, top + dy))))
+  }
+  if (!deskId) return null
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it is only moved by the pointer; what it holds has keys
+    <div
+      ref={pill}
+      id="floating-pill"
+      className={styles.pill}
+      style={{ top }}
+      data-floating-menu
+      data-edge-pan-quiet
+      data-testid="desk-pill"
+      onPointerDown={onPointerDown}
+      onDoubleClick={(event) => isOnBar(event) && setTop(TOP)}
+    >
+      <span className={styles.grip} data-tip="Drag up or down to reposition · Double-click to reset">
+        <SymbolIcon name="drag_indicator" size={16} />
+      </span>
+      <PillControls deskId={deskId} />
+    </div>
+  )
+}
+
+const STATUS_ICONS: Readonly<Record<PresenceStatus, string>> = {
+  online: 'light_mode',
+  away: 'schedule',
+  focus: 'bolt',
+  busy: 'do_not_disturb_on',
+  offline: 'dark_mode',
+}
+
+function chooseStatus({ currentTarget }: MouseEvent) {
+  const { myStatus, setStatus } = usePresenceStore.getState()
+  const rows = (Object.keys(PRESENCE) as PresenceStatus[]).map((status) => ({
+    label: PRESENCE[status].label,
+    icon: STATUS_ICONS[status],
+    checked: status === myStatus,
+    onClick: () => setStatus(status),
+  }))
+  openMenu(currentTarget, rows, { label: 'Your status' })
+}
+
+const SESSIONS = [5, 15, 25, 50]
+
+function chooseFocus({ currentTarget }: MouseEvent, deskId: string, isActive: boolean) {
+  const { start, finish, abandon } = useFocusSessionStore.getState()
+  const rows = isActive
+    ? [
+        { label: 'I am done', icon: 'check_circle', onClick: () => finish('done').catch(tellNotSaved) },
+        { label: 'Stop here', icon: 'stop_circle', onClick: () => abandon().catch(tellNotSaved) },
+      ]
+    : SESSIONS.map((minutes) => ({
+        label: `${minutes} minutes`,
+        icon: 'timer',
+        onClick: () => start(deskId, minutes * 60, `${minutes}min`).catch(tellNotSaved),
+      }))
+  openMenu(currentTarget, rows, { label: 'Focus session' })
+}
+
+const asTimer = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+
+function FocusControl({ deskId }: { deskId: string }) {
+  const isActive = useFocusSessionStore((state) => state.active?.taskId === deskId)
+  const left = useFocusSessionStore((state) => (state.active?.taskId === deskId ? state.remainingSec : null))
+  return (
+    <>
+      <IconButton
+        round
+        icon="bolt"
+        filled={isActive}
+        on={isActive}
+        label={isActive ? 'Focus session active' : 'Start a focus session'}
+        data-tip={isActive ? 'A focus session is running' : 'Start a focus session on this desk'}
+        onClick={(event) => chooseFocus(event, deskId, isActive)}
+      />
+      {left !== null && <span className={left ? styles.timer : styles.overdue}>{asTimer(left)}</span>}
+    </>
+  )
+}
+
+async function saveTemplate(deskId: string) {
+  const title = useNodeStore.getState().nodes.find(({ id }) => id === deskId)?.title ?? ''
+  const name = await askForText({ title: 'Save this desk as a template', initial: title, placeholder: 'Name', confirmLabel: 'Save' })
+  if (!name?.trim()) return
+  await useDeskTemplateStore.getState().saveFromTask(deskId, name.trim())
+  showNotice({ text: `Saved “${name.trim()}”. New desks can start from it.`, icon: 'bookmark_added' }, 6000)
+}
+
+function PillControls({ deskId }: { deskId: string }) {
+  const status = usePresenceStore((state) => state.myStatus)
+  const { chat, meeting, build, resume } = useDeskActions()
+  const [isSaving, setSaving] = useState(false)
+  const { label } = PRESENCE[status]
+  const save = () => {
+    setSaving(true)
+    saveTemplate(deskId)
+      .catch(tellNotSaved)
+      .finally(() => setSaving(false))
+  }
+  const control = (action: typeof chat, icon: string, name: string, tip: string) =>
+    action && <IconButton round icon={icon} label={name} data-tip={tip} onClick={() => action.run(deskId)} />
+  return (
+    <>
+      <IconButton
+        round
+        icon={STATUS_ICONS[status]}
+        label={`Your status — ${label}`}
+        data-tip={`Your status — ${label}. Click to change it.`}
+        onClick={chooseStatus}
+      />
+      <i className={styles.line} />
+      <FocusControl deskId={deskId} />
+      {control(chat, 'forum', 'Open chat for this desk', 'Open chat for this desk')}
+      {control(meeting, 'videocam', 'Start or join a meeting', 'Start or join a meeting in this desk’s room')}
+      <i className={styles.line} />
+      <TidyControl />
+      {control(build, 'auto_awesome', 'Build this desk with AI', 'Build this desk with AI — it suggests and configures the work widgets')}
+      <IconButton
+        round
+        icon={isSaving ? 'hourglass_empty' : 'bookmark_add'}
+        label={isSaving ? 'Saving as template' : 'Save as template'}
+        data-tip="Save this desk as a template you can start new desks from"
+        disabled={isSaving}
+        onClick={save}
+      />
+      {control(resume, 'description', 'Resume handoff document', 'Resume handoff — the note of where you left off on this desk')}
+    </>
+  )
+}

@@ -1,0 +1,99 @@
+// The lower right corner of the desk: its map, and the way to what was touched last.
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { DeskJumpList } from './DeskJumpList.tsx'
+import { Minimap } from './Minimap.tsx'
+import styles from './MinimapCorner.module.css'
+
+const SHOWN_AFTER_MOVE = 2200
+const HIDE_LIST_AFTER = 220
+
+/** True for a while after every move of the desk, but not for the one that opens it. */
+function useShownOnMove(corner: RefObject<HTMLElement | null>) {
+  const [shown, setShown] = useState(false)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const hide = () => {
+      clearTimeout(timer)
+      setShown(false)
+    }
+    const stop = useWidgetStore.subscribe((state, before) => {
+      const isMoved = state.panX !== before.panX || state.panY !== before.panY || state.zoom !== before.zoom
+      const isOpening = !before.layoutHydratedFor || state.layoutHydratedFor !== before.layoutHydratedFor
+      if (!isMoved || isOpening || state.dockInset !== before.dockInset) return
+      setShown(true)
+      clearTimeout(timer)
+      timer = setTimeout(hide, SHOWN_AFTER_MOVE)
+    })
+    const onPress = (event: PointerEvent) => {
+      const target = event.target as Element
+      if (!corner.current?.contains(target) && target.closest('[data-canvas-surface]')) hide()
+    }
+    addEventListener('pointerdown', onPress, true)
+    return () => {
+      stop()
+      clearTimeout(timer)
+      removeEventListener('pointerdown', onPress, true)
+    }
+  }, [corner])
+  return [shown, setShown] as const
+}
+
+export function MinimapCorner() {
+  const corner = useRef<HTMLDivElement>(null)
+  const [opened, setOpened] = useState(false)
+  const [moved, setMoved] = useShownOnMove(corner)
+  const [listed, setListed] = useState(false)
+  const editing = useRef(false)
+  const inside = useRef(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  const hideSoon = () => {
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => !editing.current && !inside.current && setListed(false), HIDE_LIST_AFTER)
+  }
+  const enter = () => {
+    inside.current = true
+    clearTimeout(timer.current)
+    setListed(true)
+  }
+  const leave = () => {
+    inside.current = false
+    hideSoon()
+  }
+  const close = () => {
+    setOpened(false)
+    setMoved(false)
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only shows more while the pointer or the focus is here
+    <div
+      ref={corner}
+      className={styles.corner}
+      data-floating-menu
+      data-edge-pan-quiet
+      onPointerEnter={enter}
+      onPointerLeave={leave}
+      onFocus={enter}
+      onBlur={leave}
+    >
+      {listed && (
+        <DeskJumpList
+          onEditing={(is) => {
+            editing.current = is
+            if (!is) hideSoon()
+          }}
+        />
+      )}
+      {opened || moved ? (
+        <Minimap onClose={close} />
+      ) : (
+        <span className={styles.button}>
+          <IconButton round icon="map" label="Show minimap" data-testid="minimap-fab-toggle" onClick={() => setOpened(true)} />
+        </span>
+      )}
+    </div>
+  )
+}

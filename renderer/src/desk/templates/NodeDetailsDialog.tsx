@@ -1,0 +1,235 @@
+// Makes a desk or room, or edits one. A name is all it takes; everything else may stay as it is.
+import { type FormEvent, useId, useMemo, useRef, useState } from 'react'
+import type { Template } from '../../../../shared/records/desk.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { AxisDotPicker } from './AxisDotPicker.tsx'
+import { endOfDayFromDateInput, toDateInputValue } from './dateInput.ts'
+import { calibrateEstimate, measureEstimateAccuracy, readEstimate } from './estimates.ts'
+import { type DeskProgress, makeDesk } from './makeDesk.ts'
+import styles from './NodeDetailsDialog.module.css'
+import { listRoomOptions } from './rooms.ts'
+import { TemplatePicker } from './TemplatePicker.tsx'
+
+export interface NodeDetailsDialogProps {
+  request: NodeDetailsRequest
+  /** The desk behind the dialog, where the new one may go as a focus task. */
+  openDeskId: string | null
+  onClose: () => void
+}
+
+const THIS_DESK = 'thisDesk'
+const NEW_ROOM = 'newRoom'
+const TOP = ''
+
+export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsDialogProps) {
+  const node = 'node' in request ? request.node : null
+  const wanted = 'node' in request ? null : request
+  const isDesk = (node?.kind ?? wanted?.kind) !== 'folder'
+  const word = isDesk ? 'desk' : 'room'
+  const nodes = useNodeStore((state) => state.nodes)
+  const openDesk = nodes.find(({ id }) => id === openDeskId)
+  const rooms = useMemo(() => listRoomOptions(nodes), [nodes])
+  const accuracy = useMemo(() => measureEstimateAccuracy(nodes), [nodes])
+
+  const [fields, setFields] = useState({
+    title: node?.title ?? '',
+    description: node?.description ?? '',
+    priority: node?.priority ?? 3,
+    interest: node?.interest ?? 3,
+    importance: node?.importance ?? 3,
+    estimate: node?.estimateMinutes ? String(node.estimateMinutes) : '',
+    dueDay: toDateInputValue(node?.dueDate),
+  })
+  const set = (part: Partial<typeof fields>) => setFields((before) => ({ ...before, ...part }))
+  const [place, setPlace] = useState(wanted?.parentId ?? TOP)
+  const [roomName, setRoomName] = useState('')
+  const [template, setTemplate] = useState<Template | null>(null)
+  const [lines, setLines] = useState('')
+  const [showsMore, setShowsMore] = useState(!!node)
+  const [misses, setMisses] = useState(false)
+  const [fault, setFault] = useState('')
+  const [busy, setBusy] = useState(false)
+  const isRunning = useRef(false)
+  const progress = useRef<DeskProgress>({})
+  const formId = useId()
+  const minutes = readEstimate(fields.estimate)
+
+  const save = async () => {
+    const own = {
+      title: fields.title.trim(),
+      description: fields.description.trim(),
+      priority: fields.priority,
+      interest: fields.interest,
+      importance: fields.importance,
+      estimateMinutes: isDesk ? minutes : null,
+      dueDate: isDesk ? endOfDayFromDateInput(fields.dueDay) : null,
+    }
+    const { create, update, setActive } = useNodeStore.getState()
+    if (node) {
+      await update(node.id, own)
+      return onClose()
+    }
+    if (!isDesk) {
+      await create({ ...own, kind: 'folder', parentId: wanted?.parentId ?? null })
+      return onClose()
+    }
+    const newRoom = roomName.trim()
+    if (place === NEW_ROOM && !newRoom) return setMisses(true)
+    const parentId = place === THIS_DESK ? openDeskId : place || null
+    const desk = await makeDesk({ ...own, place: place === NEW_ROOM ? { newRoom } : { parentId }, template, lines }, progress.current)
+    setActive(desk.id)
+    useViewStore.getState().goTask(desk.id)
+    onClose()
+    wanted?.onCreated?.(desk)
+  }
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!fields.title.trim() || isRunning.current) return
+    isRunning.current = true
+    setBusy(true)
+    setFault('')
+    try {
+      await save()
+    } catch (error) {
+      console.error(`[desks] a ${word} could not be saved`, error)
+      setFault(
+        progress.current.desk
+          ? 'The desk is there, but not everything is on it yet. Please try again.'
+          : `The ${word} could not be saved. Your entries are still here; please try again.`,
+      )
+    } finally {
+      isRunning.current = false
+      setBusy(false)
+    }
+  }
+
+  // What has been made already follows from the choices at that moment.
+  const isFixed = busy || !!progress.current.desk
+  return (
+    <Dialog
+      title={`${node ? 'Edit' : 'New'} ${word}`}
+      width={520}
+      onClose={onClose}
+      testId="node-details"
+      actions={
+        <>
+          {fault && (
+            <p role="alert" className={styles.fault}>
+              {fault}
+            </p>
+          )}
+          <Button onClick={onClose}>Cancel</Button>
+          <Button type="submit" form={formId} tone="primary" disabled={busy || !fields.title.trim()}>
+            {node ? 'Save' : `Create ${word}`}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} className={styles.form} onSubmit={submit}>
+        <TextField
+          label="Name"
+          value={fields.title}
+          placeholder={isDesk ? 'What will you work on?' : 'What belongs together here?'}
+          disabled={isFixed}
+          onChange={(title) => set({ title })}
+        />
+        {!node && isDesk && (
+          <>
+            <div className={styles.pair}>
+              <SelectField label="Where" value={place} disabled={isFixed} onChange={setPlace}>
+                <option value={TOP}>No room</option>
+                {openDesk && <option value={THIS_DESK}>This desk, as a focus task</option>}
+                {rooms.map((room) => (
+                  <option key={room.value} value={room.value}>
+                    {room.label}
+                  </option>
+                ))}
+                <option value={NEW_ROOM}>New room…</option>
+              </SelectField>
+              {place === NEW_ROOM && (
+                <TextField
+                  label="Name of the new room"
+                  value={roomName}
+                  disabled={isFixed}
+                  error={misses && !roomName.trim() && 'Give the new room a name.'}
+                  onChange={setRoomName}
+                />
+              )}
+            </div>
+            <TemplatePicker
+              chosen={template}
+              disabled={isFixed}
+              onChoose={(next) => {
+                setTemplate(next)
+                if (next && !fields.title.trim()) set({ title: next.name })
+              }}
+            />
+            {!template && (
+              <TextArea
+                label="Put on it"
+                rows={2}
+                value={lines}
+                disabled={isFixed}
+                hint="One sticky note a line. A web address becomes a browser."
+                onChange={setLines}
+              />
+            )}
+          </>
+        )}
+        {showsMore ? (
+          <>
+            <TextArea
+              label="Description"
+              rows={2}
+              value={fields.description}
+              disabled={isFixed}
+              onChange={(description) => set({ description })}
+            />
+            {isDesk && (
+              <div className={styles.pair}>
+                <TextField
+                  label="Estimate in minutes"
+                  inputMode="numeric"
+                  value={fields.estimate}
+                  disabled={isFixed}
+                  hint={accuracy && minutes && `Going by your finished desks: ${calibrateEstimate(accuracy, minutes)} minutes.`}
+                  onChange={(estimate) => set({ estimate })}
+                />
+                <TextField label="Due" type="date" value={fields.dueDay} disabled={isFixed} onChange={(dueDay) => set({ dueDay })} />
+              </div>
+            )}
+            <div className={styles.axes}>
+              <AxisDotPicker
+                label="Urgency"
+                hint="How soon it matters"
+                value={fields.priority}
+                onChange={(priority) => set({ priority })}
+              />
+              <AxisDotPicker
+                label="Interest"
+                hint="How much it draws you"
+                value={fields.interest}
+                onChange={(interest) => set({ interest })}
+              />
+              <AxisDotPicker
+                label="Importance"
+                hint="How much depends on it"
+                value={fields.importance}
+                onChange={(importance) => set({ importance })}
+              />
+            </div>
+          </>
+        ) : (
+          <Button tone="plain" small icon="tune" className={styles.more} onClick={() => setShowsMore(true)}>
+            Description, due date and more
+          </Button>
+        )}
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,139 @@
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Template } from '../../../../shared/records/desk.ts'
+import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
+import type { Widget, WidgetDraft } from '../../../../shared/records/widget.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { STARTER_TEMPLATES } from '../../lib/deskTemplates/starters.ts'
+import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { endOfDayFromDateInput, toDateInputValue } from './dateInput.ts'
+import { calibrateEstimate, measureEstimateAccuracy, readEstimate } from './estimates.ts'
+import { widgetsFromLines } from './makeDesk.ts'
+import { NodeDetailsDialog } from './NodeDetailsDialog.tsx'
+
+const own: Template = { id: 'mine', name: 'Interview', description: '', sourceTaskId: 'd', createdAt: 1, widgets: [] }
+let core: FakeCore
+let made: NodeDraft[]
+let widgets: WidgetDraft[]
+let closed: number
+
+beforeEach(() => {
+  made = []
+  widgets = []
+  closed = 0
+  core = answerCalls({
+    nodes: {
+      create: (draft: NodeDraft) => {
+        made.push(draft)
+        return { id: `made-${made.length}`, ...draft } as Node
+      },
+      update: () => null,
+    },
+    widgets: {
+      create: (draft: WidgetDraft) => {
+        widgets.push(draft)
+        return { id: `widget-${widgets.length}`, syncGroupId: null, ...draft } as Widget
+      },
+    },
+    templates: { list: () => [own] },
+    trail: { record: () => null as never },
+  })
+  useUndoStore.getState().clear()
+  useNodeStore.setState({
+    nodes: [{ id: 'room', kind: 'folder', title: 'Studio', parentId: null, archived: false } as Node],
+    activeTaskId: null,
+  })
+})
+afterEach(cleanup)
+
+function show(request: NodeDetailsRequest = { kind: 'task' }, openDeskId: string | null = null) {
+  render(<NodeDetailsDialog request={request} openDeskId={openDeskId} onClose={() => closed++} />)
+  return userEvent.setup()
+}
+const press = (user: ReturnType<typeof userEvent.setup>, name: RegExp) => user.click(screen.getByRole('button', { name }))
+
+test('a template names the desk, fills it, and is one step to undo', async () => {
+  const user = show({ kind: 'task', parentId: 'room' })
+  await press(user, /Research/)
+  await press(user, /Writing/)
+  expect(screen.getByLabelText<HTMLInputElement>('Name').value).toBe('Research')
+  await press(user, /Create desk/)
+  await waitFor(() => expect(closed).toBe(1))
+  expect(made).toMatchObject([{ kind: 'task', title: 'Research', parentId: 'room', estimateMinutes: null, dueDate: null }])
+  expect(widgets).toEqual(STARTER_TEMPLATES[3]?.widgets.map((widget) => ({ taskId: 'made-1', ...widget })))
+  expect(useViewStore.getState().view).toEqual({ kind: 'task', taskId: 'made-1' })
+  expect(useUndoStore.getState().past).toHaveLength(1)
+})
+
+test('after a failure, trying again goes on with the same desk', async () => {
+  const user = show()
+  await user.type(screen.getByLabelText('Name'), 'Kiln')
+  await user.type(screen.getByLabelText('Put on it'), 'one{Enter}two{Enter}three')
+  core.answer({
+    widgets: {
+      create: (draft: WidgetDraft) => {
+        if (draft.content === 'two' && widgets.length === 1) {
+          widgets.push(draft)
+          throw new Error('disk full')
+        }
+        widgets.push(draft)
+        return { id: draft.content, syncGroupId: null, ...draft } as Widget
+      },
+    },
+  })
+  await press(user, /Create desk/)
+  expect((await screen.findByRole('alert')).textContent).toMatch(/not everything/)
+  expect(closed).toBe(0)
+  await press(user, /Create desk/)
+  await waitFor(() => expect(closed).toBe(1))
+  expect(made).toHaveLength(1)
+  expect(widgets.map(({ content }) => content)).toEqual(['one', 'two', 'two', 'three'])
+})
+
+test('a new room needs a name, and nothing is made without one', async () => {
+  const user = show()
+  await user.type(screen.getByLabelText('Name'), 'Kiln')
+  await user.selectOptions(screen.getByLabelText('Where'), 'New room…')
+  await press(user, /Create desk/)
+  expect(screen.getByRole('alert').textContent).toMatch(/name/)
+  expect(made).toEqual([])
+  await user.type(screen.getByLabelText('Name of the new room'), ' Mill Lane ')
+  await press(user, /Create desk/)
+  await waitFor(() => expect(closed).toBe(1))
+  expect(made).toMatchObject([
+    { kind: 'folder', title: 'Mill Lane', parentId: null },
+    { kind: 'task', title: 'Kiln', parentId: 'made-1' },
+  ])
+})
+
+test('lines become stickies and browsers, each a little further on', () => {
+  const found = widgetsFromLines('HTTPS://www.example.org/a\n\n  Buy clay \nhttp://')
+  expect(found.map(({ kind, title, content, x, y, color }) => [kind, title, content, x, y, color])).toEqual([
+    ['webview', 'example.org', 'HTTPS://www.example.org/a', 60, 60, null],
+    ['sticky', '', 'Buy clay', 120, 100, '#fef08a'],
+    ['sticky', '', 'http://', 160, 130, '#fef08a'],
+  ])
+})
+
+test('estimates are read, and corrected by what finished desks took', () => {
+  expect(['0', '-5', 'soon', '', '45 min'].map(readEstimate)).toEqual([null, null, null, null, 45])
+  const done = (estimateMinutes: number, minutes: number) =>
+    ({ kind: 'task', status: 'done', startedAt: 1, completedAt: 1 + minutes * 60_000, estimateMinutes, extensionsMinutes: 0 }) as Node
+  const accuracy = measureEstimateAccuracy([done(20, 30), done(60, 90), { ...done(5, 500), status: 'open' }])
+  expect(accuracy).toEqual({ sampleCount: 2, avgEstimateMin: 40, avgActualMin: 60, medianActualMin: 90, ratio: 1.5 })
+  expect(accuracy && [10, 0].map((minutes) => calibrateEstimate(accuracy, minutes))).toEqual([15, 1])
+  expect(measureEstimateAccuracy([])).toBeNull()
+})
+
+test('a due day ends with its last local second, also on the days the clocks change', () => {
+  for (const day of ['2026-03-07', '2026-03-29', '2026-10-25']) {
+    const end = endOfDayFromDateInput(day) ?? 0
+    expect(new Date(end).toTimeString()).toMatch(/^23:59:59/)
+    expect(toDateInputValue(end)).toBe(day)
+  }
+  expect(['', '2026-00-01', 'soon'].map(endOfDayFromDateInput)).toEqual([null, null, null])
+})

@@ -1,0 +1,97 @@
+// The desk the user worked on last, as it looks.
+import { useEffect, useRef, useState } from 'react'
+import type { ActivityEvent } from '../../../../shared/records/focus.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { toStyleLength } from '../../lib/kit/place.ts'
+import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { DeskMiniPreview } from '../../lib/widgetPreview/DeskMiniPreview.tsx'
+import { useLiveNode, useNodesLoaded } from '../actions/openNode.ts'
+import { Empty, HomeCard } from './HomeCard.tsx'
+import styles from './LastDeskCard.module.css'
+import { useNow } from './useNow.ts'
+
+const TRAIL_LENGTH = 200
+const textOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null)
+
+/** The newest entry that names a desk, and the page that was open last anywhere. */
+export function readTrail(trail: readonly ActivityEvent[]) {
+  const last = trail.find(({ taskId }) => taskId)
+  const visit = trail.find(({ kind }) => kind === 'browser_nav')?.payload
+  return { deskId: last?.taskId ?? null, at: last?.ts ?? 0, page: textOf(visit?.title) ?? textOf(visit?.host) }
+}
+
+export function LastDeskCard() {
+  const [trail, setTrail] = useState<readonly ActivityEvent[] | null>(null)
+  // What is done on desks shows in their list.
+  const nodes = useNodeStore((state) => state.nodes)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the nodes say when to ask again
+  useEffect(() => {
+    let wanted = true
+    api.trail.recent(null, 0, TRAIL_LENGTH).then(
+      (found) => wanted && setTrail(found),
+      () => wanted && setTrail([]),
+    )
+    return () => {
+      wanted = false
+    }
+  }, [nodes])
+  const now = useNow()
+  const { deskId, at, page } = readTrail(trail ?? [])
+  const desk = useLiveNode(deskId)
+  const loaded = useNodesLoaded() && trail !== null
+  const resume = () => desk && openDeskById(desk.id)
+  return (
+    <HomeCard title="Where was I" icon="undo" tone="sky" data-testid="home-where-was-i">
+      {desk ? (
+        <div className={styles.desk}>
+          <div className={styles.words}>
+            <b>{desk.title || 'Untitled desk'}</b>
+            <p>
+              {formatTimeAgo(at, now)}
+              {page && ` · last page: ${page}`}
+            </p>
+            <Button data-testid="home-where-was-i-resume" onClick={resume}>
+              Resume
+            </Button>
+          </div>
+          <DeskPicture deskId={desk.id} />
+        </div>
+      ) : (
+        loaded && <Empty>No trail yet. Work a little and this widget will remember for you.</Empty>
+      )}
+    </HomeCard>
+  )
+}
+
+function DeskPicture({ deskId }: { deskId: string }) {
+  const place = useRef<HTMLDivElement>(null)
+  const [widgets, setWidgets] = useState<readonly Widget[]>([])
+  const [size, setSize] = useState({ width: 0, height: 0 })
+  useEffect(() => {
+    let wanted = true
+    api.widgets.listByTask(deskId).then(
+      (found) => wanted && setWidgets(found),
+      () => {},
+    )
+    const own = place.current
+    const measure = () => {
+      const box = own?.getBoundingClientRect()
+      setSize({ width: toStyleLength(box?.width ?? 0), height: toStyleLength(box?.height ?? 0) })
+    }
+    const observer = new ResizeObserver(measure)
+    if (own) observer.observe(own)
+    return () => {
+      wanted = false
+      observer.disconnect()
+    }
+  }, [deskId])
+  return (
+    <div className={styles.picture} ref={place} aria-hidden="true">
+      {size.width > 0 && widgets.length > 0 && <DeskMiniPreview widgets={widgets} {...size} padding={8} />}
+    </div>
+  )
+}

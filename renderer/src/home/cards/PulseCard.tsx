@@ -1,0 +1,49 @@
+import { useMemo } from 'react'
+import { join } from '../../lib/kit/join.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { HomeCard } from './HomeCard.tsx'
+import styles from './PulseCard.module.css'
+import { useNow } from './useNow.ts'
+import { pulseStats } from './workStats.ts'
+
+export function PulseCard({ variant = 'compact' }: { variant?: 'compact' | 'full' }) {
+  const items = useWorkItemStore((state) => state.items)
+  const now = useNow()
+  const { open, dueToday, overdue, closed7d, closedByDay } = useMemo(() => pulseStats(items, now), [items, now])
+  const most = Math.max(1, ...closedByDay)
+  const figures = [
+    ['Open', open],
+    ['Due today', dueToday],
+    ['Overdue', overdue],
+    ['Closed · 7d', closed7d],
+  ] as const
+  return (
+    <HomeCard title="Pulse" icon="monitoring" tone="violet">
+      <div className={styles.figures}>
+        {figures.map(([label, value]) => (
+          <button key={label} type="button" onClick={() => useViewStore.getState().goAttention()}>
+            <b>{value}</b>
+            <span>{label}</span>
+          </button>
+        ))}
+      </div>
+      {variant === 'full' && (
+        <>
+          <p className={styles.caption}>Closed per day · 2 weeks</p>
+          <div className={styles.bars}>
+            {closedByDay.map((value, day) => (
+              <i
+                // biome-ignore lint/suspicious/noArrayIndexKey: each bar is a day at its place
+                key={day}
+                className={join(!value && styles.none)}
+                style={{ height: `${Math.max(8, (value / most) * 100)}%` }}
+                data-tip={`${value} closed`}
+              />
+            ))}
+          </div>
+        </>
+      )}
+    </HomeCard>
+  )
+}

@@ -1,0 +1,85 @@
+// What is planned and due today, in the order of the day.
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
+import { DenseWorkItemRow } from '../../focusLists/index.ts'
+import { join } from '../../lib/kit/join.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { itemsDueToday } from '../../workItems/index.ts'
+import type { HomeSize } from '../types.ts'
+import { Empty, HomeCard } from './HomeCard.tsx'
+import styles from './TodayCard.module.css'
+import { type DayBlock, useBlocksOfDay } from './timeBlocks.ts'
+import { useNow } from './useNow.ts'
+
+export type AgendaEntry =
+  { kind: 'event'; id: string; atMs: number; block: DayBlock } | { kind: 'item'; id: string; atMs?: number; item: WorkItem }
+
+const time = new Intl.DateTimeFormat('en-GB', { hour: 'numeric', minute: '2-digit' })
+const ROWS: Partial<Record<HomeSize, number>> = { md: 2 }
+
+/** What has no time comes last, in its own order. */
+export function agendaOf(blocks: readonly DayBlock[], items: readonly WorkItem[], now: number): AgendaEntry[] {
+  const midnight = startOfDay(now)
+  const events = blocks.map((block): AgendaEntry => ({ kind: 'event', id: block.id, atMs: block.startMs, block }))
+  const due = itemsDueToday(items, now).map((item): AgendaEntry => {
+    const at = parseDueValue(item.dueAt)
+    return { kind: 'item', id: item.id, item, ...(at && !at.allDay && at.ms >= midnight && { atMs: at.ms }) }
+  })
+  const rank = ({ atMs = Number.POSITIVE_INFINITY }: AgendaEntry) => atMs
+  return [...events, ...due].sort((a, b) => (rank(a) === rank(b) ? 0 : rank(a) - rank(b)))
+}
+
+export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
+  const { items, loaded } = useWorkItemStore()
+  const now = useNow()
+  const entries = agendaOf(useBlocksOfDay(now), items, now)
+  const shown = entries.slice(0, ROWS[size] ?? 4)
+  const more = entries.length - shown.length
+  const openCalendar = useViewStore.getState().goCalendar
+  return (
+    <HomeCard
+      title="Today"
+      icon="event"
+      tone="emerald"
+      count={entries.length}
+      action={hasScreen('calendar') ? { label: 'Calendar', tip: 'Open the calendar', run: openCalendar } : undefined}
+    >
+      {entries.length > 0 ? (
+        <ul className={styles.day}>
+          {shown.map((entry) => (
+            <li key={entry.id}>
+              <time>{entry.atMs === undefined ? '' : time.format(entry.atMs)}</time>
+              {entry.kind === 'item' ? <DenseWorkItemRow item={entry.item} now={now} /> : <BlockRow block={entry.block} now={now} />}
+            </li>
+          ))}
+          {more > 0 && <li className={styles.more}>+{more} more today</li>}
+        </ul>
+      ) : (
+        loaded && <Empty>Nothing scheduled or due today.</Empty>
+      )}
+    </HomeCard>
+  )
+}
+
+function BlockRow({ block, now }: { block: DayBlock; now: number }) {
+  const { title, isMeeting, startMs, endMs, place, status } = block
+  const isLive = startMs <= now && endMs > now
+  const minutes = Math.round((endMs - startMs) / 60_000)
+  const detail = [place ?? (isMeeting ? 'Meeting' : 'Focus time'), isLive ? 'now' : `${minutes} min`].join(', ')
+  return (
+    <button
+      type="button"
+      className={join(styles.block, isMeeting && styles.meeting, isLive && styles.live, (endMs < now || status === 'done') && styles.past)}
+      data-tip="Open the calendar"
+      onClick={useViewStore.getState().goCalendar}
+    >
+      <i />
+      <span>
+        {title || (isMeeting ? 'Meeting' : 'Focus time')}
+        <small>{detail}</small>
+      </span>
+    </button>
+  )
+}

@@ -1,0 +1,20 @@
+// How the types of documents are called and pictured on cards.
+import type { Tone } from '../../lib/kit/tones.ts'
+
+interface DocumentLook {
+  icon: string
+  tone: Tone
+  label: string
+}
+const LOOKS: Readonly<Record<string, DocumentLook>> = {
+  doc: { icon: 'description', tone: 'purple', label: 'Document' },
+  sheet: { icon: 'table_chart', tone: 'cyan', label: 'Spreadsheet' },
+  slides: { icon: 'slideshow', tone: 'pink', label: 'Slides' },
+  map: { icon: 'account_tree', tone: 'violet', label: 'Diagram' },
+  design: { icon: 'palette', tone: 'fuchsia', label: 'Design' },
+  draw: { icon: 'brush', tone: 'rose', label: 'Drawing' },
+  widget: { icon: 'widgets', tone: 'emerald', label: 'Work widget' },
+}
+const FILE: DocumentLook = { icon: 'draft', tone: 'stone', label: 'File' }
+
+export const documentLook = (type: string | null | undefined): DocumentLook => LOOKS[type ?? ''] ?? FILE

@@ -1,0 +1,32 @@
+// What a new user finds in place of cards that would all be empty: one clear next step, and two quieter ones.
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
+import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
+import styles from './FirstStep.module.css'
+
+export function FirstStep({ onSetUp }: { onSetUp: () => void }) {
+  return (
+    <section className={styles.card} data-testid="home-first-step">
+      <EmptyState
+        icon="desk"
+        title="Begin with one desk"
+        action={
+          <Button tone="primary" icon="add" onClick={() => startNewDeskFlow()}>
+            Make your first desk
+          </Button>
+        }
+      >
+        A desk keeps everything for one piece of work together: notes, tasks, files and pages.
+      </EmptyState>
+      <div className={styles.others}>
+        <Button tone="plain" icon="check_circle" onClick={() => useCaptureConsoleStore.getState().openConsole()}>
+          Write down a task
+        </Button>
+        <Button tone="plain" icon="dashboard_customize" onClick={onSetUp}>
+          Set up this page
+        </Button>
+      </div>
+    </section>
+  )
+}

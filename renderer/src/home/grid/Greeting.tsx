@@ -1,0 +1,46 @@
+// The heading of the page: who it is for, which day it is, and what that day asks for.
+import { useEffect, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { accountName } from '../../lib/services/personName.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { itemsDueToday } from '../../workItems/index.ts'
+import styles from './Greeting.module.css'
+
+const NUMBERS = ['Nothing', 'One thing', 'Two things', 'Three things', 'Four things', 'Five things', 'Six things']
+const day = new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long' })
+
+export function greetingAt(hour: number): string {
+  if (hour < 5 || hour >= 18) return 'Good evening'
+  return hour < 12 ? 'Good morning' : 'Good afternoon'
+}
+export const dueSentence = (count: number) => `${NUMBERS[count] ?? `${count} things`} ${count > 1 ? 'are' : 'is'} due today.`
+
+/** The time, taken anew every minute. */
+function useMinute(): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 60_000)
+    return () => clearInterval(timer)
+  }, [])
+  return now
+}
+
+export function Greeting({ isNew }: { isNew: boolean }) {
+  const now = useMinute()
+  const account = useAccountStore((state) => state.account)
+  const due = useWorkItemStore(({ items, loaded }) => (loaded ? itemsDueToday(items, now).length : null))
+  const [name = ''] = account ? accountName(account).split(' ') : []
+  const today = day.format(now).replace(',', '')
+  return (
+    <div className={styles.greeting}>
+      <h1>
+        {greetingAt(new Date(now).getHours())}
+        {name && `, ${name}`} <SymbolIcon name="waving_hand" size={26} />
+      </h1>
+      <p>
+        {today}.{!isNew && due !== null && ` ${dueSentence(due)}`}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { Row } from '../../lib/kit/Row.tsx'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { homeWidgetDef } from '../layout/catalogue.ts'
+import styles from './SetUpDialog.module.css'
+import { useSetUpQuestion } from './setUp.ts'
+
+const KINDS = {
+  desk: { kind: 'task', field: 'deskId', icon: 'desk', untitled: 'Untitled desk', title: 'Pin which desk?', search: 'Search desks…' },
+  room: {
+    kind: 'folder',
+    field: 'roomId',
+    icon: 'meeting_room',
+    untitled: 'Untitled room',
+    title: 'Open which room?',
+    search: 'Search rooms…',
+  },
+} as const
+const MOST = 30
+
+export default function SetUpDialog() {
+  const { widget, answer } = useSetUpQuestion()
+  const nodes = useNodeStore((state) => state.nodes)
+  const [query, setQuery] = useState('')
+  if (!widget) return null
+  const { name, config } = homeWidgetDef(widget)
+  const { kind, field, icon, untitled, title, search } = KINDS[config === 'room' ? 'room' : 'desk']
+  const wanted = query.trim().toLowerCase()
+  const found = nodes
+    .filter((node) => node.kind === kind && !node.archived && node.title.toLowerCase().includes(wanted))
+    .sort((a, b) => b.updatedAt - a.updatedAt)
+    .slice(0, MOST)
+  const close = () => answer(null)
+  return (
+    <Dialog title={title} label={`Set up ${name}`} onClose={close} actions={<Button onClick={close}>Cancel</Button>}>
+      <TextField aria-label={search} placeholder={search} value={query} onChange={setQuery} />
+      <div className={styles.list}>
+        {found.map((node) => (
+          <Row
+            key={node.id}
+            icon={icon}
+            label={node.title || untitled}
+            end={formatTimeAgo(node.updatedAt)}
+            onClick={() => answer({ [field]: node.id })}
+          />
+        ))}
+        {!found.length && <p>{config === 'room' ? 'No rooms match.' : 'No desks match.'}</p>}
+      </div>
+    </Dialog>
+  )
+}

@@ -1,0 +1,46 @@
+import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { openWidgetOnDesk } from '../actions/openWidget.ts'
+import { openHomeSection } from './sections.ts'
+import type { HomeShortcut } from './types.ts'
+
+const fail = (text: string) => showNotice({ text, icon: 'error' }, 8000)
+
+/** A program of this computer is started, a web application opens in the window. */
+export async function openConnectedApp(appId: string): Promise<void> {
+  const { apps, launchLocal } = useConnectedAppStore.getState()
+  if (apps.find(({ id }) => id === appId)?.kind !== 'local') return useViewStore.getState().goConnectedApp(appId)
+  const answer = await launchLocal(appId).catch(() => ({ ok: false as const, error: 'This program could not be started.' }))
+  if (!answer.ok) fail(answer.error)
+}
+
+export function openShortcut(shortcut: HomeShortcut) {
+  const view = useViewStore.getState()
+  switch (shortcut.kind) {
+    case 'url':
+      api.files.openExternal(shortcut.url).then(
+        (answer) => !answer.ok && fail(answer.error),
+        () => fail('This address could not be opened.'),
+      )
+      return
+    case 'section':
+      return openHomeSection(shortcut.id)
+    case 'desk':
+      return openDeskById(shortcut.nodeId)
+    case 'room':
+      return view.goRoom(shortcut.roomId)
+    case 'document':
+      return view.goDocument(shortcut.documentId)
+    case 'connected-app':
+      return openConnectedApp(shortcut.appId)
+    case 'person':
+      return view.goMessages()
+    case 'desk-widget':
+      return openWidgetOnDesk(shortcut.nodeId, shortcut.widgetId)
+    case 'action':
+      return fail('Meetings and transcripts are not part of this version yet.')
+  }
+}

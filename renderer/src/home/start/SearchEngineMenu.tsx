@@ -1,0 +1,27 @@
+// Which search engine answers.
+import { findSearchEngine, SEARCH_ENGINES } from '../../../../shared/webAddress/searchEngines.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { useWebPanel } from '../../lib/stores/webPanel.ts'
+
+export function SearchEngineMenu() {
+  const { engine, setEngine } = useWebPanel()
+  const { label } = findSearchEngine(engine)
+  const rows = SEARCH_ENGINES.map(({ id, label, description }) => ({
+    label,
+    hint: description,
+    checked: id === engine,
+    onClick: () => setEngine(id),
+  }))
+  return (
+    <Button
+      tone="plain"
+      icon="search"
+      aria-label="Choose search engine"
+      data-tip={`Search engine — ${label}`}
+      onClick={(event) => openMenu(event.currentTarget, rows, { label: 'Search engine' })}
+    >
+      {label}
+    </Button>
+  )
+}

@@ -1,0 +1,48 @@
+// Does what a line of the start box was understood to mean.
+import type { Node } from '../../../../shared/records/node.ts'
+import type { AddressIntent, TitledTarget } from '../../../../shared/webAddress/addressIntents.ts'
+import { assistant } from '../../lib/services/assistant.ts'
+import { runLauncherAction } from '../../lib/services/launcher.ts'
+import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { openWidgetOnDesk } from '../actions/openWidget.ts'
+import { PAGES, type PickerRow } from './pickerRows.ts'
+
+export function goToTargets(nodes: readonly Node[]): TitledTarget[] {
+  const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
+  return [
+    ...PAGES.map((page) => ({ kind: 'page' as const, ...page })),
+    ...desks.map(({ id, title }) => ({ kind: 'desk' as const, id, title: title || 'Untitled desk' })),
+  ]
+}
+
+export function runStartTarget(intent: Exclude<AddressIntent, { kind: 'ask' }>) {
+  if (intent.kind !== 'goto') return runLauncherAction({ ...intent, label: '' })
+  const { target } = intent
+  if (target.kind === 'desk') useNodeStore.getState().setActive(target.id)
+  runLauncherAction({ kind: 'goto', label: target.title, url: target.id, target })
+}
+
+export const searchWeb = (query: string) => runStartTarget({ kind: 'search', url: query })
+
+/** False: nobody has taken it, and it must stay in the field. */
+export const askFromHome = (text: string): boolean => assistant()?.begin?.(text) ?? false
+
+export function openPickerRow({ type, id, taskId }: PickerRow): void {
+  const view = useViewStore.getState()
+  const pages: Partial<Record<string, () => void>> = {
+    tasks: view.goAllTasks,
+    calendar: view.goCalendar,
+    files: view.goFiles,
+    vault: view.goVault,
+  }
+  if (type === 'page') pages[id]?.()
+  else if (type === 'task') openDeskById(id)
+  else if (type === 'folder') view.goProject(id)
+  else if (type === 'document') view.goDocument(id)
+  else if (type === 'file') view.goFiles()
+  else if (type === 'knowledge') view.goKnowledge(id)
+  else if (taskId && type === 'widget') openWidgetOnDesk(taskId, id)
+  else if (taskId) openDeskById(taskId)
+}

@@ -1,0 +1,1 @@
+export { AppLauncherCard as default } from '../shortcuts/AppLauncherCard.tsx'

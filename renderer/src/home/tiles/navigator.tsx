@@ -1,0 +1,1 @@
+export { NavigatorCard as default } from '../cards/NavigatorCard.tsx'

@@ -1,0 +1,1 @@
+export { OneThingNowCard as default } from '../cards/OneThingNowCard.tsx'

@@ -1,0 +1,1 @@
+export { StalledDeskCard as default } from '../cards/StalledDeskCard.tsx'

@@ -1,0 +1,1 @@
+export { LastDeskCard as default } from '../cards/LastDeskCard.tsx'

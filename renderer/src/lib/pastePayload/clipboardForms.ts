@@ -1,0 +1,125 @@
+// Reads what a paste or a drop brings into forms, the richest first.
+import {
+  type ClipboardForm,
+  type DocNode,
+  form,
+  markdownTable,
+  normaliseLines,
+  paragraphNode,
+  type RowsForm,
+  sniffSvgSize,
+  tableNode,
+} from '../../../../shared/interchange/forms.ts'
+import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
+
+/** What the event held; read at once, since the browser empties it when the event is over. */
+export interface ClipboardInput {
+  text: string
+  html: string
+  pictures: readonly File[]
+}
+
+export const inputOf = (data: DataTransfer | null): ClipboardInput => ({
+  text: data?.getData('text/plain') ?? '',
+  html: data?.getData('text/html') ?? '',
+  pictures: [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/')),
+})
+
+/** Markup that is only a picture: copying one on a page brings its address along. */
+function hasWords(html: string): boolean {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const element of body.querySelectorAll('style, script, title')) element.remove()
+  return !!body.textContent?.trim()
+}
+
+function tableIn(html: string): RowsForm | null {
+  if (!/<table/i.test(html)) return null
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const table = body.querySelector('table')
+  if (!table) return null
+  for (const element of body.querySelectorAll('style, script, title')) element.remove()
+  const rows: string[][] = []
+  for (const [index, row] of [...table.rows].entries()) {
+    const cells = rows[index] ?? []
+    rows[index] = cells
+    let column = 0
+    for (const cell of row.cells) {
+      while (cells[column] !== undefined) column++
+      for (const line of cell.querySelectorAll('br')) line.replaceWith('\n')
+      const text = (cell.textContent ?? '').replace(/[^\S\n]+/g, ' ').trim()
+      // A merged cell keeps its text in its first place and leaves the others empty.
+      for (let down = 0; down < Math.min(cell.rowSpan || 1, table.rows.length - index); down++) {
+        const at = rows[index + down] ?? []
+        rows[index + down] = at
+        for (let across = 0; across < cell.colSpan; across++) at[column + across] = down || across ? '' : text
+      }
+    }
+  }
+  const filled = rows.map((row) => Array.from(row, (cell) => cell ?? '')).filter((row) => row.length)
+  if (!filled.length) return null
+  const header = !!table.rows[0]?.querySelector('th') || guessHeaderRow(filled)
+  // Words around the table would be lost if the table stood for the whole.
+  const around = (body.textContent ?? '').replace(/\s/g, '').length - (table.textContent ?? '').replace(/\s/g, '').length
+  return around ? null : { rows: filled, header }
+}
+
+const readImage = (file: File): Promise<{ width: number; height: number } | null> =>
+  createImageBitmap(file).then(
+    (bitmap) => {
+      const { width, height } = bitmap
+      bitmap.close()
+      return { width, height }
+    },
+    () => null,
+  )
+
+const asDataUrl = (file: File): Promise<string | null> =>
+  new Promise((done) => {
+    const reader = new FileReader()
+    reader.onload = () => done(typeof reader.result === 'string' ? reader.result : null)
+    reader.onerror = () => done(null)
+    reader.readAsDataURL(file)
+  })
+
+/** `htmlToNodes` brings the editor along, so it is loaded with the first markup. */
+const htmlToNodes = async (html: string): Promise<DocNode[]> => (await import('./htmlNodes.ts')).htmlToNodes(html)
+
+export async function formsOf({ text, html, pictures }: ClipboardInput): Promise<ClipboardForm[]> {
+  const forms: ClipboardForm[] = []
+  const [picture] = pictures
+  // Spreadsheets and editors add a picture of what was copied: where there are words, they are meant.
+  if (picture && !text.trim() && (!html || !hasWords(html))) {
+    const src = await asDataUrl(picture)
+    if (src) return [form('image', { src, alt: '', ...(await readImage(picture)) })]
+  }
+  const trimmed = text.trim()
+  if (/^(?:<\?xml[^>]*\?>\s*)?<svg[\s>][\s\S]*<\/svg>$/i.test(trimmed)) {
+    const { w, h } = sniffSvgSize(trimmed)
+    forms.push(form('svg', { svg: trimmed, width: w, height: h, vector: true, app: 'the app it came from' }))
+  }
+  const table = html ? tableIn(html) : null
+  if (table) forms.push(form('rows', table))
+  else if (html.trim()) {
+    const nodes = await htmlToNodes(html).catch(() => [])
+    if (nodes.length) forms.push(form('docNodes', nodes))
+  }
+  if (!trimmed) return forms
+  const isTabular = looksTabular(text)
+  if (isTabular && !forms.some(({ kind }) => kind === 'rows' || kind === 'docNodes')) {
+    const rows = splitTextRows(text)
+    forms.push(form('rows', { rows, header: guessHeaderRow(rows) }))
+  }
+  const lines = normaliseLines(text)
+  if (!forms.some(({ kind }) => kind === 'docNodes' || kind === 'rows')) forms.push(form('docNodes', lines.split('\n').map(paragraphNode)))
+  return [...forms, form('text', lines)]
+}
+
+/** Lets a grid that came as text lead, and stand for the tables made from it. */
+export function preferRowsForms(forms: readonly ClipboardForm[]): ClipboardForm[] {
+  const lead = forms.find(({ kind }) => kind !== 'native')
+  const rows = forms.find((one) => one.kind === 'rows')
+  if (!rows || (lead?.kind !== 'text' && lead?.kind !== 'rows')) return [...forms]
+  const rest = forms.filter(({ kind }) => !['rows', 'docNodes', 'markdown'].includes(kind))
+  const { value, lossy } = rows
+  return [rows, form('docNodes', [tableNode(value)], lossy), form('markdown', markdownTable(value.rows), lossy), ...rest]
+}

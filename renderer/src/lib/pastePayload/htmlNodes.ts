@@ -1,0 +1,17 @@
+// Foreign markup as nodes of our own rich text. Loads the editor's schema: import it only when there is markup to read.
+import { getSchema } from '@tiptap/core'
+import { DOMParser as NodeParser, type Schema } from '@tiptap/pm/model'
+import type { DocNode } from '../../../../shared/interchange/forms.ts'
+import { buildDocEditorExtensions } from '../richText/extensions.ts'
+import { sanitizeHtml } from '../services/sanitizeHtml.ts'
+
+let schema: Schema | undefined
+
+const isEmptyParagraph = ({ type, content }: DocNode) => type === 'paragraph' && !content?.length
+
+export function htmlToNodes(html: string): DocNode[] {
+  schema ??= getSchema(buildDocEditorExtensions({ interactive: false }))
+  const { body } = new DOMParser().parseFromString(sanitizeHtml(html), 'text/html')
+  const tree = NodeParser.fromSchema(schema).parse(body).toJSON() as DocNode
+  return (tree.content ?? []).filter((node) => !isEmptyParagraph(node))
+}

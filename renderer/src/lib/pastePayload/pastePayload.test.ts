@@ -1,0 +1,85 @@
+import { expect, it } from 'vitest'
+import { formsOf } from './clipboardForms.ts'
+import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
+import { planDeskPlacement } from './deskPlan.ts'
+import { parseDataUrl } from './storePictures.ts'
+import { gridOfRows, mapImportColumns, planTableImport } from './tableImport.ts'
+
+const read = (text: string, html = '') => formsOf({ text, html, pictures: [] })
+
+it.each([
+  ['two lines', 'Two lines\nof text', '', { widget: 'sticky', text: 'Two lines\nof text', width: 240, height: 200 }],
+  ['a long text', 'word '.repeat(200), '', { widget: 'note' }],
+  [
+    'cells as text',
+    'Name\tCost\nClay\t640',
+    '',
+    {
+      widget: 'table',
+      header: true,
+      rows: [
+        ['Name', 'Cost'],
+        ['Clay', '640'],
+      ],
+    },
+  ],
+  [
+    'cells of a spreadsheet, one of them merged',
+    'A\t\nb\tc',
+    '<meta><style>td{}</style><table><tr><td colspan=2>A</td></tr><tr><td>b</td><td>c<br>d</td></tr></table>',
+    {
+      widget: 'table',
+      rows: [
+        ['A', ''],
+        ['b', 'c\nd'],
+      ],
+    },
+  ],
+  ['a page with formatting', 'Big words', '<h2>Big</h2><p>some <b>words</b></p>', { widget: 'page' }],
+  ['plain words from a page', 'Just words', '<span style="color:red">Just words</span>', { widget: 'sticky', text: 'Just words' }],
+  ['a table with words around it', 'See a b', '<p>See</p><table><tr><td>a</td><td>b</td></tr></table>', { widget: 'page' }],
+  ['a drawing', '<svg width="1280" height="960"></svg>', '', { widget: 'image', width: 640, height: 480 }],
+  ['a link', 'https://example.org', '', { widget: 'sticky', text: 'https://example.org' }],
+  ['nothing', ' \n', '', { ok: false, reason: 'There is nothing on the clipboard that can be placed on a desk.' }],
+])('places %s', async (_name, text, html, expected) => {
+  expect(planDeskPlacement(await read(text, html), 'paste')).toMatchObject(expected)
+})
+
+it('brings copied widgets back and refuses what is none', () => {
+  const one = { kind: 'note', title: 'T', content: 'x', color: null, x: 0, y: 0, width: 300, height: 200 }
+  const widget = { ...one, mode: null, sourceAppId: null, layout: null, section: null }
+  expect(readCopiedWidgets(writeCopiedWidgets([widget]))).toEqual([widget])
+  expect(['', 'words', '{"version":9,"widgets":[]}', '{"version":1,"widgets":[{"kind":7}]}'].map(readCopiedWidgets)).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ])
+})
+
+it('reads pictures inside the text, with blanks in their data', () => {
+  expect(parseDataUrl('data:image/PNG;name=a;base64,aGV\n sbG8=')).toEqual({ bytes: new TextEncoder().encode('hello'), mime: 'image/png' })
+  expect([parseDataUrl('data:,%zz'), parseDataUrl('https://a.org/,')]).toEqual([null, null])
+})
+
+it('finds the columns of rows by name, guesses the others, and joins rows with the same key', () => {
+  const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }
+  const grid = gridOfRows(
+    [
+      ['name ', 'Cost', 'Code'],
+      ['Clay', '1', '007'],
+      ['', '', ''],
+      ['Tea', '2.5', '008'],
+      ['clay', '3', '009'],
+    ],
+    true,
+  )
+  const mappings = mapImportColumns(schema, grid, (_, index) => `c${index}`)
+  const existingRows = [{ id: 'row', cells: { n: 'Clay' } }]
+  const { newColumns, inserts, updates } = planTableImport({ schema, existingRows, grid, mappings, primaryKeyColumnId: 'n' })
+  expect(newColumns.map(({ label, type }) => [label, type])).toEqual([
+    ['Cost', 'number'],
+    ['Code', 'text-short'],
+  ])
+  expect([updates, inserts]).toEqual([[{ id: 'row', cells: { n: 'clay', c1: 3, c2: '009' } }], [{ n: 'Tea', c1: 2.5, c2: '008' }]])
+})

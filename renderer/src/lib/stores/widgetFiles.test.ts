@@ -1,0 +1,124 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import type { WidgetFile } from '../../../../shared/records/widgetFile.ts'
+import { toWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
+import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
+import { useNoticeStore } from '../notice/notices.ts'
+import { usePromptStore } from '../prompt/prompts.ts'
+import { useUndoStore } from '../undo/undo.ts'
+import { useViewStore } from '../view/viewStore.ts'
+import { confirmTrashWidgetFile, removeOrDeleteWidgets } from '../widgetRemoval/removeWidgets.ts'
+import { useWidgetFileStore } from './widgetFiles.ts'
+import { useWidgetStore } from './widgets.ts'
+
+const fileOf = (id: string, title = id): WidgetFile => {
+  return { id, kind: 'note', title, titleSource: 'user', content: '', color: null, createdAt: 1, updatedAt: 1, orgId: null, trashed: false }
+}
+const instance = (id: string, fileId: string | null, taskId = 'desk'): Widget => ({
+  ...widgetFromWidgetFile(fileOf(fileId ?? '')),
+  id,
+  taskId,
+  syncGroupId: fileId && toWidgetFileRef(fileId),
+})
+
+let core: FakeCore
+let files: Map<string, WidgetFile>
+let widgets: Widget[]
+let gone: Set<string>
+const live = () => widgets.filter(({ id, syncGroupId }) => !gone.has(id) && !gone.has(syncGroupId ?? ''))
+const store = () => useWidgetFileStore.getState()
+const toast = () => useUndoStore.getState().toast?.label
+
+beforeEach(async () => {
+  files = new Map(['a', 'b', 'c'].map((id) => [id, fileOf(id)]))
+  widgets = [instance('a1', 'a'), instance('a2', 'a', 'other'), instance('b1', 'b'), instance('own', null)]
+  gone = new Set()
+  core = answerCalls({
+    widgetFiles: {
+      get: (id) => files.get(id) ?? null,
+      instances: (id) => live().filter(({ syncGroupId }) => syncGroupId === toWidgetFileRef(id)),
+      trash: (id) => !gone.has(toWidgetFileRef(id)) && !!gone.add(toWidgetFileRef(id)),
+      placements: (ids) => Object.fromEntries(ids.map((id) => [id, []])),
+    },
+    documents: { restore: (id) => gone.delete(toWidgetFileRef(id)) },
+    widgets: {
+      listByTask: (desk) => live().filter(({ taskId }) => taskId === desk),
+      delete: (id) => !!gone.add(id),
+      restore: (id) => gone.delete(id),
+    },
+    deskLayout: { load: () => null, save: () => {} },
+    snapshots: { create: () => ({ id: 's', taskId: 'desk', at: 0, label: '', widgetCount: 0 }) },
+  })
+  useWidgetFileStore.setState({ files: new Map() })
+  useUndoStore.getState().clear()
+  useNoticeStore.getState().clear()
+  useWidgetStore.getState().clear()
+  await useWidgetStore.getState().loadForTask('desk')
+})
+
+test('a file goes with its places on the desks, and one Undo brings all of it back', async () => {
+  useViewStore.getState().goHome()
+  useViewStore.getState().goDocument('a')
+  expect(await store().trashMany(['a', 'a'])).toBe(1)
+  expect(toast()).toBe('“a” moved to Trash and removed from 2 desks')
+  expect(useWidgetStore.getState().widgets.map(({ id }) => id)).toEqual(['b1', 'own'])
+  expect(useViewStore.getState().view.kind).toBe('home')
+  await useUndoStore.getState().undo()
+  await useUndoStore.getState().undo()
+  expect(useWidgetStore.getState().widgets.map(({ id }) => id)).toEqual(['a1', 'b1', 'own'])
+  expect(core.argsOf('documents:restore')).toEqual([['a']])
+})
+
+test('what went to the Trash before a failure can be undone, and the failure is told', async () => {
+  const trash = (id: string) => {
+    if (id === 'b') throw new Error('disk full')
+    return !!gone.add(toWidgetFileRef(id))
+  }
+  core.answer({ widgetFiles: { trash } })
+  expect(await store().trashMany(['a', 'b', 'c'])).toBe(2)
+  expect(useNoticeStore.getState().notice?.text).toBe('1 work widget could not be moved to Trash: disk full')
+  expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Delete 2 work widgets'])
+})
+
+test('an older answer does not take back what was typed since', async () => {
+  await store().load('a')
+  const answers: ((file: WidgetFile) => void)[] = []
+  core.answer({ widgetFiles: { update: () => new Promise<WidgetFile>((done) => answers.push(done)) } })
+  const writes = [store().update('a', { content: 'one' }), store().update('a', { content: 'one two' })]
+  answers[0]?.({ ...fileOf('a'), content: 'one' })
+  await writes[0]
+  expect(store().files.get('a')?.content).toBe('one two')
+  answers[1]?.({ ...fileOf('a'), content: 'one two' })
+  await writes[1]
+})
+
+test('a selection of filed and unfiled widgets is deleted as one step', async () => {
+  const done = removeOrDeleteWidgets(useWidgetStore.getState().widgets)
+  await expect.poll(() => usePromptStore.getState().req?.title).toBe('Remove or delete 3 work widgets?')
+  usePromptStore.getState().settle('delete')
+  expect(await done).toBe('deleted')
+  expect(useWidgetStore.getState().widgets).toEqual([])
+  expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Delete 3 work widgets'])
+  await useUndoStore.getState().undo()
+  expect(
+    useWidgetStore
+      .getState()
+      .widgets.map(({ id }) => id)
+      .sort(),
+  ).toEqual(['a1', 'b1', 'own'])
+})
+
+test('a file is deleted without a question only when it is known to be on no desk', async () => {
+  expect(await confirmTrashWidgetFile('c')).toBe(true)
+  core.answer({
+    widgetFiles: {
+      instances: () => {
+        throw new Error('busy')
+      },
+    },
+  })
+  const asked = confirmTrashWidgetFile('b')
+  await expect.poll(() => usePromptStore.getState().req?.title).toBe('Delete “b”?')
+  usePromptStore.getState().settle(null)
+  expect(await asked).toBe(false)
+})

@@ -1,0 +1,50 @@
+// The widgets of desks that are shown small, and how many there are. Only what is on the screen is loaded.
+import { useEffect, useState } from 'react'
+import type { Widget } from '../../../shared/records/widget.ts'
+import { api } from '../lib/api/index.ts'
+import { createWindowStore } from '../lib/store/createWindowStore.ts'
+
+const useDeskWidgetStore = createWindowStore<{ lists: Readonly<Record<string, readonly Widget[]>> }>(() => ({ lists: {} }))
+const running = new Set<string>()
+
+async function load(deskId: string) {
+  if (running.has(deskId)) return
+  running.add(deskId)
+  try {
+    const list = await api.widgets.listByTask(deskId)
+    useDeskWidgetStore.setState(({ lists }) => ({ lists: { ...lists, [deskId]: list } }))
+  } catch (error) {
+    console.warn('[rooms] the picture of a desk could not be loaded', error)
+  } finally {
+    running.delete(deskId)
+  }
+}
+
+/** What was known of them shows until the fresh list has come. */
+export function useDeskWidgets(deskIds: readonly string[]): readonly (readonly Widget[] | undefined)[] {
+  const key = deskIds.join(' ')
+  const lists = useDeskWidgetStore((state) => state.lists)
+  useEffect(() => {
+    for (const id of key.split(' ')) if (id) void load(id)
+  }, [key])
+  return deskIds.map((id) => lists[id])
+}
+
+/** Empty until it has come. */
+export function useWidgetCounts(deskIds: readonly string[]): Readonly<Record<string, number>> {
+  const [counts, setCounts] = useState<Readonly<Record<string, number>>>({})
+  const key = deskIds.join(' ')
+  useEffect(() => {
+    let current = true
+    const ids = key.split(' ').filter(Boolean)
+    if (!ids.length) return
+    api.widgets
+      .countsByTask(ids)
+      .then((next) => current && setCounts({ ...Object.fromEntries(ids.map((id) => [id, 0])), ...next }))
+      .catch((error: unknown) => console.warn('[rooms] the work widgets could not be counted', error))
+    return () => {
+      current = false
+    }
+  }, [key])
+  return counts
+}

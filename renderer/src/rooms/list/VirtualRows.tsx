@@ -1,0 +1,46 @@
+// Rows of a scrolling page of which only those near the view are drawn.
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import styles from './IndexView.module.css'
+
+export interface VirtualRow {
+  key: string
+  /** A first guess; what is drawn is measured. */
+  height: number
+  draw: () => ReactNode
+}
+
+export interface VirtualRowsProps {
+  rows: readonly VirtualRow[]
+  /** What scrolls; null until it is there. */
+  scroller: HTMLElement | null
+  gap?: number
+}
+
+export function VirtualRows({ rows, scroller, gap = 0 }: VirtualRowsProps) {
+  const list = useRef<HTMLDivElement>(null)
+  const [above, setAbove] = useState(0)
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller,
+    estimateSize: (index) => rows[index]?.height ?? 0,
+    getItemKey: (index) => rows[index]?.key ?? index,
+    scrollMargin: above,
+    overscan: 3,
+    gap,
+  })
+  // What stands above the list can change its height, as the bar of a selection does.
+  useLayoutEffect(() => {
+    const own = list.current
+    if (own && scroller) setAbove(Math.round(own.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop))
+  })
+  return (
+    <div ref={list} className={styles.rows} style={{ height: virtualizer.getTotalSize() }}>
+      {virtualizer.getVirtualItems().map(({ key, index, start }) => (
+        <div key={key} ref={virtualizer.measureElement} data-index={index} style={{ transform: `translateY(${start - above}px)` }}>
+          {rows[index]?.draw()}
+        </div>
+      ))}
+    </div>
+  )
+}

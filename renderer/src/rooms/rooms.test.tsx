@@ -1,0 +1,184 @@
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../shared/records/node.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { duePillOf, inDeskBucket, listDesks, sortDesks } from './allDesks/deskBuckets.ts'
+import { countOpenItems, roomScope } from './DesksIndexView.tsx'
+import { groupByMonth, groupItems, reorder } from './list/arrange.ts'
+import { placeDropped } from './nodeList.tsx'
+import RoomsIndexView from './RoomsIndexView.tsx'
+import { deleteSelectedPermanently, describePurge } from './trash/trash.ts'
+
+const NOW = new Date(2026, 2, 12, 9).getTime()
+const at = (month: number, day: number, hour = 12) => new Date(2026, month - 1, day, hour).getTime()
+const node = (id: string, fields: Partial<Node> = {}) =>
+  ({
+    id,
+    kind: 'task',
+    title: id,
+    description: '',
+    parentId: null,
+    archived: false,
+    status: 'open',
+    priority: 3,
+    importance: 3,
+    sharedRootId: null,
+    ...fields,
+  }) as Node
+const room = (id: string, fields: Partial<Node> = {}) => node(id, { kind: 'folder', ...fields })
+
+let core: FakeCore
+beforeEach(() => {
+  localStorage.clear()
+  // Without a layout nothing has a height, and a long list draws only what fits.
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(100)
+  core = answerCalls({
+    shares: { listAll: () => [] },
+    widgets: { listByTask: () => [], countsByTask: () => ({}) },
+    nodes: { list: () => [], move: (id) => node(id), delete: (id) => [id] },
+    workItems: { list: () => [] },
+  })
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  useNodeStore.setState({ nodes: [] })
+})
+
+test('a drop puts a thing behind a later one and before an earlier one', () => {
+  const ids = ['1', '2', '3', '4', '5']
+  const cases: [moved: string, target: string, after: string | null][] = [
+    ['3', '1', '31245'],
+    ['1', '3', '23145'],
+    ['5', '5', null],
+    ['gone', '1', null],
+  ]
+  for (const [moved, target, after] of cases) expect(reorder(ids, moved, target)?.join('') ?? null).toBe(after)
+})
+
+test('months and groups stand in their order, things without a date last', () => {
+  const dates: Record<string, number | null> = { a: at(3, 31, 23), b: null, c: at(4, 1, 0), d: at(3, 2) }
+  const months = groupByMonth(Object.keys(dates), (id) => dates[id] ?? null)
+  expect(months.map(({ items }) => items.join(''))).toEqual(['c', 'ad', 'b'])
+  expect(months.at(-1)?.label).toBe('No date')
+  const group = { key: 'k', label: '', groupOf: (word: string) => ({ id: word[0] ?? '', label: word[0] ?? '', order: word < 'm' ? 1 : 0 }) }
+  expect(groupItems(['bee', 'ant', 'zebra', 'bat'], group).map(({ items }) => items.join())).toEqual(['zebra', 'ant', 'bee,bat'])
+})
+
+test('only the dragged one moves, within its own room', async () => {
+  useNodeStore.setState({ nodes: [node('a', { parentId: 'r' }), node('b', { parentId: 's' }), node('c', { parentId: 'r' })] })
+  placeDropped(['a', 'b', 'c'], 'a')
+  placeDropped(['a', 'c', 'b'], 'c')
+  await waitFor(() =>
+    expect(core.argsOf('nodes:move').map((args) => args.slice(0, 3))).toEqual([
+      ['a', 'r', 'c'],
+      ['c', 'r', null],
+    ]),
+  )
+})
+
+test('a room shows the desks of the rooms in it, and what is open on them', () => {
+  const nodes = [
+    room('r'),
+    room('s', { parentId: 'r', archived: true }),
+    room('t', { parentId: 's' }),
+    room('other'),
+    node('d', { parentId: 'r' }),
+  ]
+  expect([...roomScope(nodes, 'r')]).toEqual(['r', 's', 't'])
+  const item = (workItemState: string, dueAt: number | null) => ({ parentId: 'd', workItemState, dueAt }) as unknown as WorkItem
+  const counts = countOpenItems([item('open', at(3, 13)), item('waiting', at(3, 20)), item('open', null), item('archived', at(3, 12))], NOW)
+  expect(counts.get('d')).toEqual({ open: 3, due: 1 })
+})
+
+test('what a search hides leaves the selection, and no action reaches it', async () => {
+  useNodeStore.setState({ nodes: [room('Kiln'), room('Garden')], refresh: async () => {} })
+  const user = userEvent.setup()
+  render(<RoomsIndexView />)
+  await user.click(screen.getByRole('button', { name: 'Select' }))
+  await user.click(screen.getByRole('button', { name: 'Select all' }))
+  await user.type(screen.getByRole('searchbox'), 'gard')
+  expect(screen.getByText('1 selected')).toBeTruthy()
+  await user.click(screen.getByRole('button', { name: 'Move to Trash' }))
+  await waitFor(() => expect(usePromptStore.getState().req?.title).toBe('Move 1 item to Trash?'))
+  usePromptStore.getState().settle('')
+  await waitFor(() => expect(core.argsOf('nodes:delete').map(([id]) => id)).toEqual(['Garden']))
+  await user.clear(screen.getByRole('searchbox'))
+  expect(screen.queryByText(/selected/)).toBeNull()
+  expect(screen.getByRole('button', { name: 'Kiln' })).toBeTruthy()
+})
+
+test('a desk is in the lists its due day and status call for', () => {
+  const cases: [Partial<Node>, buckets: string, pill: string | undefined][] = [
+    [{ dueDate: at(3, 11) }, 'today overdue open', '1d late'],
+    [{ dueDate: at(3, 12, 8) }, 'today overdue open', 'today'],
+    [{ dueDate: at(3, 12, 23) }, 'today open', 'today'],
+    [{ dueDate: at(3, 13, 1) }, 'upcoming open', 'tomorrow'],
+    [{ dueDate: at(3, 20) }, 'open', new Date(at(3, 20)).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })],
+    [{ status: 'in_progress' }, 'today open', undefined],
+    [{ status: 'parked', dueDate: at(3, 11) }, '', '1d late'],
+    [{ status: 'done' }, 'done', undefined],
+  ]
+  for (const [fields, buckets, pill] of cases) {
+    const desk = node('d', fields)
+    const found = (['today', 'overdue', 'upcoming', 'open', 'done'] as const).filter((bucket) => inDeskBucket(desk, bucket, NOW))
+    expect([found.join(' '), duePillOf(desk.dueDate, NOW)?.text]).toEqual([buckets, pill])
+  }
+  expect(listDesks([node('d'), node('focus task', { parentId: 'd' }), room('r')]).map(({ id }) => id)).toEqual(['d'])
+})
+
+test('desks are sorted by what is late, due and heavy, or by what the energy allows', () => {
+  const desks = [
+    node('light', { priority: 1, importance: 1 }),
+    node('heavy', { priority: 5, importance: 5 }),
+    node('soon', { dueDate: at(3, 14) }),
+    node('late', { dueDate: at(3, 1) }),
+  ]
+  const order = (...args: [Parameters<typeof sortDesks>[1], Parameters<typeof sortDesks>[3]?]) =>
+    sortDesks(desks, args[0], NOW, args[1])
+      .map(({ id }) => id)
+      .join()
+  expect(order('smart')).toBe('late,soon,heavy,light')
+  expect(order('energy')).toBe(order('smart'))
+  expect(order('energy', 'low')).toBe('light,late,soon,heavy')
+  expect(order('alpha')).toBe('heavy,late,light,soon')
+})
+
+test('deleting for good wants the word, goes on after a failure, and tells what became of it', async () => {
+  core.answer({
+    nodes: {
+      deletePermanent: (id) => {
+        if (id === 'b') throw new Error('locked')
+        return { nodeIds: [id], widgetIds: [], purgedNodes: 1, revived: 1, memory: {} as never }
+      },
+    },
+  })
+  /** Answers the questions that come, and gives what they said. */
+  const run = async (...answers: (string | null)[]) => {
+    const asked: string[] = []
+    const stop = usePromptStore.subscribe(({ req }, before) => {
+      if (!req || req === before.req) return
+      asked.push(`${req.title} ${req.alertOnly ? req.label : ''}`.trim())
+      queueMicrotask(() => usePromptStore.getState().settle(answers.shift() ?? null))
+    })
+    const deleted = await deleteSelectedPermanently(['a', 'b', 'c'])
+    stop()
+    return [deleted, ...asked.slice(1)]
+  }
+  expect(await run(null)).toEqual([false])
+  expect(await run('DELET')).toEqual([false, 'Nothing was deleted Type DELETE exactly to confirm a bulk permanent delete.'])
+  expect(core.argsOf('nodes:delete-permanent')).toEqual([])
+  expect(await run('delete ')).toEqual([
+    true,
+    'Permanent delete finished 2 tasks were preserved and moved to Focus. 1 item could not be deleted.',
+  ])
+  expect([at(3, 12, 20), at(3, 13, 1), at(3, 19)].map((time) => describePurge(time, NOW))).toEqual([
+    'Deleted for good today',
+    'Deleted for good tomorrow',
+    'Deleted for good in 7 days',
+  ])
+})

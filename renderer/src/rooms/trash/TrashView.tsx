@@ -1,0 +1,161 @@
+// The rooms and desks that were deleted in the last days, and the way back for them.
+import { useCallback, useEffect, useState } from 'react'
+import type { TrashedNode } from '../../../../shared/records/node.ts'
+import { deleteNodePermanently } from '../../focusLists/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import styles from './TrashView.module.css'
+import { deleteSelectedPermanently, describePurge, nameOf, restoreFromTrash } from './trash.ts'
+
+type Listing = { state: 'loading' | 'failed' } | { state: 'ready'; entries: readonly TrashedNode[] }
+const ALL = 'all'
+
+export default function TrashView() {
+  const [listing, setListing] = useState<Listing>({ state: 'loading' })
+  /** The id of the row that is worked on, or "all" for the selection. */
+  const [busy, setBusy] = useState<string | null>(null)
+  const [isSelecting, setSelecting] = useState(false)
+  const [selected, setSelected] = useState<readonly string[]>([])
+
+  const load = useCallback(async () => {
+    try {
+      setListing({ state: 'ready', entries: await api.nodes.listTrash() })
+    } catch (error) {
+      console.error('[trash] the list could not be read', error)
+      setListing({ state: 'failed' })
+    }
+  }, [])
+  useEffect(() => void load(), [load])
+
+  const endSelection = () => {
+    setSelecting(false)
+    setSelected([])
+  }
+  const work = async (what: string, run: () => Promise<unknown>) => {
+    if (busy) return
+    setBusy(what)
+    try {
+      await run()
+    } catch (error) {
+      console.error('[trash] the change failed', error)
+      showNotice({ text: 'That could not be done. Everything is still in the Trash.', icon: 'error' })
+    } finally {
+      await load()
+      setBusy(null)
+    }
+  }
+
+  const entries = listing.state === 'ready' ? listing.entries : []
+  const isAll = selected.length === entries.length
+  const toggle = (id: string) => setSelected(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id])
+  return (
+    <div className={styles.page}>
+      <PageHeader
+        title="Trash"
+        actions={
+          entries.length > 0 &&
+          !isSelecting && (
+            <Button icon="check_circle" onClick={() => setSelecting(true)}>
+              Select
+            </Button>
+          )
+        }
+      />
+      <p className={styles.about}>
+        Deleted rooms and desks stay here for 7 days, then purge automatically — what Ombrix learned from them stays either way. Restoring
+        brings everything back exactly as it was. “Delete permanently” erases the item AND its memory, right now; attention items always
+        survive and move to your Attention page.
+      </p>
+      {isSelecting && (
+        <div className={styles.bar} role="toolbar" aria-label="Selected items">
+          <b>{selected.length} selected</b>
+          <Button tone="plain" small onClick={() => setSelected(isAll ? [] : entries.map(({ id }) => id))}>
+            {isAll ? 'Select none' : 'Select all'}
+          </Button>
+          <hr />
+          <Button
+            small
+            icon="restore_from_trash"
+            disabled={!selected.length || !!busy}
+            onClick={() =>
+              work(ALL, async () => {
+                await restoreFromTrash(selected.flatMap((id) => entries.find((entry) => entry.id === id) ?? []))
+                endSelection()
+              })
+            }
+          >
+            {busy === ALL ? 'Working…' : 'Restore'}
+          </Button>
+          <Button
+            tone="plain"
+            small
+            icon="delete_forever"
+            className={styles.danger}
+            disabled={!selected.length || !!busy}
+            onClick={() => work(ALL, async () => (await deleteSelectedPermanently(selected)) && endSelection())}
+          >
+            Delete permanently
+          </Button>
+          <Button small className={styles.done} onClick={endSelection}>
+            Done
+          </Button>
+        </div>
+      )}
+      {listing.state === 'failed' && (
+        <EmptyState icon="error" title="The Trash could not be read" action={<Button onClick={load}>Try again</Button>}>
+          What is in it is still there.
+        </EmptyState>
+      )}
+      {listing.state === 'ready' && !entries.length && (
+        <EmptyState icon="delete" title="Trash is empty">
+          Nothing is waiting to be purged.
+        </EmptyState>
+      )}
+      {entries.length > 0 && (
+        <ul className={styles.list}>
+          {entries.map((entry) => (
+            <li key={entry.id} className={join(styles.row, selected.includes(entry.id) && styles.chosen)}>
+              {isSelecting && (
+                <Check
+                  round
+                  aria-label={nameOf(entry)}
+                  className={styles.check}
+                  checked={selected.includes(entry.id)}
+                  onChange={() => toggle(entry.id)}
+                />
+              )}
+              <SymbolIcon name={entry.kind === 'folder' ? 'folder' : 'desk'} size={20} className={styles.icon} />
+              <span className={styles.words}>
+                <b>{nameOf(entry)}</b>
+                <small>{describePurge(entry.purgeAt, Date.now())}</small>
+              </span>
+              {!isSelecting && (
+                <>
+                  <Button small disabled={!!busy} onClick={() => work(entry.id, () => restoreFromTrash([entry]))}>
+                    {busy === entry.id ? 'Working…' : 'Restore'}
+                  </Button>
+                  <Button
+                    tone="plain"
+                    small
+                    className={styles.danger}
+                    disabled={!!busy}
+                    data-tip="Erase this and its memory immediately (typed confirmation)"
+                    onClick={() => work(entry.id, () => deleteNodePermanently(entry))}
+                  >
+                    Delete permanently
+                  </Button>
+                </>
+              )}
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}

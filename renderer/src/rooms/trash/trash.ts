@@ -1,0 +1,82 @@
+// What can become of rooms and desks in the Trash: they come back as they were, or go for good.
+import type { TrashedNode } from '../../../../shared/records/node.ts'
+import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
+import { api } from '../../lib/api/index.ts'
+import { askForText, tell } from '../../lib/prompt/prompts.ts'
+import { emitNodeDelete, emitNodeRestore } from '../../lib/store/syncEmitter.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
+
+export const nameOf = ({ title, kind }: Pick<TrashedNode, 'title' | 'kind'>) =>
+  title || (kind === 'folder' ? 'Untitled room' : 'Untitled desk')
+
+export function describePurge(purgeAt: number, now: number): string {
+  const days = calendarDaysBetween(now, purgeAt)
+  if (days < 1) return 'Deleted for good today'
+  return days === 1 ? 'Deleted for good tomorrow' : `Deleted for good in ${days} days`
+}
+
+/** Goes on after a failure, and tells at the end what has stayed. */
+export async function restoreFromTrash(entries: readonly TrashedNode[]): Promise<void> {
+  const stayed: string[] = []
+  for (const entry of entries) {
+    try {
+      emitNodeRestore(await api.nodes.restoreTree(entry.id))
+    } catch (error) {
+      console.error('[trash] something could not be restored', error)
+      stayed.push(`“${nameOf(entry)}”`)
+    }
+  }
+  await Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
+  if (!stayed.length) return
+  await tell({
+    title: 'Not everything was restored',
+    body: `${stayed.join(', ')} ${stayed.length === 1 ? 'is' : 'are'} still in the Trash. Please try again.`,
+    confirmLabel: 'OK',
+  })
+}
+
+const counted = (count: number, one: string, many: string) => (count ? `${count} ${count === 1 ? one : many}` : '')
+
+/** False when nothing was deleted. */
+export async function deleteSelectedPermanently(ids: readonly string[]): Promise<boolean> {
+  if (!ids.length) return false
+  const typed = await askForText({
+    title: `Permanently delete ${ids.length} item${ids.length === 1 ? '' : 's'}?`,
+    label:
+      'Each one and everything Ombrix learned from it is erased immediately. Tasks filed on them are preserved — they move to Focus. Type DELETE to confirm.',
+    placeholder: 'DELETE',
+    confirmLabel: 'Delete permanently',
+    danger: true,
+    selectAll: false,
+  })
+  if (typed === null) return false
+  if (typed.trim().toUpperCase() !== 'DELETE') {
+    await tell({
+      title: 'Nothing was deleted',
+      body: 'Type DELETE exactly to confirm a bulk permanent delete.',
+      confirmLabel: 'OK',
+    })
+    return false
+  }
+  let revived = 0
+  let failed = 0
+  for (const id of ids) {
+    try {
+      const result = await api.nodes.deletePermanent(id)
+      emitNodeDelete(result.nodeIds)
+      revived += result.revived
+    } catch (error) {
+      console.error('[trash] something could not be deleted', error)
+      failed++
+    }
+  }
+  await Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
+  announceWorkItems()
+  const body = [
+    counted(revived, 'task was preserved and moved to Focus.', 'tasks were preserved and moved to Focus.'),
+    counted(failed, 'item could not be deleted.', 'items could not be deleted.'),
+  ]
+  if (revived || failed) await tell({ title: 'Permanent delete finished', body: body.filter(Boolean).join(' '), confirmLabel: 'OK' })
+  return true
+}

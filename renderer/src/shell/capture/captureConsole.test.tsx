@@ -1,0 +1,100 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
+import { announceWorkItems } from '../../lib/stores/workItems.ts'
+import CaptureConsole, { draftAsTyped } from './CaptureConsole.tsx'
+import { FocusBell } from './FocusBell.tsx'
+import { answerCaptureRequests } from './openCapture.start.ts'
+
+let core: FakeCore
+const ends: (() => void)[] = []
+const Shown = () => useCaptureConsoleStore(({ open }) => open) && <CaptureConsole />
+beforeEach(() => {
+  vi.useFakeTimers()
+  core = answerCalls({
+    people: { setDirectory: () => undefined },
+    workItems: {
+      classify: () => ({
+        intentClass: 'to_do',
+        confidence: 1,
+        title: 'Call Dana by Friday',
+        dueAt: null,
+        clarify: null,
+        via: 'rules',
+        secondaries: [],
+        people: [],
+        personClarify: null,
+        tags: [],
+      }),
+      scanPeople: () => ({ people: [], clarify: null }),
+      proposeCleanup: () => null,
+      create: (draft) => ({ id: 'new', ...draft }) as unknown as WorkItem,
+    },
+  })
+  ends.push(answerCaptureRequests())
+  render(<Shown />)
+})
+afterEach(() => {
+  for (const end of ends.splice(0)) end()
+  act(useCaptureConsoleStore.getState().close)
+  cleanup()
+  vi.useRealTimers()
+})
+const pause = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
+const ask = (detail?: object) => act(() => void dispatchEvent(new CustomEvent('zv:command-new-work-item', { detail })))
+
+test('120 characters stay; 121 are cut, with the whole text in the notes', () => {
+  expect(draftAsTyped('x'.repeat(120), '  ')).toEqual({ title: 'x'.repeat(120), notes: null })
+  expect(draftAsTyped('x'.repeat(121), ' more ')).toEqual({ title: `${'x'.repeat(117)}…`, notes: `${'x'.repeat(121)}\n\nmore` })
+})
+
+test('words are filed as they stand, and stay when that fails', async () => {
+  ask()
+  const field = screen.getByLabelText('WHAT NEEDS YOU?')
+  expect(document.activeElement).toBe(field)
+  core.answer({ workItems: { create: () => Promise.reject(new Error('The disk is full.')) } })
+  fireEvent.change(field, { target: { value: ' the spare key ' } })
+  fireEvent.keyDown(field, { key: 'Enter', ctrlKey: true })
+  await pause()
+  expect(screen.getByRole('alert').textContent).toBe('The disk is full.')
+  expect((field as HTMLTextAreaElement).value).toBe(' the spare key ')
+  core.answer({ workItems: { create: (draft) => ({ id: 'new', ...draft }) as unknown as WorkItem } })
+  fireEvent.keyDown(field, { key: 'Enter', metaKey: true })
+  fireEvent.keyDown(field, { key: 'Enter', metaKey: true })
+  await pause()
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(core.argsOf('workItems:create')).toHaveLength(2)
+  expect(core.argsOf('workItems:create')[1]?.[0]).toMatchObject({ title: 'the spare key', notes: null, intentClass: 'to_remember' })
+})
+
+test('opened with words it goes straight to filing, and an opening right after filing stays', async () => {
+  ask({ captureText: 'call dana', source: { deskId: 'd', sourceType: 'widget', sourceRef: 'w' } })
+  await pause()
+  const title = screen.getByLabelText('Title') as HTMLTextAreaElement
+  expect(title.value).toBe('Call Dana by Friday')
+  fireEvent.keyDown(title, { key: 'Enter' })
+  await pause(10)
+  await pause(50)
+  expect(core.argsOf('workItems:create')[0]?.[0]).toMatchObject({ title: 'Call Dana by Friday', parentId: 'd', sourceRef: 'w' })
+  ask()
+  await pause(1000)
+  expect(screen.getByLabelText('WHAT NEEDS YOU?')).toBeTruthy()
+})
+
+test('the bell counts what needs the user, keeps its number when asking fails, and is not there for nothing', async () => {
+  let headline = 0
+  core.answer({ workItems: { badgeCounts: () => ({ headline, byIntent: {} }) } })
+  render(<FocusBell />)
+  await pause()
+  expect(screen.queryByTestId('focus-bell')).toBeNull()
+  headline = 100
+  act(announceWorkItems)
+  await pause()
+  expect(screen.getByTestId('focus-bell').textContent).toContain('99+')
+  expect(screen.getByTestId('focus-bell').getAttribute('aria-label')).toBe('Focus: 100 tasks need you')
+  core.answer({ workItems: { badgeCounts: () => Promise.reject(new Error('busy')) } })
+  await pause(60_000)
+  expect(screen.getByTestId('focus-bell')).toBeTruthy()
+})

@@ -1,0 +1,114 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../../shared/records/node.ts'
+import type { SearchHit } from '../../../../shared/records/searchHit.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { closeCommandPalette, offerEditorCommands, useCommandPalette } from '../../lib/services/commandPalette.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { CommandPalette } from './CommandPalette.tsx'
+import { openPaletteByKey } from './openPalette.early.ts'
+
+const node = (id: string, title: string, fields: Partial<Node> = {}) =>
+  ({ id, kind: 'task', title, parentId: null, archived: false, status: 'open', updatedAt: 0, ...fields }) as Node
+const hit = (fields: Partial<SearchHit>): SearchHit => ({ type: 'task', id: 'x', title: 'x', snippet: '', score: 1, ...fields })
+
+let core: FakeCore
+let stop = () => {}
+beforeEach(() => {
+  vi.useFakeTimers()
+  core = answerCalls({ search: { query: () => [] }, widgets: { countsByTask: () => ({}) }, trail: { record: () => true } })
+  stop = openPaletteByKey()
+  render(<CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />)
+})
+afterEach(() => {
+  stop()
+  act(closeCommandPalette)
+  cleanup()
+  vi.useRealTimers()
+  useNodeStore.setState({ nodes: [], activeTaskId: null })
+})
+const press = (init: KeyboardEventInit) => fireEvent.keyDown(document.body, init)
+const field = () => screen.getByRole('combobox')
+const type = (text: string) => fireEvent.change(field(), { target: { value: text } })
+const later = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+const rows = () => screen.queryAllByRole('option')
+const chosen = () => rows().findIndex((row) => row.getAttribute('aria-selected') === 'true')
+
+test.each<[KeyboardEventInit, boolean]>([
+  [{ key: 'k', ctrlKey: true }, true],
+  [{ key: 'k', metaKey: true }, true],
+  [{ key: 'K', metaKey: true, shiftKey: true }, false],
+  [{ key: 'k', ctrlKey: true, altKey: true }, false],
+  [{ key: 'k' }, false],
+])('the keys %o open it: %s', (init, opens) => {
+  press(init)
+  expect(useCommandPalette.getState().open).toBe(opens)
+  press(init)
+  expect(useCommandPalette.getState().open).toBe(false)
+})
+
+test('a desk is found by its name and opened, and the choice follows the list', async () => {
+  useNodeStore.setState({ nodes: [node('a', 'Café opening'), node('b', 'Opening budget'), node('c', 'Old café', { archived: true })] })
+  press({ key: 'k', ctrlKey: true })
+  fireEvent.keyDown(field(), { key: 'ArrowUp' })
+  expect(chosen()).toBe(0)
+  for (let k = 0; k < 99; k++) fireEvent.keyDown(field(), { key: 'ArrowDown' })
+  expect(chosen()).toBe(rows().length - 1)
+  type('cafe')
+  expect(rows().map((row) => row.textContent)).toEqual([expect.stringContaining('Café opening')])
+  expect(chosen()).toBe(0)
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  expect(useViewStore.getState().view).toEqual({ kind: 'task', taskId: 'a' })
+  expect(useNodeStore.getState().activeTaskId).toBe('a')
+  expect(screen.queryByRole('dialog')).toBeNull()
+
+  press({ key: 'k', ctrlKey: true })
+  type('  zzz ')
+  expect(screen.getByText(/Nothing matches/).textContent).toContain('"  zzz "')
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  expect(screen.getByRole('status').textContent).toBe('0 results')
+})
+
+test('the search waits for a pause, drops late answers, and keeps its hits when it fails', async () => {
+  const answers: ((hits: SearchHit[]) => void)[] = []
+  core.answer({ search: { query: () => new Promise<SearchHit[]>((done) => answers.push(done)) } })
+  press({ key: 'k', ctrlKey: true })
+  type('q')
+  await later(500)
+  type(' qz')
+  await later(159)
+  expect(core.argsOf('search:query')).toEqual([])
+  await later(1)
+  expect(core.argsOf('search:query')).toEqual([['qz']])
+  type('qzx')
+  await later(160)
+  answers[1]?.([hit({ type: 'mail', id: '042', title: 'New one' })])
+  answers[0]?.([hit({ title: 'Late one' })])
+  await later(0)
+  expect(rows().map((row) => row.textContent)).toEqual([expect.stringContaining('New one')])
+
+  core.answer({ search: { query: () => Promise.reject(new Error('busy')) } })
+  type('qzxw')
+  await later(160)
+  expect(rows()).toHaveLength(1)
+  fireEvent.click(rows()[0] as HTMLElement)
+  expect(useViewStore.getState().view).toEqual({ kind: 'mail', openUid: '42' })
+})
+
+test('desks of the same name are told apart, and an open editor offers its commands', async () => {
+  core.answer({ widgets: { countsByTask: (ids) => Object.fromEntries(ids.map((id, at) => [id, at])) } })
+  useNodeStore.setState({ nodes: [node('a', 'Notes'), node('b', ' notes'), node('c', 'Other')] })
+  const run = vi.fn()
+  const end = offerEditorCommands('Document', [{ id: 'bold', label: 'Make bold', hint: '', icon: 'format_bold', run }])
+  press({ key: 'k', ctrlKey: true })
+  await later(0)
+  expect(core.argsOf('widgets:countsByTask')).toEqual([[['a', 'b']]])
+  expect(screen.getByText('Desk · 1 work widget')).toBeTruthy()
+  expect(field().getAttribute('placeholder')).toBe('Command the document, or search everything…')
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  expect(run).toHaveBeenCalledOnce()
+  expect(screen.getByRole('dialog')).toBeTruthy()
+  act(end)
+  expect(field().getAttribute('placeholder')).toMatch(/^Search everything/)
+})

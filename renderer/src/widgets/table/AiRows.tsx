@@ -1,0 +1,148 @@
+// Asks the assistant for rows. Nothing is written before the user has looked at them.
+import { useState } from 'react'
+import { coerceCellValue } from '../../../../shared/cellValues.ts'
+import { defaultFieldConfig, isFieldType } from '../../../../shared/fieldTypes.ts'
+import { isObject } from '../../../../shared/records/common.ts'
+import type { Cells, Table, TableColumn } from '../../../../shared/records/table.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import type { TableEdit } from '../../lib/stores/tables.ts'
+import { newOption, newPartId } from '../fields/options.tsx'
+import styles from './table.module.css'
+
+type Proposal = Record<string, unknown>
+const normal = (text: string) => text.trim().toLowerCase()
+const MOST = 20
+
+function readColumns(value: unknown, { schema }: Table): TableColumn[] {
+  const known = new Set(schema.columns.map(({ label }) => normal(label)))
+  return (Array.isArray(value) ? value : []).flatMap((entry): TableColumn[] => {
+    if (!isObject(entry) || typeof entry.label !== 'string' || !isFieldType(entry.type) || known.has(normal(entry.label))) return []
+    const config = defaultFieldConfig(entry.type)
+    const labels = Array.isArray(entry.options) ? entry.options.filter((label) => typeof label === 'string') : []
+    if (entry.type === 'single-select' || entry.type === 'multi-select') config.options = labels.map(newOption)
+    return [{ id: newPartId('c'), type: entry.type, label: entry.label, config }]
+  })
+}
+
+/** Cells of the columns that the proposal names; null when it names none. */
+function cellsOf({ schema }: Table, proposal: Proposal): Cells | null {
+  const cells = Object.entries(proposal).flatMap(([key, value]) => {
+    const column = schema.columns.find(({ id }) => id === key) ?? schema.columns.find(({ label }) => normal(label) === normal(key))
+    return column ? [[column.id, coerceCellValue(column.type, value, column.config)]] : []
+  })
+  return cells.length ? Object.fromEntries(cells) : null
+}
+
+interface AiRowsProps {
+  table: Table
+  write: (edit: TableEdit, label: string) => Promise<unknown>
+  onClose: () => void
+}
+
+export function AiRows({ table, write, onClose }: AiRowsProps) {
+  const [prompt, setPrompt] = useState('')
+  const [count, setCount] = useState(5)
+  const [isFree, setIsFree] = useState(true)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const [rows, setRows] = useState<Proposal[]>([])
+  const [columns, setColumns] = useState<TableColumn[]>([])
+
+  const ask = async () => {
+    if (!prompt.trim() || busy) return
+    setBusy(true)
+    setError('')
+    setRows([])
+    setColumns([])
+    try {
+      const answer = await api.ai.suggestTableRows(table.id, prompt, isFree ? 0 : count)
+      const found = isObject(answer) && answer.ok && Array.isArray(answer.rows) ? answer.rows.filter(isObject) : []
+      if (!isObject(answer) || !answer.ok)
+        setError((isObject(answer) && typeof answer.error === 'string' && answer.error) || 'AI request failed.')
+      else if (!found.length) setError('AI returned no rows.')
+      setRows(found)
+      if (isObject(answer)) setColumns(readColumns(answer.columnsToAdd, table))
+    } catch (failure) {
+      setError((failure instanceof Error && failure.message) || 'AI request failed.')
+    } finally {
+      setBusy(false)
+    }
+  }
+  const addColumns = async () => {
+    await write({ schema: { columns: [...table.schema.columns, ...columns] } }, columns.length === 1 ? 'Add column' : 'Add columns')
+    setColumns([])
+  }
+  const addRows = async () => {
+    const create = rows.map((row) => cellsOf(table, row)).filter((cells) => cells !== null)
+    if (create.length) await write({ create }, `Add ${create.length} ${create.length === 1 ? 'row' : 'rows'}`)
+    onClose()
+  }
+  const names = [...new Set(rows.flatMap((row) => Object.keys(row)))]
+  return (
+    <div className={styles.assistant}>
+      <div className={styles.ask}>
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the panel was opened to write in it
+          autoFocus
+          className="zv-field"
+          aria-label="What the rows are about"
+          placeholder="Which rows should be added?"
+          value={prompt}
+          onChange={(event) => setPrompt(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') void ask()
+            if (event.key === 'Escape') onClose()
+          }}
+        />
+        <Button tone="soft" icon="auto_awesome" disabled={busy || !prompt.trim()} onClick={() => void ask()}>
+          {busy ? 'Thinking…' : 'Suggest rows'}
+        </Button>
+        <Button tone="plain" onClick={onClose}>
+          Close
+        </Button>
+      </div>
+      <div className={styles.ask}>
+        <Check label="As many as fit" checked={isFree} onChange={setIsFree} />
+        {!isFree && (
+          <input
+            type="number"
+            className={`zv-field ${styles.count}`}
+            aria-label="Number of rows"
+            min={1}
+            max={MOST}
+            value={count}
+            onChange={({ target }) => setCount(Math.max(1, Math.min(MOST, Math.round(Number(target.value)) || 1)))}
+          />
+        )}
+      </div>
+      {error && (
+        <p className={styles.fault} role="alert">
+          {error}
+        </p>
+      )}
+      {columns.length > 0 && (
+        <div className={styles.ask}>
+          <span>New columns: {columns.map(({ label }) => label).join(', ')}</span>
+          <Button small onClick={() => void addColumns()}>
+            Add {columns.length === 1 ? 'it' : 'them'}
+          </Button>
+        </div>
+      )}
+      {rows.length > 0 && (
+        <>
+          <ul className={styles.proposals}>
+            {rows.map((row, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: proposals have no ids and do not move
+              <li key={index}>{names.map((name) => String(row[name] ?? '')).join(' · ')}</li>
+            ))}
+          </ul>
+          <Button tone="primary" onClick={() => void addRows()}>
+            Add {rows.length === 1 ? 'this row' : `these ${rows.length} rows`}
+          </Button>
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,206 @@
+// One of the user's tables on a desk.
+import { type ReactNode, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { type ContextMenuItem, joinMenuGroups } from '../../lib/menu/items.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { insertRowsIntoTable } from '../../lib/pastePayload/tableImport.ts'
+import { type ChangeOptions, type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { FieldOwnerContext } from '../fields/fieldProps.ts'
+import { useTableInsertTarget } from '../kit/insertTargets.ts'
+import { AiRows } from './AiRows.tsx'
+import { Grid } from './Grid.tsx'
+import type { RowActions } from './GridRow.tsx'
+import { startTable } from './newTable.ts'
+import { tableParts } from './parts.ts'
+import styles from './table.module.css'
+import type { ArrangedRows, TableView, TableViewConfig } from './types.ts'
+import { readViewConfig } from './viewConfig.ts'
+
+const VIEWS: Record<TableView, { label: string; icon: string }> = {
+  grid: { label: 'Grid', icon: 'table_chart' },
+  list: { label: 'List', icon: 'view_list' },
+  card: { label: 'Cards', icon: 'grid_view' },
+  kanban: { label: 'Kanban', icon: 'view_kanban' },
+  calendar: { label: 'Calendar', icon: 'calendar_month' },
+  gantt: { label: 'Gantt', icon: 'view_timeline' },
+}
+
+/** The table of the widget: undefined while it loads, null when it is gone. A new widget gets one. */
+function useTable(tableId: string, widgetId: string, deskId: string, editable: boolean): Table | null | undefined {
+  const table = useTableStore(({ tables }) => tables[tableId])
+  const [missing, setMissing] = useState('')
+  const isKnown = !!table
+  useEffect(() => {
+    if (isKnown) return
+    if (!tableId) {
+      if (editable) startTable(widgetId, deskId)
+      return
+    }
+    useTableStore
+      .getState()
+      .ensureTableLoaded(tableId)
+      .then(
+        (found) => found || setMissing(tableId),
+        () => setMissing(tableId),
+      )
+  }, [tableId, widgetId, deskId, editable, isKnown])
+  return table ?? (tableId && missing === tableId ? null : undefined)
+}
+
+function useRows(tableId: string | undefined): readonly TableRow[] | undefined {
+  const rows = useTableStore((state) => (tableId ? state.rows[tableId] : undefined))
+  const isKnown = !!rows
+  useEffect(() => {
+    if (tableId && !isKnown) void useTableStore.getState().ensureRowsLoaded(tableId)
+  }, [tableId, isKnown])
+  return rows
+}
+
+/** What could not be written stays on the screen, and is offered again. */
+async function write(tableId: string, edit: TableEdit, label: string, options?: ChangeOptions): Promise<TableRow[]> {
+  try {
+    return await useTableStore.getState().change(tableId, edit, label, options)
+  } catch (error) {
+    console.error('[tables] a change could not be saved', error)
+    showNotice({
+      text: 'The table could not save your last change.',
+      icon: 'error',
+      action: { label: 'Try again', run: () => write(tableId, edit, label, options) },
+    })
+    return []
+  }
+}
+
+/** Why pasted rows were not added, or null. */
+async function insertRows(tableId: string, block: string[][], hasHeader: boolean): Promise<string | null> {
+  const result = await insertRowsIntoTable(tableId, block, hasHeader)
+  return result.ok ? null : result.reason
+}
+
+/** They keep their identity, so that no row is drawn again because of them. */
+const actionsFor = (id: string): RowActions => ({
+  readCell: (rowId, columnId) => useTableStore.getState().rows[id]?.find((row) => row.id === rowId)?.cells[columnId],
+  commitCell: (rowId, columnId, value) => void write(id, { cells: [{ id: rowId, cells: { [columnId]: value } }] }, 'Edit cell'),
+  deleteRow: (rowId) => void write(id, { remove: [rowId] }, 'Delete row', { toast: true }),
+})
+
+export default function TableWidget({ widget, inline }: WidgetBodyProps) {
+  const { editable } = usePresentation()
+  const tableId = widget.content.trim()
+  const table = useTable(tableId, widget.id, widget.taskId, editable)
+  const rows = useRows(table?.id)
+  const config = useMemo(() => readViewConfig(widget.layout), [widget.layout])
+  const setViewConfig = useCallback(
+    (next: TableViewConfig) => void useWidgetStore.getState().update(widget.id, { layout: JSON.stringify(next) }, { record: false }),
+    [widget.id],
+  )
+  const [panel, setPanel] = useState<'tools' | 'assistant' | 'import' | null>(null)
+  const insertTarget = useTableInsertTarget((block, hasHeader) => insertRows(tableId, block, hasHeader))
+  const actions = useMemo(() => actionsFor(tableId), [tableId])
+  const parts = tableParts()
+  const columns = table?.schema.columns
+  const arranged = useMemo<ArrangedRows | null>(() => {
+    if (!columns || !rows) return null
+    return parts.arrange?.(columns, rows, config) ?? { rows, groups: null }
+  }, [parts, columns, rows, config])
+
+  const count =
+    rows &&
+    arranged &&
+    (arranged.rows.length === rows.length
+      ? `${rows.length} ${rows.length === 1 ? 'row' : 'rows'}`
+      : `${arranged.rows.length} of ${rows.length}`)
+  const view = config.view && config.view !== 'grid' && parts.views?.[config.view] ? config.view : 'grid'
+  const toggle = (name: typeof panel) => setPanel((open) => (open === name ? null : name))
+  const menu = (): ContextMenuItem[] =>
+    joinMenuGroups([
+      (Object.keys(VIEWS) as TableView[])
+        .filter((name) => name === 'grid' || parts.views?.[name])
+        .map((name) => ({ ...VIEWS[name], checked: view === name, onClick: () => setViewConfig({ ...config, view: name }) })),
+      [
+        ...(parts.ImportDialog ? [{ label: 'Import a file…', icon: 'upload_file', onClick: () => setPanel('import') }] : []),
+        { label: 'Suggest rows…', icon: 'auto_awesome', onClick: () => setPanel('assistant') },
+      ],
+    ])
+  const isNarrowed = !!config.filter || !!config.group
+  const aside = table && (
+    <>
+      <span className={styles.total}>{count}</span>
+      {editable && (
+        <span className={styles.tools} data-no-drag>
+          {parts.Toolbar && (
+            <IconButton
+              small
+              icon="filter_list"
+              label="Filter and group"
+              on={panel === 'tools' || isNarrowed}
+              onClick={() => toggle('tools')}
+            />
+          )}
+          <IconButton
+            small
+            icon={VIEWS[view].icon}
+            label="View and more"
+            aria-haspopup="menu"
+            onClick={({ currentTarget }) => openMenu(currentTarget, menu(), { label: 'Table' })}
+          />
+        </span>
+      )}
+    </>
+  )
+
+  let body: ReactNode = <Skeleton />
+  if (table === null) body = <p className={styles.gone}>This table is gone or in the Trash. Restoring it there brings it back here.</p>
+  else if (table && rows && arranged) {
+    const View = view === 'grid' ? null : parts.views?.[view]
+    const { Toolbar, ImportDialog } = parts
+    const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)
+    body = (
+      <div className={styles.table} inert={!editable}>
+        {inline && editable && <div className={styles.bar}>{aside}</div>}
+        {Toolbar && (panel === 'tools' || isNarrowed) && (
+          <Toolbar
+            columns={table.schema.columns}
+            {...{ config, setViewConfig }}
+            shownCount={arranged.rows.length}
+            totalCount={rows.length}
+          />
+        )}
+        {panel === 'assistant' && <AiRows table={table} write={save} onClose={() => setPanel(null)} />}
+        {panel === 'import' && ImportDialog && <ImportDialog tableId={table.id} onClose={() => setPanel(null)} />}
+        {View ? (
+          <Suspense fallback={<Skeleton />}>
+            <View
+              schema={table.schema}
+              rows={arranged.rows}
+              {...{ config, setViewConfig }}
+              {...actions}
+              addRow={async (cells = {}) => (await save({ create: [cells] }, 'Add row'))[0]}
+            />
+          </Suspense>
+        ) : (
+          <Grid
+            {...{ table, arranged, config, setViewConfig, actions, editable }}
+            allRows={rows}
+            write={save}
+            insertRows={(block) => insertRows(table.id, block, false)}
+            canReorder={editable && !isNarrowed}
+            GroupHeader={parts.GroupHeader}
+          />
+        )}
+      </div>
+    )
+  }
+  return (
+    <WidgetBodyFrame widget={widget} inline={inline} label={table?.title} aside={aside} insertTarget={insertTarget} flush>
+      <FieldOwnerContext value={widget.id}>{body}</FieldOwnerContext>
+    </WidgetBodyFrame>
+  )
+}

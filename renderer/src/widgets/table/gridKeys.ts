@@ -1,0 +1,97 @@
+// The keys of the grid. What they do not use goes on to the browser, but never to the desk, where letters add widgets.
+import type { KeyboardEvent } from 'react'
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { typeInto } from '../../lib/services/textField.ts'
+import { takesText } from '../fields/cellText.ts'
+import type { Cell } from './ranges.ts'
+import type { GridSelection } from './useGridSelection.ts'
+
+export interface GridKeys {
+  selection: GridSelection
+  columns: readonly TableColumn[]
+  rowCount: number
+  editable: boolean
+  clear: () => void
+  /** Check boxes are switched and buttons pressed in place. */
+  press: (cell: Cell) => boolean
+  scrollTo: (cell: Cell) => void
+}
+
+const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+}
+const TYPED: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich', 'number'])
+const isTyping = (target: EventTarget) => (target as Element).matches('input:not([type=checkbox]), textarea')
+
+/** True when the key was used. */
+export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
+  const { selection, columns, rowCount, editable } = grid
+  const { active, focus, range, editing } = selection
+  const { key, shiftKey, altKey } = event
+  const mod = event.ctrlKey || event.metaKey
+  const isWriting = isTyping(event.target)
+  if (event.nativeEvent.isComposing || !rowCount || !columns.length) return false
+  const go = (cell: Cell) => {
+    const next = selection.within(cell)
+    selection.select(next)
+    grid.scrollTo(next)
+    return true
+  }
+  const first = { r: 0, c: 0 }
+
+  if (key === 'Escape') {
+    if (editing) selection.stopEditing()
+    else if (active) selection.clear()
+    else return false
+    return true
+  }
+  if (key === 'Enter') {
+    if (isWriting && (mod || altKey)) {
+      if (event.target instanceof HTMLTextAreaElement) typeInto(event.target, '\n')
+      return true
+    }
+    if (mod) return false
+    if (editing && active) return go({ r: active.r + (shiftKey ? -1 : 1), c: active.c })
+    if (!active) return go(first)
+    if (editable && !grid.press(active)) selection.edit(active)
+    return true
+  }
+  if (key === 'Tab') {
+    if (!active) return false
+    const at = active.r * columns.length + active.c + (shiftKey ? -1 : 1)
+    // Past the last cell the key leaves the grid, or nobody could get out of it by keyboard.
+    if (at < 0 || at >= rowCount * columns.length) return false
+    return go({ r: Math.floor(at / columns.length), c: at % columns.length })
+  }
+  if (isWriting || editing) return false
+  const step = ARROWS[key]
+  if (step) {
+    if (!active || !focus) return go(first)
+    // With the command key as far as the table goes.
+    const by = mod ? Math.max(rowCount, columns.length) : 1
+    const from = shiftKey ? focus : active
+    const next = selection.within({ r: from.r + step[0] * by, c: from.c + step[1] * by })
+    if (!shiftKey) return go(next)
+    selection.extend(next)
+    grid.scrollTo(next)
+    return true
+  }
+  if (mod && !altKey && !shiftKey && key.toLowerCase() === 'a') {
+    selection.selectRange({ r0: 0, c0: 0, r1: rowCount - 1, c1: columns.length - 1 })
+    return true
+  }
+  if (mod || !editable) return false
+  if (range && (key === 'Delete' || key === 'Backspace')) {
+    grid.clear()
+    return true
+  }
+  if (key.length !== 1 || altKey) return false
+  const cell = active ?? first
+  const column = columns[cell.c]
+  if (!column || (key === ' ' && grid.press(cell))) return true
+  if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, TYPED.has(column.type) ? key : undefined)
+  return true
+}

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { cellsAsHtml, cellsAsText, parseHtmlTable, readCells } from './cellClipboard.ts'
+import { fillTarget, planFill, planPaste, type Range, textsOf } from './ranges.ts'
+
+const column = (id: string, type: TableColumn['type']): TableColumn => ({ id, type, label: id, config: {} })
+const columns = [column('name', 'text-short'), column('cost', 'number'), column('files', 'attachment')]
+const rows = [1, 2, 3].map(
+  (n): TableRow => ({
+    id: `r${n}`,
+    tableId: 't',
+    sortOrder: n,
+    createdAt: 0,
+    updatedAt: 0,
+    cells: { name: `Item ${n}`, cost: n, files: ['f'] },
+  }),
+)
+const range = (r0: number, c0: number, r1 = r0, c1 = c0): Range => ({ r0, c0, r1, c1 })
+
+test('one value fills the range, a block makes the rows it needs, and files are never overwritten by text', () => {
+  const one = planPaste([['7']], range(0, 0, 1, 2), rows, columns)
+  expect([one.cells, one.count]).toEqual([['r1', 'r2'].map((id) => ({ id, cells: { name: '7', cost: 7 } })), 4])
+  const block = [
+    ['a', '1', 'x', 'y'],
+    ['b', 'two', 'x', 'y'],
+  ]
+  expect(planPaste(block, range(2, 0), rows, columns)).toEqual({
+    cells: [{ id: 'r3', cells: { name: 'a', cost: 1 } }],
+    create: [{ name: 'b', cost: null }],
+    count: 4,
+    selection: range(2, 0, 3, 2),
+  })
+})
+
+test('filling goes on with what stands there, in every direction', () => {
+  const down = fillTarget(range(0, 0, 1, 1), { r: 2, c: 1 })
+  expect(down?.direction).toBe('down')
+  const filled = down && planFill(range(0, 0, 1, 1), down, rows, columns)
+  expect([filled?.cells, filled?.count]).toEqual([[{ id: 'r3', cells: { name: 'Item 3', cost: 3 } }], 2])
+  const up = fillTarget(range(1, 1, 2, 1), { r: 0, c: 1 })
+  expect(up && planFill(range(1, 1, 2, 1), up, rows, columns).cells).toEqual([{ id: 'r1', cells: { cost: 1 } }])
+  const right = fillTarget(range(0, 1), { r: 0, c: 2 })
+  expect(right && planFill(range(0, 1), right, rows, columns).count).toBe(0)
+  expect(fillTarget(range(0, 0, 2, 2), { r: 1, c: 1 })).toBeNull()
+})
+
+test('copied cells come back as they were, from either form', () => {
+  const texts = [
+    ['a\tb', 'say "hi"', ''],
+    ['line\nbreak', '<b>', '3'],
+  ]
+  expect(readCells({ text: cellsAsText(texts), html: '' })).toEqual(texts)
+  expect(parseHtmlTable(cellsAsHtml([['a & b', '<i>']]))).toEqual([['a & b', '<i>']])
+  expect(readCells({ text: '', html: '<p>none</p>' })).toEqual([])
+  expect(textsOf(rows, columns, range(0, 0, 0, 1))).toEqual([['Item 1', '1']])
+})

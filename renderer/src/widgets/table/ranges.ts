@@ -1,0 +1,110 @@
+// Cells by their place in the grid: ranges, and what a paste or a drag of the fill handle writes where.
+import type { Cells, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { extendFillSeries } from '../../../../shared/sheets/series.ts'
+import { cellDisplayText, readCellText, takesText } from '../fields/cellText.ts'
+
+export interface Cell {
+  r: number
+  c: number
+}
+export interface Range {
+  r0: number
+  c0: number
+  r1: number
+  c1: number
+}
+
+export const rangeOf = (a: Cell, b: Cell): Range => ({
+  r0: Math.min(a.r, b.r),
+  c0: Math.min(a.c, b.c),
+  r1: Math.max(a.r, b.r),
+  c1: Math.max(a.c, b.c),
+})
+export const isSingle = ({ r0, c0, r1, c1 }: Range) => r0 === r1 && c0 === c1
+const upTo = (from: number, to: number) => Array.from({ length: Math.max(0, to - from + 1) }, (_, index) => from + index)
+
+/** The texts of a range, row by row. */
+export const textsOf = (rows: readonly TableRow[], columns: readonly TableColumn[], { r0, c0, r1, c1 }: Range): string[][] =>
+  rows.slice(r0, r1 + 1).map((row) => columns.slice(c0, c1 + 1).map((column) => cellDisplayText(column, row.cells[column.id])))
+
+export interface CellWrites {
+  cells: { id: string; cells: Cells }[]
+  create: Cells[]
+  /** Cells written, in rows that were there and in new ones. */
+  count: number
+  selection: Range
+}
+
+/** One value fills the whole range; a block lies with its corner on the range's, and what is longer than the table makes new rows. */
+export function planPaste(
+  block: readonly (readonly string[])[],
+  range: Range,
+  rows: readonly TableRow[],
+  columns: readonly TableColumn[],
+): CellWrites {
+  const isOne = block.length === 1 && block[0]?.length === 1
+  const widest = Math.max(1, ...block.map((line) => line.length))
+  const selection = isOne
+    ? range
+    : { r0: range.r0, c0: range.c0, r1: range.r0 + block.length - 1, c1: Math.min(columns.length - 1, range.c0 + widest - 1) }
+  const writes: CellWrites = { cells: [], create: [], count: 0, selection }
+  for (const r of upTo(selection.r0, selection.r1)) {
+    const line = isOne ? upTo(range.c0, range.c1).map(() => block[0]?.[0] ?? '') : (block[r - range.r0] ?? [])
+    const cells: Cells = {}
+    line.forEach((text, index) => {
+      const column = columns[range.c0 + index]
+      if (column && takesText(column)) cells[column.id] = readCellText(column, text)
+    })
+    const count = Object.keys(cells).length
+    const row = rows[r]
+    if (!row) writes.create.push(cells)
+    else if (count) writes.cells.push({ id: row.id, cells })
+    writes.count += count
+  }
+  return writes
+}
+
+export type Direction = 'down' | 'up' | 'right' | 'left'
+
+/** The source grown in one direction as far as the cell: the one in which the pointer has gone furthest. */
+export function fillTarget(source: Range, cell: Cell): { target: Range; direction: Direction } | null {
+  const ways: [Direction, number, Range][] = [
+    ['down', cell.r - source.r1, { ...source, r1: cell.r }],
+    ['up', source.r0 - cell.r, { ...source, r0: cell.r }],
+    ['right', cell.c - source.c1, { ...source, c1: cell.c }],
+    ['left', source.c0 - cell.c, { ...source, c0: cell.c }],
+  ]
+  const [direction, distance, target] = ways.reduce((best, way) => (way[1] > best[1] ? way : best))
+  return distance > 0 ? { target, direction } : null
+}
+
+export function planFill(
+  source: Range,
+  { target, direction }: { target: Range; direction: Direction },
+  rows: readonly TableRow[],
+  columns: readonly TableColumn[],
+): CellWrites {
+  const isUpright = direction === 'down' || direction === 'up'
+  const isBackward = direction === 'up' || direction === 'left'
+  const changes = new Map<string, Cells>()
+  let count = 0
+  for (const line of isUpright ? upTo(source.c0, source.c1) : upTo(source.r0, source.r1)) {
+    const [first, last] = isUpright ? [source.r0, source.r1] : [source.c0, source.c1]
+    const [from, to] = isUpright ? [target.r0, target.r1] : [target.c0, target.c1]
+    const sources = isBackward ? upTo(first, last).reverse() : upTo(first, last)
+    const targets = isBackward ? upTo(from, first - 1).reverse() : upTo(last + 1, to)
+    const cellAt = (at: number) => (isUpright ? { row: rows[at], column: columns[line] } : { row: rows[line], column: columns[at] })
+    const values = sources.map((at) => {
+      const { row, column } = cellAt(at)
+      return row && column ? cellDisplayText(column, row.cells[column.id]) : ''
+    })
+    const next = extendFillSeries(values, targets.length, (value) => value)
+    targets.forEach((at, index) => {
+      const { row, column } = cellAt(at)
+      if (!row || !column || !takesText(column)) return
+      changes.set(row.id, { ...changes.get(row.id), [column.id]: readCellText(column, next[index] ?? '') })
+      count++
+    })
+  }
+  return { cells: [...changes].map(([id, cells]) => ({ id, cells })), create: [], count, selection: target }
+}

@@ -1,0 +1,71 @@
+// Copy, cut and paste of cells, by the browser's own events while the grid has the keyboard, and by commands of a menu.
+import { type RefObject, useEffect, useRef } from 'react'
+import { readClipboard } from '../kit/pasted.ts'
+import { cellsAsHtml, cellsAsText, readCells } from './cellClipboard.ts'
+
+export interface CellSource {
+  /** The chosen cells; null without any. */
+  texts: () => string[][] | null
+  cut: () => unknown
+  paste: (block: string[][]) => unknown
+}
+
+async function write(texts: string[][]) {
+  const text = cellsAsText(texts)
+  try {
+    const forms = { 'text/plain': text, 'text/html': cellsAsHtml(texts) }
+    const blobs = Object.entries(forms).map(([type, content]) => [type, new Blob([content], { type })])
+    await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))])
+  } catch {
+    await navigator.clipboard.writeText(text).catch(() => {})
+  }
+}
+
+export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: CellSource) {
+  const latest = useRef(source)
+  latest.current = source
+  useEffect(() => {
+    // Without selected text these events go to the body, not to the grid.
+    const isOurs = () => {
+      const at = document.activeElement
+      return !!at && !!grid.current?.contains(at) && !at.matches('input:not([type=checkbox]), textarea, [contenteditable]')
+    }
+    const onCopy = (event: ClipboardEvent) => {
+      const texts = isOurs() ? latest.current.texts() : null
+      if (!texts || !event.clipboardData) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      event.clipboardData.setData('text/plain', cellsAsText(texts))
+      event.clipboardData.setData('text/html', cellsAsHtml(texts))
+      if (event.type === 'cut') latest.current.cut()
+    }
+    const onPaste = (event: ClipboardEvent) => {
+      const data = event.clipboardData
+      if (!isOurs() || !data || data.files.length) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      void latest.current.paste(readCells({ text: data.getData('text/plain'), html: data.getData('text/html') }))
+    }
+    addEventListener('copy', onCopy, true)
+    addEventListener('cut', onCopy, true)
+    addEventListener('paste', onPaste, true)
+    return () => {
+      removeEventListener('copy', onCopy, true)
+      removeEventListener('cut', onCopy, true)
+      removeEventListener('paste', onPaste, true)
+    }
+  }, [grid])
+  const copy = async () => {
+    const texts = latest.current.texts()
+    if (texts) await write(texts)
+  }
+  return {
+    copy,
+    async cut() {
+      await copy()
+      latest.current.cut()
+    },
+    paste: async () => latest.current.paste(readCells(await readClipboard())),
+  }
+}
+export type GridClipboard = ReturnType<typeof useGridClipboard>

@@ -1,0 +1,44 @@
+// The line that adds to a list. A pasted list becomes one task a line.
+import { useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import styles from './TaskRows.module.css'
+import { parseTaskLines, type TaskLine } from './taskLines.ts'
+
+export interface AddTaskProps {
+  placeholder: string
+  /** False: it could not be added, and the words come back. */
+  onAdd: (title: string) => unknown
+  onAddLines?: (lines: TaskLine[]) => unknown
+}
+
+export function AddTask({ placeholder, onAdd, onAddLines }: AddTaskProps) {
+  const [text, setText] = useState('')
+  const add = async () => {
+    const title = text.trim()
+    if (!title) return
+    setText('')
+    if ((await onAdd(title)) === false) setText((newer) => newer || title)
+  }
+  return (
+    <label className={styles.add}>
+      <SymbolIcon name="add" size={16} />
+      <input
+        value={text}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          event.preventDefault()
+          void add()
+        }}
+        onPaste={(event) => {
+          const lines = onAddLines && parseTaskLines(event.clipboardData.getData('text/plain'))
+          if (!lines) return
+          event.preventDefault()
+          void onAddLines(lines)
+        }}
+      />
+    </label>
+  )
+}

@@ -1,0 +1,188 @@
+// The tasks of the desk, as one list to work through.
+import { type CSSProperties, useCallback, useEffect, useMemo, useState } from 'react'
+import type { Node } from '../../../../shared/records/node.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { mergeFields } from '../kit/mergeEdits.ts'
+import { useDraft } from '../kit/useDraft.ts'
+import { AddTask } from './AddTask.tsx'
+import { DeskListOptions } from './DeskListOptions.tsx'
+import { changeDeskList, type DeskListSettings, groupTasks, readDeskList, selectDeskTasks, subtasksByTask } from './deskTasks.ts'
+import { ListOptionsBar, ListOptionsButton } from './ListOptions.tsx'
+import { predecessorOf } from './planning.ts'
+import { TaskDetailEditor } from './TaskDetailEditor.tsx'
+import { TaskDetails } from './TaskDetails.tsx'
+import { TaskOpenChoiceDialog } from './TaskOpenChoiceDialog.tsx'
+import { TaskRow } from './TaskRow.tsx'
+import styles from './TaskRows.module.css'
+import { TaskTable } from './TaskTable.tsx'
+import { addTask, addTaskLines, patchTask } from './taskActions.ts'
+import { useMinute } from './useMinute.ts'
+
+const FORM = { read: (content: string) => content, write: (content: string) => content, merge: mergeFields, delay: 0 }
+/** More rows than anybody works through; the rest comes when it is asked for. */
+const PAGE = 100
+
+export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
+  const [content, setContent] = useDraft(widget, FORM)
+  const settings = useMemo(() => readDeskList(content), [content])
+  const { editable } = usePresentation()
+  const nodes = useNodeStore((state) => state.nodes)
+  const { items, loaded, refresh } = useWorkItemStore()
+  const now = useMinute()
+  const [asked, setAsked] = useState<Node | null>(null)
+  const [most, setMost] = useState(PAGE)
+  const deskId = widget.taskId && nodes.some(({ id }) => id === widget.taskId) ? widget.taskId : null
+
+  useEffect(() => {
+    if (!loaded) void refresh()
+  }, [loaded, refresh])
+
+  const rows = useMemo(() => selectDeskTasks({ nodes, items, deskId, settings, now }), [nodes, items, deskId, settings, now])
+  const shown = useMemo(() => rows.slice(0, most), [rows, most])
+  const groups = useMemo(() => groupTasks(shown, settings.group, now), [shown, settings.group, now])
+  const tasks = useMemo(() => shown.map(({ task }) => task), [shown])
+  const subtasks = useMemo(() => subtasksByTask(nodes), [nodes])
+  const counts = useWidgetCounts(tasks)
+
+  const set = useCallback((part: Partial<DeskListSettings>) => setContent((before) => changeDeskList(before, part)), [setContent])
+  const toggle = useCallback(
+    ({ id }: Node) =>
+      setContent((before) => {
+        const { expanded } = readDeskList(before)
+        return changeDeskList(before, { expanded: expanded.includes(id) ? expanded.filter((one) => one !== id) : [...expanded, id] })
+      }),
+    [setContent],
+  )
+  const openTask = useCallback((task: Node) => (counts[task.id] ? setAsked(task) : toggle(task)), [counts, toggle])
+
+  const options = <DeskListOptions settings={settings} onChange={set} isOnDesk={deskId !== null} />
+  const inDesk = deskId !== null && settings.scope === 'desk'
+  const isTable = settings.view === 'table' && rows.length > 0
+  const details = (row: (typeof rows)[number]) =>
+    settings.expanded.includes(row.task.id) && (
+      <TaskDetails row={row} hasDesk={!!counts[row.task.id]}>
+        <TaskDetailEditor
+          task={row.task}
+          siblings={tasks}
+          subtasks={subtasks.get(row.task.id) ?? []}
+          onPatch={patchTask}
+          onAddSubtask={addTask}
+          onOpenTask={openDeskById}
+        />
+      </TaskDetails>
+    )
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label="Tasks"
+      inline={inline}
+      className={styles.body}
+      aside={editable && <ListOptionsButton>{options}</ListOptionsButton>}
+    >
+      {inline && editable && <ListOptionsBar>{options}</ListOptionsBar>}
+      {isTable && (
+        <>
+          <TaskTable
+            tasks={tasks}
+            nodes={nodes}
+            subtasks={subtasks}
+            onPatch={patchTask}
+            onOpen={(id) => {
+              const task = tasks.find((one) => one.id === id)
+              if (task) toggle(task)
+            }}
+          />
+          {shown.map((row) => settings.expanded.includes(row.task.id) && <div key={row.task.id}>{details(row)}</div>)}
+        </>
+      )}
+      {!isTable &&
+        groups.map(({ key, label, icon, colour, rows: own }) => (
+          <section key={key} aria-label={label ?? undefined}>
+            {label && (
+              <h3 className={join(styles.heading, colour && 'tinted')} style={colour ? ({ '--tint': colour } as CSSProperties) : undefined}>
+                {icon && <SymbolIcon name={icon} size={14} />}
+                <span>{label}</span>
+                {own.length}
+              </h3>
+            )}
+            {own.map((row) => (
+              <div key={row.task.id}>
+                <TaskRow
+                  row={row}
+                  now={now}
+                  subtasks={subtasks.get(row.task.id) ?? NONE}
+                  predecessor={predecessorOf(row.task, nodes)}
+                  isOpen={settings.expanded.includes(row.task.id)}
+                  hidesQueue={settings.group === 'queue'}
+                  onTitle={openTask}
+                  onToggle={toggle}
+                />
+                {details(row)}
+              </div>
+            ))}
+          </section>
+        ))}
+      {rows.length > shown.length && (
+        <button type="button" className={styles.more} onClick={() => setMost(most + PAGE)}>
+          Show {Math.min(PAGE, rows.length - shown.length)} more
+        </button>
+      )}
+      {!rows.length && (
+        <p className={styles.empty}>
+          <span>{settings.filter === 'done' ? 'Nothing finished yet' : 'Nothing outstanding'}</span>
+          {inDesk && <small>Tasks filed under this desk appear here.</small>}
+        </p>
+      )}
+      {editable && deskId && (
+        <AddTask
+          placeholder="Add a task to this desk"
+          onAdd={(title) => addTask(deskId, title)}
+          onAddLines={(lines) => addTaskLines(deskId, lines)}
+        />
+      )}
+      {asked && (
+        <TaskOpenChoiceDialog
+          task={asked}
+          widgetCount={counts[asked.id] ?? 0}
+          onOpenHere={() => {
+            setAsked(null)
+            if (!settings.expanded.includes(asked.id)) toggle(asked)
+          }}
+          onGoToDesk={() => {
+            setAsked(null)
+            openDeskById(asked.id)
+          }}
+          onClose={() => setAsked(null)}
+        />
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+const NONE: readonly Node[] = []
+
+/** How much stands on the desk of each task. */
+function useWidgetCounts(tasks: readonly Node[]): Readonly<Record<string, number>> {
+  const [counts, setCounts] = useState<Record<string, number>>({})
+  const ids = tasks.map(({ id }) => id).join(' ')
+  useEffect(() => {
+    if (!ids) return
+    let isCurrent = true
+    api.widgets.countsByTask(ids.split(' ')).then(
+      (answer) => isCurrent && setCounts(answer),
+      () => isCurrent && setCounts({}),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [ids])
+  return counts
+}

@@ -1,0 +1,190 @@
+// A checklist whose items live in the widget itself.
+import { useRef, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { mergeFields } from '../kit/mergeEdits.ts'
+import { useDraft } from '../kit/useDraft.ts'
+import { AddTask } from './AddTask.tsx'
+import { DayField } from './DayField.tsx'
+import { DueLabel } from './DueLabel.tsx'
+import { FILTERS } from './deskTasks.ts'
+import { ListOptionsBar, ListOptionsButton } from './ListOptions.tsx'
+import { newOwnTask, type OwnTask, readOwnList, shownOwnTasks, writeOwnList } from './ownTasks.ts'
+import styles from './TaskRows.module.css'
+import { useMinute } from './useMinute.ts'
+
+const FORM = { read: readOwnList, write: writeOwnList, merge: mergeFields, delay: 0 }
+const NOON = 12
+
+export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
+  const [list, change, flush] = useDraft(widget, FORM)
+  const { editable } = usePresentation()
+  const now = useMinute()
+  const { filter, items } = list
+  const shown = shownOwnTasks(list)
+  const open = items.filter(({ done }) => !done).length
+
+  const write = async (next: OwnTask[]) => {
+    change((before) => ({ ...before, items: next }))
+    await flush()
+  }
+  const apply = (label: string, next: OwnTask[], toast?: boolean) => {
+    void write(next)
+    const step = { label, undo: () => write(items), redo: () => write(next) }
+    if (toast) recordUndoWithToast({ ...step, toast: `Deleted ${label.slice('Delete '.length)}` })
+    else recordUndo(step)
+  }
+  const edit = (task: OwnTask, label: string, part: Partial<OwnTask>) =>
+    apply(
+      label,
+      items.map((one) => (one.id === task.id ? { ...one, ...part } : one)),
+    )
+
+  const options = (
+    <Segmented
+      label="Which tasks"
+      value={filter}
+      options={FILTERS}
+      onChange={(next) => change((before) => ({ ...before, filter: next }))}
+    />
+  )
+  const count = items.length > 0 && (
+    <span className={styles.count} data-tip="Open tasks on this list">
+      {open} open
+    </span>
+  )
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label="Tasks"
+      inline={inline}
+      className={styles.body}
+      aside={
+        <>
+          {count}
+          {editable && <ListOptionsButton>{options}</ListOptionsButton>}
+        </>
+      }
+    >
+      {inline && editable && (
+        <ListOptionsBar>
+          {options}
+          {count}
+        </ListOptionsBar>
+      )}
+      {shown.length > 0 && (
+        <ul>
+          {shown.map((task) => (
+            <OwnRow
+              key={task.id}
+              task={task}
+              now={now}
+              onToggle={() => edit(task, `${task.done ? 'Reopen' : 'Complete'} “${task.title}”`, { done: !task.done })}
+              onRename={(title) => edit(task, `Rename “${task.title}”`, { title })}
+              onDue={(dueAt) => edit(task, `${dueAt === null ? 'Clear the due date of' : 'Set a due date on'} “${task.title}”`, { dueAt })}
+              onDelete={() =>
+                apply(
+                  `Delete “${task.title}”`,
+                  items.filter(({ id }) => id !== task.id),
+                  true,
+                )
+              }
+            />
+          ))}
+        </ul>
+      )}
+      {!shown.length && (
+        <p className={styles.empty}>
+          {!items.length ? 'No tasks yet' : filter === 'done' ? 'Nothing finished yet' : 'Nothing outstanding'}
+        </p>
+      )}
+      {editable && (
+        <AddTask
+          placeholder="Add a task…"
+          onAdd={(title) => apply(`Add “${title}”`, [...items, newOwnTask(title)])}
+          onAddLines={(lines) => apply(`Add ${lines.length} tasks`, [...items, ...lines.map(({ title, done }) => newOwnTask(title, done))])}
+        />
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+interface OwnRowProps {
+  task: OwnTask
+  now: number
+  onToggle: () => void
+  onRename: (title: string) => void
+  onDue: (time: number | null) => void
+  onDelete: () => void
+}
+
+function OwnRow({ task, now, onToggle, onRename, onDue, onDelete }: OwnRowProps) {
+  const [isRenaming, setRenaming] = useState(false)
+  const { title, done, dueAt } = task
+  return (
+    <li className={join(styles.row, done && styles.done)}>
+      <Check round checked={done} aria-label={`${done ? 'Reopen' : 'Complete'} “${title}”`} onChange={onToggle} />
+      {isRenaming ? (
+        <NameField
+          start={title}
+          onDone={(name) => {
+            setRenaming(false)
+            if (name && name !== title) onRename(name)
+          }}
+        />
+      ) : (
+        <button
+          type="button"
+          className={styles.title}
+          data-tip="Double-click to edit"
+          onDoubleClick={() => setRenaming(true)}
+          // A press of the Enter key counts no clicks.
+          onClick={({ detail }) => detail === 0 && setRenaming(true)}
+        >
+          {title}
+        </button>
+      )}
+      <span className={join(styles.due, !dueAt && styles.onHover)}>
+        {dueAt ? <DueLabel due={dueAt} now={now} isDone={done} /> : <SymbolIcon name="event" size={14} />}
+        <DayField value={dueAt} hour={NOON} aria-label={`Due date of “${title}”`} className={styles.dayOver} onChange={onDue} />
+      </span>
+      <IconButton small icon="close" iconSize={14} label="Delete task" className={styles.onHover} onClick={onDelete} />
+    </li>
+  )
+}
+
+/** Null from Escape. It closes once: by Enter, by Escape or by leaving it. */
+function NameField({ start, onDone }: { start: string; onDone: (name: string | null) => void }) {
+  const isClosed = useRef(false)
+  const finish = (name: string | null) => {
+    if (isClosed.current) return
+    isClosed.current = true
+    onDone(name?.trim() ?? null)
+  }
+  return (
+    <input
+      ref={(field) => {
+        if (!field || document.activeElement === field || isClosed.current) return
+        field.focus()
+        field.select()
+      }}
+      className={styles.rename}
+      aria-label="Title"
+      defaultValue={start}
+      onKeyDown={(event) => {
+        if (event.nativeEvent.isComposing) return
+        event.stopPropagation()
+        if (event.key === 'Enter') finish(event.currentTarget.value)
+        if (event.key === 'Escape') finish(null)
+      }}
+      onBlur={(event) => finish(event.currentTarget.value)}
+    />
+  )
+}

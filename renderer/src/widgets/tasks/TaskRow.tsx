@@ -1,0 +1,99 @@
+// One task of a desk: its closing button, its title, and the few things that matter about it.
+import { type CSSProperties, memo } from 'react'
+import type { Node } from '../../../../shared/records/node.ts'
+import { closeActionFor, INTENT_COLORS, INTENT_LABELS, type IntentClass, intentClassOf } from '../../../../shared/workItems/intents.ts'
+import { describeItemStatusLine } from '../../../../shared/workItems/items.ts'
+import { closeItem, reopenItem } from '../../focusLists/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { Chip } from '../../lib/kit/Chip.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { DueLabel } from './DueLabel.tsx'
+import { dayMonth } from './dates.ts'
+import type { TaskRowData } from './deskTasks.ts'
+import { countDone, initialsOfAssignee, readAttachments, startOf, TASK_STATUSES } from './planning.ts'
+import styles from './TaskRows.module.css'
+
+export interface TaskRowProps {
+  row: TaskRowData
+  now: number
+  subtasks: readonly Node[]
+  predecessor: Node | undefined
+  isOpen: boolean
+  /** The rows stand under the heading of their queue. */
+  hidesQueue: boolean
+  onTitle: (task: Node) => void
+  onToggle: (task: Node) => void
+}
+
+export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
+  const { row, now, subtasks, predecessor, isOpen, hidesQueue, onTitle, onToggle } = props
+  const { task, item, isDone, isSnoozed } = row
+  const title = task.title || 'Untitled'
+  const queue = intentClassOf(item) as IntentClass
+  const verb = isDone ? 'Reopen' : closeActionFor(item.intentClass).label
+  const line = isDone ? null : describeItemStatusLine(item, now)
+  const attached = readAttachments(task.attachmentsJson).length
+  const start = isDone ? null : startOf(task, predecessor).at
+  const status = !isDone && task.status !== 'open' && TASK_STATUSES.find(({ value }) => value === task.status)
+  const done = countDone(subtasks)
+  const close = async () => {
+    await (isDone ? reopenItem(item) : closeItem(item))
+    await useNodeStore.getState().refresh()
+  }
+  return (
+    <div className={join(styles.row, isDone && styles.done)} data-task-id={task.id}>
+      <Check round checked={isDone} aria-label={isDone ? 'Mark not done' : verb} data-tip={verb} onChange={close} />
+      <button
+        type="button"
+        className={styles.title}
+        data-tip={`${title} — click for dates, subtasks and attachments`}
+        onClick={() => onTitle(task)}
+      >
+        {title}
+      </button>
+      <span className={styles.marks}>
+        {/* The due date says the same in fewer words. */}
+        {line && task.dueDate === null && <Chip>{line}</Chip>}
+        {isSnoozed && (
+          <span data-tip={`Snoozed until ${new Date(item.snoozeUntil ?? 0).toLocaleDateString('en-GB')}`}>
+            <SymbolIcon name="bedtime" size={14} />
+          </span>
+        )}
+        {!hidesQueue && queue !== 'to_do' && (
+          <Chip tint={INTENT_COLORS[queue] ?? INTENT_COLORS.to_know}>{INTENT_LABELS[queue] ?? queue}</Chip>
+        )}
+        {task.assignee && (
+          <span className={styles.who} data-tip={`Assigned to ${task.assignee}`}>
+            {initialsOfAssignee(task.assignee)}
+          </span>
+        )}
+        {attached > 0 && (
+          <span data-tip={`${attached} ${attached === 1 ? 'attachment' : 'attachments'}`}>
+            <SymbolIcon name="attach_file" size={13} />
+            {attached}
+          </span>
+        )}
+        {subtasks.length > 0 && (
+          <span data-tip={`${done} of ${subtasks.length} subtasks done`}>
+            {done}/{subtasks.length}
+          </span>
+        )}
+        {status && <i className={styles.dot} style={{ background: status.colour } as CSSProperties} data-tip={status.label} />}
+        {start !== null && <span data-tip="Starts">{dayMonth(start)} →</span>}
+        <DueLabel due={task.dueDate} now={now} isDone={isDone} tip={line} />
+      </span>
+      <button
+        type="button"
+        className={styles.expand}
+        aria-expanded={isOpen}
+        aria-label={isOpen ? 'Hide details' : 'Show details'}
+        data-tip={isOpen ? 'Hide details' : 'Show details'}
+        onClick={() => onToggle(task)}
+      >
+        <SymbolIcon name={isOpen ? 'expand_less' : 'expand_more'} size={14} />
+      </button>
+    </div>
+  )
+})

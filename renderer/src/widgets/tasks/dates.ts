@@ -1,0 +1,35 @@
+// Days as the task list shows and stores them: always calendar days where the user is.
+import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
+
+export interface DueChip {
+  text: string
+  tone: 'alert' | 'warning' | 'muted'
+}
+
+export function dueChipFor(due: number | null | undefined, now = Date.now()): DueChip | null {
+  if (due === null || due === undefined) return null
+  const days = calendarDaysBetween(now, due)
+  if (days < 0) return { text: days === -1 ? 'Yesterday' : `${-days}d overdue`, tone: 'alert' }
+  if (days === 0) return { text: 'Today', tone: 'alert' }
+  if (days === 1) return { text: 'Tomorrow', tone: 'warning' }
+  return { text: days < 7 ? new Date(due).toLocaleDateString('en-GB', { weekday: 'short' }) : dayMonth(due), tone: 'muted' }
+}
+
+export const dayMonth = (time: number): string => new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' })
+
+const two = (value: number) => String(value).padStart(2, '0')
+/** What a date field wants. */
+export function dayOf(time: number | null): string {
+  if (time === null) return ''
+  const date = new Date(time)
+  return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+}
+
+/**
+ * The day in a date field at that hour, null for an empty field. Undefined while it is being typed: the field then reports years like 0002.
+ */
+export function timeOfDay(day: string, hour: number): number | null | undefined {
+  if (!day) return null
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
+  return year < 1900 ? undefined : new Date(year, month - 1, date, hour).getTime()
+}

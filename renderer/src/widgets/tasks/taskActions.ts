@@ -1,0 +1,73 @@
+// What the list does to the desk's tasks. A task is a node and, to Focus, a work item: both lists learn of each change.
+import type { Node, NodePatch } from '../../../../shared/records/node.ts'
+import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { emitNodeAttrs } from '../../lib/store/syncEmitter.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import type { TaskLine } from './taskLines.ts'
+
+export async function refreshTasks(): Promise<void> {
+  await Promise.all([useNodeStore.getState().refresh(), useWorkItemStore.getState().refresh()])
+}
+const tellFocus = () => {
+  announceWorkItems()
+  void useWorkItemStore.getState().refresh()
+}
+
+const tellFailure = (text: string) => (error: unknown) => {
+  console.error('[tasks]', error)
+  showNotice({ text, icon: 'error' }, 8000)
+}
+const notSaved = tellFailure('That change could not be saved. Please try again.')
+
+export async function patchTask(id: string, patch: NodePatch): Promise<void> {
+  await useNodeStore.getState().update(id, patch).then(tellFocus, notSaved)
+}
+
+/** False when it could not be added. */
+export async function addTask(parentId: string, title: string): Promise<boolean> {
+  try {
+    await useNodeStore.getState().create({ kind: 'task', parentId, title })
+    tellFocus()
+    return true
+  } catch (error) {
+    tellFailure(`“${title}” could not be added. Please try again.`)(error)
+    return false
+  }
+}
+
+/** One step to undo, also when it stops half-way. */
+export async function addTaskLines(parentId: string, lines: readonly TaskLine[]): Promise<void> {
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  let added = 0
+  try {
+    for (const { title, done } of lines) {
+      const task = await useNodeStore.getState().create({ kind: 'task', parentId, title })
+      added++
+      // Past work is noted without being celebrated.
+      if (!done) continue
+      await api.nodes.update(task.id, { status: 'done' })
+      emitNodeAttrs(task.id, { status: 'done' })
+    }
+  } catch (error) {
+    tellFailure(`Only ${added} of ${lines.length} tasks could be added.`)(error)
+  } finally {
+    endBatch(`Add ${added} ${added === 1 ? 'task' : 'tasks'}`)
+    await useNodeStore.getState().refresh()
+    tellFocus()
+  }
+}
+
+export async function reclassifyTask({ id }: Node, intentClass: string): Promise<void> {
+  await useWorkItemStore.getState().reclassify(id, intentClass).catch(notSaved)
+  await refreshTasks()
+}
+
+export async function snoozeTask({ id }: Node, until: number | null): Promise<void> {
+  await useWorkItemStore.getState().snooze(id, until).catch(notSaved)
+  await refreshTasks()
+  announceWorkItems()
+}

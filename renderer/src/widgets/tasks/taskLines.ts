@@ -1,0 +1,20 @@
+// Reads pasted text as a list of tasks.
+
+export interface TaskLine {
+  title: string
+  done: boolean
+}
+const MARKER = /^(?:[-*+•–—◦▪]|\d{1,3}[.)])\s+/
+const TICKED = /^(?:\[[xX✓✔]\]|[☑☒✅✔✓])\s*/
+const UNTICKED = /^(?:\[\s?\]|[☐□○])\s*/
+
+/** Null for anything shorter than two tasks: it is text to be pasted as it is. */
+export function parseTaskLines(text: string): TaskLine[] | null {
+  const tasks = text.split(/\r\n?|\n/).flatMap((line): TaskLine[] => {
+    const item = line.replace(/\t+/g, ' ').trim().replace(MARKER, '')
+    const done = TICKED.test(item)
+    const title = item.replace(done ? TICKED : UNTICKED, '').trim()
+    return title ? [{ title, done }] : []
+  })
+  return tasks.length < 2 ? null : tasks
+}

@@ -1,0 +1,224 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Node, NodePatch } from '../../../../shared/records/node.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { dueChipFor, timeOfDay } from './dates.ts'
+import { groupTasks, readDeskList, selectDeskTasks } from './deskTasks.ts'
+import { duePill } from './duePill.ts'
+import { durationOf, patchForDuration, startOf } from './planning.ts'
+import { TaskDetailEditor } from './TaskDetailEditor.tsx'
+import TaskLinkWidget from './TaskLinkWidget.tsx'
+import TaskListWidget from './TaskListWidget.tsx'
+import { parseTaskLines } from './taskLines.ts'
+
+const NOW = new Date(2026, 2, 12, 10).getTime()
+const day = (date: number, hour = 17) => new Date(2026, 2, date, hour).getTime()
+const node = (id: string, fields: Partial<Node> = {}) =>
+  ({
+    id,
+    kind: 'task',
+    title: id,
+    parentId: 'desk',
+    archived: false,
+    status: 'open',
+    description: '',
+    sortOrder: 0,
+    updatedAt: NOW,
+    dueDate: null,
+    plannedStartAt: null,
+    dependsOn: null,
+    lagDays: null,
+    assignee: null,
+    attachmentsJson: null,
+    intentClass: null,
+    workItemState: null,
+    dueAt: null,
+    ...fields,
+  }) as Node
+const widget = (fields: Partial<Widget>) => ({ id: 'w', taskId: 'desk', kind: 'task-list', title: '', content: '', ...fields }) as Widget
+
+let core: FakeCore
+let nodes: Node[]
+beforeEach(() => {
+  nodes = []
+  core = answerCalls({
+    nodes: {
+      list: () => [...nodes],
+      create: (draft) => {
+        if (draft.title === 'refused') throw new Error('The disk is full.')
+        const made = node(`new-${nodes.length}`, draft as Partial<Node>)
+        nodes.push(made)
+        return made
+      },
+      update: (id, patch: NodePatch) => {
+        nodes = nodes.map((one) => (one.id === id ? { ...one, ...patch } : one))
+        return nodes.find((one) => one.id === id) ?? null
+      },
+      delete: (id) => {
+        nodes = nodes.filter((one) => one.id !== id)
+        return [id]
+      },
+    },
+    workItems: { list: () => [] },
+    widgets: {
+      countsByTask: () => ({}),
+      update: (id, patch) => ({ ...useWidgetStore.getState().widgets.find((one) => one.id === id), ...patch }) as Widget,
+    },
+    trail: { record: () => true },
+    signals: { record: () => ({}) as never },
+  })
+})
+afterEach(() => {
+  cleanup()
+  useUndoStore.getState().clear()
+  useNodeStore.setState({ nodes: [], activeTaskId: null })
+  useWidgetStore.setState({ widgets: [], deskId: null })
+})
+
+/** The widget as the desk draws it, from its own record. */
+function Live({ of: Body }: { of: typeof TaskListWidget }) {
+  const record = useWidget('w')
+  return record && <Body widget={record} />
+}
+async function show(body: typeof TaskListWidget, record: Partial<Widget>, tree: Node[] = []) {
+  nodes = tree
+  useNodeStore.setState({ nodes: tree })
+  useWidgetStore.setState({ widgets: [widget(record)], deskId: 'desk' })
+  await act(async () => void render(<Live of={body} />))
+}
+const storedItems = () => JSON.parse(useWidgetStore.getState().widgets[0]?.content ?? '{}').items as { title: string }[]
+
+test.each<[string, ReturnType<typeof parseTaskLines>]>([
+  ['only one', null],
+  ['one\n\n  \n', null],
+  [
+    '- [x] Tea\r\n* [ ] Bread\n3. \tCups\n☑ Kiln',
+    [
+      { title: 'Tea', done: true },
+      { title: 'Bread', done: false },
+      { title: 'Cups', done: false },
+      { title: 'Kiln', done: true },
+    ],
+  ],
+])('%j is read as %j', (text, tasks) => expect(parseTaskLines(text)).toEqual(tasks))
+
+test('days are named as the user counts them', () => {
+  const chips = [9, 11, 12, 13, 14, 18, 19].map((date) => dueChipFor(day(date, 0), NOW)?.text)
+  expect(chips).toEqual(['3d overdue', 'Yesterday', 'Today', 'Tomorrow', 'Sat', 'Wed', '19 Mar'])
+  const pills = [30, -10, -30, 7].map((hours) => duePill(NOW + hours * 3_600_000, NOW)?.text)
+  expect(pills).toEqual(['due in 2d', 'due today', '1d late', 'due today'])
+  expect([timeOfDay('', 12), timeOfDay('0002-03-12', 12), timeOfDay('2026-03-12', 12)]).toEqual([null, undefined, day(12, 12)])
+})
+
+test('start and duration follow from the task waited for, in calendar days', () => {
+  const before = node('a', { dueDate: new Date(2026, 9, 22, 17).getTime() })
+  const task = node('b', { dependsOn: 'a', lagDays: 2 })
+  const start = startOf(task, before)
+  expect(start).toEqual({ at: new Date(2026, 9, 24, 17).getTime(), isDerived: true })
+  const patch = patchForDuration('3', task, before, NOW)
+  // The clocks change in between.
+  expect(patch).toEqual({ dueDate: new Date(2026, 9, 27, 17).getTime() })
+  expect(durationOf(start.at, patch?.dueDate ?? null)).toBe(3)
+  expect(patchForDuration('', node('c'), undefined, NOW)).toEqual({ plannedStartAt: NOW, dueDate: day(12) })
+  expect(patchForDuration('-1', task, before, NOW)).toBeNull()
+})
+
+test('a desk lists its own tasks: done last, without subtasks, snoozed ones only among all', () => {
+  const tree = [
+    node('room', { kind: 'folder', parentId: null }),
+    node('desk', { parentId: 'room' }),
+    node('late', { dueDate: day(10), sortOrder: 3 }),
+    node('sub', { parentId: 'late' }),
+    node('done', { status: 'done', dueDate: day(1) }),
+    node('letGo', { status: 'parked', workItemState: 'dismissed', intentClass: 'to_remember' }),
+    node('plain', { sortOrder: 2 }),
+    node('asleep', { sortOrder: 1 }),
+    node('other', { parentId: 'room' }),
+  ]
+  const items = [{ id: 'asleep', snoozeUntil: NOW + 1 } as WorkItem]
+  const list = (content: string) => selectDeskTasks({ nodes: tree, items, deskId: 'desk', settings: readDeskList(content), now: NOW })
+  const ids = (content: string) => list(content).map(({ task }) => task.id)
+  expect(ids('not json')).toEqual(['late', 'plain'])
+  expect(ids('{"filter":"all"}')).toEqual(['late', 'asleep', 'plain', 'done', 'letGo'])
+  expect(ids('{"filter":"done"}')).toEqual(['done', 'letGo'])
+  expect(ids('{"scope":"all"}')).toEqual(['late', 'desk', 'other', 'plain'])
+  expect(groupTasks(list('{}'), 'due', NOW).map(({ label }) => label)).toEqual(['Overdue', 'No date'])
+})
+
+test('a pasted list becomes tasks in one step, also when it stops half-way', async () => {
+  await show(TaskListWidget, {}, [node('desk', { parentId: null })])
+  const field = screen.getByPlaceholderText('Add a task to this desk')
+  const paste = (text: string) => act(async () => void fireEvent.paste(field, { clipboardData: { getData: () => text } }))
+  await paste('- Tea\n- [x] Bread\n- refused\n- Cups')
+  await waitFor(() => expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add 2 tasks']))
+  expect(nodes.slice(1).map(({ title, status }) => [title, status])).toEqual([
+    ['Tea', 'open'],
+    ['Bread', 'done'],
+  ])
+  await act(() => useUndoStore.getState().undo())
+  expect(nodes.map(({ id }) => id)).toEqual(['desk'])
+  await userEvent.type(field, '  Cups {Enter}')
+  expect(await screen.findByText('Cups')).toBeTruthy()
+})
+
+test('an own list keeps what it does not know, and each change can be taken back', async () => {
+  const content = JSON.stringify({ scope: 'own', items: [{ id: 'a', title: 'Tea', status: 'later' }, { title: 'Old', done: true }, 5] })
+  await show(TaskListWidget, { content })
+  await userEvent.type(screen.getByPlaceholderText('Add a task…'), 'Bread{Enter}')
+  await userEvent.click(screen.getByLabelText('Complete “Tea”'))
+  await userEvent.dblClick(screen.getByText('Bread'))
+  await userEvent.keyboard('White bread{Enter}')
+  expect(storedItems()).toMatchObject([{ id: 'a', title: 'Tea', status: 'later', done: true }, { title: 'Old' }, { title: 'White bread' }])
+  expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add “Bread”', 'Complete “Tea”', 'Rename “Bread”'])
+  for (let k = 0; k < 3; k++) await act(() => useUndoStore.getState().undo())
+  expect(storedItems().map(({ title }) => title)).toEqual(['Tea', 'Old'])
+  expect(screen.getByText('Tea')).toBeTruthy()
+})
+
+test('notes are saved when the details close, and newer typing is not replaced by an older answer', async () => {
+  const patches: NodePatch[] = []
+  const editor = (task: Node) => (
+    <TaskDetailEditor
+      task={task}
+      siblings={[]}
+      subtasks={[]}
+      onPatch={(_, patch) => patches.push(patch)}
+      onAddSubtask={() => true}
+      onOpenTask={() => {}}
+    />
+  )
+  const { rerender, unmount } = render(editor(node('a')))
+  const notes = screen.getByLabelText('Notes') as HTMLTextAreaElement
+  expect((screen.getByLabelText('Lag') as HTMLInputElement).disabled).toBe(true)
+  fireEvent.change(notes, { target: { value: 'Ring first' } })
+  fireEvent.blur(notes)
+  fireEvent.change(notes, { target: { value: 'Ring first, then go' } })
+  rerender(editor(node('a', { description: 'Ring first' })))
+  expect(notes.value).toBe('Ring first, then go')
+  unmount()
+  expect(patches).toEqual([{ description: 'Ring first' }, { description: 'Ring first, then go' }])
+})
+
+test('a link offers other desks, leads to the chosen one and says when that is gone', async () => {
+  const tree = [
+    node('desk', { parentId: null, title: 'Here' }),
+    node('b', { parentId: null, title: 'There' }),
+    node('t', { title: 'A task' }),
+  ]
+  await show(TaskLinkWidget, { kind: 'task-link', content: ' ' }, tree)
+  expect(screen.getAllByRole('listitem').map((row) => row.textContent)).toEqual([expect.stringContaining('There')])
+  await userEvent.click(screen.getByText('There'))
+  await userEvent.click(await screen.findByText('Open'))
+  expect(useViewStore.getState().view).toEqual({ kind: 'task', taskId: 'b' })
+  await act(async () => useNodeStore.setState({ nodes: tree.slice(0, 1) }))
+  await userEvent.click(screen.getByText('Point it somewhere else'))
+  expect(await screen.findByText('No desks yet.')).toBeTruthy()
+  expect(core.argsOf('widgets:update').at(-1)).toEqual(['w', { content: '' }])
+})

@@ -1,0 +1,104 @@
+import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ComponentType } from 'react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
+import { useWidget, useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
+import CardWidget from './CardWidget.tsx'
+import NoteWidget from './NoteWidget.tsx'
+import PageWidget from './PageWidget.tsx'
+import StickyWidget from './StickyWidget.tsx'
+
+const user = userEvent.setup()
+const stored = new Map<string, Widget>()
+let core: FakeCore
+let regenerate: (() => void) | undefined
+
+beforeEach(() => {
+  core = answerCalls({
+    widgets: {
+      update(id, patch) {
+        const next = { ...(stored.get(id) as Widget), ...patch }
+        stored.set(id, next)
+        return next
+      },
+    },
+    localAi: { getStatus: () => new Promise(() => {}) },
+    livingPage: { regenerate: () => new Promise((done) => (regenerate = () => done({ ok: true, content: '# New', generatedAt: 5 }))) },
+  })
+})
+afterEach(async () => {
+  cleanup()
+  await flushDrafts()
+  useWidgetStore.setState({ widgets: [], deskId: null })
+})
+
+const onDesk: Presentation = { surface: 'desk', display: 'object', editable: true }
+
+function show(Body: ComponentType<WidgetBodyProps>, given: Partial<Widget>, presentation = onDesk) {
+  const widget = { id: 'w', taskId: 'd', title: '', content: '', createdAt: 0, pinned: false, parentSectionId: null, ...given } as Widget
+  stored.set(widget.id, widget)
+  useWidgetStore.setState({ deskId: 'd', widgets: [widget] })
+  const Live = () => {
+    const own = useWidget('w')
+    return <PresentationContext value={presentation}>{own && <Body widget={own} />}</PresentationContext>
+  }
+  return render(<Live />)
+}
+const writes = () => core.argsOf('widgets:update').map(([, patch]) => patch)
+
+test('a sticky reads formatted, ticks its boxes in place, and opens where it is pressed', async () => {
+  show(StickyWidget, { kind: 'sticky', content: 'one\n|a|b|\n|--|--|\n|1|\n[ ] tea' })
+  await user.click(screen.getByRole('button', { name: 'Mark done' }))
+  expect(screen.queryByRole('textbox')).toBeNull()
+  await user.click(screen.getByText('one'))
+  const box = screen.getByRole<HTMLTextAreaElement>('textbox')
+  expect(box.value).toBe('one\n|a|b|\n|--|--|\n|1|\n[x] tea')
+  expect(document.activeElement).toBe(box)
+})
+
+test('what is typed is written when the widget goes away, and only then when it is quick', async () => {
+  const { unmount } = show(NoteWidget, { kind: 'note' })
+  await user.type(screen.getByRole('textbox'), 'last words')
+  expect(writes()).toEqual([])
+  unmount()
+  expect(writes()).toEqual([{ content: 'last words' }])
+})
+
+test('a note emptied elsewhere opens its text box', async () => {
+  show(NoteWidget, { kind: 'note', content: 'full' })
+  expect(screen.queryByRole('textbox')).toBeNull()
+  await act(() => useWidgetStore.getState().update('w', { content: '' }))
+  expect(screen.getByRole('textbox')).toBeTruthy()
+})
+
+test('a card keeps what else stands in its content, and takes its icon away when it is chosen again', async () => {
+  show(CardWidget, { kind: 'card', content: JSON.stringify({ title: 'Kiln', body: 'x', icon: '🔥', later: 1 }) })
+  await user.click(screen.getByRole('button', { name: 'Card icon' }))
+  await user.click(within(screen.getByRole('dialog')).getByText('🔥'))
+  await flushDrafts()
+  expect(JSON.parse(widgetById('w')?.content ?? '')).toMatchObject({ title: 'Kiln', icon: '', later: 1 })
+})
+
+test('a page made manual while the assistant writes keeps its text; the late answer changes nothing', async () => {
+  show(PageWidget, { kind: 'page', content: 'Old words', livingQuery: 'all' })
+  await user.click(await screen.findByRole('button', { name: 'Regenerate now' }))
+  await user.click(screen.getByRole('button', { name: /Convert to manual page/ }))
+  await act(async () => regenerate?.())
+  await waitFor(() => expect(widgetById('w')).toMatchObject({ content: 'Old words', livingQuery: null }))
+  expect(screen.getByRole('textbox').getAttribute('contenteditable')).toBe('true')
+  expect(writes()).toEqual([{ livingQuery: null }])
+})
+
+test('drawn elsewhere to be read only, nothing can be changed and nothing is written', async () => {
+  for (const Body of [StickyWidget, NoteWidget, CardWidget, PageWidget]) {
+    const { unmount } = show(Body, { kind: 'sticky', content: 'words' }, { surface: 'embedded', display: 'data', editable: false })
+    expect(document.querySelector('textarea, [contenteditable=true], input:not([readonly])')).toBeNull()
+    unmount()
+  }
+  expect(writes()).toEqual([])
+})

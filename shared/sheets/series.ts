@@ -1,0 +1,110 @@
+// How the fill handle goes on: the series that a line of values forms, and the values that follow it.
+import { readNumber } from './numbers.ts'
+
+/** The value at a position; the first given value stands at 0. */
+export type Series = (position: number) => string
+export type NameLists = readonly [full: readonly string[], short: readonly string[]]
+
+const lists = (names: string, length: number): NameLists => {
+  const full = names.split(' ')
+  return [full, full.map((name) => name.slice(0, length))]
+}
+const MONTHS = lists('january february march april may june july august september october november december', 3)
+const DAYS = lists('monday tuesday wednesday thursday friday saturday sunday', 3)
+
+/** Without the noise of binary fractions: 0.1, 0.2 goes on with 0.3. */
+export const writeNumber = (value: number): string => String(Number(value.toPrecision(12)))
+const modulo = (value: number, length: number) => ((value % length) + length) % length
+/** From the last two values; 1 after a single one. */
+const stepOf = (values: readonly number[]) => (values.length < 2 ? 1 : (values.at(-1) ?? 0) - (values.at(-2) ?? 0))
+
+function numberSeries(values: readonly string[]): Series | null {
+  const numbers = values.map((value) => readNumber(value))
+  if (numbers.length < 2 || numbers.includes(undefined)) return null
+  const known = numbers as number[]
+  const middle = (known.length - 1) / 2
+  const mean = known.reduce((sum, value) => sum + value, 0) / known.length
+  const spread = known.reduce((sum, _, index) => sum + (index - middle) ** 2, 0)
+  const slope = spread ? known.reduce((sum, value, index) => sum + (index - middle) * (value - mean), 0) / spread : 0
+  return (position) => writeNumber(mean - slope * middle + slope * position)
+}
+
+function inCaseOf(sample: string, name: string): string {
+  if (sample === sample.toUpperCase()) return name.toUpperCase()
+  return sample[0] === sample[0]?.toUpperCase() ? name.charAt(0).toUpperCase() + name.slice(1) : name
+}
+
+export function nameCycleSeries(values: readonly string[], [full, short]: NameLists): Series | null {
+  const indexes = values.map((value) => {
+    const name = value.toLowerCase()
+    return full.includes(name) ? full.indexOf(name) : short.indexOf(name)
+  })
+  const last = values.at(-1) ?? ''
+  const [start = -1] = indexes
+  if (indexes.some((index) => index < 0) || start < 0) return null
+  const names = full.includes(last.toLowerCase()) ? full : short
+  return (position) => inCaseOf(last, names[modulo(start + stepOf(indexes) * position, names.length)] ?? '')
+}
+
+const DAY = 86_400_000
+
+/** Days written as "2026-01-31": by months when they share the day of the month, else by days. */
+function dateSeries(values: readonly string[]): Series | null {
+  const days = values.map((value) => (/^\d{4}-\d{2}-\d{2}$/.test(value) ? Date.parse(value) : Number.NaN))
+  const [first = Number.NaN] = days
+  if (days.some((day) => Number.isNaN(day))) return null
+  const write = (time: number) => new Date(time).toISOString().slice(0, 10)
+  const dates = days.map((day) => new Date(day))
+  const dayOfMonth = dates[0]?.getUTCDate() ?? 1
+  const months = dates.map((date) => date.getUTCFullYear() * 12 + date.getUTCMonth())
+  const isMonthly = days.length > 1 && dates.every((date) => date.getUTCDate() === dayOfMonth) && stepOf(months) !== 0
+  const step = days.length > 1 ? stepOf(days) : DAY
+  if (!isMonthly) return (position) => write(first + step * position)
+  return (position) => {
+    const month = (months[0] ?? 0) + stepOf(months) * position
+    const lastDay = new Date(Date.UTC(Math.floor(month / 12), modulo(month, 12) + 1, 0)).getUTCDate()
+    return write(Date.UTC(Math.floor(month / 12), modulo(month, 12), Math.min(dayOfMonth, lastDay)))
+  }
+}
+
+export function numberedTextSeries(values: readonly string[]): Series | null {
+  const parts = values.map((value) => /^(.*?)(\d+)$/s.exec(value))
+  const prefix = parts[0]?.[1]
+  if (!prefix || parts.some((part) => part?.[1] !== prefix)) return null
+  const digits = parts.map((part) => part?.[2] ?? '')
+  // Long ids have more digits than a number holds.
+  const numbers = digits.map(BigInt)
+  const width = Math.max(...digits.map((text) => text.length))
+  const [base = 0n] = numbers
+  const step = numbers.length < 2 ? 1n : (numbers.at(-1) ?? 0n) - (numbers.at(-2) ?? 0n)
+  return (position) => {
+    const value = base + step * BigInt(position)
+    return prefix + String(value < 0n ? 0n : value).padStart(width, '0')
+  }
+}
+
+export function detectSeries(values: readonly string[]): Series | null {
+  if (!values.length) return null
+  const trimmed = values.map((value) => value.trim())
+  return (
+    numberSeries(trimmed) ??
+    nameCycleSeries(trimmed, MONTHS) ??
+    nameCycleSeries(trimmed, DAYS) ??
+    dateSeries(trimmed) ??
+    numberedTextSeries(values)
+  )
+}
+
+/**
+ * The next `count` values in fill order. Without a series, and among formulas, the values repeat; `shift` moves what they refer to
+ * by the distance from the cell that is repeated.
+ */
+export function extendFillSeries(values: readonly string[], count: number, shift: (value: string, distance: number) => string): string[] {
+  const series = values.some((value) => value.startsWith('=')) ? null : detectSeries(values)
+  const { length } = values
+  return Array.from({ length: length ? count : 0 }, (_, index) => {
+    if (series) return series(length + index)
+    const source = index % length
+    return shift(values[source] ?? '', length + index - source)
+  })
+}

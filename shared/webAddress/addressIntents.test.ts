@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { rankWidgetsByTitle, suggestAddressBarIntents, type TitledTarget } from './addressIntents.ts'
+
+const desk = (title: string): TitledTarget => ({ kind: 'desk', id: title, title })
+
+test('titles are ranked by how much of them is meant', () => {
+  const titles = ['Q3 plan', 'Planning board', 'Plan', 'Roadmap for Q3'].map(desk)
+  expect(rankWidgetsByTitle('plan', titles).map(({ title }) => title)).toEqual(['Plan', 'Planning board', 'Q3 plan'])
+  expect(rankWidgetsByTitle('road map', titles)).toEqual([])
+})
+
+test.each<[string, string]>([
+  ['example.com', 'url ask'],
+  ['go to studio', 'goto ask'],
+  ['open example.com/a', 'url ask'],
+  ['search for kiln wiring', 'search ask'],
+  ['what is due today?', ''],
+  ['two\nlines', ''],
+  ['kiln wiring', 'ask search'],
+  ['javascript:alert(1)', 'ask search'],
+])('"%s" means %s', (text, kinds) => {
+  const found = suggestAddressBarIntents(text, [desk('Studio opening')], { chatFirst: true })
+  expect(found.map(({ kind }) => kind).join(' ')).toBe(kinds)
+})
