@@ -16,8 +16,9 @@ test('a room and its desks are made, renamed, moved, archived, deleted and broug
     await page.getByLabel(label, { exact: true }).fill(text)
     await page.keyboard.press('Enter')
   }
+  const card = (name: string) => page.getByRole('article').getByRole('button', { name, exact: true })
   const chooseOn = async (thing: string, action: string) => {
-    await page.getByRole('button', { name: thing, exact: true }).last().click({ button: 'right' })
+    await card(thing).click({ button: 'right' })
     await press(action, 'menuitem')
   }
   const heading = (name: string) => page.getByRole('heading', { level: 1, name }).waitFor()
@@ -43,14 +44,14 @@ test('a room and its desks are made, renamed, moved, archived, deleted and broug
   await page.getByTestId('node-details').waitFor({ state: 'detached' })
   await expect.poll(widgets).toEqual(['mindmap', 'sticky', 'sticky'])
   await rooms()
-  await page.getByRole('button', { name: 'Mill Lane', exact: true }).last().press('Enter')
+  await card('Mill Lane').press('Enter')
   await page.getByRole('button', { name: 'New desk', exact: true }).press('Enter')
   await fill('Name', 'Kiln')
   await page.getByTestId('node-details').waitFor({ state: 'detached' })
   await expect.poll(widgets).toEqual([])
 
   await rooms()
-  await page.getByRole('button', { name: 'Mill Lane', exact: true }).last().click()
+  await card('Mill Lane').click()
   await chooseOn('Kiln', 'Rename')
   await page.getByRole('dialog').getByRole('textbox').fill('Kiln tests')
   await page.keyboard.press('Enter')
@@ -60,10 +61,10 @@ test('a room and its desks are made, renamed, moved, archived, deleted and broug
   await press('Live desks')
 
   await press('Select')
-  await page.getByRole('button', { name: 'Kiln tests', exact: true, pressed: false }).click()
+  await card('Kiln tests').click()
   await press('Move to room…')
   await press(/^Top level/)
-  await expect.poll(() => page.getByRole('button', { name: 'Kiln tests', exact: true, pressed: false }).count()).toBe(0)
+  await expect.poll(() => card('Kiln tests').count()).toBe(0)
 
   // Deleting the room takes the desk in it along; both come back from the Trash after a restart.
   await rooms()
@@ -75,6 +76,6 @@ test('a room and its desks are made, renamed, moved, archived, deleted and broug
   await application.page.getByRole('button', { name: 'Restore' }).click()
   await application.page.getByText('Trash is empty').waitFor()
   await application.page.evaluate(`__zvView.getState().goDesks()`)
-  await application.page.getByRole('button', { name: 'Brainstorm', exact: true }).last().click()
+  await application.page.getByRole('article').getByRole('button', { name: 'Brainstorm', exact: true }).click()
   await expect.poll(() => application.page.evaluate('__zvWidgets.getState().widgets.length')).toBe(3)
 })

@@ -4,6 +4,8 @@ import type { Template, TemplateWidget } from '../../shared/records/desk.ts'
 import { sql } from './statements.ts'
 import { listWidgetsByTask } from './widgets.ts'
 
+const SECTION_INSET = 48
+
 export function listTemplates(): Template[] {
   return sql<[], Omit<Template, 'widgets'> & { widgets: string }>(
     `SELECT id, name, description, source_task_id AS sourceTaskId, widgets_json AS widgets, created_at AS createdAt FROM templates
@@ -30,9 +32,16 @@ export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Parti
 /** Takes the desk's widgets, or the listed ones with everything in the listed sections. */
 export function createTemplateFromTask(taskId: string, name: string, description = '', widgetIds?: readonly string[]): Template {
   const listed = widgetIds && new Set(widgetIds)
-  const widgets = listWidgetsByTask(taskId)
+  const all = listWidgetsByTask(taskId)
+  const sections = new Map(all.filter(({ kind }) => kind === 'section').map((section) => [section.id, section]))
+  const widgets = all
     .filter((widget) => !widget.archived && (!listed || listed.has(widget.id) || listed.has(widget.parentSectionId ?? '')))
-    .map(({ kind, title, content, x, y, width, height, color }): TemplateWidget => ({ kind, title, content, x, y, width, height, color }))
+    .map(({ kind, title, content, x, y, width, height, color, parentSectionId }): TemplateWidget => {
+      // Places in a section count from its content; a template knows only the desk.
+      const section = sections.get(parentSectionId ?? '')
+      const place = section ? { x: section.x + SECTION_INSET + x, y: section.y + SECTION_INSET + y } : { x, y }
+      return { kind, title, content, ...place, width, height, color }
+    })
   return createTemplate({ name, description, widgets, sourceTaskId: taskId })
 }
 

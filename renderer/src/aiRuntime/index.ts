@@ -1,4 +1,4 @@
 // AI as every screen sees it: where it runs, who answered, which model.
 export { AiRouteNote } from './AiRouteNote.tsx'
 export { MODEL_CHOICES, type ModelChoice, useModelChoice } from './modelChoice.ts'
-export { useAiStatusStore, useAiWarmingUp, useLocalAiStatusStore } from './status.ts'
+export { useAiStatusStore, useAiWarmingUp, useLocalAiStatusStore, useLocalEngineStore } from './status.ts'

@@ -9,10 +9,12 @@ export {
   ReviewsCard,
   StaleDesksCard,
   ToDoCard,
+  useNow,
+  useStaleDesks,
 } from './FocusCards.tsx'
 export { DenseWorkItemRow, FocusItemList, FocusItemRow } from './FocusItemRow.tsx'
 export { archiveItem, closeItem, openItemMenu, reopenItem, snoozeUntilTomorrow } from './itemActions.ts'
-export { askAssistantAboutItems, buildMultiItemPrompt, buildWorkItemPrompt } from './itemPrompts.ts'
+export { askAssistantAboutItems, buildMultiItemPrompt, buildWorkItemPrompt, stageForAssistant } from './itemPrompts.ts'
 export { openItemSource } from './itemSource.ts'
 export { buildFocusItemMenuItems, buildNodeMenuItems, type FocusItemActions } from './menus.ts'
 export {

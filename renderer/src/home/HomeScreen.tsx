@@ -1,5 +1,5 @@
 // The first thing a user sees: a greeting, one line that asks, finds or captures, and the cards of their work.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { Button } from '../lib/kit/Button.tsx'
 import { FirstStep } from './grid/FirstStep.tsx'
 import { Gallery } from './grid/Gallery.tsx'
@@ -19,10 +19,10 @@ export default function HomeScreen({ surface }: { surface?: HomeSurface }) {
   const [arranging, setArranging] = useState(false)
   const [panel, setPanel] = useState<Panel>(null)
   const [added, setAdded] = useState<string | null>(null)
-  const isNew = useHomeIsNew(dashboard) && !arranging
-  const place = useRef<HTMLDivElement>(null)
+  const isFirst = useHomeIsNew(dashboard)
+  const isNew = isFirst !== false && !arranging
   // Another window, or an earlier visit, may have arranged it differently.
-  useState(() => openLayout(dashboard))
+  useLayoutEffect(() => openLayout(dashboard), [dashboard])
 
   useEffect(() => {
     if (!arranging) return
@@ -35,7 +35,7 @@ export default function HomeScreen({ surface }: { surface?: HomeSurface }) {
 
   const close = () => setPanel(null)
   return (
-    <div className={styles.home} ref={place} data-testid="home">
+    <div className={styles.home} data-testid="home">
       <div className={styles.page}>
         <div className={styles.hello}>
           <Greeting isNew={isNew} />
@@ -62,7 +62,7 @@ export default function HomeScreen({ surface }: { surface?: HomeSurface }) {
         </div>
         <StartBox />
         {isNew ? (
-          <FirstStep onSetUp={() => setPanel({ kind: 'interview' })} />
+          isFirst && <FirstStep onSetUp={() => setPanel({ kind: 'interview' })} />
         ) : (
           <HomeGrid
             dashboard={dashboard}

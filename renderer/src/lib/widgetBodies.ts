@@ -18,6 +18,8 @@ export interface WidgetKindBody {
    * seen from far away, and in lists. Without one, the widget shows its title.
    */
   preview?: ComponentType<{ widget: Widget }>
+  /** For a body with a header of its own: the same at rest, so that nothing jumps when the body comes alive. */
+  restHeader?: ComponentType<{ widget: Widget }>
   /** Rows of the widget's own menu, asked for each time it opens. */
   menuRows?: (widget: Widget) => readonly ContextMenuItem[]
   /** Keeps the body mounted wherever the desk is scrolled to: for what plays, records or holds a live page. */

@@ -20,6 +20,7 @@ import {
   bulkActions,
   labelOfStatus,
   nodeMenu,
+  openDesk,
   placeDropped,
   quickActions,
   rankOfStatus,
@@ -61,11 +62,6 @@ export function countOpenItems(items: readonly WorkItem[], now: number): Readonl
     counts.set(parentId, { open: count.open + 1, due: count.due + (due && due.ms < now + SOON ? 1 : 0) })
   }
   return counts
-}
-
-function openDesk(desk: Node) {
-  useNodeStore.getState().setActive(desk.id)
-  useViewStore.getState().goTask(desk.id)
 }
 
 export default function DesksIndexView({ roomId }: { roomId?: string }) {
@@ -143,7 +139,7 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
       groups={groups}
       filters={filters}
       timelineDate={updatedAt}
-      onOpen={openDesk}
+      onOpen={(desk) => openDesk(desk.id)}
       onNew={() => startNewDeskFlow(room?.id ?? null)}
       newLabel="New desk"
       onReorder={placeDropped}

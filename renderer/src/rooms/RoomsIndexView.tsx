@@ -53,7 +53,11 @@ function contentsOf(nodes: readonly Node[]) {
   const rooms = new Map<string, number>()
   for (const { id, kind, parentId, archived } of nodes) {
     if (archived || !parentId) continue
-    if (kind === 'task') desks.set(parentId, [...(desks.get(parentId) ?? []), id])
+    if (kind === 'task') {
+      const own = desks.get(parentId)
+      if (own) own.push(id)
+      else desks.set(parentId, [id])
+    }
     if (kind === 'folder') rooms.set(parentId, (rooms.get(parentId) ?? 0) + 1)
   }
   return { desksOf: (id: string) => desks.get(id) ?? [], subRoomsOf: (id: string) => rooms.get(id) ?? 0 }

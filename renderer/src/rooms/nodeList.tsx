@@ -8,6 +8,7 @@ import type { ContextMenuItem, MenuAction } from '../lib/menu/items.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import type { IndexBulkAction, IndexItemAction } from './list/types.ts'
 
 export const titleOfRoom = (room: Pick<Node, 'title'>) => room.title || 'Untitled room'
@@ -23,6 +24,11 @@ export const STATUSES: readonly { status: NodeStatus; label: string }[] = [
 const RANKS: Record<NodeStatus, number> = { open: 0, in_progress: 1, parked: 2, done: 3 }
 export const rankOfStatus = (status: NodeStatus) => RANKS[status] ?? RANKS.open
 export const labelOfStatus = (status: NodeStatus) => STATUSES.find((one) => one.status === status)?.label ?? 'To do'
+
+export function openDesk(deskId: string) {
+  useNodeStore.getState().setActive(deskId)
+  useViewStore.getState().goTask(deskId)
+}
 
 /** What the user shares with others by a link that still works. */
 export function useSharedOut(): ReadonlySet<string> {

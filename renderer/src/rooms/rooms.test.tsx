@@ -7,6 +7,7 @@ import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { duePillOf, inDeskBucket, listDesks, sortDesks } from './allDesks/deskBuckets.ts'
+import { collectDueNudges, isMuted, muteNudge, setMutes, useMuteStore } from './attention/nudges.ts'
 import { countOpenItems, roomScope } from './DesksIndexView.tsx'
 import { groupByMonth, groupItems, reorder } from './list/arrange.ts'
 import { placeDropped } from './nodeList.tsx'
@@ -109,7 +110,7 @@ test('what a search hides leaves the selection, and no action reaches it', async
   await waitFor(() => expect(core.argsOf('nodes:delete').map(([id]) => id)).toEqual(['Garden']))
   await user.clear(screen.getByRole('searchbox'))
   expect(screen.queryByText(/selected/)).toBeNull()
-  expect(screen.getByRole('button', { name: 'Kiln' })).toBeTruthy()
+  expect(screen.getByText('1 item')).toBeTruthy()
 })
 
 test('a desk is in the lists its due day and status call for', () => {
@@ -181,4 +182,32 @@ test('deleting for good wants the word, goes on after a failure, and tells what 
     'Deleted for good tomorrow',
     'Deleted for good in 7 days',
   ])
+})
+
+test('desks and plans that are due remind, until they are muted', async () => {
+  const nodes = [
+    room('fair', { isPlan: true, dueDate: at(3, 19) }),
+    room('hall', { parentId: 'fair' }),
+    node('stand', { parentId: 'hall', dueDate: at(3, 14) }),
+    node('late', { dueDate: at(2, 1) }),
+    node('task of late', { parentId: 'late', dueDate: at(3, 12) }),
+    node('far', { dueDate: at(3, 20) }),
+    node('parked', { status: 'parked', dueDate: at(3, 12) }),
+    node('a', { dueDate: at(3, 15) }),
+    node('b', { dueDate: at(3, 16) }),
+  ]
+  const nudges = collectDueNudges(nodes, NOW)
+  expect(nudges.map(({ key }) => key)).toEqual(['desk-due:late', 'plan-due:stand', 'desk-due:a', 'desk-due:b', 'plan-due:fair'])
+  expect(nudges[1]?.line).toBe('Due in 2 days · fair')
+  const left = () => nudges.filter((nudge) => !isMuted(nudge, useMuteStore.getState().mutes)).map(({ id }) => id)
+  setMutes([])
+  const desks = nudges.filter(({ kind }) => kind === 'desk-due')
+  for (const nudge of desks.slice(0, 2)) await muteNudge(nudge)
+  expect(left()).toEqual(['stand', 'b', 'fair'])
+  // The third one asks about all of them; giving no answer still mutes this one.
+  const third = desks[2] && muteNudge(desks[2])
+  expect(usePromptStore.getState().req?.title).toBe('Quiet this whole source?')
+  usePromptStore.getState().settle(null)
+  await third
+  expect(left()).toEqual(['stand', 'fair'])
 })

@@ -11,5 +11,7 @@ export const screens = [
   defineScreen('desks', () => import('./DesksIndexView.tsx'), { warm: true }),
   defineScreen('my-desk', () => import('./MyDesk.tsx')),
   defineScreen('all-tasks', () => import('./allDesks/AllDesksView.tsx')),
+  defineScreen('attention', () => import('./attention/AttentionView.tsx')),
+  defineScreen('shared', () => import('./shared/SharedIndexView.tsx')),
   defineScreen('trash', () => import('./trash/TrashView.tsx')),
 ]

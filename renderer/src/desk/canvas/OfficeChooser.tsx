@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { MenuLine, MenuRow, MenuSurface, MenuTitle } from '../../lib/kit/Menu.tsx'
+import { toStyleLength } from '../../lib/kit/place.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
@@ -57,7 +58,7 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
       ref={menu}
       aria-label={`Add ${entry.label}`}
       className={styles.chooser}
-      style={{ left: x * zoom + panX, top: y * zoom + panY }}
+      style={{ left: toStyleLength(x * zoom + panX), top: toStyleLength(y * zoom + panY) }}
       data-floating-menu
       onKeyDown={(event) => {
         const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=menuitem]')]

@@ -11,6 +11,7 @@ import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { runDeskCommand } from '../menus/openMenu.ts'
 import { stopConnecting } from '../panels/wires/connect.ts'
 import { addObject } from './addObject.ts'
+import { keepEarlyKey, typeIntoNew } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
@@ -42,6 +43,8 @@ function leave() {
   if (focusedWidgetId) return setFocused(null)
   clearSelection()
   setActive(null)
+  // A grid that keeps the keyboard would take the next arrow keys for itself.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
 function zoomBy(by: 1 | -1) {
@@ -64,6 +67,7 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
 
 function onKey(event: KeyboardEvent) {
   if (event.defaultPrevented || isElsewhere(event) || isFollowing()) return
+  if (keepEarlyKey(event)) return event.preventDefault()
   const key = event.key.length === 1 ? event.key.toLowerCase() : event.key
   const run = commandFor(event, key)
   if (!run) return
@@ -87,7 +91,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   if (key === 'Escape') return leave
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
-  return entry ? () => addObject(entry) : undefined
+  return entry ? () => typeIntoNew(() => addObject(entry)) : undefined
 }
 
 /** Returns what ends it. */

@@ -1,6 +1,7 @@
 // The element of the open canvas and the way between points of the window and points of the desk.
 import type { Spot } from '../../../../shared/placement/types.ts'
 import type { Viewport } from '../../lib/deskGeometry/view.ts'
+import { pageZoom } from '../../lib/kit/place.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 
 interface Surface {
@@ -14,6 +15,8 @@ export function watchSurface(element: HTMLElement, onResize: () => void): () => 
   const measure = () => {
     const { left, top, width, height } = element.getBoundingClientRect()
     surface = { element, box: { left, top, width, height } }
+    // The layers of the desk have a zoom of their own and take back that of the interface.
+    element.style.setProperty('--own-zoom', String(1 / pageZoom()))
     onResize()
   }
   measure()

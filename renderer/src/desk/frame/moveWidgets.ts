@@ -105,7 +105,8 @@ export function dragFrame(press: PointerEvent, id: string) {
       pointer = event
       if (moved) show()
       finish()
-      if (!moved) return
+      // A plain click on one of several means that one alone.
+      if (!moved) return store.getState().clearSelection()
       if (widget.kind === 'section') sectionDropped = performance.now()
       const latest = widgetById(id) ?? widget
       const dropped = group ? dropGroup(leading) : widget.kind === 'section' ? finishSectionDrag(latest, at) : finishWidgetDrag(latest, at)

@@ -1,10 +1,13 @@
-// Answers the menus of web pages on the desk: they ask for the menu of the widget that shows them, and for what only the desk can do.
+// Menus that no frame opens: those of web pages on the desk, and those that the menu key asks for.
 import { useEffect } from 'react'
 import type { GuestMenuRequest } from '../../../../bridge/families/contextMenu.ts'
 import { api } from '../../lib/api/index.ts'
-import { widgetById } from '../../lib/stores/widgets.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { canvasBox, toDesk } from '../canvas/surface.ts'
+import { frameElement } from '../frame/frameElements.ts'
+import { frameMenuHooks, selectionAround } from '../frame/frameMenu.ts'
 import { buildWidgetMenuContext } from './actions.ts'
-import { showDeskMenu } from './openMenu.ts'
+import { openCanvasMenu, openSelectionMenu, openWidgetMenu, showDeskMenu } from './openMenu.ts'
 
 const WEB = '[data-web-for]'
 
@@ -25,7 +28,32 @@ function showPageMenu({ x, y, selectionText = '', linkURL, srcURL, mediaType }: 
   showDeskMenu(buildWidgetMenuContext(widget, { clientX: x, clientY: y }, { selectionText, granularity: 'browser-target', payload }))
 }
 
+/**
+ * The menu key belongs to what has the keyboard: with nothing focused, that is the active widget or the desk itself.
+ * The browser then names whatever stands in the window's corner, and no button.
+ */
+function onMenuKey(event: MouseEvent) {
+  if (event.button >= 0 || (document.activeElement && document.activeElement !== document.body)) return
+  event.preventDefault()
+  event.stopPropagation()
+  const { activeWidgetId } = useWidgetStore.getState()
+  const widget = widgetById(activeWidgetId ?? '')
+  const box = frameElement(activeWidgetId ?? '')?.getBoundingClientRect()
+  if (widget && box) {
+    const at = { clientX: Math.max(0, box.left) + 40, clientY: Math.max(0, box.top) + 40 }
+    const selected = selectionAround(widget.id)
+    return selected ? openSelectionMenu(selected, at) : openWidgetMenu(widget, at, frameMenuHooks(widget, null))
+  }
+  const { left, top, width, height } = canvasBox()
+  const at = { clientX: left + width / 2, clientY: top + height / 3 }
+  if (width) openCanvasMenu({ ...at, ...toDesk(at) })
+}
+
 export function DeskMenus() {
   useEffect(() => api.contextMenu.onWebviewContextMenu(showPageMenu), [])
+  useEffect(() => {
+    addEventListener('contextmenu', onMenuKey, true)
+    return () => removeEventListener('contextmenu', onMenuKey, true)
+  }, [])
   return null
 }

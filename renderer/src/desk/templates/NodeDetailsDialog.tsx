@@ -1,5 +1,6 @@
 // Makes a desk or room, or edits one. A name is all it takes; everything else may stay as it is.
-import { type FormEvent, useId, useMemo, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { Template } from '../../../../shared/records/desk.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -57,6 +58,8 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
   const isRunning = useRef(false)
   const progress = useRef<DeskProgress>({})
   const formId = useId()
+  const description = useRef<HTMLTextAreaElement>(null)
+  const confirm = useRef<HTMLButtonElement>(null)
   const minutes = readEstimate(fields.estimate)
 
   const save = async () => {
@@ -108,6 +111,15 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     }
   }
 
+  // A control that goes away or is disabled drops the focus, and with it the keys of the dialog.
+  const showMore = () => {
+    flushSync(() => setShowsMore(true))
+    description.current?.focus()
+  }
+  useEffect(() => {
+    if (fault && document.activeElement === document.body) confirm.current?.focus()
+  }, [fault])
+
   // What has been made already follows from the choices at that moment.
   const isFixed = busy || !!progress.current.desk
   return (
@@ -124,7 +136,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
             </p>
           )}
           <Button onClick={onClose}>Cancel</Button>
-          <Button type="submit" form={formId} tone="primary" disabled={busy || !fields.title.trim()}>
+          <Button ref={confirm} type="submit" form={formId} tone="primary" disabled={busy || !fields.title.trim()}>
             {node ? 'Save' : `Create ${word}`}
           </Button>
         </>
@@ -184,6 +196,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
         {showsMore ? (
           <>
             <TextArea
+              ref={description}
               label="Description"
               rows={2}
               value={fields.description}
@@ -225,7 +238,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
             </div>
           </>
         ) : (
-          <Button tone="plain" small icon="tune" className={styles.more} onClick={() => setShowsMore(true)}>
+          <Button tone="plain" small icon="tune" className={styles.more} onClick={showMore}>
             Description, due date and more
           </Button>
         )}

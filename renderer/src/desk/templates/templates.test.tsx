@@ -88,6 +88,7 @@ test('after a failure, trying again goes on with the same desk', async () => {
   await press(user, /Create desk/)
   expect((await screen.findByRole('alert')).textContent).toMatch(/not everything/)
   expect(closed).toBe(0)
+  expect(document.activeElement?.textContent).toBe('Create desk')
   await press(user, /Create desk/)
   await waitFor(() => expect(closed).toBe(1))
   expect(made).toHaveLength(1)

@@ -1,8 +1,8 @@
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { useNow } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Empty, HomeCard } from '../cards/HomeCard.tsx'
 import { PlaceRow } from '../cards/PlaceRow.tsx'
-import { useNow } from '../cards/useNow.ts'
 import { openNode, useLiveNode, useNodesLoaded } from './openNode.ts'
 
 interface Props {

@@ -1,10 +1,10 @@
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { useNow } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { Empty, HomeCard } from '../cards/HomeCard.tsx'
 import { PlaceRow, Rows } from '../cards/PlaceRow.tsx'
-import { useNow } from '../cards/useNow.ts'
 import type { HomeSize } from '../types.ts'
 import { openNode, useLiveNode } from './openNode.ts'
 

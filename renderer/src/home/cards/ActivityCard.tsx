@@ -1,9 +1,9 @@
+import { useNow } from '../../focusLists/index.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { newestItemActivity, workItemStateLabel } from '../../workItems/index.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
-import { useNow } from './useNow.ts'
 
 export function ActivityCard({ variant = 'compact' }: { variant?: 'compact' | 'full' }) {
   const { items, loaded } = useWorkItemStore()

@@ -1,6 +1,8 @@
 // The documents the user changed last.
+
 import { useEffect } from 'react'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { useNow } from '../../focusLists/index.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -8,7 +10,6 @@ import type { HomeSize } from '../types.ts'
 import { documentLook } from './documentLook.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import { PlaceRow, Rows } from './PlaceRow.tsx'
-import { useNow } from './useNow.ts'
 
 export function ContinueCard({ size = 'lg' }: { size?: HomeSize }) {
   const { list, loadingList, refresh } = useDocumentsStore()

@@ -1,8 +1,10 @@
 // The desk the user worked on last, as it looks.
+
 import { useEffect, useRef, useState } from 'react'
 import type { ActivityEvent } from '../../../../shared/records/focus.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { useNow } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { toStyleLength } from '../../lib/kit/place.ts'
@@ -12,9 +14,16 @@ import { DeskMiniPreview } from '../../lib/widgetPreview/DeskMiniPreview.tsx'
 import { useLiveNode, useNodesLoaded } from '../actions/openNode.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './LastDeskCard.module.css'
-import { useNow } from './useNow.ts'
 
 const TRAIL_LENGTH = 200
+/** Of a wide desk the upper left corner, where reading begins: the whole would be too small to know again. */
+const CORNER = { width: 600, height: 440 }
+
+function cornerOf(widgets: readonly Widget[]): readonly Widget[] {
+  const left = Math.min(...widgets.map(({ x }) => x))
+  const top = Math.min(...widgets.map(({ y }) => y))
+  return widgets.filter(({ x, y }) => x < left + CORNER.width && y < top + CORNER.height)
+}
 const textOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : null)
 
 /** The newest entry that names a desk, and the page that was open last anywhere. */
@@ -58,7 +67,7 @@ export function LastDeskCard() {
               Resume
             </Button>
           </div>
-          <DeskPicture deskId={desk.id} />
+          <DeskPicture key={desk.id} deskId={desk.id} />
         </div>
       ) : (
         loaded && <Empty>No trail yet. Work a little and this widget will remember for you.</Empty>
@@ -69,12 +78,12 @@ export function LastDeskCard() {
 
 function DeskPicture({ deskId }: { deskId: string }) {
   const place = useRef<HTMLDivElement>(null)
-  const [widgets, setWidgets] = useState<readonly Widget[]>([])
+  const [widgets, setWidgets] = useState<readonly Widget[] | null>(null)
   const [size, setSize] = useState({ width: 0, height: 0 })
   useEffect(() => {
     let wanted = true
     api.widgets.listByTask(deskId).then(
-      (found) => wanted && setWidgets(found),
+      (found) => wanted && setWidgets(cornerOf(found)),
       () => {},
     )
     const own = place.current
@@ -89,9 +98,11 @@ function DeskPicture({ deskId }: { deskId: string }) {
       observer.disconnect()
     }
   }, [deskId])
+  // An empty desk has nothing to be known by.
+  if (widgets?.length === 0) return null
   return (
     <div className={styles.picture} ref={place} aria-hidden="true">
-      {size.width > 0 && widgets.length > 0 && <DeskMiniPreview widgets={widgets} {...size} padding={8} />}
+      {widgets && size.width > 0 && <DeskMiniPreview widgets={widgets} {...size} padding={8} />}
     </div>
   )
 }

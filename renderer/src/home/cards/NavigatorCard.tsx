@@ -1,7 +1,9 @@
 // Every room with its desks, one beside the other.
+
 import { useMemo, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { useNow } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
@@ -10,7 +12,6 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './NavigatorCard.module.css'
-import { useNow } from './useNow.ts'
 
 const MOST_DESKS = 30
 const TOP = null

@@ -1,13 +1,12 @@
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { isLiveWorkItem, scoreWorkItemPriority } from '../../../../shared/workItems/items.ts'
-import { openFocusItem } from '../../focusLists/index.ts'
+import { openFocusItem, useNow } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './OneThingNowCard.module.css'
-import { useNow } from './useNow.ts'
 
 const monthDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
 

@@ -1,9 +1,8 @@
-import { FocusItemList } from '../../focusLists/index.ts'
+import { FocusItemList, useNow } from '../../focusLists/index.ts'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { splitHomeRadar } from '../../workItems/index.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
-import { useNow } from './useNow.ts'
 
 export function OverdueCard({ variant = 'compact' }: { variant?: 'compact' | 'full' }) {
   const { items, loaded } = useWorkItemStore()

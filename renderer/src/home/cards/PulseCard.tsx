@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
+import { useNow } from '../../focusLists/index.ts'
 import { join } from '../../lib/kit/join.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { HomeCard } from './HomeCard.tsx'
 import styles from './PulseCard.module.css'
-import { useNow } from './useNow.ts'
 import { pulseStats } from './workStats.ts'
 
 export function PulseCard({ variant = 'compact' }: { variant?: 'compact' | 'full' }) {

@@ -1,10 +1,10 @@
 import type { Node } from '../../../../shared/records/node.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { useNow } from '../../focusLists/index.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import { PlaceRow } from './PlaceRow.tsx'
-import { useNow } from './useNow.ts'
 
 const QUIET_MS = 259_200_000
 

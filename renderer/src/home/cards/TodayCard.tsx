@@ -1,8 +1,10 @@
 // What is planned and due today, in the order of the day.
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
-import { DenseWorkItemRow } from '../../focusLists/index.ts'
+import { DenseWorkItemRow, useNow } from '../../focusLists/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -11,7 +13,6 @@ import type { HomeSize } from '../types.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './TodayCard.module.css'
 import { type DayBlock, useBlocksOfDay } from './timeBlocks.ts'
-import { useNow } from './useNow.ts'
 
 export type AgendaEntry =
   { kind: 'event'; id: string; atMs: number; block: DayBlock } | { kind: 'item'; id: string; atMs?: number; item: WorkItem }
@@ -57,7 +58,14 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
           {more > 0 && <li className={styles.more}>+{more} more today</li>}
         </ul>
       ) : (
-        loaded && <Empty>Nothing scheduled or due today.</Empty>
+        loaded && (
+          <>
+            <Empty>Nothing scheduled or due today.</Empty>
+            <Button tone="plain" icon="add" className={styles.add} onClick={() => useCaptureConsoleStore.getState().openConsole()}>
+              Write down a task
+            </Button>
+          </>
+        )
       )}
     </HomeCard>
   )

@@ -63,6 +63,7 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
       style={{ height: rows ? rows * (cell + GAP) - GAP : 0, '--cell': `${cell}px` } as CSSProperties}
       {...drop}
     >
+      <h2 className="visually-hidden">Your cards</h2>
       {width > 0 &&
         ordered.map((slot) => {
           const at = places.get(slot.key)

@@ -1,5 +1,5 @@
 // One card at its place, with what arranging adds to it.
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useCallback } from 'react'
+import { type CSSProperties, type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useCallback, useEffect, useRef } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -57,12 +57,17 @@ export function HomeTile(props: Props) {
     else return
     event.preventDefault()
   }
+  const own = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isNew) own.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [isNew])
   const place = { '--at-col': cell.col, '--at-row': cell.row, '--w': Math.min(w, cols), '--h': h, '--n': position } as CSSProperties
   return (
     <>
       {held && <div className={styles.room} style={place} />}
       {/* biome-ignore lint/a11y/useSemanticElements: a card is no set of fields */}
       <div
+        ref={own}
         role="group"
         aria-label={name}
         tabIndex={arranging ? 0 : undefined}

@@ -12,7 +12,7 @@ import { type Answers, applyHomePlan, planFromAnswers } from './homePlan.ts'
 import { QUESTIONS } from './questions.ts'
 import styles from './SetupInterview.module.css'
 
-const PREVIEW = { cols: 12, cell: 76, gap: 12, maxWidth: 472, maxHeight: 260 }
+const PREVIEW = { cols: 12, cell: 76, gap: 12, maxWidth: 440, maxHeight: 230 }
 
 export function SetupInterview({ onClose }: { onClose: () => void }) {
   const [step, setStep] = useState(0)
@@ -20,7 +20,7 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
   const end = useRef<HTMLDivElement>(null)
   const question = QUESTIONS[step]
   useEffect(() => {
-    if (step) end.current?.scrollIntoView({ block: 'end' })
+    if (step && step < QUESTIONS.length) end.current?.scrollIntoView({ block: 'end' })
   }, [step])
 
   const chosen = (question && answers.choices[question.id]) ?? []
@@ -62,7 +62,7 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
       }
     >
       <div className={styles.talk}>
-        {QUESTIONS.slice(0, step).map(({ id, prompt, options }) => {
+        {QUESTIONS.slice(0, question ? step : 0).map(({ id, prompt, options }) => {
           const said = options.filter((option) => answers.choices[id]?.includes(option.id)).map(({ label }) => label)
           return (
             <div key={id} className={styles.turn}>

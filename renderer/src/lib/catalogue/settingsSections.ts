@@ -11,5 +11,5 @@ export const SETTINGS_SECTIONS = [
 ] as const
 export type SettingsSection = (typeof SETTINGS_SECTIONS)[number]['id']
 
-/** Opens the settings on a section, from any screen. */
-export const openSettings = (tab: SettingsSection) => window.dispatchEvent(new CustomEvent('zv:open-settings', { detail: { tab } }))
+/** Opens the settings, from any screen: on a section, or where they were left. */
+export const openSettings = (tab?: SettingsSection) => window.dispatchEvent(new CustomEvent('zv:open-settings', { detail: { tab } }))

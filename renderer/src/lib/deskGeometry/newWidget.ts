@@ -9,6 +9,9 @@ import { rectOnDesk } from './readingOrder.ts'
 import { looseObstacles } from './sections.ts'
 import { fitToView, measureCanvasViewport, measureCoveredSides } from './viewport.ts'
 
+/** The desk's pill floats there, and the headers of new widgets must not lie below it. */
+const COVERED_TOP = 40
+
 export const defaultSizeOfKind = (kind: string): WidgetSize | null => {
   const entry = findWidgetKind(kind)
   return entry && { width: entry.defaultWidth, height: entry.defaultHeight }
@@ -36,10 +39,10 @@ export function chooseNewWidgetSpot(width: number, height: number, kind?: string
     panX: panX - measureCoveredSides().left,
     coveredLeft: 0,
     coveredRight: 0,
-    panY,
+    panY: panY - COVERED_TOP,
     zoom,
     viewportWidth: viewport.width,
-    viewportHeight: viewport.height,
+    viewportHeight: viewport.height - COVERED_TOP,
   })
   return { x: spot.x - (fitted.x ?? 0), y: spot.y }
 }

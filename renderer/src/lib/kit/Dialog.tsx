@@ -18,14 +18,14 @@ export interface DialogSurfaceProps {
 
 export function DialogSurface({ title, width = 400, actions, corner, className, titleId, children }: DialogSurfaceProps) {
   return (
-    <div className={join(styles.dialog, className)} style={{ width }}>
+    <section className={join(styles.dialog, className)} style={{ width }}>
       <header>
         <h2 id={titleId}>{title}</h2>
         {corner}
       </header>
       {children && <div className={styles.body}>{children}</div>}
       {actions && <footer>{actions}</footer>}
-    </div>
+    </section>
   )
 }
 

@@ -1,4 +1,4 @@
-// Opens the dialog that makes a public link to something. Sharing provides it.
+// What the service for sharing does for other screens. It provides both while it is there.
 import { showNotice } from '../notice/notices.ts'
 
 export interface ShareSubject {
@@ -6,14 +6,24 @@ export interface ShareSubject {
   id: string
   title: string
 }
-type OpenDialog = (subject: ShareSubject) => void
-let openDialog: OpenDialog | null = null
+interface Sharing {
+  /** Opens the dialog that makes a public link to something. */
+  openDialog: (subject: ShareSubject) => void
+  /** Puts what somebody shared into the list of shared things; fails with a whole sentence. */
+  accept: (token: string) => Promise<unknown>
+}
+let sharing: Sharing | null = null
 
-export function provideShareDialog(open: OpenDialog) {
-  openDialog = open
+export function provideSharing(given: Sharing) {
+  sharing = given
 }
 
 export function openShareDialog(subject: ShareSubject) {
-  if (openDialog) openDialog(subject)
+  if (sharing) sharing.openDialog(subject)
   else showNotice({ text: `Links to “${subject.title}” cannot be made yet. It stays private.`, icon: 'link_off' })
+}
+
+export async function acceptShare(token: string): Promise<void> {
+  if (!sharing) throw new Error('No sharing service is configured.')
+  await sharing.accept(token)
 }

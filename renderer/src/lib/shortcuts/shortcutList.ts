@@ -20,6 +20,7 @@ export const EVERYWHERE: readonly ShortcutRow[] = [
   keys('Larger interface', 'mod', 'plus'),
   keys('Smaller interface', 'mod', 'minus'),
   keys('Memory and speed by work widget', 'mod', 'shift', 'm'),
+  keys('Settings', 'mod', ','),
   command('keyboardShortcuts', 'This list'),
 ]
 

@@ -4,12 +4,18 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { bodyOfKind } from '../widgetBodies.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
 import { RestContent } from '../widgetPreview/RestContent.tsx'
+import styles from './WidgetBodyFrame.module.css'
 import { WidgetBodyFrame } from './WidgetBodyFrame.tsx'
 import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
 
 /** The content at rest, inside the frame. */
 export function WidgetAtRest({ widget, children }: { widget: Widget; children?: ReactNode }) {
-  return <WidgetBodyFrame widget={widget}>{children ?? <RestContent widget={widget} />}</WidgetBodyFrame>
+  const Header = bodyOfKind(widget.kind)?.restHeader
+  return (
+    <WidgetBodyFrame widget={widget} header={Header && <Header widget={widget} />} className={styles.atRest}>
+      {children ?? <RestContent widget={widget} />}
+    </WidgetBodyFrame>
+  )
 }
 
 /** A kind that this version does not know. It writes nothing, so the content stays as it is. */

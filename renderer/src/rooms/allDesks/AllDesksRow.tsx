@@ -11,19 +11,15 @@ import { playConfirmCue } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { titleOfDesk, titleOfRoom } from '../nodeList.tsx'
+import { openDesk, titleOfDesk, titleOfRoom } from '../nodeList.tsx'
 import styles from './AllDesksView.module.css'
 import { duePillOf } from './deskBuckets.ts'
 
 const FIVE_MINUTES = 300
 
-function open(desk: Node) {
-  useNodeStore.getState().setActive(desk.id)
-  useViewStore.getState().goTask(desk.id)
-}
 function openParent(parent: Node) {
-  const { goProject, goRoom, goTask } = useViewStore.getState()
-  if (parent.kind === 'task') goTask(parent.id)
+  const { goProject, goRoom } = useViewStore.getState()
+  if (parent.kind === 'task') openDesk(parent.id)
   else if (parent.isPlan) goProject(parent.id)
   else goRoom(parent.id)
 }
@@ -39,7 +35,7 @@ const beginFiveMinutes = (desk: Node) =>
     playConfirmCue()
     await useFocusSessionStore.getState().start(desk.id, FIVE_MINUTES, '5min')
     if (desk.status === 'open') await useNodeStore.getState().update(desk.id, { status: 'in_progress' })
-    open(desk)
+    openDesk(desk.id)
   })
 
 function pathOf(desk: Node, parents: ReadonlyMap<string, Node>): Node[] {
@@ -64,7 +60,7 @@ export function AllDesksRow({ desk, parents }: { desk: Node; parents: ReadonlyMa
         onClick={() => finish(desk)}
       />
       <span className={styles.words}>
-        <button type="button" className={join(styles.title, isDone && styles.done)} onClick={() => open(desk)}>
+        <button type="button" className={join(styles.title, isDone && styles.done)} onClick={() => openDesk(desk.id)}>
           {titleOfDesk(desk)}
         </button>
         {path.length > 0 && (

@@ -86,7 +86,10 @@ export function IndexView<T>(config: IndexViewConfig<T>) {
   const canSelect = !!bulkActions && mode !== 'kanban' && mode !== 'timeline'
   const isSelecting = selecting && canSelect
   // What a search or filter hides is no longer selected: an action must not reach what nobody sees.
-  const selection = useMemo(() => chosen.filter((id) => ids.includes(id)), [chosen, ids])
+  const selection = useMemo(() => {
+    const shown = new Set(ids)
+    return chosen.filter((id) => shown.has(id))
+  }, [chosen, ids])
   const selected = useMemo(() => new Set(selection), [selection])
   useEffect(() => {
     if (selection.length !== chosen.length) setChosen(selection)

@@ -1,5 +1,6 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
 import { NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
+import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
@@ -113,6 +114,14 @@ const beginnings: Command[] = [
 ]
 
 const others: Command[] = [
+  {
+    id: 'go:settings',
+    label: 'Settings',
+    hint: 'Appearance, AI keys, backups and more',
+    icon: 'settings',
+    words: 'preferences options theme dark light accent font zoom key backup privacy',
+    run: closing(() => openSettings()),
+  },
   {
     id: 'go:shortcuts',
     label: 'Keyboard shortcuts',

@@ -20,7 +20,7 @@ const homePlace: Place = {
   icon: 'home',
   label: 'Home',
   tone: 'indigo',
-  isActive: (view) => view.kind === 'home' || (view.kind === 'ombridesk' && view.app === 'home'),
+  isActive: (view) => view.kind === 'home' || view.kind === 'suite' || (view.kind === 'ombridesk' && view.app === 'home'),
   go: () => go().goHome(),
 }
 

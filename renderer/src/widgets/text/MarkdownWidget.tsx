@@ -1,6 +1,5 @@
 // A Markdown note: formatted while it is written, stored as Markdown text.
-import { EditorContent } from '@tiptap/react'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { join } from '../../lib/kit/join.ts'
 import { editorMarkup, readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
@@ -11,6 +10,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { BarButton, FormatBar } from './editor/FormatBar.tsx'
 import { useEditorInsertTarget } from './editor/insertIntoEditor.ts'
 import { SlashMenu } from './editor/SlashMenu.tsx'
+import { TextArea } from './editor/TextArea.tsx'
 import { type TextForm, useTextEditor } from './editor/useTextEditor.ts'
 import { exportMarkdownWidget } from './exportMarkdown.ts'
 import styles from './text.module.css'
@@ -77,24 +77,8 @@ function MarkdownText({ widget, inline }: WidgetBodyProps) {
       className={join(styles.read, styles.column)}
     >
       {inline && editable && <div className={styles.tools}>{tools}</div>}
-      <WritingArea scroller={scroller}>
-        <EditorContent editor={editor} />
-      </WritingArea>
+      <TextArea editor={editor} scroller={scroller} />
       {editable && <SlashMenu editor={editor} keys={slash} />}
     </WidgetBodyFrame>
-  )
-}
-
-/** Finds the part of the frame that scrolls, and gives the whole of it to the text. */
-export function WritingArea({ scroller, children }: { scroller: RefObject<HTMLElement | null>; children: React.ReactNode }) {
-  return (
-    <div
-      className={styles.writing}
-      ref={(own) => {
-        scroller.current = own?.parentElement ?? null
-      }}
-    >
-      {children}
-    </div>
   )
 }

@@ -1,5 +1,4 @@
 // A page: formatted text, written by hand or, while it is a living page, by the assistant from what lies on the desk.
-import { EditorContent } from '@tiptap/react'
 import { useEffect, useRef } from 'react'
 import { join } from '../../lib/kit/join.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -9,10 +8,10 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { FormatBar } from './editor/FormatBar.tsx'
 import { useEditorInsertTarget } from './editor/insertIntoEditor.ts'
 import { SlashMenu } from './editor/SlashMenu.tsx'
+import { TextArea } from './editor/TextArea.tsx'
 import { useTextEditor } from './editor/useTextEditor.ts'
 import { LivingPageHeader } from './living/LivingPageHeader.tsx'
 import { useLivingPage } from './living/useLivingPage.ts'
-import { WritingArea } from './MarkdownWidget.tsx'
 import { pageForm } from './pageForm.ts'
 import styles from './text.module.css'
 
@@ -53,9 +52,7 @@ function Page({ widget, inline }: WidgetBodyProps) {
         </div>
       )}
       {presentation.editable && (living.isLiving || living.isAsking) && <LivingPageHeader {...living.header} />}
-      <WritingArea scroller={scroller}>
-        <EditorContent editor={editor} />
-      </WritingArea>
+      <TextArea editor={editor} scroller={scroller} />
       {editable && <SlashMenu editor={editor} keys={slash} />}
     </WidgetBodyFrame>
   )

@@ -14,8 +14,7 @@ import { hasTasks, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { PlainText } from './PlainText.tsx'
 import { RenameField } from './RenameField.tsx'
 import styles from './StickyWidget.module.css'
-
-export const STICKY_COLOURS = ['#fef08a', '#fecaca', '#bfdbfe', '#bbf7d0', '#e9d5ff'] as const
+import { STICKY_COLOURS } from './stickyColours.ts'
 
 export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
   const [text, change, flush] = useTextDraft(widget)

@@ -11,6 +11,8 @@ import { readCard } from './cardText.ts'
 import { askForBrief } from './living/asking.ts'
 import { NoteBlocks } from './NoteBlocks.tsx'
 import { StaticText } from './StaticText.tsx'
+import sticky from './StickyWidget.module.css'
+import { STICKY_COLOURS } from './stickyColours.ts'
 import styles from './text.module.css'
 
 type Preview = NonNullable<WidgetKindBody['preview']>
@@ -25,6 +27,13 @@ const Still = ({ text, empty, lists, className }: { text: string; empty: string;
   </div>
 )
 
+const StickyDots: Preview = () => (
+  <span className={sticky.colours} aria-hidden="true">
+    {STICKY_COLOURS.map((hex) => (
+      <button key={hex} type="button" tabIndex={-1} style={{ '--dot': hex } as CSSProperties} />
+    ))}
+  </span>
+)
 const StickyPreview: Preview = ({ widget }) => <Still text={widget.content} empty="Empty note" lists className={styles.hand} />
 const NotePreview: Preview = ({ widget }) => <Still text={widget.content} empty="Empty" className={styles.read} />
 const MarkdownPreview: Preview = ({ widget }) => (
@@ -63,7 +72,7 @@ function CardPreview({ widget }: { widget: Widget }) {
 }
 
 export const kinds: WidgetKindBody[] = [
-  { kind: 'sticky', load: () => import('./StickyWidget.tsx'), preview: StickyPreview },
+  { kind: 'sticky', load: () => import('./StickyWidget.tsx'), preview: StickyPreview, restHeader: StickyDots },
   { kind: 'note', load: () => import('./NoteWidget.tsx'), preview: NotePreview },
   { kind: 'markdown', load: () => import('./MarkdownWidget.tsx'), preview: MarkdownPreview },
   {

@@ -6,6 +6,7 @@ import { readCopiedWidgets, WIDGETS_TYPE } from '../../../lib/pastePayload/copie
 import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
 import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { isEditableTarget } from '../../../lib/widgetFrame/bodyHelpers.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { canvasElement, toDesk } from '../surface.ts'
@@ -82,6 +83,14 @@ function onPaste(event: ClipboardEvent) {
   else void placeContent(inputOf(event.clipboardData), taskId, 'paste', at).catch(tellNotSaved)
 }
 
+/** The browser pastes where the caret was last, though the user has since gone elsewhere and the widget there is at rest. */
+function onStrayPaste(event: ClipboardEvent) {
+  const frame = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-widget-id]') : null
+  if (!frame || frame.contains(document.activeElement) || frame.dataset.widgetId === useWidgetStore.getState().activeWidgetId) return
+  onPaste(event)
+  if (event.defaultPrevented) event.stopPropagation()
+}
+
 function onFiles(event: Event) {
   const taskId = openDesk()
   const files = filesOfEvent(event)
@@ -93,9 +102,11 @@ function onFiles(event: Event) {
 
 /** Returns what ends it. */
 export function listenToPastes(): () => void {
+  document.addEventListener('paste', onStrayPaste, true)
   document.addEventListener('paste', onPaste)
   document.addEventListener(FILES_OFFERED, onFiles)
   return () => {
+    document.removeEventListener('paste', onStrayPaste, true)
     document.removeEventListener('paste', onPaste)
     document.removeEventListener(FILES_OFFERED, onFiles)
   }

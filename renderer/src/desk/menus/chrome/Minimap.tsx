@@ -1,5 +1,6 @@
 // The whole desk as a small map. While the desk moves, only the frame of what is seen moves on it.
-import { type PointerEvent, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { memo, type PointerEvent, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import type { Rect } from '../../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { drawnRect, looseWidgets } from '../../../lib/deskGeometry/sections.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
@@ -15,16 +16,13 @@ const ICON_FROM = 18
 
 export function Minimap({ onClose }: { onClose: () => void }) {
   const widgets = useWidgetStore((state) => state.widgets)
-  const percent = useWidgetStore((state) => Math.round(state.zoom * 100))
   const drawn = useMemo(() => looseWidgets(widgets).map((widget) => ({ widget, rect: drawnRect(widget, widgets) })), [widgets])
   const frame = useMemo(() => frameOfMap(drawn.map(({ rect }) => rect)), [drawn])
   return (
     <div className={styles.panel} data-testid="minimap-fab-panel">
       {frame ? (
         <MapOf frame={frame}>
-          {drawn.map(({ widget, rect }) => (
-            <Mark key={widget.id} widget={widget} rect={onMap(frame, rect)} />
-          ))}
+          <Marks drawn={drawn} frame={frame} />
         </MapOf>
       ) : (
         <div className={styles.empty}>
@@ -33,22 +31,51 @@ export function Minimap({ onClose }: { onClose: () => void }) {
         </div>
       )}
       <footer>
-        <span>{percent}%</span>
+        <Percent />
         <IconButton small icon="close" iconSize={14} label="Close minimap" onClick={onClose} />
       </footer>
     </div>
   )
 }
 
-function Mark({ widget: { kind, color }, rect }: { widget: Widget; rect: { x: number; y: number; width: number; height: number } }) {
+// Apart from the map, which must not be drawn again at every step of a zoom.
+const Percent = () => <span>{useWidgetStore((state) => Math.round(state.zoom * 100))}%</span>
+
+interface Drawn {
+  widget: Widget
+  rect: Rect
+}
+
+/** Marks too small for an icon are one drawing for each colour: a desk may have thousands. */
+const Marks = memo(function Marks({ drawn, frame }: { drawn: readonly Drawn[]; frame: MapFrame }) {
+  const sheets = new Map<string, string>()
+  const marks: Drawn[] = []
+  for (const { widget, rect } of drawn) {
+    const { x, y, width, height } = onMap(frame, rect)
+    if (widget.kind === 'section' || Math.min(width, height) >= ICON_FROM) marks.push({ widget, rect: { x, y, width, height } })
+    else sheets.set(widget.color ?? '', `${sheets.get(widget.color ?? '') ?? ''}M${x} ${y}h${width}v${height}h${-width}z`)
+  }
+  return (
+    <>
+      <svg className={styles.sheets} aria-hidden="true">
+        {Array.from(sheets, ([colour, shape]) => (
+          <path key={colour} d={shape} fill={colour || undefined} />
+        ))}
+      </svg>
+      {marks.map(({ widget, rect }) => (
+        <Mark key={widget.id} widget={widget} rect={rect} />
+      ))}
+    </>
+  )
+})
+
+function Mark({ widget: { kind, color }, rect }: Drawn) {
   const { x, y, width, height } = rect
   const entry = findWidgetKind(kind)
   const style = { left: x, top: y, width, height, ...(color && { '--paper': color }) }
   return (
     <i className={kind === 'section' ? styles.section : styles.widget} style={style}>
-      {kind !== 'section' && Math.min(width, height) >= ICON_FROM && (
-        <SymbolIcon name={entry?.icon ?? 'apps'} size={12} style={toneStyle(entry?.tone)} />
-      )}
+      {kind !== 'section' && <SymbolIcon name={entry?.icon ?? 'apps'} size={12} style={toneStyle(entry?.tone)} />}
     </i>
   )
 }

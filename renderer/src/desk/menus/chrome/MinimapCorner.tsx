@@ -45,6 +45,8 @@ export function MinimapCorner() {
   const [opened, setOpened] = useState(false)
   const [moved, setMoved] = useShownOnMove(corner)
   const [listed, setListed] = useState(false)
+  // While the list is open, a map that comes or goes below it would move it from under the pointer.
+  const [movedBefore, setMovedBefore] = useState(false)
   const editing = useRef(false)
   const inside = useRef(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -57,6 +59,7 @@ export function MinimapCorner() {
   const enter = () => {
     inside.current = true
     clearTimeout(timer.current)
+    if (!listed) setMovedBefore(moved)
     setListed(true)
   }
   const leave = () => {
@@ -66,6 +69,7 @@ export function MinimapCorner() {
   const close = () => {
     setOpened(false)
     setMoved(false)
+    setMovedBefore(false)
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only shows more while the pointer or the focus is here
@@ -87,7 +91,7 @@ export function MinimapCorner() {
           }}
         />
       )}
-      {opened || moved ? (
+      {opened || (listed ? movedBefore : moved) ? (
         <Minimap onClose={close} />
       ) : (
         <span className={styles.button}>

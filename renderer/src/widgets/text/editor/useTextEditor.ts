@@ -1,6 +1,5 @@
 // A rich-text editor that keeps its widget up to date: typed text is saved by the draft, text from elsewhere comes in without being written back.
-import type { Content, Editor } from '@tiptap/core'
-import { type UseEditorOptions, useEditor } from '@tiptap/react'
+import { type Content, Editor } from '@tiptap/core'
 import { useEffect, useRef, useState } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
@@ -9,7 +8,7 @@ import richText from '../../../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import type { WidgetDraft } from '../../kit/draft.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
-import { isDeskDrop, takeOfferedFiles, takePastedFiles } from './insertIntoEditor.ts'
+import { isDeskDrop, takePastedFiles } from './insertIntoEditor.ts'
 
 export interface TextForm {
   /** What the editor shows for stored content. */
@@ -41,42 +40,40 @@ export function useTextEditor(
     merge: form.merge,
     delay: form.delay,
   })
-  // The same object at each drawing: the editor would take new ones over every time.
-  const [setUp] = useState<UseEditorOptions>(() => ({
-    extensions: buildDocEditorExtensions({ interactive: editable, ...options }),
-    editable,
-    shouldRerenderOnTransaction: false,
-    editorProps: {
-      attributes: { class: richText.text ?? '', 'aria-label': label, role: 'textbox', 'aria-multiline': 'true' },
-      handleKeyDown: (_view, event) => keys.current?.(event) ?? false,
-      // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
-      transformPastedHTML: sanitizeHtml,
-      handlePaste: (_view, event) => takePastedFiles(current.current, event.clipboardData),
-      handleDOMEvents: {
-        drop: (_view, event) => isDeskDrop(event.dataTransfer),
-        click(_view, event) {
-          const link = event.target instanceof Element ? event.target.closest('a') : null
-          if (!link) return false
-          // Following it would replace the whole window.
-          event.preventDefault()
-          return openMentionAddress(link.getAttribute('href') ?? '')
+  // Made and ended here: the library's own hook gives up an editor that a busy window draws late, and goes on with an empty one.
+  const [editor] = useState(() => {
+    const made = new Editor({
+      // `TextArea` gives it its place.
+      element: null,
+      extensions: buildDocEditorExtensions({ interactive: editable, ...options }),
+      editable,
+      editorProps: {
+        attributes: { class: richText.text ?? '', 'aria-label': label, role: 'textbox', 'aria-multiline': 'true' },
+        handleKeyDown: (_view, event) => keys.current?.(event) ?? false,
+        // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
+        transformPastedHTML: sanitizeHtml,
+        handlePaste: (_view, event) => takePastedFiles(current.current, event.clipboardData),
+        handleDOMEvents: {
+          drop: (_view, event) => isDeskDrop(event.dataTransfer),
+          click(_view, event) {
+            const link = event.target instanceof Element ? event.target.closest('a') : null
+            if (!link) return false
+            // Following it would replace the whole window.
+            event.preventDefault()
+            return openMentionAddress(link.getAttribute('href') ?? '')
+          },
         },
       },
-    },
-    onBeforeCreate({ editor: made }) {
-      current.current = made
-    },
-    onCreate({ editor: made }) {
-      current.current = made
-    },
-    onUpdate: () => draft.touch(),
-  }))
-  const editor = useEditor(setUp) as Editor
-  const isFilled = useRef(false)
-  if (!isFilled.current) {
-    isFilled.current = true
-    fill(editor, form.read(editor, draft.value))
-  }
+      onBeforeCreate({ editor: own }) {
+        own.options.content = form.read(own, draft.value)
+      },
+      onUpdate: () => draft.touch(),
+    })
+    current.current = made
+    return made
+  })
+  // After the draft's own end, which still reads what stands in the editor.
+  useEffect(() => () => editor.destroy(), [editor])
   useEffect(
     () =>
       draft.watch(() => {
@@ -84,7 +81,6 @@ export function useTextEditor(
       }),
     [draft, editor, form],
   )
-  useEffect(() => takeOfferedFiles(editor), [editor])
   useEffect(() => {
     if (editor.isEditable !== editable) editor.setEditable(editable, false)
   }, [editor, editable])

@@ -1,5 +1,4 @@
 // A text that the assistant keeps up to date from the other widgets of the desk.
-import { EditorContent } from '@tiptap/react'
 import { useState } from 'react'
 import { AiRouteNote } from '../../../aiRuntime/index.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
@@ -9,6 +8,7 @@ import { join } from '../../../lib/kit/join.ts'
 import type { WidgetBodyProps } from '../../../lib/widgetBodies.ts'
 import { usePresentation } from '../../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { TextArea } from '../editor/TextArea.tsx'
 import { useTextEditor } from '../editor/useTextEditor.ts'
 import { pageForm } from '../pageForm.ts'
 import styles from '../text.module.css'
@@ -110,7 +110,7 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
           <LivingError text={doc.error} />
         </div>
       )}
-      <EditorContent editor={editor} />
+      <TextArea editor={editor} />
     </WidgetBodyFrame>
   )
 }

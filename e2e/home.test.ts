@@ -1,0 +1,57 @@
+// Home as a new user meets it, and as they find it again the next day.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
+beforeAll(async () => {
+  application = await startApplication()
+})
+afterAll(() => application.end())
+
+test('from the first step to a home of one’s own, which outlives a restart', { timeout: 120_000 }, async () => {
+  const { page, folder } = application
+  await inPage(`void __zvView.getState().goHome()`)
+  await page.getByRole('button', { name: 'Make your first desk' }).click()
+  await page.getByTestId('node-details').getByRole('textbox').first().fill('Studio opening')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(`__zvView.getState().view.kind === 'task'`)
+  const desk = await inPage<string>(`__zvView.getState().view.taskId`)
+  await inPage(`void __zvView.getState().goHome()`)
+  await page.getByTestId('home-grid').waitFor()
+
+  await page.getByRole('button', { name: 'Arrange' }).click()
+  await page.getByRole('button', { name: 'Add widget' }).click()
+  await page.getByRole('button', { name: /^Pinned desk/ }).click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /Studio opening/ })
+    .click()
+  await page.getByRole('button', { name: 'Add widget' }).last().click()
+  const card = page.getByTestId('home-card-pinned-desk')
+  await card.waitFor()
+  await page.waitForTimeout(600)
+
+  const before = await card.boundingBox()
+  if (!before) throw new Error('The card has no place.')
+  await page.mouse.move(before.x + 40, before.y + 60)
+  await page.mouse.down()
+  await page.mouse.move(before.x + 60, before.y - 250, { steps: 6 })
+  await page.mouse.up()
+  const order = `JSON.parse(localStorage.getItem('ombrix.home.home')).widgets.map(({ widget }) => widget)`
+  const arranged = await inPage<string[]>(order)
+  expect(arranged.indexOf('pinned-desk')).toBeLessThan(arranged.length - 1)
+
+  await application.stop()
+  application = await startApplication({ folder })
+  await inPage(`void __zvView.getState().goHome()`)
+  await application.page.getByTestId('home-card-pinned-desk').getByText('Studio opening').click()
+  expect(await inPage(`__zvView.getState().view`)).toEqual({ kind: 'task', taskId: desk })
+  await inPage(`void __zvView.getState().goHome()`)
+  expect(await inPage(order)).toEqual(arranged)
+
+  const box = application.page.getByTestId('home-start').getByRole('combobox')
+  await box.fill('@studio')
+  await box.press('Enter')
+  expect(await inPage(`__zvView.getState().view`)).toEqual({ kind: 'task', taskId: desk })
+})

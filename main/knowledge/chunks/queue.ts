@@ -1,0 +1,73 @@
+// The one queue through which the index of passages is written: in short slices, so that the core stays free for the window.
+import { setTimeout as pause } from 'node:timers/promises'
+import { onDatabaseClose } from '../../db/database.ts'
+import { inTransaction } from '../../db/statements.ts'
+
+/** Typing is saved many times a second; the source is read once it rests this long. */
+const REST_MS = 400
+const SLICE_MS = 8
+/** Between slices, so that a long sweep leaves half the time to others. */
+const BREAK_MS = 6
+
+let waiting = new Map<string, () => unknown>()
+let timer: NodeJS.Timeout | null = null
+let line: Promise<unknown> = Promise.resolve()
+let opening = 0
+
+// Work that goes on after the end would open the database again.
+onDatabaseClose(() => {
+  opening++
+  waiting = new Map()
+  if (timer) clearTimeout(timer)
+  timer = null
+})
+
+/** Works through the steps one slice at a time, each slice as one write. Only one such work runs at any moment. */
+export function inSlices(steps: () => Iterator<unknown>): Promise<void> {
+  const own = opening
+  const run = async () => {
+    const work = steps()
+    while (own === opening) {
+      const isDone = inTransaction(() => {
+        const end = performance.now() + SLICE_MS
+        while (performance.now() < end) if (work.next().done) return true
+        return false
+      })
+      if (isDone) return
+      await pause(BREAK_MS)
+    }
+  }
+  const result = line.then(run)
+  line = result.catch(() => {})
+  return result
+}
+
+/** A source that cannot be read leaves the others alone, and keeps the passages it had. */
+export function attempt(name: string, work: () => unknown): boolean {
+  try {
+    return inTransaction(work) === true
+  } catch (error) {
+    console.error(`[chunk-index] ${name} could not be read:`, error)
+    return false
+  }
+}
+
+/** Does the work soon; asked again before that, it is done once. */
+export function soon(name: string, work: () => unknown): void {
+  waiting.delete(name)
+  waiting.set(name, work)
+  timer ??= setTimeout(() => {
+    timer = null
+    const jobs = waiting
+    waiting = new Map()
+    void inSlices(function* () {
+      for (const [name, work] of jobs) yield attempt(name, work)
+    }).catch((error) => console.error('[chunk-index] the index could not be written:', error))
+  }, REST_MS).unref()
+}
+
+/** For tests: when everything asked for so far is written. */
+export async function indexIsWritten(): Promise<void> {
+  while (timer) await pause(REST_MS / 4)
+  await line
+}

@@ -1,0 +1,196 @@
+// The stored passages: written whole for each source, read by words.
+import { getActiveOrgId } from '../../db/session.ts'
+import { inTransaction, sql, sqlValue } from '../../db/statements.ts'
+import { termVariants } from '../ranking/terms.ts'
+import { chunkText, contentHash } from './passages.ts'
+
+export type ChunkSourceType = 'document' | 'widget' | 'file' | 'chat'
+
+export interface ChunkSourceInput {
+  sourceType: ChunkSourceType
+  sourceId: string
+  title: string
+  text: string
+  sourceKind?: string | null
+  roomId?: string | null
+  orgId: string
+  updatedAt?: number | null
+}
+export interface ChunkSearchHit {
+  sourceId: string
+  title: string
+  sourceKind: string | null
+  roomId: string | null
+  /** Lower is better. */
+  rank: number
+  /** The best first. */
+  passages: string[]
+}
+
+/** The numbers of each type lie together, so that a search in one type never reads the others. */
+const SPAN = 2 ** 40
+const ORDER: readonly ChunkSourceType[] = ['document', 'widget', 'file', 'chat']
+export const numbersOf = (type: ChunkSourceType): [first: number, last: number] => {
+  const first = ORDER.indexOf(type) * SPAN + 1
+  return [first, first + SPAN - 2]
+}
+
+interface StoredSource {
+  count: number
+  hash: string | null
+  roomId: string | null
+  orgId: string | null
+}
+
+/** Gives the number of passages that the source has now. An unchanged source is left as it is. */
+export function reindexSourceChunks(source: ChunkSourceInput): number {
+  const { sourceType, sourceId, title, text, orgId } = source
+  const roomId = source.roomId ?? null
+  const hash = contentHash(title, text)
+  const stored = sql<[string, string], StoredSource>(
+    `SELECT count(*) AS count, min(content_hash) AS hash, min(room_id) AS roomId, min(org_id) AS orgId FROM zv_chunks
+     WHERE source_type = ? AND source_id = ?`,
+  ).get(sourceType, sourceId)
+  if (stored?.count && stored.hash === hash) {
+    // Moving to another desk or organisation leaves the text as it was.
+    if (stored.roomId !== roomId || stored.orgId !== orgId)
+      sql('UPDATE zv_chunks SET room_id = ?, org_id = ? WHERE source_type = ? AND source_id = ?').run(roomId, orgId, sourceType, sourceId)
+    return stored.count
+  }
+  const passages = chunkText(text)
+  const now = Date.now()
+  inTransaction(() => {
+    const [first, last] = numbersOf(sourceType)
+    if (stored?.count) removeSourceChunks(sourceType, sourceId)
+    const newest = sqlValue<[number, number], number>('SELECT max(number) FROM zv_chunks WHERE number BETWEEN ? AND ?').get(first, last)
+    const insert = sql(
+      `INSERT INTO zv_chunks (number, id, source_type, source_id, chunk_index, title, text, content_hash, room_id, chunk_date, source_kind,
+         sensitivity, org_id, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, NULL, ?, ?, ?)`,
+    )
+    passages.forEach((passage, at) => {
+      const id = `${sourceType}:${sourceId}:${at}`
+      const number = (newest ?? first - 1) + 1 + at
+      const date = source.updatedAt ?? now
+      const kind = source.sourceKind ?? null
+      insert.run(number, id, sourceType, sourceId, at, title, passage, hash, roomId, date, kind, orgId, now, now)
+    })
+  })
+  return passages.length
+}
+
+/** With the vectors of the passages: kept, they would stand for whatever text comes next. */
+export function removeSourceChunks(sourceType: ChunkSourceType, sourceId: string): boolean {
+  const ids = sqlValue<[string, string], string>('DELETE FROM zv_chunks WHERE source_type = ? AND source_id = ? RETURNING id').all(
+    sourceType,
+    sourceId,
+  )
+  if (ids.length)
+    sql('DELETE FROM zv_embeddings WHERE item_type = ? AND item_id IN (SELECT value FROM json_each(?))').run(
+      chunkKind(sourceType),
+      JSON.stringify(ids),
+    )
+  return ids.length > 0
+}
+
+/** Under this type the vectors of passages are stored. */
+export const chunkKind = (sourceType: ChunkSourceType): string => `chunk:${sourceType}`
+
+// ── sources whose text is dear to get ────────────────────────────────────────
+
+export function ledgerGet(sourceType: ChunkSourceType, sourceId: string): string | null {
+  return (
+    sqlValue<[string, string], string>('SELECT content_hash FROM zv_chunk_ledger WHERE source_type = ? AND source_id = ?').get(
+      sourceType,
+      sourceId,
+    ) ?? null
+  )
+}
+
+export function ledgerPut(sourceType: ChunkSourceType, sourceId: string, orgId: string, hash: string, chunkCount: number): void {
+  sql(
+    `INSERT INTO zv_chunk_ledger (source_type, source_id, org_id, content_hash, chunk_count, updated_at) VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT (source_type, source_id) DO UPDATE SET org_id = excluded.org_id, content_hash = excluded.content_hash,
+       chunk_count = excluded.chunk_count, updated_at = excluded.updated_at`,
+  ).run(sourceType, sourceId, orgId, hash, chunkCount, Date.now())
+}
+
+export function ledgerDelete(sourceType: ChunkSourceType, sourceId: string): boolean {
+  return sql('DELETE FROM zv_chunk_ledger WHERE source_type = ? AND source_id = ?').run(sourceType, sourceId).changes > 0
+}
+
+// ── reading ──────────────────────────────────────────────────────────────────
+const MOST_TERMS = 12
+const MOST_TOKENS = 24
+const MOST_ROWS = 80
+/** Scripts that write words without spaces: two signs are a word there. */
+const WITHOUT_SPACES = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+
+/** Any word of the question in any of its forms; null when it has none that could find something. */
+export function ftsQuery(query: string): string | null {
+  const terms = (query.toLowerCase().match(/[\p{L}\p{N}\p{M}]{2,}/gu) ?? []).slice(0, MOST_TERMS)
+  const tokens = new Set<string>()
+  for (const term of terms) {
+    if (WITHOUT_SPACES.test(term)) tokens.add(`"${term}"*`)
+    else for (const form of termVariants(term)) tokens.add(form.length >= 4 ? `"${form}"*` : `"${form}"`)
+    if (tokens.size >= MOST_TOKENS) break
+  }
+  return [...tokens].join(' OR ') || null
+}
+
+export interface ChunkSearch {
+  orgId: string
+  sourceType?: ChunkSourceType
+  limit?: number
+  passagesPerSource?: number
+}
+interface PassageRow extends Omit<ChunkSearchHit, 'passages'> {
+  text: string
+}
+
+export function searchChunks(query: string, { orgId, sourceType, limit = 6, passagesPerSource = 3 }: ChunkSearch): ChunkSearchHit[] {
+  const match = ftsQuery(query)
+  if (!match) return []
+  const [first, last] = sourceType ? numbersOf(sourceType) : [0, ORDER.length * SPAN]
+  const rows = sql<unknown[], PassageRow>(
+    `SELECT c.source_id AS sourceId, c.title, c.source_kind AS sourceKind, c.room_id AS roomId, c.text, found.rank FROM (
+       SELECT f.rowid AS number, bm25(zv_chunks_fts, 0, 0, 5.0, 1.0) AS rank FROM zv_chunks_fts f
+       WHERE f.zv_chunks_fts MATCH ? AND f.rowid BETWEEN ? AND ? AND f.org_id = ? ORDER BY rank LIMIT ${MOST_ROWS}
+     ) found JOIN zv_chunks c ON c.number = found.number ORDER BY found.rank`,
+  ).all(match, first, last, orgId)
+  const hits = new Map<string, ChunkSearchHit>()
+  for (const { text, ...row } of rows) {
+    const hit = hits.get(row.sourceId) ?? { ...row, passages: [] }
+    hits.set(row.sourceId, hit)
+    if (hit.passages.length < passagesPerSource) hit.passages.push(text)
+  }
+  return [...hits.values()].slice(0, limit)
+}
+
+export interface ChunkRow {
+  id: string
+  sourceId: string
+  title: string
+  text: string
+}
+
+export function listChunkRows(sourceType: ChunkSourceType): (ChunkRow & { sourceKind: string | null })[] {
+  return sql<[string, string], ChunkRow & { sourceKind: string | null }>(
+    `SELECT id, source_id AS sourceId, title, text, source_kind AS sourceKind FROM zv_chunks WHERE source_type = ? AND org_id = ?
+     ORDER BY source_id, chunk_index`,
+  ).all(sourceType, getActiveOrgId())
+}
+
+export function listChunkSources(sourceType: ChunkSourceType): { id: string; sourceId: string }[] {
+  return sql<[string, string], { id: string; sourceId: string }>(
+    'SELECT id, source_id AS sourceId FROM zv_chunks WHERE source_type = ? AND org_id = ? ORDER BY source_id, chunk_index',
+  ).all(sourceType, getActiveOrgId())
+}
+
+/** Whether the active organisation has documents in the index. */
+export function chunkIndexActive(): boolean {
+  try {
+    return sqlValue<[string], number>("SELECT 1 FROM zv_chunks WHERE org_id = ? AND source_type = 'document' LIMIT 1").get(getActiveOrgId()) === 1
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,115 @@
+// Where an item belongs and came from, as small buttons that lead there.
+import type { ReactNode } from 'react'
+import type { Node } from '../../../../shared/records/node.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { parseConversationLink } from '../../../../shared/workItems/conversationLink.ts'
+import { resolveDueInfo } from '../../../../shared/workItems/due.ts'
+import { type ItemMention, parseMentions } from '../../../../shared/workItems/mentions.ts'
+import { parseTags } from '../../../../shared/workItems/tags.ts'
+import { openItemSource } from '../../focusLists/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { describeItemSource, resolveItemContext } from '../../workItems/index.ts'
+import { openDesk } from '../nodeList.tsx'
+import styles from './AttentionView.module.css'
+
+interface ChipProps {
+  icon: string
+  tip: string
+  on?: boolean
+  onClick?: () => void
+  children: ReactNode
+}
+const Chip = ({ icon, tip, on, onClick, children }: ChipProps) =>
+  onClick ? (
+    <button type="button" data-tip={tip} aria-pressed={on} className={join(styles.chip, on && styles.chipOn)} onClick={onClick}>
+      <SymbolIcon name={icon} size={13} />
+      <span className={styles.chipText}>{children}</span>
+    </button>
+  ) : (
+    <span data-tip={tip} className={styles.chip}>
+      {children}
+    </span>
+  )
+
+const MENTIONED: Partial<Record<ItemMention['kind'], { icon: string; open: (id: string) => void }>> = {
+  desk: { icon: 'desk', open: (id) => openDesk(id) },
+  plan: { icon: 'account_tree', open: (id) => useViewStore.getState().goProject(id) },
+  room: { icon: 'meeting_room', open: (id) => useViewStore.getState().goDesks(id) },
+}
+
+/** The day, where the row itself says nothing about it yet. */
+function DueChip({ item, now }: { item: WorkItem; now: number }) {
+  const due = resolveDueInfo(item.dueAt, now)
+  if (!due || due.overdue || due.days <= 7) return null
+  const day = new Date(due.ms).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
+  return (
+    <span className={styles.chip}>
+      <SymbolIcon name="schedule" size={13} />
+      <span className={styles.chipText}>{day}</span>
+    </span>
+  )
+}
+
+export interface ItemContextChipsProps {
+  item: WorkItem
+  now: number
+  nodes: ReadonlyMap<string, Node>
+  /** The row stands among others of the same desk. */
+  inDesk: boolean
+  tag: string | null
+  onTag: (tag: string | null) => void
+}
+
+export function ItemContextChips({ item, now, nodes, inDesk, tag, onTag }: ItemContextChipsProps) {
+  const { plan, desk, source } = resolveItemContext(item, nodes)
+  const address = item.sourceUrl
+  const isMessage = source?.type === 'message' && parseConversationLink(address) !== null
+  const leadsBack = source && address && (source.type === 'meeting' || isMessage)
+  return (
+    <span className={styles.chips}>
+      <DueChip item={item} now={now} />
+      {plan && (
+        <Chip icon="account_tree" tip="Open the plan" onClick={() => useViewStore.getState().goProject(plan.id)}>
+          {plan.title}
+        </Chip>
+      )}
+      {desk && !inDesk && (
+        <Chip icon="desk" tip="Open the desk" onClick={() => openDesk(desk.id)}>
+          {desk.title}
+        </Chip>
+      )}
+      {source && (
+        <Chip
+          icon={source.type === 'meeting' ? 'groups' : 'forum'}
+          tip={describeItemSource(source.type)}
+          onClick={leadsBack ? () => openItemSource(address) : undefined}
+        >
+          {source.type}
+        </Chip>
+      )}
+      {parseMentions(item.mentions).map(({ kind, id, title }) => {
+        const place = MENTIONED[kind]
+        return (
+          place && (
+            <Chip key={`${kind} ${id}`} icon={place.icon} tip={`Open ${title}`} onClick={() => place.open(id)}>
+              {title}
+            </Chip>
+          )
+        )
+      })}
+      {parseTags(item.tags).map((one) => (
+        <Chip
+          key={one}
+          icon="sell"
+          tip={one === tag ? 'Clear this filter' : `Show only “${one}”`}
+          on={one === tag}
+          onClick={() => onTag(one === tag ? null : one)}
+        >
+          {one}
+        </Chip>
+      ))}
+    </span>
+  )
+}

@@ -1,0 +1,99 @@
+// What can be done with an item of Focus from its row: its menu, another desk, another queue.
+import type { MouseEvent } from 'react'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { parseConversationLink } from '../../../../shared/workItems/conversationLink.ts'
+import { workItemText } from '../../../../shared/workItems/items.ts'
+import {
+  archiveItem,
+  askAssistantAboutItems,
+  buildFocusItemMenuItems,
+  openFocusItem,
+  openItemSource,
+  snoozeUntilTomorrow,
+} from '../../focusLists/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { askToChoose } from '../../lib/prompt/prompts.ts'
+import { emitNodeParent } from '../../lib/store/syncEmitter.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
+import { type ItemPatch, type ItemTreeRow, planItemsToQueue } from '../../workItems/index.ts'
+import { openDesk } from '../nodeList.tsx'
+
+const MOST_DESKS = 12
+
+export async function moveItemToDesk(item: WorkItem): Promise<void> {
+  const desks = useNodeStore
+    .getState()
+    .nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
+    .slice(0, MOST_DESKS)
+  if (!desks.length) return
+  const deskId = await askToChoose({
+    title: 'Move to a desk',
+    body: `Pick a new home for “${item.title}”`,
+    choices: desks.map(({ id, title }) => ({ value: id, label: title || 'Untitled desk' })),
+  })
+  if (!deskId) return
+  await api.nodes.move(item.id, deskId, null)
+  emitNodeParent(item.id, deskId)
+  await api.workItems.clearDetached(item.id)
+  await useWorkItemStore.getState().refresh()
+}
+
+async function write(patches: readonly ItemPatch[]) {
+  const { reclassify, updateFields } = useWorkItemStore.getState()
+  for (const { id, intentClass, ...fields } of patches) {
+    if (intentClass) await reclassify(id, intentClass)
+    if (Object.keys(fields).length) await updateFields(id, fields)
+  }
+}
+
+/** A drop on a queue: the items and whoever belongs to them change their kind. */
+export async function moveToQueue(ids: readonly string[], queue: string, rows: readonly ItemTreeRow[]): Promise<void> {
+  const { items } = useWorkItemStore.getState()
+  const patches = planItemsToQueue(ids, queue, rows, items)
+  const before = patches.flatMap(({ id }): ItemPatch[] => {
+    const item = items.find((one) => one.id === id)
+    return item ? [{ id, groupId: item.groupId, sortOrder: item.sortOrder, intentClass: item.intentClass ?? 'to_do' }] : []
+  })
+  if (!patches.length) return
+  await write(patches)
+  recordUndo({ label: `Move ${ids.length} task${ids.length === 1 ? '' : 's'}`, undo: () => write(before), redo: () => write(patches) })
+}
+
+function sourceLabel(address: string): string {
+  if (address.startsWith('ombrix://meeting/')) return 'Open the meeting'
+  return parseConversationLink(address) ? 'Open the message' : 'Open the page'
+}
+
+async function copy(item: WorkItem) {
+  await navigator.clipboard.writeText(workItemText(item))
+  showNotice({ text: `Copied “${item.title}”`, icon: 'content_copy' }, 2500)
+}
+
+export function openItemMenu(event: MouseEvent, item: WorkItem): void {
+  if (event.defaultPrevented) return
+  event.preventDefault()
+  event.stopPropagation()
+  const { id, parentId, sourceUrl, groupId } = item
+  const open = () => openFocusItem(id)
+  const desk = useNodeStore.getState().nodes.find((node) => node.id === parentId && node.kind === 'task')
+  const rows = buildFocusItemMenuItems(
+    item.detachedFromId
+      ? { open, moveToDesk: () => moveItemToDesk(item), copy: () => copy(item) }
+      : {
+          open,
+          ...(desk && { openDesk: () => openDesk(desk.id) }),
+          ...(sourceUrl && { openSource: { label: sourceLabel(sourceUrl), run: () => openItemSource(sourceUrl) } }),
+          snooze: () => snoozeUntilTomorrow(item),
+          assign: open,
+          ...(groupId && { detach: () => useWorkItemStore.getState().updateFields(id, { groupId: null }) }),
+          copy: () => copy(item),
+          askAssist: () => askAssistantAboutItems([item]),
+          archive: () => archiveItem(item),
+        },
+  )
+  openMenu(event, rows, { testid: 'focus-menu' })
+}

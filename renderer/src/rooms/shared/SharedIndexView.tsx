@@ -1,0 +1,141 @@
+// What other people shared with the user, and the way to a copy of one's own.
+import { useCallback, useEffect, useState } from 'react'
+import { isObject } from '../../../../shared/records/common.ts'
+import type { SharedItem } from '../../../../shared/records/desk.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { askForText } from '../../lib/prompt/prompts.ts'
+import { acceptShare } from '../../lib/services/shareDialog.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { openDesk } from '../nodeList.tsx'
+import { importSharePayload } from './importShare.ts'
+import styles from './SharedIndexView.module.css'
+import { parseShareLink } from './shareLink.ts'
+
+const KINDS: Partial<Record<string, { label: string; icon: string }>> = {
+  folder: { label: 'Room', icon: 'meeting_room' },
+  task: { label: 'Desk', icon: 'desk' },
+  file: { label: 'File', icon: 'description' },
+}
+const kindOf = (kind: string) => KINDS[kind] ?? { label: 'Work widget', icon: 'widgets' }
+const titleOf = ({ snapshot, kind }: SharedItem) =>
+  isObject(snapshot) && typeof snapshot.title === 'string' && snapshot.title ? snapshot.title : kindOf(kind).label
+const saying = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+export default function SharedIndexView() {
+  const [items, setItems] = useState<readonly SharedItem[] | null>(null)
+  const [fault, setFault] = useState('')
+  const [busy, setBusy] = useState<string | null>(null)
+  const load = useCallback(async () => {
+    try {
+      setItems(await api.shares.inbox())
+    } catch (error) {
+      setFault(`What others shared could not be read: ${saying(error)}`)
+    }
+  }, [])
+  useEffect(() => void load(), [load])
+
+  const paste = async () => {
+    setFault('')
+    const text = await askForText({
+      title: 'Paste a share link',
+      placeholder: 'https://example.org/share/…',
+      confirmLabel: 'Add share',
+    })
+    if (!text?.trim()) return
+    const link = parseShareLink(text)
+    if (!link) return setFault('That does not look like a Ombrix share link.')
+    if (link.kind === 'use') {
+      return setFault(
+        'That link opens a desk in a browser, so it is not added here. Open it, and choose Download this desk to bring it into Ombrix.',
+      )
+    }
+    if (link.kind === 'live') {
+      return setFault(
+        'That is a live desk, so it is not added here. Open it in a browser to watch it, and choose Download this desk to bring a copy into Ombrix.',
+      )
+    }
+    try {
+      await acceptShare(link.token)
+      await load()
+    } catch (error) {
+      setFault(`Could not accept share: ${saying(error)}`)
+    }
+  }
+
+  const add = async (item: SharedItem) => {
+    if (busy) return
+    setBusy(item.id)
+    setFault('')
+    try {
+      const { rootNodeId, rootKind } = await importSharePayload(item.snapshot)
+      await api.shares.removeInbox(item.id)
+      await Promise.all([useNodeStore.getState().refresh(), load()])
+      if (rootKind === 'task') openDesk(rootNodeId)
+      else useViewStore.getState().goRoom(rootNodeId)
+    } catch (error) {
+      setFault(`Could not add this to your workspace: ${saying(error)}`)
+    } finally {
+      setBusy(null)
+    }
+  }
+  const remove = async (item: SharedItem) => {
+    try {
+      await api.shares.removeInbox(item.id)
+      await load()
+    } catch (error) {
+      setFault(`“${titleOf(item)}” could not be removed: ${saying(error)}`)
+    }
+  }
+
+  return (
+    <div className={styles.page}>
+      <PageHeader
+        title="Shared with me"
+        subtitle="Rooms and desks other people have shared with you. Add one to your workspace to keep and edit your own copy."
+        actions={
+          <Button icon="content_paste" onClick={paste}>
+            Paste a share link
+          </Button>
+        }
+      />
+      {fault && (
+        <p role="alert" className={styles.fault}>
+          {fault}
+        </p>
+      )}
+      {items?.length === 0 && (
+        <EmptyState className={styles.empty} icon="folder_shared" title="Nothing shared with you yet">
+          When a collaborator sends you a room or desk, get their link and paste it here.
+        </EmptyState>
+      )}
+      <div className={styles.cards}>
+        {items?.map((item) => {
+          const { label, icon } = kindOf(item.kind)
+          return (
+            <article key={item.id} className={styles.card}>
+              <div className={styles.picture}>
+                <SymbolIcon name={icon} size={40} />
+              </div>
+              <IconButton small icon="close" label="Remove from Shared with me" className={styles.remove} onClick={() => remove(item)} />
+              <h2>{titleOf(item)}</h2>
+              <p>
+                {label} · from {item.fromHandle ?? 'someone'} · {item.scope === 'copy' ? 'can copy' : 'view only'}
+              </p>
+              {item.scope === 'copy' && (
+                <Button small icon={busy === item.id ? 'hourglass_empty' : 'add'} disabled={busy === item.id} onClick={() => add(item)}>
+                  Add to my workspace
+                </Button>
+              )}
+            </article>
+          )
+        })}
+      </div>
+    </div>
+  )
+}
