@@ -67,10 +67,10 @@ test('a desk is made by mouse, keys and pasting, and each step goes with one Und
   await page.keyboard.type('Ring Maya')
   await press('Escape')
   await page.mouse.click(middle.x, middle.y + 500)
-  await press('n')
-  await expect.poll(kinds).toEqual(['sticky', 'note'])
-  await page.locator('[data-widget-kind=note] textarea').waitFor()
-  await page.keyboard.type('Doors at 11')
+  // Typed on before there is a field, the words are no further commands.
+  await page.keyboard.type('nDoors at 11')
+  await expect.poll(() => page.locator('[data-widget-kind=note] textarea').inputValue()).toBe('Doors at 11')
+  expect(await kinds()).toEqual(['sticky', 'note'])
   await page.mouse.click(middle.x, middle.y + 500)
 
   await copy({ 'text/plain': 'Name\tCost\nClay\t640' })

@@ -26,13 +26,19 @@ export function writeChatChunks(id: string): boolean {
   const chat = sql<[string], Conversation>(
     'SELECT title, task_id AS roomId, org_id AS orgId, updated_at AS updatedAt FROM ai_chat_conversations WHERE id = ?',
   ).get(id)
-  const messages = chat ? sql<[string], Message>('SELECT role, content FROM ai_chat_messages WHERE conversation_id = ? ORDER BY ts, rowid').all(id) : []
+  const messages = chat
+    ? sql<[string], Message>('SELECT role, content FROM ai_chat_messages WHERE conversation_id = ? ORDER BY ts, rowid').all(id)
+    : []
   const text = chatTranscriptText(messages)
   if (!chat || !text) {
     removeSourceChunks('chat', id)
     return false
   }
-  const preview = messages.find(({ role }) => role === 'user')?.content.replace(/\s+/g, ' ').trim().slice(0, TITLE_FROM_TEXT)
+  const preview = messages
+    .find(({ role }) => role === 'user')
+    ?.content.replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, TITLE_FROM_TEXT)
   const title = chat.title.trim() || preview || 'Untitled chat'
   reindexSourceChunks({ ...chat, sourceType: 'chat', sourceId: id, title, text, sourceKind: 'chat' })
   return true

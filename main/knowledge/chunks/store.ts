@@ -3,6 +3,7 @@ import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, sqlValue } from '../../db/statements.ts'
 import { termVariants } from '../ranking/terms.ts'
 import { chunkText, contentHash } from './passages.ts'
+import { addWords, wordsWith } from './words.ts'
 
 export type ChunkSourceType = 'document' | 'widget' | 'file' | 'chat'
 
@@ -75,6 +76,7 @@ export function reindexSourceChunks(source: ChunkSourceInput): number {
       insert.run(number, id, sourceType, sourceId, at, title, passage, hash, roomId, date, kind, orgId, now, now)
     })
   })
+  addWords(`${title} ${text}`)
   return passages.length
 }
 
@@ -123,7 +125,8 @@ const MOST_TERMS = 12
 const MOST_TOKENS = 24
 const MOST_ROWS = 80
 /** Scripts that write words without spaces: two signs are a word there. */
-const WITHOUT_SPACES = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+const WITHOUT_SPACES =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
 /** Any word of the question in any of its forms; null when it has none that could find something. */
 export function ftsQuery(query: string): string | null {
@@ -166,6 +169,35 @@ export function searchChunks(query: string, { orgId, sourceType, limit = 6, pass
   return [...hits.values()].slice(0, limit)
 }
 
+/** Words as they are typed: each must begin a word of the passage, or stand inside one. */
+export interface TypedSearch {
+  words: readonly string[]
+  sourceType: ChunkSourceType
+  limit: number
+}
+export interface TypedHit {
+  sourceId: string
+  text: string
+}
+const quoted = (word: string): string => `"${word.replaceAll('"', '""')}"`
+
+/** The passages written last come first: with so many that match, reading all to find the best would take too long. */
+export async function searchTyped({ words, sourceType, limit }: TypedSearch): Promise<TypedHit[]> {
+  const said = words.filter((word) => /[\p{L}\p{N}]/u.test(word))
+  if (!said.length) return []
+  const [first, last] = numbersOf(sourceType)
+  const find = sql<[string, number, number, number], TypedHit>(
+    `SELECT c.source_id AS sourceId, c.text FROM zv_chunks_fts f JOIN zv_chunks c ON c.number = f.rowid
+     WHERE f.zv_chunks_fts MATCH ? AND f.rowid BETWEEN ? AND ? ORDER BY f.rowid DESC LIMIT ?`,
+  )
+  const begin = find.all(said.map((word) => `${quoted(word)}*`).join(' AND '), first, last, limit)
+  if (begin.length >= limit) return begin
+  const inside = await Promise.all(said.map(async (word) => [`${quoted(word)}*`, ...(await wordsWith(word)).map(quoted)].join(' OR ')))
+  const seen = new Set(begin.map(({ sourceId }) => sourceId))
+  const more = find.all(inside.map((choice) => `(${choice})`).join(' AND '), first, last, limit)
+  return [...begin, ...more.filter(({ sourceId }) => !seen.has(sourceId))].slice(0, limit)
+}
+
 export interface ChunkRow {
   id: string
   sourceId: string
@@ -189,7 +221,10 @@ export function listChunkSources(sourceType: ChunkSourceType): { id: string; sou
 /** Whether the active organisation has documents in the index. */
 export function chunkIndexActive(): boolean {
   try {
-    return sqlValue<[string], number>("SELECT 1 FROM zv_chunks WHERE org_id = ? AND source_type = 'document' LIMIT 1").get(getActiveOrgId()) === 1
+    return (
+      sqlValue<[string], number>("SELECT 1 FROM zv_chunks WHERE org_id = ? AND source_type = 'document' LIMIT 1").get(getActiveOrgId()) ===
+      1
+    )
   } catch {
     return false
   }

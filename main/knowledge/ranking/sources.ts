@@ -77,8 +77,7 @@ export function interleaveByAffinity(pools: readonly (readonly RetrievalSource[]
 }
 
 /** How many terms of a question a source must have to count as speaking of it. */
-export const coverageNeeded = (termCount: number): number =>
-  termCount <= 1 ? 1 : Math.min(4, Math.max(2, Math.ceil(termCount / 2)))
+export const coverageNeeded = (termCount: number): number => (termCount <= 1 ? 1 : Math.min(4, Math.max(2, Math.ceil(termCount / 2))))
 
 /** A source on the desk in view needs one word of the question; any other must earn its place. */
 export function relevanceGate(query: string, sources: readonly RetrievalSource[], onDesk?: ReadonlySet<string>): RetrievalSource[] {

@@ -1,12 +1,6 @@
 // How a typed query is compared with titles and texts: without regard to case and accents, in any script.
 import { parseJson } from '../../../shared/records/common.ts'
-
-const MARKS = /[\u0300-\u036f]/g
-// biome-ignore lint/suspicious/noControlCharactersInRegex: plain English text is by far the most common and needs no more
-const PLAIN = /^[\x00-\x7f]*$/
-
-export const fold = (text: string): string =>
-  PLAIN.test(text) ? text.toLowerCase() : text.normalize('NFD').replace(MARKS, '').toLowerCase().normalize('NFC')
+import { fold } from '../ranking/fold.ts'
 
 /** For each sign of the folded text its place in the text itself. */
 function foldedPlaces(text: string): { folded: string; places: number[] } {
@@ -45,10 +39,10 @@ const UNSAID = new Set(
 )
 
 /** The words in stored content of any form: rich text, a widget's JSON, a table's cells or plain text. */
-export function contentToText(raw: string | null | undefined): string {
+export function contentToText(raw: string | null | undefined, unsaid: ReadonlySet<string> = UNSAID): string {
   if (!raw) return ''
   const first = raw.trimStart()[0] ?? ''
-  if (!'{["'.includes(first)) return raw
+  if (!first || !'{["'.includes(first)) return raw
   const value = parseJson(raw)
   if (value === null) return raw
   const found: string[] = []
@@ -60,7 +54,7 @@ export function contentToText(raw: string | null | undefined): string {
       if (typeof fields.text === 'string') {
         found.push(fields.text)
         collect(fields.content)
-      } else for (const [key, field] of Object.entries(fields)) if (!UNSAID.has(key)) collect(field)
+      } else for (const [key, field] of Object.entries(fields)) if (!unsaid.has(key)) collect(field)
     }
   }
   collect(value)
@@ -72,17 +66,48 @@ export function makeSnippet(text: string, query: string, radius = 64): string {
   const line = oneLine(text)
   const wanted = fold(query.trim())
   const place = wanted ? (findFolded(line, wanted) ?? findFolded(line, wanted.split(/\s+/)[0] ?? wanted)) : null
-  if (!place) return cutText(line, 0, 2 * radius)
+  if (!place) return cutText(line, 2 * radius)
   const start = Math.max(0, place[0] - radius)
   const end = Math.min(line.length, place[1] + radius)
-  return `${start ? '… ' : ''}${cutText(line, start, end)}${end < line.length ? ' …' : ''}`
+  return `${start ? '… ' : ''}${cutText(line, end, start)}${end < line.length ? ' …' : ''}`
 }
 
 /** Never through the middle of a sign that takes two places. */
-const cutText = (text: string, start: number, end: number): string => text.slice(start, end).replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, '').trim()
+export const cutText = (text: string, end: number, start = 0): string =>
+  text
+    .slice(start, end)
+    .replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, '')
+    .trim()
 
-/** Whether the text has the query, at the beginning of a word or inside one. */
-function placeInText(text: string, query: string): 'word' | 'inside' | null {
-  if (!text.includes(query)) return null
-  return text.startsWith(query) || /\s/.test(text[0] ?? '') || text.includes(` ${query}`) ? 'word' : 'inside'
+const LETTER = /[\p{L}\p{N}\p{M}]/u
+
+/** Where the folded text has the folded query: at its start, at the start of a word, inside one, or nowhere. */
+function placeOf(text: string, query: string): 'start' | 'word' | 'inside' | null {
+  let at = text.indexOf(query)
+  if (at < 0) return null
+  if (at === 0) return 'start'
+  for (; at >= 0; at = text.indexOf(query, at + 1)) if (!LETTER.test(text[at - 1] ?? '')) return 'word'
+  return 'inside'
 }
+const IN_TITLE = { start: 600, word: 400, inside: 250 } as const
+const IN_BODY = { start: 120, word: 120, inside: 80 } as const
+/** Every word of the query is there, but not side by side. */
+const SCATTERED_IN_TITLE = 200
+const SCATTERED = 60
+
+/** Takes folded texts. A hit in the title counts more than any in the text. */
+export function scoreFolded(title: string, body: string, query: string): number {
+  if (!query) return 0
+  const inTitle = placeOf(title, query)
+  if (inTitle) return (title === query ? 1000 : IN_TITLE[inTitle]) + (body.includes(query) ? 10 : 0)
+  const inBody = placeOf(body, query)
+  if (inBody) return IN_BODY[inBody]
+  const words = query.split(/\s+/)
+  const has = (text: string) => words.every((word) => ['start', 'word'].includes(placeOf(text, word) ?? ''))
+  return words.length < 2 ? 0 : has(title) ? SCATTERED_IN_TITLE : has(`${title} ${body}`) ? SCATTERED : 0
+}
+export const scoreMatch = (title: string, body: string, query: string): number => scoreFolded(fold(title), fold(body), fold(query.trim()))
+
+/** A hit by meaning alone counts by its rank, and only where meanings are known. */
+export const semanticHitScore = (keyword: number, rank: number, semanticActive: boolean): number =>
+  keyword > 0 ? keyword : semanticActive ? Math.max(60, 220 - 8 * rank) : 0

@@ -2,6 +2,7 @@
 
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { findPrimaryInput, focusWithoutScroll } from '../../lib/primaryInput.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 
 const LONGEST = 1500
 /** A body that has drawn itself and offers no field by then has none. */
@@ -31,12 +32,19 @@ export async function typeIntoNew(add: () => Promise<Widget | null>): Promise<vo
   }
 }
 
+/** Texts take the keyboard by themselves; other bodies mark their field. */
+function fieldNow(id: string): HTMLElement | null {
+  const focused = document.activeElement
+  const isOwn = focused instanceof HTMLElement && isEditableTarget(focused) && focused.closest(`[data-widget-id="${CSS.escape(id)}"]`)
+  return isOwn ? focused : findPrimaryInput(id)
+}
+
 function fieldOf(id: string): Promise<HTMLElement | null> {
   const start = performance.now()
   let drawnAt = 0
   return new Promise((done) => {
     const look = () => {
-      const field = findPrimaryInput(id)
+      const field = fieldNow(id)
       const now = performance.now()
       if (!drawnAt && document.querySelector(`[data-widget-id="${CSS.escape(id)}"] [data-widget-body]`)) drawnAt = now
       if (field || now - start > LONGEST || (drawnAt && now - drawnAt > WITHOUT_FIELD)) done(field)

@@ -50,7 +50,7 @@ export default function SettingsPanel() {
       </nav>
       <div className={styles.side}>
         <div className={styles.title}>
-          <h2>{chosen?.label}</h2>
+          <h2 className={styles.heading}>{chosen?.label}</h2>
           <IconButton icon="close" label="Close settings" onClick={closeSettings} />
         </div>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a part that scrolls must be reached by keyboard */}

@@ -39,6 +39,9 @@ export function draftAsTyped(text: string, notes: string) {
   return { title: isLong ? `${whole.slice(0, LONGEST_TITLE - 3)}…` : whole, notes: parts.join('\n\n') || null }
 }
 
+/** Words that were dismissed unfiled, by a press beside the card or by Escape: the next empty opening has them again. */
+let unfiled = { text: '', notes: '' }
+
 export default function CaptureConsole() {
   const { opening, initialText, initialNotes, source, close } = useCaptureConsoleStore()
   const [text, setText] = useState('')
@@ -54,8 +57,8 @@ export default function CaptureConsole() {
   useEffect(() => {
     clearTimeout(leaving.current)
     const given = initialText.trim()
-    setText(given)
-    setNotes(initialNotes)
+    setText(given || unfiled.text)
+    setNotes(given ? initialNotes : initialNotes || unfiled.notes)
     setError('')
     setReview(given || null)
     setDesk(deskOf(source))
@@ -64,6 +67,10 @@ export default function CaptureConsole() {
     if (!attempted) void load()
     return () => clearTimeout(leaving.current)
   }, [opening, initialText, initialNotes, source])
+
+  useEffect(() => {
+    unfiled = { text, notes }
+  }, [text, notes])
 
   const next = () => text.trim() && setReview(text.trim())
   const fileAsTyped = async () => {
@@ -81,6 +88,7 @@ export default function CaptureConsole() {
         sourceType: 'note',
         wiOrigin: 'human',
       })
+      unfiled = { text: '', notes: '' }
       close()
     } catch (fault) {
       setError((fault instanceof Error && fault.message) || 'Could not file that. Try again.')

@@ -98,3 +98,16 @@ test('the bell counts what needs the user, keeps its number when asking fails, a
   await pause(60_000)
   expect(screen.getByTestId('focus-bell')).toBeTruthy()
 })
+
+test('words dismissed by a stray press are there at the next opening, and gone once filed', async () => {
+  const typed = () => (screen.getByLabelText('WHAT NEEDS YOU?') as HTMLTextAreaElement).value
+  ask()
+  fireEvent.change(screen.getByLabelText('WHAT NEEDS YOU?'), { target: { value: 'the spare key' } })
+  act(useCaptureConsoleStore.getState().close)
+  ask()
+  expect(typed()).toBe('the spare key')
+  fireEvent.keyDown(screen.getByLabelText('WHAT NEEDS YOU?'), { key: 'Enter', ctrlKey: true })
+  await pause()
+  ask()
+  expect(typed()).toBe('')
+})

@@ -1,0 +1,235 @@
+// Where the search over everything looks. Each place gives its own hits; one that fails leaves the others alone.
+import type { SearchHit } from '../../../shared/records/searchHit.ts'
+import { searchKnowledge } from '../../db/knowledge.ts'
+import { getActiveOrgId } from '../../db/session.ts'
+import { sql } from '../../db/statements.ts'
+import { searchTyped } from '../chunks/store.ts'
+import { fold } from '../ranking/fold.ts'
+import { contentToText, cutText, makeSnippet, scoreMatch } from './text.ts'
+import { documentTitles, widgetTitles } from './titles.ts'
+
+export const PER_CATEGORY = 20
+/** Passages looked through for that many hits: several may be of one source, or of a desk in the trash. */
+const PASSAGES = 3 * PER_CATEGORY
+
+export interface Query {
+  text: string
+  folded: string
+  words: readonly string[]
+}
+export type Category = (query: Query) => SearchHit[] | Promise<SearchHit[]>
+type Found = { id: string; title: string }
+
+/** Titles first, then texts; equal ones in the order given, which is the newest first. */
+const best = (hits: readonly SearchHit[]): SearchHit[] => hits.toSorted((a, b) => b.score - a.score).slice(0, PER_CATEGORY)
+
+const rows = <Row>(statement: string, ...args: unknown[]): Row[] => sql<unknown[], Row>(statement).all(...args)
+const byIds = <Row extends Found>(statement: string, ids: readonly string[]): Row[] => {
+  const found = new Map(rows<Row>(statement, JSON.stringify(ids)).map((row) => [row.id, row]))
+  return ids.flatMap((id) => found.get(id) ?? [])
+}
+const DESK_IS_LIVE = 'n.trashed_at IS NULL AND n.archived = 0'
+const IN_LIST = 'IN (SELECT value FROM json_each(?))'
+
+const desks: Category = ({ text, folded }) =>
+  best(
+    rows<Found & { kind: 'folder' | 'task'; description: string }>(
+      `SELECT n.id, n.kind, n.title, n.description FROM nodes n WHERE n.kind IN ('folder', 'task') AND ${DESK_IS_LIVE} ORDER BY n.updated_at DESC`,
+    ).flatMap(({ id, kind, title, description }) => {
+      const score = scoreMatch(title, description, folded)
+      if (!score) return []
+      const snippet = makeSnippet(description || title, text)
+      return [{ type: kind, id, title: title || (kind === 'folder' ? 'Untitled folder' : 'Untitled task'), snippet, score }]
+    }),
+  )
+
+interface WidgetRow extends Found {
+  kind: string
+  taskId: string
+  content: string
+}
+function* inParts<T>(items: readonly T[], size: number): Generator<T[]> {
+  for (let at = 0; at < items.length; at += size) yield items.slice(at, at + size)
+}
+const widgets: Category = async ({ text, folded, words }) => {
+  const hits: SearchHit[] = []
+  const take = (ids: readonly string[]) => {
+    const found = byIds<WidgetRow>(
+      `SELECT w.id, w.kind, w.title, w.task_id AS taskId, w.content FROM widgets w JOIN nodes n ON n.id = w.task_id
+       WHERE w.id ${IN_LIST} AND w.trashed_at IS NULL AND w.archived = 0 AND ${DESK_IS_LIVE}`,
+      ids,
+    )
+    for (const { id, kind, title, taskId, content } of found) {
+      const body = contentToText(content)
+      const score = scoreMatch(title, body, folded)
+      const snippet = makeSnippet(body || title, text)
+      if (score) hits.push({ type: 'widget', id, title: title || `${kind} work widget`, snippet, score, taskId, widgetKind: kind })
+    }
+  }
+  const titled = await widgetTitles.find(folded)
+  for (const ids of inParts(titled, PER_CATEGORY)) {
+    if (hits.length >= PER_CATEGORY) break
+    take(ids)
+  }
+  if (hits.length < PER_CATEGORY) {
+    const known = new Set(titled)
+    const said = await searchTyped({ words, sourceType: 'widget', limit: PASSAGES })
+    take([...new Set(said.map(({ sourceId }) => sourceId))].filter((id) => !known.has(id)))
+  }
+  return best(hits)
+}
+
+const documents: Category = async ({ text, folded, words }) => {
+  const titled = (await documentTitles.find(folded)).slice(0, PASSAGES)
+  const said = titled.length < PER_CATEGORY ? await searchTyped({ words, sourceType: 'document', limit: PASSAGES }) : []
+  const passages = new Map(said.toReversed().map(({ sourceId, text }) => [sourceId, text]))
+  const found = byIds<Found & { docType: string }>(
+    `SELECT d.id, d.title, d.doc_type AS docType FROM documents d WHERE d.id ${IN_LIST} AND d.archived = 0 AND d.trashed_at IS NULL
+     AND NOT (d.doc_type = 'widget' AND EXISTS (SELECT 1 FROM widgets i WHERE i.sync_group_id = 'wf:' || d.id AND i.trashed_at IS NULL))`,
+    [...new Set([...titled, ...said.map(({ sourceId }) => sourceId)])],
+  )
+  return best(
+    found.map(({ id, title, docType }) => {
+      const body = passages.get(id) ?? ''
+      const snippet = makeSnippet(body || title, text)
+      return { type: 'document', id, title: title || 'Untitled document', snippet, score: scoreMatch(title, body, folded), docType }
+    }),
+  )
+}
+
+/** A pattern that admits every text with the query, whatever its case and accents, and few others. */
+function likePattern(folded: string): string {
+  const open = folded.replace(/[^\x20-\x7e]/gu, '_').replace(/["\\]/g, '%')
+  const accented = open.replace(/[aceinosuyz]/g, '_')
+  const pattern = /[^_%\s]/.test(accented) ? accented : open
+  return `%${pattern.replace(/^_+|_+$/g, '')}%`
+}
+
+const tableRows: Category = ({ text, folded }) => {
+  const tables = rows<Found & { taskId: string }>(
+    `SELECT t.id, t.title, t.task_id AS taskId FROM zv_tables t JOIN nodes n ON n.id = t.task_id
+     WHERE t.trashed_at IS NULL AND ${DESK_IS_LIVE} ORDER BY t.updated_at DESC`,
+  )
+  const left = new Map(tables.map((table) => [table.id, table]))
+  const hits: SearchHit[] = []
+  const add = ({ id, title, taskId }: (typeof tables)[number], text: string, score: number) => {
+    left.delete(id)
+    hits.push({ type: 'table-row', id, title: title || 'Table', snippet: text, score, taskId })
+  }
+  for (const table of tables) {
+    const score = scoreMatch(table.title, '', folded)
+    if (score) add(table, makeSnippet(table.title, text), score)
+  }
+  if (hits.length >= PER_CATEGORY || !left.size) return best(hits)
+  const found = sql<[string], { tableId: string; cells: string }>(
+    'SELECT table_id AS tableId, cells_json AS cells FROM zv_rows WHERE cells_json LIKE ? AND trashed_at IS NULL',
+  )
+  for (const { tableId, cells } of found.iterate(likePattern(folded))) {
+    const table = left.get(tableId)
+    if (!table || !fold(cells).includes(folded)) continue
+    const said = contentToText(cells, NOTHING)
+    add(table, makeSnippet(said, text), scoreMatch(table.title, said, folded) || 90)
+    if (hits.length >= PER_CATEGORY) break
+  }
+  return best(hits)
+}
+const NOTHING: ReadonlySet<string> = new Set()
+
+const files: Category = ({ folded }) =>
+  best(
+    rows<Found>(
+      `SELECT id, coalesce(nullif(display_name, ''), original_name) AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL
+       ORDER BY coalesce(updated_at, created_at) DESC`,
+    ).flatMap(({ id, title }) => {
+      const score = scoreMatch(title, '', folded)
+      return score ? [{ type: 'file', id, title, snippet: '', score }] : []
+    }),
+  )
+
+const knowledge: Category = ({ text, folded }) =>
+  searchKnowledge(text, PER_CATEGORY).map(({ id, title, body, tags }) => ({
+    type: 'knowledge',
+    id,
+    title: title || 'Untitled entry',
+    snippet: makeSnippet(body || tags.join(' ') || title, text),
+    score: scoreMatch(title, `${body} ${tags.join(' ')}`, folded),
+  }))
+
+const startTime = new Intl.DateTimeFormat(undefined, {
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
+const events: Category = ({ folded }) =>
+  best(
+    rows<Found & { startMs: number }>(
+      'SELECT id, title, start_ms AS startMs FROM time_blocks WHERE org_id = ? AND trashed_at IS NULL ORDER BY start_ms DESC',
+      getActiveOrgId(),
+    ).flatMap(({ id, title, startMs }) => {
+      const score = scoreMatch(title, '', folded)
+      return score ? [{ type: 'event', id, title, snippet: startTime.format(startMs), score, startMs }] : []
+    }),
+  )
+
+/** The newest of a table with long texts, of which only those come into memory that may match. */
+function longTexts(table: 'zv_meetings' | 'zv_sign_requests', columns: readonly string[], folded: string): Record<string, string>[] {
+  const pattern = likePattern(folded)
+  return rows<Record<string, string>>(
+    `SELECT id, ${columns.join(', ')} FROM ${table} WHERE org_id = ? AND (${columns.map((column) => `${column} LIKE ?`).join(' OR ')})
+     ORDER BY updated_at DESC LIMIT ${PASSAGES}`,
+    getActiveOrgId(),
+    ...columns.map(() => pattern),
+  )
+}
+const meetings: Category = ({ text, folded }) =>
+  best(
+    longTexts('zv_meetings', ['title', 'summary', 'transcript'], folded).map(({ id = '', title = '', summary, transcript }) => {
+      const inSummary = scoreMatch(title, summary ?? '', folded)
+      const body = inSummary ? summary || transcript : transcript
+      const score = inSummary || scoreMatch(title, transcript ?? '', folded)
+      return { type: 'meeting', id, title: title || 'Untitled meeting', snippet: makeSnippet(body || title, text), score }
+    }),
+  )
+const agreements: Category = ({ text, folded }) =>
+  best(
+    longTexts('zv_sign_requests', ['title', 'body'], folded).map(({ id = '', title = '', body = '' }) => {
+      const score = scoreMatch(title, body, folded)
+      return { type: 'sign', id, title: title || 'Untitled agreement', snippet: makeSnippet(body || title, text), score }
+    }),
+  )
+
+export interface MailSearchItem {
+  uid: number
+  fromName: string
+  fromAddress: string
+  subject: string
+  snippet: string
+}
+let inbox: readonly MailSearchItem[] = []
+
+/** The first page of the inbox as it was last listed, so that no search waits for a mail server. */
+export function setMailSearchCache(items: readonly MailSearchItem[]): void {
+  inbox = items.map(({ uid, fromName, fromAddress, subject, snippet }) => ({ uid, fromName, fromAddress, subject, snippet }))
+}
+const mail: Category = ({ folded }) =>
+  inbox.flatMap(({ uid, fromName, fromAddress, subject, snippet }) => {
+    const score = scoreMatch(subject, `${fromName} ${fromAddress} ${snippet}`, folded)
+    const sender = fromName || fromAddress
+    const about = snippet ? `${sender} — ${cutText(snippet, 80)}` : sender
+    return score ? [{ type: 'mail', id: String(uid), title: subject || '(no subject)', snippet: about, score }] : []
+  })
+
+export const CATEGORIES: Readonly<Record<string, Category>> = {
+  desks,
+  widgets,
+  documents,
+  tableRows,
+  files,
+  knowledge,
+  events,
+  meetings,
+  agreements,
+  mail,
+}
