@@ -30,8 +30,8 @@ const makeDesk = (count: number) => `(async () => {
 
 /** From the click to the first picture with widgets on it. */
 const openDesk = (id: string) => `new Promise((done) => {
-  __zvWidgets.getState().clear()
-  requestAnimationFrame(() => {
+  __zvView.getState().goTrash()
+  setTimeout(() => {
     const start = performance.now()
     __zvView.getState().goTask('${id}')
     const look = () => {
@@ -39,7 +39,7 @@ const openDesk = (id: string) => `new Promise((done) => {
       else requestAnimationFrame(look)
     }
     look()
-  })
+  }, 500)
 })`
 
 async function median(times: number, take: () => Promise<number>) {

@@ -38,6 +38,16 @@ test('dark stays dark after a restart, from the first painted frame', async () =
   const { page } = application
   const look = () => inPage('[document.documentElement.classList.contains("dark"), document.documentElement.dataset.density]')
   expect(await look()).toEqual([true, 'roomy'])
+  const zoom = () => inPage('Math.round(document.documentElement.currentCSSZoom * 10) / 10')
+  for (const [keys, expected] of [
+    ['Control+=', 1.1],
+    ['Control+-', 1],
+    ['Control+-', 0.9],
+    ['Control+0', 1],
+  ] as const) {
+    await page.keyboard.press(keys)
+    await expect.poll(zoom).toBe(expected)
+  }
 
   // The start is over when we come: the same page, loaded once more, tells of each frame.
   await page.addInitScript(() => {

@@ -9,8 +9,9 @@ export const knowledge = {
   create: call<(draft: KnowledgeDraft) => KnowledgeEntry>([object]),
   update: call<(id: string, patch: KnowledgeDraft) => KnowledgeEntry | null>([string, object]),
   delete: call<(id: string) => boolean>([string]),
-  reindex: call(null),
-  semanticActive: call(null),
+  /** Reads the meanings of what is new; the reason says why it ended early. */
+  reindex: call<() => { embedded: number; reason?: string }>(null),
+  semanticActive: call<() => boolean>(null),
 }
 
 declare module '../api.ts' {

@@ -95,6 +95,7 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     let closing = false
     let ready = false
     let chosen: (id: string) => void = () => {}
+    let menuBar: readonly Submenu[] | null = null
     const tell = (event: Event) => {
       for (const run of [...(listeners.get(event) ?? [])]) run()
     }
@@ -147,6 +148,7 @@ export function keepWindows(around: Surroundings): WindowKeeper {
       onLeave: (run) => add(leaving, run),
       setMenuBar(menus: readonly Submenu[], run) {
         chosen = run
+        menuBar = menus
         around.link.sendOwn(window, 'menu-bar', menus)
       },
       async showMenu(entries: readonly MenuEntry[], at) {
@@ -177,6 +179,8 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     const own = <T>(channel: string, run: (value: T) => void) =>
       removers.push(around.link.onOwn(channel, (caller, value) => caller.window === window && run(value as T)))
     own<Event>('window', (event) => {
+      // Each page that loads knows of no menus yet, and may have listened too late for the first sending.
+      if (event === 'ready' && menuBar) around.link.sendOwn(window, 'menu-bar', menuBar)
       if (event === 'ready') ready = true
       if (event === 'focus') focused = window
       if (event === 'blur' && focused === window) focused = null

@@ -34,6 +34,7 @@ export const afterWindow: readonly Step[] = [
   { file: 'menus/appMenu', run: 'startAppMenu' },
   { file: 'upkeep/backups', run: 'backUpOnLaunch', after: 2 * SECOND },
   { file: 'notifications/scheduler', run: 'startNotificationScheduler' },
+  { file: 'knowledge/chunks/sweep', run: 'followChanges' },
   { file: 'calendar/sync', run: 'startCalendarSync' },
   { file: 'mail/sync', run: 'startMailSync' },
   { file: 'web/focusTracker', run: 'startFocusTracker' },

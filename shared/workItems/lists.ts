@@ -115,7 +115,8 @@ export const detachedItems = (items: readonly WorkItem[]): WorkItem[] =>
   items.filter((item) => item.detachedFromId && !isTerminalWorkItemState(item.workItemState))
 
 const NOT_CLOSED = ['dismissed', 'reclassified', 'archived']
-export const wasClosed = ({ workItemState: state }: WorkItem): boolean => isTerminalWorkItemState(state) && !NOT_CLOSED.includes(state ?? '')
+export const wasClosed = ({ workItemState: state }: WorkItem): boolean =>
+  isTerminalWorkItemState(state) && !NOT_CLOSED.includes(state ?? '')
 const newestChange = (a: WorkItem, b: WorkItem): number => b.updatedAt - a.updatedAt
 
 export function recentlyClosedItems(items: readonly WorkItem[], now: number, days = 7): WorkItem[] {

@@ -5,9 +5,9 @@ import { inTransaction } from '../../db/statements.ts'
 
 /** Typing is saved many times a second; the source is read once it rests this long. */
 const REST_MS = 400
-const SLICE_MS = 8
+const SLICE_MS = 5
 /** Between slices, so that a long sweep leaves half the time to others. */
-const BREAK_MS = 6
+const BREAK_MS = 5
 
 let waiting = new Map<string, () => unknown>()
 let timer: NodeJS.Timeout | null = null
@@ -68,6 +68,8 @@ export function soon(name: string, work: () => unknown): void {
 
 /** For tests: when everything asked for so far is written. */
 export async function indexIsWritten(): Promise<void> {
-  while (timer) await pause(REST_MS / 4)
+  // What just changed is told in the next turn.
+  do await pause(REST_MS / 4)
+  while (timer)
   await line
 }

@@ -2,6 +2,7 @@
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, sqlValue } from '../../db/statements.ts'
 import { termVariants } from '../ranking/terms.ts'
+import { forgetMeanings } from '../vectors/index.ts'
 import { chunkText, contentHash } from './passages.ts'
 import { addWords, wordsWith } from './words.ts'
 
@@ -86,16 +87,12 @@ export function removeSourceChunks(sourceType: ChunkSourceType, sourceId: string
     sourceType,
     sourceId,
   )
-  if (ids.length)
-    sql('DELETE FROM zv_embeddings WHERE item_type = ? AND item_id IN (SELECT value FROM json_each(?))').run(
-      chunkKind(sourceType),
-      JSON.stringify(ids),
-    )
+  forgetMeanings(chunkKind(sourceType), ids)
   return ids.length > 0
 }
 
 /** Under this type the vectors of passages are stored. */
-export const chunkKind = (sourceType: ChunkSourceType): string => `chunk:${sourceType}`
+export const chunkKind = (sourceType: ChunkSourceType) => `chunk:${sourceType}` as const
 
 // ── sources whose text is dear to get ────────────────────────────────────────
 
@@ -154,12 +151,14 @@ export function searchChunks(query: string, { orgId, sourceType, limit = 6, pass
   const match = ftsQuery(query)
   if (!match) return []
   const [first, last] = sourceType ? numbersOf(sourceType) : [0, ORDER.length * SPAN]
+  // Reading the organisation of every match doubles the time, and most workspaces have one only.
+  const isMixed = sqlValue<[string, string], number>('SELECT 1 FROM zv_chunks WHERE org_id < ? OR org_id > ? LIMIT 1').get(orgId, orgId)
   const rows = sql<unknown[], PassageRow>(
     `SELECT c.source_id AS sourceId, c.title, c.source_kind AS sourceKind, c.room_id AS roomId, c.text, found.rank FROM (
        SELECT f.rowid AS number, bm25(zv_chunks_fts, 0, 0, 5.0, 1.0) AS rank FROM zv_chunks_fts f
-       WHERE f.zv_chunks_fts MATCH ? AND f.rowid BETWEEN ? AND ? AND f.org_id = ? ORDER BY rank LIMIT ${MOST_ROWS}
+       WHERE f.zv_chunks_fts MATCH ? AND f.rowid BETWEEN ? AND ?${isMixed ? ' AND f.org_id = ?' : ''} ORDER BY rank LIMIT ${MOST_ROWS}
      ) found JOIN zv_chunks c ON c.number = found.number ORDER BY found.rank`,
-  ).all(match, first, last, orgId)
+  ).all(match, first, last, ...(isMixed ? [orgId] : []))
   const hits = new Map<string, ChunkSearchHit>()
   for (const { text, ...row } of rows) {
     const hit = hits.get(row.sourceId) ?? { ...row, passages: [] }

@@ -1,18 +1,29 @@
-// Keeps the index of passages in step with the workspace from shortly after the start.
+// Keeps the index of passages in step with the workspace: what changes at once, what it missed shortly after the start.
 import { onNotice } from '../../db/notices.ts'
 import { writeDocumentChunks } from './documents.ts'
 import { soon } from './queue.ts'
-import { sweepTexts } from './sweep.ts'
+import { sweepChatChunks, sweepDocumentChunks, sweepWidgetChunks } from './sweep.ts'
 import { writeWidgetChunks } from './widgets.ts'
+import { loadWords } from './words.ts'
+
+/** The answer ends it. */
+export function followChanges(): () => void {
+  const ends = [
+    onNotice('documentChanged', (id) => soon(`document ${id}`, () => writeDocumentChunks(id))),
+    onNotice('widgetChanged', (id) => soon(`widget ${id}`, () => writeWidgetChunks(id))),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
 
 export async function sweepChunkIndex(): Promise<void> {
-  onNotice('documentChanged', (id) => soon(`document ${id}`, () => writeDocumentChunks(id)))
-  onNotice('widgetChanged', (id) => soon(`widget ${id}`, () => writeWidgetChunks(id)))
   try {
-    const swept = await sweepTexts()
+    const swept = { docs: await sweepDocumentChunks(), widgets: await sweepWidgetChunks(), chats: await sweepChatChunks() }
     const counts = Object.entries(swept).map(([name, { indexed, removed }]) => `${name} ${indexed}/${removed}`)
     if (Object.values(swept).some(({ indexed, removed }) => indexed + removed))
       console.log(`[chunk-index] sweep: ${counts.join(', ')} (indexed/removed)`)
+    await loadWords()
   } catch (error) {
     console.error('[chunk-index] sweep failed:', error)
   }

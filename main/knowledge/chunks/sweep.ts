@@ -43,8 +43,6 @@ const WIDGETS: Family = {
 const CHATS: Family = { type: 'chat', table: 'ai_chat_conversations', org: 's.org_id', condition: '1', write: writeChatChunks }
 
 const PAGE = 400
-/** Stands for passages cut by an earlier version of the rules. */
-const VERSION_KEY = 'chunk_index_version'
 
 function* staleSources({ type, table, org, condition, always = '0', write }: Family, isCurrent: boolean, swept: Swept) {
   const page = sql<[{ after: string; current: number }], { id: string; stale: number }>(
@@ -85,20 +83,17 @@ function* leftovers({ type, table, condition }: Family, swept: Swept) {
   }
 }
 
-async function sweep(family: Family, isCurrent = getMeta(VERSION_KEY) === CHUNK_PARAMS_VERSION): Promise<Swept> {
+async function sweep(family: Family): Promise<Swept> {
+  const key = `chunk_index_version:${family.type}`
+  const isCurrent = getMeta(key) === CHUNK_PARAMS_VERSION
   const swept = { indexed: 0, removed: 0 }
   await inSlices(function* () {
     yield* staleSources(family, isCurrent, swept)
     yield* leftovers(family, swept)
+    if (!isCurrent) setMeta(key, CHUNK_PARAMS_VERSION)
   })
   return swept
 }
 export const sweepDocumentChunks = (): Promise<Swept> => sweep(DOCUMENTS)
 export const sweepWidgetChunks = (): Promise<Swept> => sweep(WIDGETS)
 export const sweepChatChunks = (): Promise<Swept> => sweep(CHATS)
-
-export async function sweepTexts(): Promise<Record<'docs' | 'widgets' | 'chats', Swept>> {
-  const found = { docs: await sweepDocumentChunks(), widgets: await sweepWidgetChunks(), chats: await sweepChatChunks() }
-  if (getMeta(VERSION_KEY) !== CHUNK_PARAMS_VERSION) setMeta(VERSION_KEY, CHUNK_PARAMS_VERSION)
-  return found
-}

@@ -4,10 +4,12 @@ import type { WidgetTextResolvers } from '../../../shared/contentText/resolvers.
 import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { ownTaskItems } from '../../../shared/widgetContent/taskList.ts'
+import { fromWidgetFileRef } from '../../../shared/widgetFiles.ts'
 import { getNode } from '../../db/nodeRecords.ts'
 import { widgetTrashTime } from '../../db/widgetRecords.ts'
 import { getWidget } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from '../content/index.ts'
+import { writeDocumentChunks } from './documents.ts'
 import { type ChunkSourceInput, reindexSourceChunks, removeSourceChunks } from './store.ts'
 
 /** Other kinds show what is found elsewhere, such as a table or a document, or have no words. */
@@ -39,10 +41,13 @@ const resolversFor = (kind: string): WidgetTextResolvers => {
 
 // Widgets of a desk in the trash keep their passages: searches leave them out, and the desk may come back.
 export function writeWidgetChunks(id: string): boolean {
-  const widget = widgetTrashTime(id) === null ? getWidget(id) : null
-  const desk = widget && getNode(widget.taskId)
-  const source = widget && desk ? widgetChunkSource(widget, desk.orgId ?? 'personal', resolversFor(widget.kind)) : null
+  const widget = getWidget(id)
+  const desk = widget && widgetTrashTime(id) === null ? getNode(widget.taskId) : null
+  const source = widget && desk ? widgetChunkSource(widget, desk.orgId, resolversFor(widget.kind)) : null
   if (source) reindexSourceChunks(source)
   else removeSourceChunks('widget', id)
+  // Off the desk, the words are found in Files.
+  const file = fromWidgetFileRef(widget?.syncGroupId ?? null)
+  if (file) writeDocumentChunks(file)
   return source !== null
 }

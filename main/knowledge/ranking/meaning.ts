@@ -55,14 +55,14 @@ export function gateSemantic<T>(
   { relFrac = 0.85, maxKeep = 6, paraphraseFrac = 0.92 }: { relFrac?: number; maxKeep?: number; paraphraseFrac?: number } = {},
 ): Scored<T>[] {
   const near = scored.filter(({ semantic }) => (semantic ?? 0) > 0)
-  const valueOf = ({ semantic }: Scored<T>) => semantic ?? 0
-  const top = near.reduce((most, entry) => Math.max(most, valueOf(entry)), 0)
+  const nearness = ({ semantic }: Scored<T>) => semantic ?? 0
+  const top = near.reduce((most, entry) => Math.max(most, nearness(entry)), 0)
   const band = near
-    .filter((entry) => valueOf(entry) >= relFrac * top)
-    .sort((a, b) => valueOf(b) - valueOf(a))
+    .filter((entry) => nearness(entry) >= relFrac * top)
+    .sort((a, b) => nearness(b) - nearness(a))
     .slice(0, maxKeep)
   const anchor = band.find(({ keyword }) => keyword > 0)
-  const kept = new Set(anchor && band.filter((entry) => entry.keyword > 0 || valueOf(entry) >= paraphraseFrac * valueOf(anchor)))
+  const kept = new Set(anchor && band.filter((entry) => entry.keyword > 0 || nearness(entry) >= paraphraseFrac * nearness(anchor)))
   return scored.map((entry) => (entry.semantic === null || kept.has(entry) ? entry : { ...entry, semantic: null }))
 }
 

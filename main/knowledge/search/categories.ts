@@ -5,6 +5,8 @@ import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
 import { searchTyped } from '../chunks/store.ts'
 import { fold } from '../ranking/fold.ts'
+import { mayContain } from './like.ts'
+import { rowsWith } from './rows.ts'
 import { contentToText, cutText, makeSnippet, scoreMatch } from './text.ts'
 import { documentTitles, widgetTitles } from './titles.ts'
 
@@ -21,7 +23,11 @@ export type Category = (query: Query) => SearchHit[] | Promise<SearchHit[]>
 type Found = { id: string; title: string }
 
 /** Titles first, then texts; equal ones in the order given, which is the newest first. */
-const best = (hits: readonly SearchHit[]): SearchHit[] => hits.toSorted((a, b) => b.score - a.score).slice(0, PER_CATEGORY)
+const best = <T extends { score: number }>(found: readonly T[]): T[] =>
+  found
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, PER_CATEGORY)
 
 const rows = <Row>(statement: string, ...args: unknown[]): Row[] => sql<unknown[], Row>(statement).all(...args)
 const byIds = <Row extends Found>(statement: string, ids: readonly string[]): Row[] => {
@@ -31,17 +37,26 @@ const byIds = <Row extends Found>(statement: string, ids: readonly string[]): Ro
 const DESK_IS_LIVE = 'n.trashed_at IS NULL AND n.archived = 0'
 const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 
-const desks: Category = ({ text, folded }) =>
-  best(
-    rows<Found & { kind: 'folder' | 'task'; description: string }>(
-      `SELECT n.id, n.kind, n.title, n.description FROM nodes n WHERE n.kind IN ('folder', 'task') AND ${DESK_IS_LIVE} ORDER BY n.updated_at DESC`,
-    ).flatMap(({ id, kind, title, description }) => {
-      const score = scoreMatch(title, description, folded)
-      if (!score) return []
-      const snippet = makeSnippet(description || title, text)
-      return [{ type: kind, id, title: title || (kind === 'folder' ? 'Untitled folder' : 'Untitled task'), snippet, score }]
-    }),
+/** A condition that admits every row with all words of the query in these columns, and few others. */
+function mayHave(columns: string, { text, words }: Query): { condition: string; args: string[] } {
+  const typed = text.split(' ')
+  const parts = words.map((word, at) => mayContain(columns, typed[at] ?? word, word))
+  return { condition: parts.map(({ condition }) => condition).join(' AND '), args: parts.flatMap(({ args }) => args) }
+}
+
+const desks: Category = (query) => {
+  const { condition, args } = mayHave("(n.title || ' ' || n.description)", query)
+  const found = rows<Found & { kind: 'folder' | 'task'; description: string }>(
+    `SELECT n.id, n.kind, n.title, n.description FROM nodes n WHERE n.kind IN ('folder', 'task') AND ${DESK_IS_LIVE} AND ${condition}
+     ORDER BY n.updated_at DESC`,
+    ...args,
   )
+  const scored = found.map((node) => ({ ...node, score: scoreMatch(node.title, node.description, query.folded) }))
+  return best(scored).map(({ id, kind, title, description, score }) => {
+    const snippet = makeSnippet(description || title, query.text)
+    return { type: kind, id, title: title || (kind === 'folder' ? 'Untitled folder' : 'Untitled task'), snippet, score }
+  })
+}
 
 interface WidgetRow extends Found {
   kind: string
@@ -88,21 +103,14 @@ const documents: Category = async ({ text, folded, words }) => {
      AND NOT (d.doc_type = 'widget' AND EXISTS (SELECT 1 FROM widgets i WHERE i.sync_group_id = 'wf:' || d.id AND i.trashed_at IS NULL))`,
     [...new Set([...titled, ...said.map(({ sourceId }) => sourceId)])],
   )
-  return best(
-    found.map(({ id, title, docType }) => {
-      const body = passages.get(id) ?? ''
-      const snippet = makeSnippet(body || title, text)
-      return { type: 'document', id, title: title || 'Untitled document', snippet, score: scoreMatch(title, body, folded), docType }
-    }),
-  )
-}
-
-/** A pattern that admits every text with the query, whatever its case and accents, and few others. */
-function likePattern(folded: string): string {
-  const open = folded.replace(/[^\x20-\x7e]/gu, '_').replace(/["\\]/g, '%')
-  const accented = open.replace(/[aceinosuyz]/g, '_')
-  const pattern = /[^_%\s]/.test(accented) ? accented : open
-  return `%${pattern.replace(/^_+|_+$/g, '')}%`
+  const scored = found.map((document) => {
+    const body = passages.get(document.id) ?? ''
+    return { ...document, body, score: scoreMatch(document.title, body, folded) }
+  })
+  return best(scored).map(({ id, title, docType, body, score }) => {
+    const snippet = makeSnippet(body || title, text)
+    return { type: 'document', id, title: title || 'Untitled document', snippet, score, docType }
+  })
 }
 
 const tableRows: Category = ({ text, folded }) => {
@@ -121,30 +129,29 @@ const tableRows: Category = ({ text, folded }) => {
     if (score) add(table, makeSnippet(table.title, text), score)
   }
   if (hits.length >= PER_CATEGORY || !left.size) return best(hits)
-  const found = sql<[string], { tableId: string; cells: string }>(
-    'SELECT table_id AS tableId, cells_json AS cells FROM zv_rows WHERE cells_json LIKE ? AND trashed_at IS NULL',
-  )
-  for (const { tableId, cells } of found.iterate(likePattern(folded))) {
+  const take = (tableId: string, cells: string) => {
     const table = left.get(tableId)
-    if (!table || !fold(cells).includes(folded)) continue
+    if (!table || !fold(cells).includes(folded)) return
     const said = contentToText(cells, NOTHING)
     add(table, makeSnippet(said, text), scoreMatch(table.title, said, folded) || 90)
+  }
+  for (const [tableId, cells] of rowsWith(text, folded)) {
+    take(tableId, cells)
     if (hits.length >= PER_CATEGORY) break
   }
   return best(hits)
 }
 const NOTHING: ReadonlySet<string> = new Set()
 
-const files: Category = ({ folded }) =>
-  best(
-    rows<Found>(
-      `SELECT id, coalesce(nullif(display_name, ''), original_name) AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL
-       ORDER BY coalesce(updated_at, created_at) DESC`,
-    ).flatMap(({ id, title }) => {
-      const score = scoreMatch(title, '', folded)
-      return score ? [{ type: 'file', id, title, snippet: '', score }] : []
-    }),
+const files: Category = (query) => {
+  const { condition, args } = mayHave("coalesce(nullif(display_name, ''), original_name)", query)
+  const found = rows<Found>(
+    `SELECT id, coalesce(nullif(display_name, ''), original_name) AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL
+     AND ${condition} ORDER BY coalesce(updated_at, created_at) DESC`,
+    ...args,
   )
+  return best(found.map(({ id, title }) => ({ type: 'file', id, title, snippet: '', score: scoreMatch(title, '', query.folded) })))
+}
 
 const knowledge: Category = ({ text, folded }) =>
   searchKnowledge(text, PER_CATEGORY).map(({ id, title, body, tags }) => ({
@@ -162,43 +169,57 @@ const startTime = new Intl.DateTimeFormat(undefined, {
   hour: 'numeric',
   minute: '2-digit',
 })
-const events: Category = ({ folded }) =>
-  best(
-    rows<Found & { startMs: number }>(
-      'SELECT id, title, start_ms AS startMs FROM time_blocks WHERE org_id = ? AND trashed_at IS NULL ORDER BY start_ms DESC',
-      getActiveOrgId(),
-    ).flatMap(({ id, title, startMs }) => {
-      const score = scoreMatch(title, '', folded)
-      return score ? [{ type: 'event', id, title, snippet: startTime.format(startMs), score, startMs }] : []
-    }),
-  )
-
-/** The newest of a table with long texts, of which only those come into memory that may match. */
-function longTexts(table: 'zv_meetings' | 'zv_sign_requests', columns: readonly string[], folded: string): Record<string, string>[] {
-  const pattern = likePattern(folded)
-  return rows<Record<string, string>>(
-    `SELECT id, ${columns.join(', ')} FROM ${table} WHERE org_id = ? AND (${columns.map((column) => `${column} LIKE ?`).join(' OR ')})
-     ORDER BY updated_at DESC LIMIT ${PASSAGES}`,
+const events: Category = (query) => {
+  const { condition, args } = mayHave('title', query)
+  const found = rows<Found & { startMs: number }>(
+    `SELECT id, title, start_ms AS startMs FROM time_blocks WHERE org_id = ? AND trashed_at IS NULL AND ${condition} ORDER BY start_ms DESC`,
     getActiveOrgId(),
-    ...columns.map(() => pattern),
+    ...args,
+  )
+  return best(found.map((event) => ({ ...event, score: scoreMatch(event.title, '', query.folded) }))).map(
+    ({ id, title, startMs, score }) => ({
+      type: 'event',
+      id,
+      title: title || 'Untitled block',
+      snippet: startTime.format(startMs),
+      score,
+      startMs,
+    }),
   )
 }
-const meetings: Category = ({ text, folded }) =>
-  best(
-    longTexts('zv_meetings', ['title', 'summary', 'transcript'], folded).map(({ id = '', title = '', summary, transcript }) => {
-      const inSummary = scoreMatch(title, summary ?? '', folded)
-      const body = inSummary ? summary || transcript : transcript
-      const score = inSummary || scoreMatch(title, transcript ?? '', folded)
-      return { type: 'meeting', id, title: title || 'Untitled meeting', snippet: makeSnippet(body || title, text), score }
-    }),
+
+/** The newest first; only texts that may have the query come into memory. */
+function longTexts(
+  table: 'zv_meetings' | 'zv_sign_requests',
+  columns: readonly string[],
+  { text, folded }: Query,
+  read: (row: Record<string, string>) => SearchHit,
+): SearchHit[] {
+  const conditions = columns.map((column) => mayContain(column, text, folded))
+  const found = sql<string[], Record<string, string>>(
+    `SELECT id, ${columns.join(', ')} FROM ${table} WHERE org_id = ? AND (${conditions.map(({ condition }) => condition).join(' OR ')})
+     ORDER BY updated_at DESC`,
   )
-const agreements: Category = ({ text, folded }) =>
-  best(
-    longTexts('zv_sign_requests', ['title', 'body'], folded).map(({ id = '', title = '', body = '' }) => {
-      const score = scoreMatch(title, body, folded)
-      return { type: 'sign', id, title: title || 'Untitled agreement', snippet: makeSnippet(body || title, text), score }
-    }),
-  )
+  const hits: SearchHit[] = []
+  for (const row of found.iterate(getActiveOrgId(), ...conditions.flatMap(({ args }) => args))) {
+    const hit = read(row)
+    if (hit.score) hits.push(hit)
+    if (hits.length >= PER_CATEGORY) break
+  }
+  return hits
+}
+const meetings: Category = (query) =>
+  longTexts('zv_meetings', ['title', 'summary', 'transcript'], query, ({ id = '', title = '', summary = '', transcript = '' }) => {
+    const inSummary = scoreMatch(title, summary, query.folded)
+    const body = (inSummary && summary) || transcript
+    const score = inSummary || scoreMatch(title, transcript, query.folded)
+    return { type: 'meeting', id, title: title || 'Untitled meeting', snippet: makeSnippet(body || title, query.text), score }
+  })
+const agreements: Category = (query) =>
+  longTexts('zv_sign_requests', ['title', 'body'], query, ({ id = '', title = '', body = '' }) => {
+    const score = scoreMatch(title, body, query.folded)
+    return { type: 'sign', id, title: title || 'Untitled agreement', snippet: makeSnippet(body || title, query.text), score }
+  })
 
 export interface MailSearchItem {
   uid: number

@@ -72,11 +72,11 @@ export function makeSnippet(text: string, query: string, radius = 64): string {
   return `${start ? '… ' : ''}${cutText(line, end, start)}${end < line.length ? ' …' : ''}`
 }
 
-/** Never through the middle of a sign that takes two places. */
+/** Never through the middle of a sign that takes several places. */
 export const cutText = (text: string, end: number, start = 0): string =>
   text
     .slice(start, end)
-    .replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, '')
+    .replace(/^(?:[\udc00-\udfff]|\p{M})+|[\ud800-\udbff]$/gu, '')
     .trim()
 
 const LETTER = /[\p{L}\p{N}\p{M}]/u
@@ -97,12 +97,13 @@ const SCATTERED = 60
 
 /** Takes folded texts. A hit in the title counts more than any in the text. */
 export function scoreFolded(title: string, body: string, query: string): number {
-  if (!query) return 0
+  // Most texts have no part of the query: this test is all they cost.
+  const words = query.split(' ').filter(Boolean)
+  if (!words.length || !words.every((word) => title.includes(word) || body.includes(word))) return 0
   const inTitle = placeOf(title, query)
   if (inTitle) return (title === query ? 1000 : IN_TITLE[inTitle]) + (body.includes(query) ? 10 : 0)
   const inBody = placeOf(body, query)
   if (inBody) return IN_BODY[inBody]
-  const words = query.split(/\s+/)
   const has = (text: string) => words.every((word) => ['start', 'word'].includes(placeOf(text, word) ?? ''))
   return words.length < 2 ? 0 : has(title) ? SCATTERED_IN_TITLE : has(`${title} ${body}`) ? SCATTERED : 0
 }

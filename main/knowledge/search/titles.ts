@@ -48,13 +48,14 @@ function titleList(table: 'widgets' | 'documents', notice: 'widgetChanged' | 'do
     async find(query) {
       loading ??= load()
       await loading
-      const found: (Titled & { score: number })[] = []
+      const found: { entry: Titled; score: number }[] = []
+      const words = query.split(' ')
       for (const entry of titles.values()) {
-        // Most titles have no part of the query: this test is all they cost.
-        const score = entry.title.includes(query) || query.includes(' ') ? scoreFolded(entry.title, '', query) : 0
-        if (score) found.push({ ...entry, score })
+        if (!words.every((word) => entry.title.includes(word))) continue
+        const score = scoreFolded(entry.title, '', query)
+        if (score) found.push({ entry, score })
       }
-      return found.sort((a, b) => b.score - a.score || b.at - a.at).map(({ id }) => id)
+      return found.sort((a, b) => b.score - a.score || b.entry.at - a.entry.at).map(({ entry }) => entry.id)
     },
   }
 }

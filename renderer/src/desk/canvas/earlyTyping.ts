@@ -4,9 +4,9 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { findPrimaryInput, focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 
-const LONGEST = 1500
-/** A body that has drawn itself and offers no field by then has none. */
-const WITHOUT_FIELD = 250
+const LONGEST = 3000
+/** Nothing is typed into these, so the next key is a command again. */
+const WITHOUT_FIELD: ReadonlySet<string> = new Set(['timer', 'color', 'section', 'shape'])
 
 let typed: string | null = null
 
@@ -16,14 +16,19 @@ export function keepEarlyKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): 
   if (key === 'Backspace') typed = typed.slice(0, -1)
   else if (key === 'Enter') typed += '\n'
   else if ([...key].length === 1) typed += key
-  return key !== 'Escape'
+  else {
+    // Whoever leaves or goes elsewhere does not want to write any more.
+    if (key !== 'Shift') typed = null
+    return false
+  }
+  return true
 }
 
-export async function typeIntoNew(add: () => Promise<Widget | null>): Promise<void> {
-  typed = ''
+export async function typeIntoNew(kind: string, add: () => Promise<Widget | null>): Promise<void> {
+  typed = WITHOUT_FIELD.has(kind) ? null : ''
   try {
     const widget = await add()
-    const field = widget && (await fieldOf(widget.id))
+    const field = typed !== null && widget && (await fieldOf(widget.id))
     if (!field || !typed) return
     if (!field.contains(document.activeElement)) focusWithoutScroll(field)
     document.execCommand('insertText', false, typed)
@@ -41,13 +46,10 @@ function fieldNow(id: string): HTMLElement | null {
 
 function fieldOf(id: string): Promise<HTMLElement | null> {
   const start = performance.now()
-  let drawnAt = 0
   return new Promise((done) => {
     const look = () => {
       const field = fieldNow(id)
-      const now = performance.now()
-      if (!drawnAt && document.querySelector(`[data-widget-id="${CSS.escape(id)}"] [data-widget-body]`)) drawnAt = now
-      if (field || now - start > LONGEST || (drawnAt && now - drawnAt > WITHOUT_FIELD)) done(field)
+      if (field || typed === null || performance.now() - start > LONGEST) done(field)
       else requestAnimationFrame(look)
     }
     look()

@@ -91,7 +91,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   if (key === 'Escape') return leave
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
-  return entry ? () => typeIntoNew(() => addObject(entry)) : undefined
+  return entry ? () => typeIntoNew(entry.kind, () => addObject(entry)) : undefined
 }
 
 /** Returns what ends it. */

@@ -12,7 +12,11 @@ export function connect(): Promise<PageLink> {
     tellWindowEvents(link)
     holdClosing(link)
     keepInside(link)
-    link.on('~zoom', (factor) => document.documentElement.style.setProperty('--zv-zoom', String(factor)))
+    link.on('~zoom', (factor) => {
+      document.documentElement.style.setProperty('--zv-zoom', String(factor))
+      // As when the browser itself zooms: whoever has measured the window measures again.
+      dispatchEvent(new Event('resize'))
+    })
     link.on('~background', (colour) => document.documentElement.style.setProperty('background-color', String(colour)))
     link.onAsked('~ping', () => true)
     return link

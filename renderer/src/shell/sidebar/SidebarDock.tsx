@@ -66,8 +66,11 @@ function useDockInset(dock: React.RefObject<HTMLElement | null>, fullBleed: bool
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(own)
+    // The zoom of the interface changes no length in styles, so only this tells of it.
+    addEventListener('resize', measure)
     return () => {
       observer.disconnect()
+      removeEventListener('resize', measure)
       publishDockInset(0)
     }
   }, [dock, fullBleed, reserved])

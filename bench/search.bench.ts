@@ -1,0 +1,64 @@
+// Search over the workspace at the size of a few years of use, and the index behind it.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { closeDb, getDb } from '../main/db/database.ts'
+import { reindexSourceChunks, searchChunks, sweepDocumentChunks, sweepWidgetChunks } from '../main/knowledge/chunks/index.ts'
+import { searchAll } from '../main/knowledge/search/index.ts'
+import { PERSONAL_ORG_ID } from '../shared/records/common.ts'
+import { median, type Row } from './row.ts'
+import { LARGE, makeWorkspace } from './workspace.ts'
+
+export const title = 'Search'
+
+/** The longest time in which nothing else could run. */
+async function longestHold(work: () => Promise<unknown>): Promise<number> {
+  let last = performance.now()
+  let longest = 0
+  const timer = setInterval(() => {
+    const now = performance.now()
+    longest = Math.max(longest, now - last)
+    last = now
+  }, 1)
+  await work()
+  clearInterval(timer)
+  return longest
+}
+
+export async function run(): Promise<Row[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrix-bench-'))
+  try {
+    makeWorkspace(folder)
+    getDb().exec("UPDATE zv_tables SET task_id = 'desk-' || rowid")
+    let first = 0
+    const hold = await longestHold(async () => {
+      first = await median(1, async () => {
+        await sweepDocumentChunks()
+        await sweepWidgetChunks()
+      })
+    })
+    const rows: Row[] = [
+      { name: `first index of ${LARGE.widgets.toLocaleString('en')} widgets and all documents`, value: first, unit: 'ms' },
+      { name: 'longest hold of the core meanwhile', value: hold, unit: 'ms', target: 20 },
+      { name: 'looking for changes after a start', value: await median(3, sweepWidgetChunks), unit: 'ms' },
+      { name: 'the first search after a start', value: await median(1, () => searchAll('first')), unit: 'ms' },
+    ]
+    for (const query of ['pl', 'plan', 'river garden', 'recip', 'nowhere', 'Ärzte'])
+      rows.push({ name: `"${query}"`, value: await median(9, () => searchAll(query)), unit: 'ms', target: 30 })
+    const orgId = PERSONAL_ORG_ID
+    rows.push({
+      name: 'passages for a question',
+      value: await median(9, () => searchChunks('plan the river garden', { orgId })),
+      unit: 'ms',
+      target: 50,
+    })
+    const text = Array.from({ length: 20 }, (_, at) => `The plan has a draft number ${at}. `.repeat(35)).join('\n\n')
+    let edit = 0
+    const save = () => reindexSourceChunks({ sourceType: 'document', sourceId: 'document-7', title: `Plan ${edit++}`, text, orgId })
+    rows.push({ name: 'a saved document of 20 passages', value: await median(9, save), unit: 'ms', target: 20 })
+    return rows
+  } finally {
+    closeDb()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}

@@ -1,0 +1,54 @@
+// Words typed into a note are found from anywhere moments later and after a restart, until its desk is in the trash.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+interface Exposed {
+  api: {
+    nodes: { create(draft: object): Promise<{ id: string }>; delete(id: string): Promise<unknown> }
+    widgets: { create(draft: object): Promise<{ id: string }> }
+  }
+  __zvView: { getState(): { goTask(id: string): void; goHome(): void; view: { kind: string; taskId?: string } } }
+}
+let application: Application
+beforeAll(async () => {
+  application = await startApplication()
+}, 120_000)
+afterAll(() => application.end())
+
+/** The results that the palette shows for the words, typed anew. */
+async function search(page: Page, words: string): Promise<string> {
+  const palette = page.getByTestId('command-palette')
+  if (!(await palette.isVisible())) await page.keyboard.press('Control+k')
+  await palette.getByRole('combobox').fill('')
+  await palette.getByRole('combobox').fill(words)
+  await page.waitForTimeout(500)
+  return palette.getByRole('listbox').innerText()
+}
+
+test('a note is found by its words', { timeout: 120_000 }, async () => {
+  let { page } = application
+  const desk = await page.evaluate(async () => {
+    const { api, __zvView } = window as unknown as Exposed
+    const { id } = await api.nodes.create({ kind: 'task', title: 'Studio' })
+    await api.widgets.create({ taskId: id, kind: 'note', content: '', x: 20, y: 60, width: 300, height: 220 })
+    __zvView.getState().goTask(id)
+    return id
+  })
+  await page.locator('[data-widget-kind=note] textarea').click()
+  await page.keyboard.type('Ask Björn about the Glasurofen')
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => (window as unknown as Exposed).__zvView.getState().goHome())
+  for (const words of ['bjorn', 'glasuro', 'ofen'])
+    await expect.poll(() => search(page, words), { timeout: 10_000 }).toContain('Ask Björn about the Glasurofen')
+
+  await application.stop()
+  application = await startApplication({ folder: application.folder })
+  page = application.page
+  expect(await search(page, 'glasur')).toContain('Ask Björn about the Glasurofen')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.evaluate(() => (window as unknown as Exposed).__zvView.getState().view)).toMatchObject({ taskId: desk })
+
+  await page.evaluate((id) => (window as unknown as Exposed).api.nodes.delete(id), desk)
+  await expect.poll(() => search(page, 'glasur'), { timeout: 10_000 }).not.toContain('Björn')
+})

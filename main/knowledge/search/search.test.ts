@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDocument } from '../../db/documents.ts'
+import { ingestFromBuffer } from '../../db/files.ts'
+import { createNode } from '../../db/nodes.ts'
+import { createRows, createTable } from '../../db/tables.ts'
+import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { restoreTree, trashNode } from '../../db/trash.ts'
+import { createWidget, updateWidget } from '../../db/widgets.ts'
+import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
+import { contentToText, makeSnippet, scoreMatch, searchAll, setMailSearchCache } from './index.ts'
+
+let workspace: TestDatabase
+beforeEach(() => {
+  workspace = openTestDatabase()
+})
+afterEach(() => {
+  setMailSearchCache([])
+  workspace.end()
+})
+
+const desk = (title: string, description = '') => createNode({ kind: 'task', title, description }).id
+const body = (text: string) => ({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })
+const readAll = async () => {
+  await sweepDocumentChunks()
+  await sweepWidgetChunks()
+}
+const titles = async (query: string) => (await searchAll(query)).map(({ title }) => title)
+
+test.each([
+  ['Report', '', 1000],
+  ['Report of May', 'the report', 610],
+  ['May report', '', 400],
+  ['Reporting', 'x', 600],
+  ['Unreported', '', 250],
+  ['May', 'a report', 120],
+  ['May', 'unreported', 80],
+  ['May', 'nothing', 0],
+])('"%s" with the text "%s" scores %d', (title, text, score) => expect(scoreMatch(title, text, 'REPORT ')).toBe(score))
+
+test.each([
+  ['plain words', 'plain words'],
+  ['{"type":"doc","content":[{"type":"text","text":"Fire","marks":[]},{"type":"text","text":"it"}]}', 'Fire it'],
+  ['"just\\n text"', 'just text'],
+  ['[1,true,null]', ''],
+  ['{not json', '{not json'],
+  ['{"color":"white","items":[{"id":"a1","title":"Clay"}]}', 'Clay'],
+])('the words of %s', (raw, words) => expect(contentToText(raw)).toBe(words))
+
+test('a snippet stands around the first match and counts accents and emoji as the text does', () => {
+  const text = `${'a'.repeat(149)} kiln ${'b'.repeat(145)}`
+  expect(makeSnippet(text, 'kiln')).toBe(`… ${'a'.repeat(63)} kiln ${'b'.repeat(63)} …`)
+  const accented = 'é'.normalize('NFD')
+  expect(makeSnippet(`${accented.repeat(100)} Öfen`, 'ofen', 4)).toBe(`… ${accented} Öfen`)
+  expect(makeSnippet('😀'.repeat(100), 'none', 1.5)).toBe('😀')
+})
+
+test('everything with the words is found, what says them in its title first', async () => {
+  const taskId = desk('Kiln')
+  createWidget({ taskId, kind: 'note', title: 'Shopping', content: 'Clay for the kiln' })
+  createWidget({ taskId, kind: 'sticky', title: 'Kiln doors', content: 'x' })
+  createDocument({ docType: 'doc', title: 'Firing', body: body('How a kiln is loaded') })
+  const table = createTable({ taskId, title: 'Costs', schema: { columns: [{ id: 'a', label: 'Item', type: 'text-short', config: {} }] } })
+  createRows(table.id, [{ cells: { a: 'Kiln shelf' } }, { cells: { a: 'Old kiln' } }])
+  await ingestFromBuffer({ buffer: Buffer.from('x'), originalName: 'kiln.log' })
+  setMailSearchCache([{ uid: 7, fromName: 'Ann', fromAddress: 'ann@example.org', subject: 'Your kiln', snippet: 'It has come' }])
+  await readAll()
+  const hits = await searchAll(' kiln ')
+  expect(hits.map(({ type, title, score }) => [type, title, score])).toEqual([
+    ['task', 'Kiln', 1000],
+    ['widget', 'Kiln doors', 600],
+    ['file', 'kiln.log', 600],
+    ['mail', 'Your kiln', 400],
+    ['widget', 'Shopping', 120],
+    ['document', 'Firing', 120],
+    ['table-row', 'Costs', 120],
+  ])
+  expect(hits[3]).toMatchObject({ id: '7', snippet: 'Ann — It has come' })
+  expect(await searchAll(' k ')).toEqual([])
+})
+
+test('case, accents and scripts do not matter, nor does the order of words', async () => {
+  const taskId = desk('Ärzte in Łódź')
+  const texts = ['Ελληνικά γράμματα', 'Йод купить', '明天的会议记录', 'Krankenversicherung kündigen', '50% off, a_b']
+  for (const [at, content] of texts.entries()) createWidget({ taskId, kind: 'note', title: `n${at}`, content })
+  const table = createTable({ taskId, title: 'T', schema: { columns: [] } })
+  createRows(table.id, [{ cells: { a: 'ÉTÉ à la Mer' } }, { cells: { a: 'Москва' } }])
+  await readAll()
+  const cases = {
+    arzte: 'Ärzte in Łódź',
+    ΕΛΛΗΝΙΚΑ: 'n0',
+    йод: 'n1',
+    会议: 'n2',
+    versicherung: 'n3',
+    'kundigen kranken': 'n3',
+    '50%': 'n4',
+    a_b: 'n4',
+    ete: 'T',
+    москва: 'T',
+  }
+  for (const [query, title] of Object.entries(cases)) expect([query, await titles(query)]).toEqual([query, [title]])
+  expect(await titles('%%')).toEqual([])
+})
+
+test('the one thing of that name is found among many that mention it', async () => {
+  const taskId = desk('Desk')
+  const named = createWidget({ taskId, kind: 'note', title: 'Report', content: '' })
+  for (let at = 0; at < 60; at++) createWidget({ taskId, kind: 'note', title: `Note ${at}`, content: 'see the report' })
+  await readAll()
+  const hits = await searchAll('report')
+  expect(hits[0]?.id).toBe(named.id)
+  expect(hits).toHaveLength(20)
+})
+
+test('what stands on a desk in the trash is not found, and is again when the desk comes back', async () => {
+  const id = desk('Studio')
+  const note = createWidget({ taskId: id, kind: 'note', content: 'Glaze recipe' })
+  await readAll()
+  expect((await searchAll('glaze')).map((hit) => hit.id)).toEqual([note.id])
+  trashNode(id)
+  await readAll()
+  expect(await searchAll('glaze')).toEqual([])
+  restoreTree(id)
+  expect((await searchAll('glaze')).map((hit) => hit.id)).toEqual([note.id])
+  updateWidget(note.id, { title: 'Renamed' })
+  await Promise.resolve()
+  expect(await titles('renamed')).toEqual(['Renamed'])
+})
+
+test('a place that cannot be searched leaves the others alone', async () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  desk('Kiln')
+  workspace.db.exec('DROP TABLE zv_sign_requests')
+  expect(await titles('kiln')).toEqual(['Kiln'])
+  expect(error).toHaveBeenCalledOnce()
+  error.mockRestore()
+})

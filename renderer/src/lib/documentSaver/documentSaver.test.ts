@@ -1,0 +1,192 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Document, DocumentDraft, DocumentSave } from '../../../../shared/records/document.ts'
+import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
+import { flushPage } from '../link/flush.ts'
+import { useNoticeStore } from '../notice/notices.ts'
+import { useDocumentsStore } from '../stores/documents.ts'
+
+const store = () => useDocumentsStore.getState()
+const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+let stored: Map<string, Document>
+/** The store listens to the first core it meets. */
+const core: FakeCore = answerCalls()
+/** How long the core takes to write. */
+let delay = 0
+
+const put = (id: string, body: unknown, more: Partial<Document> = {}): Document => {
+  const before = stored.get(id)
+  const bodyRev = before ? before.bodyRev + 1 : 0
+  const document = {
+    id,
+    docType: 'doc',
+    title: 'Budget',
+    archived: false,
+    createdAt: 0,
+    updatedAt: 0,
+    orgId: null,
+    ...before,
+    ...more,
+    body,
+    bodyRev,
+  }
+  stored.set(id, document as Document)
+  return document as Document
+}
+const bodies = () => Object.fromEntries([...stored.values()].map(({ title, body }) => [title, body]))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  delay = 0
+  stored = new Map()
+  put('a', 'first')
+  core.asked.length = 0
+  core.answer({
+    documents: {
+      list: () => [],
+      listTrashed: () => [],
+      get: (id: string) => stored.get(id) ?? null,
+      create: (draft: DocumentDraft) => put(`new${stored.size}`, draft.body, { title: draft.title ?? '' }),
+      update: (id: string, { body }) => put(id, body),
+      delete: (id: string) => stored.delete(id),
+      updateBody: async (id: string, body: unknown, rev: number): Promise<DocumentSave> => {
+        const current = stored.get(id)
+        const answer: DocumentSave = !current
+          ? { ok: false, reason: 'missing' }
+          : current.bodyRev === rev
+            ? { ok: true, doc: put(id, body) }
+            : { ok: false, reason: 'stale', current }
+        if (delay) await new Promise((done) => setTimeout(done, delay))
+        return answer
+      },
+    },
+  })
+})
+afterEach(async () => {
+  store().close()
+  await later(100)
+  useNoticeStore.getState().clear()
+  vi.useRealTimers()
+})
+const writes = () => core.argsOf('documents:updateBody').map(([, body]) => body)
+
+test('typing with short pauses is one write, and writes never overtake each other', async () => {
+  await store().open('a')
+  for (const body of ['x', 'xy', 'xyz']) {
+    store().saveBody(body)
+    await later(400)
+  }
+  expect([writes(), store().saving]).toEqual([[], true])
+  await later(300)
+  expect([writes(), store().saving]).toEqual([['xyz'], false])
+  delay = 2000
+  store().saveBody('slow')
+  await later(700)
+  store().saveBody('slower')
+  await later(5000)
+  expect([writes(), bodies(), store().conflict]).toEqual([['xyz', 'slow', 'slower'], { Budget: 'slower' }, null])
+})
+
+test('the same text written elsewhere is no clash; another text is, and nothing is overwritten', async () => {
+  await store().open('a')
+  store().saveBody({ b: 1, a: [1] })
+  put('a', { a: [1], b: 1 })
+  await later(700)
+  expect([store().conflict, store().saving]).toEqual([null, false])
+  store().saveBody('mine')
+  put('a', 'theirs')
+  await later(700)
+  expect([store().conflict?.theirs.body, bodies()]).toEqual(['theirs', { Budget: 'theirs' }])
+  put('a', 'theirs again')
+  await store().resolveConflict('mine')
+  expect(store().conflict?.theirs.body).toBe('theirs again')
+  await store().resolveConflict('mine')
+  expect([store().conflict, bodies()]).toEqual([null, { Budget: 'mine' }])
+})
+
+test.each([
+  ['theirs', { Budget: 'theirs' }, 'theirs', 1],
+  ['copy', { Budget: 'theirs', 'Budget (my copy)': 'mine' }, 'mine', 0],
+] as const)('a clash ends with "%s"', async (choice, left, shown, epochs) => {
+  await store().open('a')
+  const epoch = store().bodyEpoch
+  store().saveBody('mine')
+  put('a', 'theirs')
+  await later(700)
+  // A window that may be about to close keeps the user's text in any case.
+  await flushPage()
+  expect(bodies()).toEqual({ Budget: 'theirs', 'Budget (unsaved copy)': 'mine' })
+  await store().resolveConflict(choice)
+  expect([bodies(), store().active?.body, store().bodyEpoch - epoch]).toEqual([left, shown, epochs])
+})
+
+test('closing writes at once; what clashes then becomes a document of its own, and the user is told', async () => {
+  await store().open('a')
+  let text = 'typed'
+  store().saveBody(() => text, 'a')
+  store().close()
+  text = 'the editor is gone'
+  await later()
+  expect(bodies()).toEqual({ Budget: 'typed' })
+
+  await store().open('a')
+  store().saveBody('late')
+  put('a', 'theirs')
+  store().close()
+  await later()
+  expect(bodies()).toEqual({ Budget: 'theirs', 'Budget (unsaved copy)': 'late' })
+  expect(useNoticeStore.getState().notice).toMatchObject({
+    text: expect.stringContaining('changed elsewhere'),
+    action: { label: 'Open it' },
+  })
+})
+
+test('an editor that reports after another document was opened writes into its own', async () => {
+  put('b', 'other', { title: 'Letter' })
+  await store().open('a')
+  store().saveBody('one', 'a')
+  await store().open('b')
+  store().saveBody('two', 'a')
+  store().saveBody('letter', 'b')
+  await later(700)
+  expect(bodies()).toEqual({ Budget: 'two', Letter: 'letter' })
+})
+
+test('opening waits for the text that is still being written', async () => {
+  await store().open('a')
+  store().saveBody('typed')
+  delay = 1000
+  store().close()
+  const opened = store().open('a')
+  await later(1500)
+  await opened
+  expect(store().active?.body).toBe('typed')
+  store().saveBody('typed on')
+  await later(2000)
+  expect([bodies(), store().conflict]).toEqual([{ Budget: 'typed on' }, null])
+})
+
+test('a write that fails keeps the text and is tried again, also after closing', async () => {
+  await store().open('a')
+  core.answer({ documents: { updateBody: () => Promise.reject(new Error('disk full')) } })
+  store().saveBody('kept')
+  await later(700)
+  expect(store().saveError).toBe(true)
+  store().close()
+  await later(100)
+  core.answer({ documents: { updateBody: (id: string, body: unknown) => ({ ok: true, doc: put(id, body) }) } })
+  await later(6000)
+  expect(bodies()).toEqual({ Budget: 'kept' })
+})
+
+test('what somebody else wrote shows at once while nothing is typed here', async () => {
+  await store().open('a')
+  const { bodyEpoch } = store()
+  const news = put('a', 'theirs')
+  core.tell('documents:changed', 'a', news.bodyRev)
+  await later()
+  expect([store().active?.body, store().bodyEpoch]).toEqual(['theirs', bodyEpoch + 1])
+  store().saveBody('mine')
+  await later(700)
+  expect([bodies(), store().conflict]).toEqual([{ Budget: 'mine' }, null])
+})

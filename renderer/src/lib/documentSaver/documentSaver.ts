@@ -1,0 +1,253 @@
+// Saves one open document while it is edited. It writes over the revision it knows and nothing else: when somebody else has written
+// meanwhile, both versions stay until the user has chosen.
+import type { DocType, Document, DocumentSave } from '../../../../shared/records/document.ts'
+import { api } from '../api/index.ts'
+import { onFlush } from '../link/flush.ts'
+import { showNotice } from '../notice/notices.ts'
+import { sameBody } from './sameBody.ts'
+
+/** The new body, or what reads it: an editor of long texts puts it together only when it is written. */
+export type NewBody = unknown | (() => unknown)
+
+export interface SaverState {
+  /** From an edit until its write has been answered. */
+  saving: boolean
+  failed: boolean
+  /** The stored document that differs from what was written here. */
+  conflict: Document | null
+}
+
+export type ConflictChoice = 'theirs' | 'mine' | 'copy'
+
+export interface SaverOptions {
+  delay?: number
+  onState?: (state: SaverState) => void
+  /** After every write, with the body as it was written. */
+  onSaved?: (document: Document) => void
+}
+
+const RETRY = 5000
+const NOTICE = 12_000
+const NONE = Symbol('nothing to write')
+const savers = new Set<DocumentSaver>()
+/** One write at a time for each document, whoever edits it: a second one would meet the revision of the first as a clash. */
+const turns = new Map<string, Promise<unknown>>()
+
+function inTurn<T>(id: string, run: () => Promise<T>): Promise<T> {
+  const turn = (turns.get(id) ?? Promise.resolve()).then(run, run)
+  const quiet = turn.catch(() => undefined).then(() => void (turns.get(id) === quiet && turns.delete(id)))
+  turns.set(id, quiet)
+  return turn
+}
+
+const titleOf = (title: string) => title || 'Untitled'
+
+async function createCopy(stored: { docType: DocType; title: string }, suffix: string, body: unknown): Promise<Document> {
+  return api.documents.create({ docType: stored.docType, title: `${titleOf(stored.title)} (${suffix})`, body })
+}
+
+export class DocumentSaver {
+  readonly id: string
+  #rev: number
+  #pending: NewBody | typeof NONE = NONE
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #isWriting = false
+  #written: Promise<void> = Promise.resolve()
+  #state: SaverState = { saving: false, failed: false, conflict: null }
+  #isClosed = false
+  /** Stored when the window had to let go while a clash was still open. */
+  #rescued: Document | null = null
+  #options: SaverOptions
+
+  constructor(document: Pick<Document, 'id' | 'bodyRev'>, options: SaverOptions = {}) {
+    this.id = document.id
+    this.#rev = document.bodyRev
+    this.#options = options
+    savers.add(this)
+  }
+
+  get state(): SaverState {
+    return this.#state
+  }
+  /** Nothing of the user's waits here, so that a newer stored body may be shown. */
+  get isClean(): boolean {
+    return this.#pending === NONE && !this.#isWriting
+  }
+  /** The stored revision that the editor's text is based on. */
+  get revision(): number {
+    return this.#rev
+  }
+
+  /** The editor holds another stored version now. */
+  rebase(revision: number): void {
+    this.#rev = revision
+  }
+
+  readonly change = (body: NewBody): void => {
+    this.#pending = body
+    if (!this.#state.saving && !this.#state.conflict) this.#tell({ saving: true })
+    clearTimeout(this.#timer)
+    // An editor may report its last change after it was closed.
+    if (this.#isClosed) void this.close()
+    else if (!this.#state.conflict) this.#timer = setTimeout(() => void this.#write(), this.#options.delay ?? 600)
+  }
+
+  /** Writes what is pending; settles when everything has reached the core. An open clash is kept as a copy meanwhile. */
+  readonly flush = async (): Promise<void> => {
+    clearTimeout(this.#timer)
+    await this.#write()
+    const { conflict } = this.#state
+    if (!conflict || this.#pending === NONE) return
+    const body = this.#read()
+    if (this.#rescued) await api.documents.update(this.#rescued.id, { body })
+    else this.#rescued = await createCopy(conflict, 'unsaved copy', body)
+  }
+
+  /** The last write. What clashes now becomes a document of its own, and the user is told. */
+  readonly close = async (): Promise<void> => {
+    clearTimeout(this.#timer)
+    const wasClosed = this.#isClosed
+    this.#isClosed = true
+    // Now, while the editor behind it is still there.
+    if (this.#pending !== NONE) this.#read()
+    try {
+      if (this.#state.conflict) await this.#keepAsCopy(this.#state.conflict)
+      else await this.#write()
+      if (this.#pending === NONE) savers.delete(this)
+      else if (!wasClosed)
+        showNotice({ text: 'Your last change could not be saved yet. It is kept and tried again.', icon: 'warning' }, NOTICE)
+    } catch (error) {
+      console.error('[documents.flush] final flush failed', error)
+    }
+  }
+
+  /** Ends the clash. Returns the document that the editor has to show now, or null when it keeps what it shows. */
+  async resolve(choice: ConflictChoice): Promise<Document | null> {
+    const theirs = this.#state.conflict
+    if (!theirs) return null
+    clearTimeout(this.#timer)
+    if (choice === 'theirs') {
+      this.#pending = NONE
+      this.#rev = theirs.bodyRev
+      this.#tell({ conflict: null, failed: false, saving: false })
+      await this.#dropRescued()
+      return theirs
+    }
+    if (this.#pending === NONE) {
+      this.#tell({ conflict: null })
+      return null
+    }
+    if (choice === 'mine') {
+      this.#rev = theirs.bodyRev
+      this.#tell({ conflict: null, saving: true })
+      await this.#write()
+      if (!this.#state.conflict) await this.#dropRescued()
+      return null
+    }
+    const body = this.#read()
+    const copy = await createCopy(theirs, 'my copy', body)
+    this.#pending = NONE
+    this.#rev = theirs.bodyRev
+    this.#tell({ conflict: null, failed: false, saving: false })
+    await this.#dropRescued()
+    return copy
+  }
+
+  #read(): unknown {
+    const body = this.#pending
+    const read = typeof body === 'function' ? (body as () => unknown)() : body
+    // Read once: the editor behind it may be gone the next time.
+    if (this.#pending === body) this.#pending = read
+    return read
+  }
+
+  #write(): Promise<void> {
+    if (!this.#isWriting) {
+      this.#isWriting = true
+      this.#written = this.#writeAll()
+    }
+    return this.#written
+  }
+
+  async #writeAll(): Promise<void> {
+    try {
+      await this.#writePending()
+    } finally {
+      // Here and not a moment later, or a change in between would wait for ever.
+      this.#isWriting = false
+    }
+  }
+
+  async #writePending(): Promise<void> {
+    while (this.#pending !== NONE && !this.#state.conflict) {
+      const body = this.#read()
+      let answer: DocumentSave
+      try {
+        answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body, this.#rev))
+      } catch (error) {
+        console.error('[documents.saveBody] persist failed', error)
+        this.#tell({ saving: false, failed: true })
+        clearTimeout(this.#timer)
+        this.#timer = setTimeout(() => void (this.#isClosed ? this.close() : this.#write()), RETRY)
+        return
+      }
+      const isNewest = this.#pending === body
+      if (answer.ok || (answer.reason === 'stale' && sameBody(answer.current.body, body))) {
+        const stored = answer.ok ? answer.doc : answer.current
+        this.#rev = stored.bodyRev
+        if (isNewest) this.#pending = NONE
+        this.#tell({ saving: !isNewest, failed: false })
+        this.#options.onSaved?.(stored)
+      } else if (answer.reason === 'stale') {
+        if (this.#isClosed) return this.#keepAsCopy(answer.current)
+        this.#tell({ saving: false, failed: false, conflict: answer.current })
+      } else {
+        // The document is gone for good; there is nowhere to write to.
+        if (isNewest) this.#pending = NONE
+        this.#tell({ saving: false, failed: true })
+      }
+    }
+  }
+
+  async #keepAsCopy(stored: Document): Promise<void> {
+    if (this.#pending === NONE) return
+    const body = this.#read()
+    const copy = this.#rescued ?? (await createCopy(stored, 'unsaved copy', body))
+    if (this.#rescued) await api.documents.update(copy.id, { body })
+    this.#rescued = null
+    this.#pending = NONE
+    this.#tell({ conflict: null, saving: false })
+    const text = `"${titleOf(stored.title)}" changed elsewhere while you were editing. Your version was saved as "${copy.title}".`
+    const action = { label: 'Open it', run: () => openDocument?.(copy.id) }
+    showNotice({ text, icon: 'warning', action }, NOTICE)
+    copyMade?.()
+  }
+
+  async #dropRescued(): Promise<void> {
+    const copy = this.#rescued
+    this.#rescued = null
+    if (copy) await api.documents.delete(copy.id)
+  }
+
+  #tell(part: Partial<SaverState>): void {
+    this.#state = { ...this.#state, ...part }
+    this.#options.onState?.(this.#state)
+  }
+}
+
+let openDocument: ((id: string) => unknown) | undefined
+let copyMade: (() => unknown) | undefined
+
+/** What the notice of a kept version opens it with, and who hears that there is a new document. */
+export function setCopyHandlers(handlers: { open: (id: string) => unknown; made: () => unknown }) {
+  openDocument = handlers.open
+  copyMade = handlers.made
+}
+
+/** Before a document is read: whatever was typed into it anywhere has been written. */
+export async function settleDocument(id: string): Promise<void> {
+  await Promise.allSettled([...savers].filter((saver) => saver.id === id).map((saver) => saver.flush()))
+  await turns.get(id)
+}
+
+onFlush(() => Promise.allSettled([...savers].map((saver) => saver.flush())))

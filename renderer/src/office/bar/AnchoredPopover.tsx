@@ -1,0 +1,96 @@
+// A panel below a control of a bar. It keeps its keys to itself, so that typing in it never reaches the editor's shortcuts.
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { toStyleLength } from '../../lib/kit/place.ts'
+import { layers } from '../../lib/view/overlay.ts'
+import styles from './AnchoredPopover.module.css'
+
+export interface AnchoredPopoverProps {
+  anchor: HTMLElement | null
+  onClose: () => void
+  role?: 'dialog' | 'menu' | 'listbox'
+  label?: string
+  testid?: string
+  minWidth?: number
+  children: ReactNode
+}
+
+const MARGIN = 4
+
+export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testid, minWidth = 176, children }: AnchoredPopoverProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  const close = useRef(onClose)
+  close.current = onClose
+
+  useLayoutEffect(() => {
+    const own = panel.current
+    if (!own || !anchor) return
+    const place = () => {
+      const at = anchor.getBoundingClientRect()
+      const { width, height } = own.getBoundingClientRect()
+      const left = Math.max(MARGIN, Math.min(at.left, innerWidth - width - MARGIN))
+      const below = at.bottom + MARGIN
+      const top = below + height > innerHeight - MARGIN ? Math.max(MARGIN, at.top - height - MARGIN) : below
+      own.style.translate = `${toStyleLength(left)}px ${toStyleLength(top)}px`
+    }
+    place()
+    const observer = new ResizeObserver(place)
+    observer.observe(own)
+    addEventListener('resize', place)
+    return () => {
+      observer.disconnect()
+      removeEventListener('resize', place)
+    }
+  }, [anchor])
+
+  useEffect(() => {
+    const onPress = (event: PointerEvent) => {
+      const target = event.target as Element
+      if (panel.current?.contains(target) || anchor?.contains(target)) return
+      // A menu or a further popover opened from here lies elsewhere in the page.
+      if (panel.current && target.closest?.('[data-anchored-popover], [data-context-menu]') && isLater(panel.current, target)) return
+      close.current()
+    }
+    // With the focus still in the editor or on the bar, Escape is heard there first.
+    const onKey = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== 'Escape' || panel.current?.contains(event.target as Node)) return
+      event.preventDefault()
+      event.stopPropagation()
+      close.current()
+    }
+    addEventListener('pointerdown', onPress, true)
+    addEventListener('keydown', onKey, true)
+    return () => {
+      removeEventListener('pointerdown', onPress, true)
+      removeEventListener('keydown', onKey, true)
+    }
+  }, [anchor])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    onClose()
+    anchor?.focus({ preventScroll: true })
+  }
+  return createPortal(
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role it can have takes a name
+    // biome-ignore lint/a11y/noStaticElementInteractions: it always has a role
+    <div
+      ref={panel}
+      role={role}
+      aria-label={label}
+      tabIndex={-1}
+      data-testid={testid}
+      data-anchored-popover=""
+      className={styles.popover}
+      style={{ minWidth, zIndex: layers.menu }}
+      onKeyDown={onKeyDown}
+    >
+      {children}
+    </div>,
+    document.body,
+  )
+}
+
+const isLater = (own: Element, target: Element) => !!(own.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING)

@@ -1,0 +1,158 @@
+// The fields of a strip: a choice, a number, a font size. They take the focus, and keep their keys from the editor's shortcuts.
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import styles from './Bar.module.css'
+import { BarDropdownMenu } from './BarDropdownMenu.tsx'
+import { controlAttributes, useBarControl } from './barState.ts'
+import type { BarControl, BarMenuItem } from './types.ts'
+
+export interface BarSelectProps extends BarControl {
+  value: string
+  options: readonly { value: string; label: string }[]
+  onChange: (value: string) => unknown
+  width?: number
+}
+
+/** A field takes the focus from the editor, and gives it back when it is done. */
+function useFocusBefore() {
+  const before = useRef<Element | null>(null)
+  return {
+    remember: (event: FocusEvent) => {
+      before.current = event.relatedTarget
+    },
+    giveBack: () => {
+      if (before.current instanceof HTMLElement && before.current.isConnected) before.current.focus({ preventScroll: true })
+    },
+  }
+}
+
+export function BarSelect({ value, options, onChange, width = 110, ...control }: BarSelectProps) {
+  const state = useBarControl(control)
+  const focus = useFocusBefore()
+  return (
+    <span className={styles.select} style={{ width }}>
+      <select
+        value={value}
+        onFocus={focus.remember}
+        onChange={(event) => {
+          void onChange(event.target.value)
+          focus.giveBack()
+        }}
+        onKeyDown={(event) => event.stopPropagation()}
+        {...controlAttributes(control, state, 'select')}
+      >
+        {!options.some((option) => option.value === value) && <option value={value} hidden />}
+        {options.map((option) => (
+          <option key={option.value} value={option.value}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+      <SymbolIcon name="arrow_drop_down" size={16} />
+    </span>
+  )
+}
+
+export interface BarNumberInputProps extends BarControl {
+  value?: number | undefined
+  fallback?: number | undefined
+  onChange: (value: number) => unknown
+  min?: number
+  max?: number
+  step?: number
+  suffix?: string
+  width?: number
+}
+
+const clamp = (value: number, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY) => Math.min(max, Math.max(min, value))
+/** Steps of 0.1 would add up to 0.30000000000000004. */
+const tidy = (value: number) => Number(value.toPrecision(12))
+const readNumber = (text: string) => (text.trim() === '' ? Number.NaN : Number(text.trim().replace(',', '.')))
+
+export function BarNumberInput(props: BarNumberInputProps) {
+  const { value, fallback, onChange, min, max, step = 1, suffix, width = 56, ...control } = props
+  const state = useBarControl(control)
+  const shown = value ?? fallback
+  const shownText = shown === undefined ? '' : String(shown)
+  const [text, setText] = useState(shownText)
+  const focus = useFocusBefore()
+  useEffect(() => setText(shownText), [shownText])
+
+  const commit = () => {
+    const typed = readNumber(text)
+    if (!Number.isFinite(typed)) return setText(shownText)
+    const next = clamp(typed, min, max)
+    if (next === shown) setText(shownText)
+    else onChange(next)
+  }
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    event.stopPropagation()
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') {
+      event.preventDefault()
+      commit()
+      focus.giveBack()
+    } else if (event.key === 'Escape') {
+      event.preventDefault()
+      setText(shownText)
+      focus.giveBack()
+    } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      event.preventDefault()
+      const from = readNumber(text)
+      const by = step * (event.shiftKey ? 10 : 1) * (event.key === 'ArrowUp' ? 1 : -1)
+      onChange(clamp(tidy((Number.isFinite(from) ? from : 0) + by), min, max))
+    }
+  }
+  return (
+    <span className={styles.number}>
+      <input
+        type="text"
+        inputMode="decimal"
+        placeholder="—"
+        value={text}
+        style={{ width }}
+        onChange={(event) => setText(event.target.value)}
+        onFocus={(event) => {
+          focus.remember(event)
+          event.target.select()
+        }}
+        onBlur={commit}
+        onKeyDown={onKeyDown}
+        {...controlAttributes(control, state, 'number')}
+      />
+      {suffix && <small>{suffix}</small>}
+    </span>
+  )
+}
+
+export interface BarFontSizeInputProps extends Omit<BarNumberInputProps, 'label' | 'step'> {
+  label?: string
+  onClear?: () => unknown
+  presets?: readonly number[]
+}
+
+export function BarFontSizeInput({ label = 'Font size', onClear, presets, min = 1, width = 48, ...rest }: BarFontSizeInputProps) {
+  const { value, onChange, disabled, disabledReason, readOnlySafe, testid } = rest
+  const items: (BarMenuItem | 'sep')[] = (presets ?? []).map((preset) => ({
+    label: String(preset),
+    active: preset === value,
+    run: () => onChange(preset),
+  }))
+  if (onClear) items.unshift({ label: 'Default', active: value === undefined, run: onClear }, 'sep')
+  return (
+    <span className={styles.joined}>
+      <BarNumberInput semantic="font-size" {...rest} {...{ label, min, width }} />
+      {!!presets?.length && (
+        <BarDropdownMenu
+          icon="format_size"
+          label="Font size presets"
+          showLabel={false}
+          bare
+          items={items}
+          {...{ ...(disabled && { disabled }), ...(disabledReason && { disabledReason }), ...(readOnlySafe && { readOnlySafe }) }}
+          {...(testid && { testid: `${testid}-presets` })}
+        />
+      )}
+    </span>
+  )
+}

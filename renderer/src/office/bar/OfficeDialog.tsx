@@ -1,0 +1,22 @@
+// The small dialog of the editors: a title with a cross, and any content.
+import type { ReactNode } from 'react'
+import { DialogSurface } from '../../lib/kit/Dialog.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
+
+export interface OfficeDialogProps {
+  title: string
+  onClose: () => void
+  width?: number
+  children: ReactNode
+}
+
+export function OfficeDialog({ title, onClose, width = 340, children }: OfficeDialogProps) {
+  return (
+    <ModalDialog label={title} onClose={onClose}>
+      <DialogSurface title={title} width={width} corner={<IconButton icon="close" label="Close" small onClick={onClose} />}>
+        {children}
+      </DialogSurface>
+    </ModalDialog>
+  )
+}

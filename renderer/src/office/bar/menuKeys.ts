@@ -1,0 +1,88 @@
+// The keys that every editor's menu bar answers. A desk can show several editors: only the one that holds the focus answers,
+// else the one used last.
+import { type CommandId, MENU, shortcutOf } from '../../../../shared/commands.ts'
+import { api } from '../../lib/api/index.ts'
+import type { OfficeMenu, OfficeMenuEntry, OfficeMenuItem } from './types.ts'
+
+interface Bar {
+  element: HTMLElement
+  menus: () => readonly OfficeMenu[]
+  close: () => void
+}
+
+const bars = new Set<Bar>()
+let lastUsed: Bar | undefined
+
+const hostOf = (bar: Bar): Element => bar.element.closest('[data-office-shell]') ?? bar.element.parentElement ?? bar.element
+const isShown = (bar: Bar) => bar.element.getClientRects().length > 0
+const holds = (bar: Bar, element: Element | null) => !!element && hostOf(bar).contains(element)
+
+function answering(): Bar | undefined {
+  const shown = [...bars].filter(isShown)
+  return shown.find((bar) => holds(bar, document.activeElement)) ?? (lastUsed && shown.includes(lastUsed) ? lastUsed : shown.at(-1))
+}
+
+function findItem(entries: readonly OfficeMenuEntry[], label: string): OfficeMenuItem | undefined {
+  for (const entry of entries) {
+    if (entry.kind === 'item' && entry.label === label) return entry
+    const inner = entry.kind === 'submenu' ? findItem(entry.items, label) : undefined
+    if (inner) return inner
+  }
+}
+
+/** An editor takes part by listing an item with the catalogue's words and key. */
+function runVerb(verb: CommandId, event: KeyboardEvent): boolean {
+  const bar = answering()
+  if (!bar) return false
+  const { label } = MENU[verb]
+  let item: OfficeMenuItem | undefined
+  for (const menu of bar.menus()) {
+    item = findItem(menu.build(), label)
+    if (item) break
+  }
+  if (!item || item.shortcut !== shortcutOf(verb, api.platform)) return false
+  event.preventDefault()
+  bar.close()
+  if (!item.disabled) void item.run()
+  return true
+}
+
+const isHeld = (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && !event.altKey
+
+function onEarlyKey(event: KeyboardEvent) {
+  if (isHeld(event) && event.key === '/' && runVerb('keyboardShortcuts', event)) event.stopImmediatePropagation()
+}
+
+function onKey(event: KeyboardEvent) {
+  if (!isHeld(event) || event.defaultPrevented) return
+  if (event.target instanceof Element && event.target.matches('input, textarea, select')) return
+  const key = event.key.toLowerCase()
+  if (key === 'f' && !event.shiftKey) runVerb('find', event)
+  else if (key === 'h' && event.shiftKey) runVerb('findAndReplace', event)
+  else if (key === 'p' && !event.shiftKey) runVerb('print', event)
+}
+
+function onUse(event: Event) {
+  const target = event.target instanceof Element ? event.target : null
+  for (const bar of bars) if (holds(bar, target)) lastUsed = bar
+}
+
+/** Takes part until the returned function is called. */
+export function answerMenuKeys(bar: Bar): () => void {
+  if (!bars.size) {
+    addEventListener('keydown', onEarlyKey, true)
+    addEventListener('keydown', onKey)
+    addEventListener('pointerdown', onUse, true)
+    addEventListener('focusin', onUse, true)
+  }
+  bars.add(bar)
+  return () => {
+    bars.delete(bar)
+    if (lastUsed === bar) lastUsed = undefined
+    if (bars.size) return
+    removeEventListener('keydown', onEarlyKey, true)
+    removeEventListener('keydown', onKey)
+    removeEventListener('pointerdown', onUse, true)
+    removeEventListener('focusin', onUse, true)
+  }
+}

@@ -1,0 +1,243 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { shortcutOf } from '../../../shared/commands.ts'
+import { api } from '../lib/api/index.ts'
+import { placeTooltip } from './bar/placeTooltip.ts'
+import {
+  BarColorSwatch,
+  BarDropdownMenu,
+  BarNumberInput,
+  BarToggle,
+  buildContextRow,
+  FloatingPanel,
+  foldRibbonTabs,
+  groupRailItems,
+  OfficeMenuBar,
+  type OfficeMenuEntry,
+  type RailItem,
+  READ_ONLY_REASON,
+  RibbonBar,
+  SidePaneTabs,
+  ToolRail,
+  useOfficeChromePrefs,
+  verbCommand,
+} from './index.ts'
+
+beforeEach(() => {
+  // Nothing is laid out here; what is in the page counts as shown.
+  vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as unknown as DOMRectList)
+})
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+  vi.restoreAllMocks()
+})
+
+const item = (id: string, more: Partial<RailItem<object>> = {}): RailItem<object> => ({
+  id,
+  label: id,
+  icon: 'edit',
+  kind: 'tool',
+  group: 0,
+  order: 0,
+  onSelect: () => undefined,
+  ...more,
+})
+
+test('the rail sorts, stacks flyouts and shows the one used last', () => {
+  const items = [
+    item('pin', { pinned: true, group: 0 }),
+    item('line', { flyout: 'draw', group: 1, order: 2 }),
+    item('gone', { hidden: () => true }),
+    item('box', { flyout: 'draw', group: 1, order: 1 }),
+    item('b', { order: 1 }),
+    item('a', { order: 1 }),
+  ]
+  const shown = (lastUsed: Record<string, string>) => groupRailItems(items, {}, lastUsed).map((entry) => `${entry.key}=${entry.shown.id}`)
+  expect(shown({ draw: 'line' })).toEqual(['a=a', 'b=b', 'flyout:draw=line', 'pin=pin'])
+  expect(shown({ draw: 'removed' })).toContain('flyout:draw=box')
+})
+
+test('a narrow ribbon folds menus first, then tabs from the right, never the active or contextual ones', () => {
+  const tabs = ['home', 'insert', 'view', 'picture'].map((id) => ({ id, width: 100, keep: id === 'view' || id === 'picture' }))
+  const fold = (available: number) => foldRibbonTabs({ available, menuWidth: 300, chrome: 72, tabs })
+  expect(fold(772)).toEqual({ foldMenus: false, folded: [] })
+  expect(fold(771)).toEqual({ foldMenus: true, folded: [] })
+  expect(fold(500)).toEqual({ foldMenus: true, folded: ['insert'] })
+  expect(fold(100)).toEqual({ foldMenus: true, folded: ['home', 'insert'] })
+})
+
+test('a tooltip turns to the side that has room and keeps off the edge', () => {
+  const room = { width: 400, height: 300 }
+  const size = { width: 100, height: 20 }
+  const at = (left: number, top: number) => ({ left, top, right: left + 20, bottom: top + 20 })
+  expect(placeTooltip(at(200, 270), size, room, 'bottom')).toMatchObject({ side: 'top', top: 244 })
+  expect(placeTooltip(at(0, 100), size, room, 'bottom')).toMatchObject({ side: 'bottom', left: 8 })
+  expect(placeTooltip(at(370, 100), size, room, 'right')).toMatchObject({ side: 'left', left: 264 })
+})
+
+test('a number field clamps, restores what is no number, and steps by the arrows', () => {
+  const onChange = vi.fn()
+  render(<BarNumberInput label="Size" value={12} min={1} max={90} onChange={onChange} />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  const type = (value: string, key = 'Enter', more = {}) => {
+    fireEvent.change(field, { target: { value } })
+    fireEvent.keyDown(field, { key, ...more })
+  }
+  type('0')
+  type('abc')
+  expect(field.value).toBe('12')
+  type('12')
+  type('12', 'ArrowUp', { shiftKey: true })
+  type('85', 'ArrowUp', { shiftKey: true })
+  expect(onChange.mock.calls.flat()).toEqual([1, 22, 90])
+})
+
+test('a colour that is no plain hex colour starts the picker at black', () => {
+  const onChange = vi.fn()
+  render(<BarColorSwatch label="Text colour" value="rgb(1,2,3)" palette={['#ff0000']} allowNone onChange={onChange} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Text colour' }))
+  expect(screen.getByLabelText<HTMLInputElement>('Text colour: custom').value).toBe('#000000')
+  fireEvent.click(screen.getByText('None'))
+  expect(onChange).toHaveBeenCalledWith(undefined)
+  expect(screen.queryByText('None')).toBeNull()
+})
+
+test('menus open by the pointer and by keys, and answer the shared shortcuts only for items worded like them', () => {
+  const ran: string[] = []
+  const find = verbCommand('x-find', 'find', () => ran.push('find'))
+  const entry = (label: string, shortcut?: string): OfficeMenuEntry => ({
+    kind: 'item',
+    label,
+    ...(shortcut && { shortcut }),
+    run: () => ran.push(label),
+  })
+  const menus = [
+    { id: 'file', label: 'File', build: () => [entry('New'), { kind: 'submenu', label: 'More', items: [entry('Inner')] } as const] },
+    { id: 'edit', label: 'Edit', build: () => [entry(find.label, shortcutOf('find', api.platform)), entry('Print…', 'other')] },
+  ]
+  render(
+    <>
+      <OfficeMenuBar menus={menus} testid="bar" />
+      <input aria-label="field" />
+    </>,
+  )
+  fireEvent.pointerEnter(screen.getByTestId('bar-edit'))
+  expect(screen.queryByTestId('bar-edit-list')).toBeNull()
+  fireEvent.click(screen.getByTestId('bar-file'), { detail: 1 })
+  fireEvent.pointerEnter(screen.getByTestId('bar-edit'))
+  expect(screen.getByTestId('bar-edit-list')).toBeTruthy()
+  fireEvent.pointerEnter(screen.getByTestId('bar-file'))
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'Enter']) fireEvent.keyDown(document.body, { key })
+  expect(ran).toEqual(['Inner'])
+  expect(screen.queryByTestId('bar-file-list')).toBeNull()
+
+  const mod = api.platform === 'darwin' ? { metaKey: true } : { ctrlKey: true }
+  fireEvent.keyDown(screen.getByLabelText('field'), { key: 'f', ...mod })
+  fireEvent.keyDown(document.body, { key: 'p', ...mod })
+  expect(ran).toHaveLength(1)
+  expect(fireEvent.keyDown(document.body, { key: 'f', ...mod })).toBe(false)
+  expect(ran).toEqual(['Inner', find.label])
+})
+
+test('a read-only ribbon turns its controls off and says why', () => {
+  const tabs = [
+    {
+      id: 'home',
+      label: 'Home',
+      render: () => (
+        <>
+          <BarToggle label="Bold" icon="format_bold" pressed={false} onChange={() => undefined} />
+          <BarToggle label="Ruler" icon="straighten" readOnlySafe pressed onChange={() => undefined} />
+          <BarDropdownMenu label="More" items={[{ label: 'One', run: () => undefined }]} />
+        </>
+      ),
+    },
+    { id: 'view', label: 'View', render: () => null },
+  ]
+  const onCollapsedChange = vi.fn()
+  const onTabChange = vi.fn()
+  const bar = (collapsed: boolean) => (
+    <RibbonBar {...{ tabs, collapsed, onCollapsedChange, onTabChange }} ctx={{}} activeTab="home" readOnly testid="ribbon" />
+  )
+  const shown = render(bar(false))
+  const bold = screen.getByRole<HTMLButtonElement>('button', { name: /^Bold/ })
+  expect([bold.disabled, bold.dataset.tip]).toEqual([true, `Bold\n${READ_ONLY_REASON}`])
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Ruler' }).disabled).toBe(false)
+  shown.rerender(bar(true))
+  fireEvent.click(screen.getByTestId('ribbon-tab-home'))
+  expect(onCollapsedChange).not.toHaveBeenCalled()
+  fireEvent.click(screen.getByTestId('ribbon-tab-view'))
+  expect([onTabChange.mock.calls, onCollapsedChange.mock.calls]).toEqual([[['view']], [[false]]])
+})
+
+function Rail() {
+  const prefs = useOfficeChromePrefs('test')
+  const [tool, setTool] = useState('')
+  const items = ['box', 'line'].map((id, order) => item(id, { flyout: 'draw', order, onSelect: () => setTool(id) }))
+  return <ToolRail items={items} ctx={{}} activeId={tool} lastUsed={prefs.lastUsed} onFlyoutPick={prefs.onFlyoutPick} testid="rail" />
+}
+
+test('a flyout of the rail remembers its pick, and its tool in hand is the face', () => {
+  localStorage.setItem('ombrix.test.railLastUsed', '[]')
+  const shown = render(<Rail />)
+  fireEvent.click(screen.getByTestId('rail-flyout-draw'))
+  fireEvent.click(screen.getByTestId('rail-line-flyout'))
+  expect(screen.getByTestId('rail-line').getAttribute('aria-pressed')).toBe('true')
+  shown.unmount()
+  render(<Rail />)
+  expect(screen.getByTestId('rail-line').getAttribute('aria-pressed')).toBe('false')
+})
+
+test('an open panel closes by a press elsewhere unless it is pinned', () => {
+  const onClose = vi.fn()
+  const panel = (pinned: boolean) => (
+    <>
+      <p>outside</p>
+      <button type="button" aria-controls="shell-panel-styles">
+        opener
+      </button>
+      <FloatingPanel id="styles" title="Styles" open pinnable pinned={pinned} onClose={onClose} testid="panel">
+        inside
+      </FloatingPanel>
+    </>
+  )
+  const shown = render(panel(true))
+  const press = (text: string) => fireEvent.pointerDown(screen.getByText(text))
+  press('outside')
+  fireEvent.keyDown(screen.getByText('inside'), { key: 'Escape' })
+  shown.rerender(panel(false))
+  press('inside')
+  press('opener')
+  expect(onClose).not.toHaveBeenCalled()
+  press('outside')
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+const panes = ['one', 'two'].map((id) => ({ id, title: id, icon: 'edit', render: () => <p>{`pane ${id}`}</p> }))
+
+function Panes() {
+  const [active, setActive] = useState<string | null>('one')
+  return <SidePaneTabs panes={panes} activeId={active} onChange={setActive} testid="side" />
+}
+
+test('a folded side pane comes back with the pane shown last', () => {
+  render(<Panes />)
+  fireEvent.click(screen.getByTestId('side-tab-two'))
+  fireEvent.click(screen.getByTestId('side-collapse'))
+  expect(screen.queryByText('pane two')).toBeNull()
+  act(() => screen.getByTestId('side-expand').click())
+  expect(screen.getByText('pane two')).toBeTruthy()
+})
+
+test('a row that is off says why', () => {
+  const command = verbCommand('x-undo', 'undo', () => undefined, { enabled: () => false, reason: () => 'Nothing to undo.' })
+  expect(buildContextRow(command, { icon: 'undo' })).toMatchObject({
+    testid: 'ctx-x-undo',
+    disabled: true,
+    hint: 'Nothing to undo.',
+    icon: 'undo',
+  })
+  expect(() => buildContextRow({ ...command, reason: () => undefined })).toThrow('without a reason')
+})
