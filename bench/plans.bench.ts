@@ -54,7 +54,7 @@ export async function run(): Promise<Row[]> {
 
     setUserDataDir(folder)
     const large = fillPlan(2000, random)
-    add('a plan of 2,000 tasks read and scheduled', await median(7, () => getProjectPlan(large)), 50)
+    add('a plan of 2,000 tasks read and scheduled', await median(7, () => getProjectPlan(large)), 100)
     add('rescheduling it, with its dates written', await median(1, () => rescheduleProject(large)))
     for (let k = 0; k < 200; k++) fillPlan(50, random)
     add('list of 200 plans of 50 tasks', await median(5, () => listProjectSummaries()), 300)

@@ -1,4 +1,5 @@
 // Calls whose answer arrives in pieces: each request has an event channel of its own, named after its id.
+import type { ChatRequest, ChatStreamPayloads } from '../shared/assistant/types.ts'
 import type { Link } from './family.ts'
 
 export interface StreamEvent {
@@ -12,17 +13,18 @@ export interface StreamFailure {
   ok: false
   error: string
 }
-/** The types make the event's payload; whoever serves the assistant narrows them. */
+/** What each event of a turn carries. */
 export interface ChatStreamCallbacks {
-  onMentions?: (payload: unknown) => void
-  onSources?: (payload: unknown) => void
-  onReply?: (payload: unknown) => void
-  onReplyDelta?: (payload: unknown) => void
-  onActivity?: (payload: unknown) => void
-  onTool?: (payload: unknown) => void
-  onQuestion?: (payload: unknown) => void
-  onError?: (payload: unknown) => void
-  onComplete?: (payload: unknown) => void
+  onMentions?: (payload: ChatStreamPayloads['mentions']) => void
+  onSources?: (payload: ChatStreamPayloads['sources']) => void
+  onReply?: (payload: ChatStreamPayloads['reply']) => void
+  /** The whole text so far. */
+  onReplyDelta?: (payload: ChatStreamPayloads['reply-delta']) => void
+  onActivity?: (payload: ChatStreamPayloads['activity']) => void
+  onTool?: (payload: ChatStreamPayloads['tool']) => void
+  onQuestion?: (payload: ChatStreamPayloads['question']) => void
+  onError?: (payload: ChatStreamPayloads['error']) => void
+  onComplete?: (payload: ChatStreamPayloads['complete']) => void
 }
 const callbackOf: Record<string, keyof ChatStreamCallbacks | undefined> = {
   mentions: 'onMentions',
@@ -39,14 +41,15 @@ const callbackOf: Record<string, keyof ChatStreamCallbacks | undefined> = {
 /** Returns what ends the listening. At most one onError, and none after onComplete. */
 export const sendStream =
   (link: Link) =>
-  (request: { requestId: string }, callbacks: ChatStreamCallbacks): (() => void) => {
+  (request: { requestId: string } & Partial<ChatRequest>, callbacks: ChatStreamCallbacks): (() => void) => {
     let settled = false
     // The listener stands before the request goes out, or the first events are lost.
     const remove = link.on(chatStreamChannel(request.requestId), (event) => {
       const { type, payload } = event as StreamEvent
       if (type === 'error' || type === 'complete') settled = true
       const name = Object.hasOwn(callbackOf, type) && callbackOf[type]
-      if (name) callbacks[name]?.(payload)
+      // The core sends each type with its own payload.
+      if (name) callbacks[name]?.(payload as never)
     })
     link.call('chat:sendStream', [request]).catch((fault: unknown) => {
       if (settled) return

@@ -1,4 +1,5 @@
 // Words typed into a note are found from anywhere moments later and after a restart, until its desk is in the trash.
+import { strToU8, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
@@ -7,6 +8,7 @@ interface Exposed {
   api: {
     nodes: { create(draft: object): Promise<{ id: string }>; delete(id: string): Promise<unknown> }
     widgets: { create(draft: object): Promise<{ id: string }> }
+    files: { ingestBuffer(file: { buffer: Uint8Array; originalName: string }): Promise<unknown> }
   }
   __zvView: { getState(): { goTask(id: string): void; goHome(): void; view: { kind: string; taskId?: string } } }
 }
@@ -51,4 +53,14 @@ test('a note is found by its words', { timeout: 120_000 }, async () => {
 
   await page.evaluate((id) => (window as unknown as Exposed).api.nodes.delete(id), desk)
   await expect.poll(() => search(page, 'glasur'), { timeout: 10_000 }).not.toContain('Björn')
+})
+
+test('a Word document is found by what it says', { timeout: 60_000 }, async () => {
+  const { page } = application
+  const file = zipSync({ 'word/document.xml': strToU8('<w:p><w:r><w:t>Terracotta needs a slow cooling</w:t></w:r></w:p>') })
+  await page.evaluate(
+    (bytes) => (window as unknown as Exposed).api.files.ingestBuffer({ buffer: new Uint8Array(bytes), originalName: 'Advice.docx' }),
+    [...file],
+  )
+  await expect.poll(() => search(page, 'terracotta'), { timeout: 20_000 }).toContain('Terracotta needs a slow cooling')
 })

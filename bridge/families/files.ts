@@ -10,7 +10,8 @@ export const files = {
   ),
   get: call<(id: string) => FileRecord | null>([string]),
   delete: call<(id: string) => boolean>([string]),
-  extractText: call([string]),
+  /** Null for kinds without words. */
+  extractText: call<(id: string) => string | null>([string]),
   read: call<(id: string) => { mimeType: string | null; buffer: Uint8Array } | null>([string]),
   readSheet: call([string]),
   /** Asks for one file of the computer; null when none was chosen. */

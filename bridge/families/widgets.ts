@@ -8,6 +8,10 @@ export const widgets = {
   onExternalChange: { ...widgetsChanged, page: onExternalChange },
   get: call<(id: string) => Widget | null>([string]),
   listByTask: call<(deskId: string) => Widget[]>([string]),
+  /** What can be seen of a desk at its opening, before the rest of a large one has arrived; a small desk comes whole. */
+  listInView: call<
+    (deskId: string, view: { x: number; y: number; width: number; height: number }) => { widgets: Widget[]; isWhole: boolean }
+  >([string, object]),
   listByKind: call<(kind: string) => Widget[]>(null),
   countsByTask: call<(deskIds: string[]) => Record<string, number>>(null),
   create: call<(draft: WidgetDraft, origin?: WriteOrigin) => Widget>([object, optional(string)], { large: true }),

@@ -1,12 +1,13 @@
 import type { files } from '../../bridge/families/files.ts'
 import { deleteFile, getFile, ingestFromBuffer, readFileBytes } from '../db/files.ts'
 import { ingestFromPath, openLocalFile, pickAndIngestFile } from '../files/ingest.ts'
+import { extractFileText } from '../knowledge/files/index.ts'
 import { platform } from '../platform/contract.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Pick<
   Handlers<typeof files>,
-  'delete' | 'get' | 'ingestBuffer' | 'ingestPath' | 'open' | 'openExternal' | 'pickAndIngest' | 'read'
+  'delete' | 'extractText' | 'get' | 'ingestBuffer' | 'ingestPath' | 'open' | 'openExternal' | 'pickAndIngest' | 'read'
 > = {
   ingestBuffer({ buffer, originalName, mimeType, parentId }) {
     const bytes = toBytes(buffer)
@@ -18,6 +19,7 @@ export const handlers: Pick<
   open: openLocalFile,
   openExternal: (address) => platform().system.openAddress(address),
   get: getFile,
+  extractText: extractFileText,
   delete: deleteFile,
   async read(id) {
     const file = await readFileBytes(id)

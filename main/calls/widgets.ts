@@ -8,6 +8,7 @@ import {
   getWidget,
   listWidgetsByKind,
   listWidgetsByTask,
+  listWidgetsInView,
   restoreWidget,
   updateWidget,
   widgetCountsByTask,
@@ -19,6 +20,7 @@ import { asText, asTexts } from './readArguments.ts'
 export const handlers: Handlers<typeof widgets> = {
   get: getWidget,
   listByTask: listWidgetsByTask,
+  listInView: listWidgetsInView,
   listByKind: (kind) => listWidgetsByKind(asText(kind)),
   countsByTask: (deskIds) => widgetCountsByTask(asTexts(deskIds)),
   create(draft, origin) {

@@ -22,6 +22,7 @@ import {
   deleteWidget,
   getWidget,
   listWidgetsByTask,
+  listWidgetsInView,
   purgeTrashedWidgets,
   restoreWidget,
   updateWidget,
@@ -64,6 +65,21 @@ test('without its desk a widget is refused, or optional', () => {
   expect(() => createWidget({ taskId: 'gone', kind: 'note' })).toThrow()
   expect(createOptionalWidget({ taskId: 'gone', kind: 'note' })).toBeNull()
   expect(listDocuments()).toEqual([])
+})
+
+test('of a large desk the view comes first, with sections and what is pinned; a small desk comes whole', () => {
+  const view = { x: 0, y: 0, width: 500, height: 500 }
+  const { id } = createWidget({ taskId: 'desk', kind: 'section', x: 9000, y: 0 })
+  createWidget({ taskId: 'desk', kind: 'note', title: 'inside', x: 9000, y: 0, parentSectionId: id })
+  createWidget({ taskId: 'desk', kind: 'note', title: 'seen', x: 0, y: 0 })
+  expect(listWidgetsInView('desk', view)).toEqual({ widgets: listWidgetsByTask('desk'), isWhole: true })
+  for (let at = 0; at < 300; at++) createWidget({ taskId: 'desk', kind: 'note', x: 1000 + at, y: 0 })
+  const { widgets, isWhole } = listWidgetsInView('desk', view)
+  expect([widgets.length, widgets.filter(({ kind }) => kind === 'note').map(({ title }) => title), isWhole]).toEqual([
+    3,
+    ['inside', 'seen'],
+    false,
+  ])
 })
 
 test('a widget from another device brings its own file and stays unmarked', () => {

@@ -1,5 +1,6 @@
 // Widgets on desks: what creating, changing, trashing and restoring one brings with it.
 
+import type { Rect } from '../../shared/placement/types.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { Widget, WidgetDraft, WidgetPatch } from '../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
@@ -23,6 +24,25 @@ onDatabaseClose(() => {
 export function listWidgetsByTask(taskId: string): Widget[] {
   purgeOnce()
   return selectWidgets('task_id = ? AND trashed_at IS NULL ORDER BY z_index, created_at, id', taskId)
+}
+
+const AT_ONCE = 300
+
+/** The widgets that meet the view, with all that is pinned and every section with what it holds: these are placed by each other. */
+export function listWidgetsInView(taskId: string, view: Rect): { widgets: Widget[]; isWhole: boolean } {
+  const { x, y, width, height } = view
+  const count = sqlValue<[string], number>('SELECT count(*) FROM widgets WHERE task_id = ? AND trashed_at IS NULL').get(taskId) ?? 0
+  if (count <= AT_ONCE || ![x, y, width, height].every(Number.isFinite)) return { widgets: listWidgetsByTask(taskId), isWhole: true }
+  const seen = selectWidgets(
+    `task_id = ? AND trashed_at IS NULL AND (kind = 'section' OR pinned = 1 OR parent_section_id IS NOT NULL
+       OR (x < ? AND x + width > ? AND y < ? AND y + height > ?)) ORDER BY z_index, created_at, id`,
+    taskId,
+    x + width,
+    x,
+    y + height,
+    y,
+  )
+  return { widgets: seen, isWhole: false }
 }
 
 export function listWidgetsByKind(kind: string): Widget[] {

@@ -29,7 +29,7 @@ test.each([1, 2, 3, 7, 64, 10_000])('reads the same in pieces of %i', (size) => 
     items: [whole.actions[0], whole.actions[2]],
   })
   // What is shown only ever grows, and never holds half a sign.
-  expect(seen.every((text, at) => text.startsWith(seen[at - 1] ?? '') && text.isWellFormed())).toBe(true)
+  expect(seen.every((text, at) => text.startsWith(seen[at - 1] ?? '') && !/\p{Surrogate}/u.test(text))).toBe(true)
   expect(scanner.isWhole).toBe(true)
 })
 

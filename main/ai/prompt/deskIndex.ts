@@ -175,8 +175,7 @@ export const taskBlockFit = (taskId: string, caps: DeskIndexCaps): DeskIndex => 
 export const taskBlock = (taskId: string): string => taskBlockFit(taskId, DESK_INDEX_DEFAULT_CAPS).text
 
 /** The largest index that takes no more room: first with shorter contents, then with titles only, then with fewer widgets. */
-export function fitTaskBlock(taskId: string, budget: number): DeskIndex {
-  const render = readDesk(taskId)
+function largestIndex(render: Render, budget: number): DeskIndex {
   const fits = ({ text }: DeskIndex) => promptSize(text) <= budget
   for (const content of [null, ...CONTENT_LADDER]) {
     const caps = content === null ? DESK_INDEX_DEFAULT_CAPS : { content, list: 3 * content, widgets: DESK_INDEX_WIDGET_CAP }
@@ -193,6 +192,17 @@ export function fitTaskBlock(taskId: string, budget: number): DeskIndex {
     } else high = widgets - 1
   }
   return best
+}
+export const fitTaskBlock = (taskId: string, budget: number): DeskIndex => largestIndex(readDesk(taskId), budget)
+
+/** For a prompt that tries several sizes. */
+export interface OpenDesk {
+  whole: DeskIndex
+  fit(budget: number): DeskIndex
+}
+export function openDeskIndex(taskId: string | null): OpenDesk {
+  const render = taskId ? readDesk(taskId) : () => NO_DESK
+  return { whole: render(DESK_INDEX_DEFAULT_CAPS), fit: (budget) => largestIndex(render, budget) }
 }
 
 /** For a call that sends the whole desk beside `otherChars` of other text. */

@@ -37,9 +37,9 @@ const contextTokensFor = (purpose: AiPurpose): number | null => (runsOnDevice(pu
 /** null when a cloud answers, or when nobody knows how much this device can read. */
 export function localPromptWindowFor(purpose: AiPurpose, turns: number): LocalPromptWindow | null {
   const contextTokens = contextTokensFor(purpose)
-  return contextTokens && { chars: localPromptCharBudget(contextTokens, turns), contextTokens }
+  return contextTokens ? { chars: localPromptCharBudget(contextTokens, turns), contextTokens } : null
 }
 export function localRetrievalBudgetFor(purpose: AiPurpose, fixedChars: number): number | null {
   const contextTokens = contextTokensFor(purpose)
-  return contextTokens && localRetrievalBudget(contextTokens, fixedChars)
+  return contextTokens ? localRetrievalBudget(contextTokens, fixedChars) : null
 }

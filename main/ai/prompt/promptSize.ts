@@ -43,3 +43,11 @@ export function cutToSize(text: string, most: number): string {
   }
   return cutText(text, low)
 }
+
+/** How room in a prompt is counted: by length for clouds, by `promptSize` for the model on this device. */
+export interface Ruler {
+  size(text: string): number
+  cut(text: string, most: number): string
+}
+export const LENGTH: Ruler = { size: (text) => text.length, cut: cutText }
+export const DEVICE: Ruler = { size: promptSize, cut: cutToSize }

@@ -67,8 +67,7 @@ export function ensureChunkTables(db: Db): void {
     CREATE INDEX IF NOT EXISTS idx_zv_chunks_kind ON zv_chunks(source_kind);
     CREATE TABLE IF NOT EXISTS zv_chunk_ledger (source_type TEXT NOT NULL, source_id TEXT NOT NULL, org_id ${ORG}, content_hash TEXT NOT NULL,
       chunk_count INTEGER NOT NULL, updated_at INTEGER NOT NULL, PRIMARY KEY (source_type, source_id));
-    CREATE VIRTUAL TABLE IF NOT EXISTS zv_chunks_fts USING fts5(chunk_id UNINDEXED, org_id UNINDEXED, title, text,
-      tokenize = 'unicode61 remove_diacritics 2');
+    CREATE VIRTUAL TABLE IF NOT EXISTS zv_chunks_fts USING fts5(chunk_id UNINDEXED, org_id UNINDEXED, title, text);
   `)
   const add =
     'INSERT INTO zv_chunks_fts (rowid, chunk_id, org_id, title, text) VALUES (new.number, new.id, new.org_id, new.title, new.text);'

@@ -1,5 +1,6 @@
 // Conversations with the assistant in the index of passages.
 import { sql } from '../../db/statements.ts'
+import { soon } from './queue.ts'
 import { reindexSourceChunks, removeSourceChunks } from './store.ts'
 
 interface Message {
@@ -43,3 +44,6 @@ export function writeChatChunks(id: string): boolean {
   reindexSourceChunks({ ...chat, sourceType: 'chat', sourceId: id, title, text, sourceKind: 'chat' })
   return true
 }
+
+/** After a message was added to the conversation, or the conversation deleted. */
+export const reindexChatChunks = (id: string): void => soon(`chat ${id}`, () => writeChatChunks(id))

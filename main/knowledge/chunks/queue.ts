@@ -1,6 +1,6 @@
 // The one queue through which the index of passages is written: in short slices, so that the core stays free for the window.
 import { setTimeout as pause } from 'node:timers/promises'
-import { onDatabaseClose } from '../../db/database.ts'
+import { databaseIsOpen, onDatabaseClose } from '../../db/database.ts'
 import { inTransaction } from '../../db/statements.ts'
 
 /** Typing is saved many times a second; the source is read once it rests this long. */
@@ -54,6 +54,8 @@ export function attempt(name: string, work: () => unknown): boolean {
 
 /** Does the work soon; asked again before that, it is done once. */
 export function soon(name: string, work: () => unknown): void {
+  // The last notices come after the end.
+  if (!databaseIsOpen()) return
   waiting.delete(name)
   waiting.set(name, work)
   timer ??= setTimeout(() => {

@@ -4,10 +4,13 @@ import { searchKnowledge } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
 import { searchTyped } from '../chunks/store.ts'
+import { semanticSearchKnowledge } from '../entries/index.ts'
+import { passageSearchDocuments } from '../passages/index.ts'
 import { fold } from '../ranking/fold.ts'
+import { meanings } from '../vectors/index.ts'
 import { mayContain } from './like.ts'
 import { rowsWith } from './rows.ts'
-import { contentToText, cutText, makeSnippet, scoreMatch } from './text.ts'
+import { contentToText, cutText, makeSnippet, scoreMatch, semanticHitScore } from './text.ts'
 import { documentTitles, widgetTitles } from './titles.ts'
 
 export const PER_CATEGORY = 20
@@ -143,14 +146,26 @@ const tableRows: Category = ({ text, folded }) => {
 }
 const NOTHING: ReadonlySet<string> = new Set()
 
-const files: Category = (query) => {
-  const { condition, args } = mayHave("coalesce(nullif(display_name, ''), original_name)", query)
-  const found = rows<Found>(
-    `SELECT id, coalesce(nullif(display_name, ''), original_name) AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL
-     AND ${condition} ORDER BY coalesce(updated_at, created_at) DESC`,
+const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"
+const files: Category = async (query) => {
+  const { text, folded, words } = query
+  const { condition, args } = mayHave(FILE_NAME, query)
+  const named = rows<Found>(
+    `SELECT id, ${FILE_NAME} AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL AND ${condition}
+     ORDER BY coalesce(updated_at, created_at) DESC`,
     ...args,
   )
-  return best(found.map(({ id, title }) => ({ type: 'file', id, title, snippet: '', score: scoreMatch(title, '', query.folded) })))
+  const said = named.length < PER_CATEGORY ? await searchTyped({ words, sourceType: 'file', limit: PASSAGES }) : []
+  const passages = new Map(said.toReversed().map(({ sourceId, text }) => [sourceId, text]))
+  const others = byIds<Found>(`SELECT id, ${FILE_NAME} AS title FROM zv_files WHERE id ${IN_LIST} AND trashed_at IS NULL`, [
+    ...passages.keys(),
+  ])
+  const found = new Map([...others, ...named].map((file) => [file.id, file]))
+  const scored = [...found.values()].map((file) => {
+    const body = passages.get(file.id) ?? ''
+    return { ...file, body, score: scoreMatch(file.title, body, folded) }
+  })
+  return best(scored).map(({ id, title, body, score }) => ({ type: 'file', id, title, snippet: body && makeSnippet(body, text), score }))
 }
 
 const knowledge: Category = ({ text, folded }) =>
@@ -221,6 +236,34 @@ const agreements: Category = (query) =>
     return { type: 'sign', id, title: title || 'Untitled agreement', snippet: makeSnippet(body || title, query.text), score }
   })
 
+// ── by meaning ───────────────────────────────────────────────────────────────
+const MEANING_MS = 250
+
+/** Whoever types on does not wait for a model: words decide alone then. */
+async function inTime<T>(found: Promise<T[]>): Promise<T[]> {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise<T[]>((give) => {
+    timer = setTimeout(give, MEANING_MS, [])
+  })
+  return Promise.race([found, late]).finally(() => clearTimeout(timer))
+}
+const documentsByMeaning: Category = async ({ text, folded }) => {
+  if (!meanings().isActive('chunk:document')) return []
+  const found = await inTime(passageSearchDocuments(text, PER_CATEGORY))
+  return found.map(({ docId, title, docType, snippet, text: said }, rank) => {
+    const score = semanticHitScore(scoreMatch(title, said, folded), rank, true)
+    return { type: 'document', id: docId, title, snippet, score, docType }
+  })
+}
+const knowledgeByMeaning: Category = async ({ text, folded }) => {
+  if (!meanings().isActive('knowledge')) return []
+  const found = await inTime(semanticSearchKnowledge(text, PER_CATEGORY))
+  return found.map(({ id, title, body, tags }, rank) => {
+    const score = semanticHitScore(scoreMatch(title, `${body} ${tags.join(' ')}`, folded), rank, true)
+    return { type: 'knowledge', id, title, snippet: makeSnippet(body || tags.join(' ') || title, text), score }
+  })
+}
+
 export interface MailSearchItem {
   uid: number
   fromName: string
@@ -253,4 +296,6 @@ export const CATEGORIES: Readonly<Record<string, Category>> = {
   meetings,
   agreements,
   mail,
+  documentsByMeaning,
+  knowledgeByMeaning,
 }

@@ -13,8 +13,9 @@ onDatabaseClose(() => {
   others = null
 })
 onNotice('tableRowsChanged', (id) => {
-  if (sqlValue<[string], number>(`SELECT 1 FROM zv_rows WHERE table_id = ? AND ${OTHER} LIMIT 1`).get(id)) others?.add(id)
-  else others?.delete(id)
+  if (!others) return
+  if (sqlValue<[string], number>(`SELECT 1 FROM zv_rows WHERE table_id = ? AND ${OTHER} LIMIT 1`).get(id)) others.add(id)
+  else others.delete(id)
 })
 
 export function* rowsWith(text: string, folded: string): Generator<Row> {

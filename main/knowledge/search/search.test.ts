@@ -80,7 +80,7 @@ test('everything with the words is found, what says them in its title first', as
 
 test('case, accents and scripts do not matter, nor does the order of words', async () => {
   const taskId = desk('Ärzte in Łódź')
-  const texts = ['Ελληνικά γράμματα', 'Йод купить', '明天的会议记录', 'Krankenversicherung kündigen', '50% off, a_b']
+  const texts = ['Ελληνικά γράμματα', 'Йод купить', '明天的会议记录', 'Krankenversicherung kündigen', '50% off, a_b', 'Phở ở Việt Nam']
   for (const [at, content] of texts.entries()) createWidget({ taskId, kind: 'note', title: `n${at}`, content })
   const table = createTable({ taskId, title: 'T', schema: { columns: [] } })
   createRows(table.id, [{ cells: { a: 'ÉTÉ à la Mer' } }, { cells: { a: 'Москва' } }])
@@ -94,6 +94,7 @@ test('case, accents and scripts do not matter, nor does the order of words', asy
     'kundigen kranken': 'n3',
     '50%': 'n4',
     a_b: 'n4',
+    viet: 'n5',
     ete: 'T',
     москва: 'T',
   }

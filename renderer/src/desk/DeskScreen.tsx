@@ -1,5 +1,6 @@
 // The screen of the desk that is open: the canvas, or another way to look at the same widgets.
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
+import { api } from '../lib/api/index.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { startNewDeskFlow } from '../lib/services/newDesk.ts'
@@ -11,21 +12,40 @@ import { DeskMenus } from './menus/DeskMenus.tsx'
 import { deskPanels } from './panels/panels.ts'
 import { useDeskView } from './views/deskViews.ts'
 
-const NoDesk = () => (
+const NoDesk = ({ isGone }: { isGone?: boolean }) => (
   <div className={styles.place}>
     <EmptyState
       icon="desk"
-      title="No desk is open"
+      title={isGone ? 'This desk is not here any more' : 'No desk is open'}
       action={
         <Button tone="primary" icon="add" onClick={() => startNewDeskFlow()}>
           New desk
         </Button>
       }
     >
-      Every piece of work gets a desk of its own.
+      {isGone ? 'If it was deleted, it can be brought back from Trash.' : 'Every piece of work gets a desk of its own.'}
     </EmptyState>
   </div>
 )
+
+/** A tab, a link or the last run may lead to a desk that has been deleted since. */
+function useIsGone(deskId: string | null) {
+  const isListed = useNodeStore((state) => state.nodes.some((node) => node.id === deskId))
+  const [gone, setGone] = useState<string | null>(null)
+  useEffect(() => {
+    if (!deskId || isListed) return
+    let left = false
+    // Not every desk is listed: one of another organisation is not, nor one made a moment ago.
+    api.nodes.get(deskId).then(
+      (node) => !left && setGone(!node || node.trashedAt ? deskId : null),
+      () => {},
+    )
+    return () => {
+      left = true
+    }
+  }, [deskId, isListed])
+  return !isListed && gone !== null && gone === deskId
+}
 
 export default function DeskScreen() {
   const deskId = useNodeStore((state) => state.activeTaskId)
@@ -34,7 +54,8 @@ export default function DeskScreen() {
     if (deskId) void useWidgetStore.getState().loadForTask(deskId)
   }, [deskId])
   useEffect(() => () => useWidgetStore.getState().clear(), [])
-  if (!deskId) return <NoDesk />
+  const isGone = useIsGone(deskId)
+  if (!deskId || isGone) return <NoDesk isGone={isGone} />
   return (
     <>
       {View ? <View /> : <DeskCanvas />}

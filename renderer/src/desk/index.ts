@@ -8,3 +8,6 @@ export {
   updateCanvasNavPrefs,
   useCanvasNavPrefs,
 } from './canvas/navPrefs.ts'
+
+/** The screen of the desk that is open. */
+export const loadDeskScreen = () => import('./DeskScreen.tsx')

@@ -1,6 +1,3 @@
 import { defineScreen } from '../lib/view/screen.ts'
 
-export const screens = [
-  defineScreen('task', () => import('./DeskScreen.tsx'), { fullBleed: true, warm: true }),
-  defineScreen('project-dashboard', () => import('./DeskScreen.tsx'), { fullBleed: true }),
-]
+export const screens = [defineScreen('task', () => import('./DeskScreen.tsx'), { fullBleed: true, warm: true })]

@@ -11,7 +11,9 @@ import styles from './DeskCanvas.module.css'
 export function EmptyDesk() {
   const isEmpty = useWidgetStore(
     (state) =>
-      !!state.layoutHydratedFor && !state.widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'),
+      !!state.layoutHydratedFor &&
+      !state.loadingFor &&
+      !state.widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'),
   )
   const failure = useWidgetStore((state) => state.loadError)
   const add = (kind: string) => {

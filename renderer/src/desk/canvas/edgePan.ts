@@ -50,6 +50,7 @@ export function useEdgePan({
     let area = { left: 0, top: 0, width: 0, height: 0 }
     let pointer: { clientX: number; clientY: number } | null = null
     let dropping = false
+    let wasDragging = false
     let last = 0
     let frame = 0
     let current = AT_REST
@@ -84,6 +85,9 @@ export function useEdgePan({
     // The loop runs only while the pointer is armed at an edge; a resting desk costs nothing.
     const step = (time: number) => {
       frame = 0
+      // Whoever has just put something down near the edge does not want to travel on.
+      if (wasDragging && !isDragging()) arming.disarm()
+      wasDragging = isDragging()
       const point = pointer && pointOf(pointer)
       if (!pointer || !point || regionOf(point) !== 'zone') arming.disarm()
       if (!pointer || !point || !arming.armed || (disabled && !isDragging()) || isNearField(pointer)) return rest()

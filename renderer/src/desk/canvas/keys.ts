@@ -94,14 +94,22 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   return entry ? () => typeIntoNew(entry.kind, () => addObject(entry)) : undefined
 }
 
+// The menu bar has some of these for the interface as a whole. On the desk they mean the desk, so it must hear them first.
+const ownView = /^[0h[\]]$/
+function onEarlyKey(event: KeyboardEvent) {
+  if ((apple ? event.metaKey : event.ctrlKey) && ownView.test(event.key.toLowerCase())) onKey(event)
+}
+
 /** Returns what ends it. */
 export function listenToKeys(): () => void {
   const onUp = ({ key }: KeyboardEvent) => key === ' ' && setHoldToPan(false)
   const letGo = () => setHoldToPan(false)
+  addEventListener('keydown', onEarlyKey, true)
   addEventListener('keydown', onKey)
   addEventListener('keyup', onUp)
   addEventListener('blur', letGo)
   return () => {
+    removeEventListener('keydown', onEarlyKey, true)
     removeEventListener('keydown', onKey)
     removeEventListener('keyup', onUp)
     removeEventListener('blur', letGo)

@@ -79,12 +79,21 @@ test('typing with short pauses is one write, and writes never overtake each othe
   expect([writes(), store().saving]).toEqual([[], true])
   await later(300)
   expect([writes(), store().saving]).toEqual([['xyz'], false])
+  delay = 50
+  store().saveBody('a')
+  await later(620)
+  for (const body of ['ab', 'abc', 'abcd']) {
+    store().saveBody(body)
+    await later(100)
+  }
+  await later(700)
+  expect(writes()).toEqual(['xyz', 'a', 'abcd'])
   delay = 2000
   store().saveBody('slow')
   await later(700)
   store().saveBody('slower')
   await later(5000)
-  expect([writes(), bodies(), store().conflict]).toEqual([['xyz', 'slow', 'slower'], { Budget: 'slower' }, null])
+  expect([writes(), bodies(), store().conflict]).toEqual([['xyz', 'a', 'abcd', 'slow', 'slower'], { Budget: 'slower' }, null])
 })
 
 test('the same text written elsewhere is no clash; another text is, and nothing is overwritten', async () => {

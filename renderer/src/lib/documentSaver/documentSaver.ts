@@ -52,6 +52,8 @@ export class DocumentSaver {
   #pending: NewBody | typeof NONE = NONE
   #timer: ReturnType<typeof setTimeout> | undefined
   #isWriting = false
+  /** Typing goes on while a write is under way: the next one waits for its pause. */
+  #isDue = false
   #written: Promise<void> = Promise.resolve()
   #state: SaverState = { saving: false, failed: false, conflict: null }
   #isClosed = false
@@ -162,6 +164,7 @@ export class DocumentSaver {
   }
 
   #write(): Promise<void> {
+    this.#isDue = true
     if (!this.#isWriting) {
       this.#isWriting = true
       this.#written = this.#writeAll()
@@ -171,41 +174,38 @@ export class DocumentSaver {
 
   async #writeAll(): Promise<void> {
     try {
-      await this.#writePending()
+      while (this.#isDue && this.#pending !== NONE && !this.#state.conflict) {
+        this.#isDue = false
+        const body = this.#read()
+        let answer: DocumentSave
+        try {
+          answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body, this.#rev))
+        } catch (error) {
+          console.error('[documents.saveBody] persist failed', error)
+          this.#tell({ saving: false, failed: true })
+          clearTimeout(this.#timer)
+          this.#timer = setTimeout(() => void (this.#isClosed ? this.close() : this.#write()), RETRY)
+          return
+        }
+        const isNewest = this.#pending === body
+        if (answer.ok || (answer.reason === 'stale' && sameBody(answer.current.body, body))) {
+          const stored = answer.ok ? answer.doc : answer.current
+          this.#rev = stored.bodyRev
+          if (isNewest) this.#pending = NONE
+          this.#tell({ saving: !isNewest, failed: false })
+          this.#options.onSaved?.(stored)
+        } else if (answer.reason === 'stale') {
+          if (this.#isClosed) return this.#keepAsCopy(answer.current)
+          this.#tell({ saving: false, failed: false, conflict: answer.current })
+        } else {
+          // The document is gone for good; there is nowhere to write to.
+          if (isNewest) this.#pending = NONE
+          this.#tell({ saving: false, failed: true })
+        }
+      }
     } finally {
-      // Here and not a moment later, or a change in between would wait for ever.
+      // In the same step as the last look at what is pending, or a change in between would wait for ever.
       this.#isWriting = false
-    }
-  }
-
-  async #writePending(): Promise<void> {
-    while (this.#pending !== NONE && !this.#state.conflict) {
-      const body = this.#read()
-      let answer: DocumentSave
-      try {
-        answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body, this.#rev))
-      } catch (error) {
-        console.error('[documents.saveBody] persist failed', error)
-        this.#tell({ saving: false, failed: true })
-        clearTimeout(this.#timer)
-        this.#timer = setTimeout(() => void (this.#isClosed ? this.close() : this.#write()), RETRY)
-        return
-      }
-      const isNewest = this.#pending === body
-      if (answer.ok || (answer.reason === 'stale' && sameBody(answer.current.body, body))) {
-        const stored = answer.ok ? answer.doc : answer.current
-        this.#rev = stored.bodyRev
-        if (isNewest) this.#pending = NONE
-        this.#tell({ saving: !isNewest, failed: false })
-        this.#options.onSaved?.(stored)
-      } else if (answer.reason === 'stale') {
-        if (this.#isClosed) return this.#keepAsCopy(answer.current)
-        this.#tell({ saving: false, failed: false, conflict: answer.current })
-      } else {
-        // The document is gone for good; there is nowhere to write to.
-        if (isNewest) this.#pending = NONE
-        this.#tell({ saving: false, failed: true })
-      }
     }
   }
 

@@ -77,17 +77,30 @@ function merge(listed: readonly Widget[], own: readonly Widget[]): Widget[] {
   return listed.map((widget) => unlessSame(withOwnFields(widget, byId.get(widget.id)), byId.get(widget.id)))
 }
 
+/** Together with what was made after the core had listed the desk. */
+function withNew(listed: Widget[], own: readonly Widget[]): Widget[] {
+  const ids = new Set(listed.map((widget) => widget.id))
+  return [...listed, ...own.filter((widget) => !ids.has(widget.id))]
+}
+
+/** The part of the desk that the window will show, with some room around it. */
+function viewOf(layout: DeskLayout | null) {
+  const zoom = clampZoom(finite(layout?.zoom, 1))
+  const [width, height] = [innerWidth / zoom, innerHeight / zoom]
+  const [x, y] = [-finite(layout?.scroll?.x, 0) / zoom, -finite(layout?.scroll?.y, 0) / zoom]
+  return { x: x - width / 2, y: y - height / 2, width: width * 2, height: height * 2 }
+}
+
 function restored(layout: DeskLayout, widgets: Widget[], dockInset: number): Partial<WidgetState> {
   const customLayout = layout.customLayout === true
   const objects = Array.isArray(layout.objects) ? layout.objects : []
-  const ids = new Set(widgets.map((widget) => widget.id))
   return {
     widgets: customLayout && objects.length ? applyDeviceLayout(widgets, objects) : widgets,
     customLayout,
     zoom: clampZoom(finite(layout.zoom, 1)),
     panX: finite(layout.scroll?.x, 0) + dockInset,
     panY: finite(layout.scroll?.y, 0),
-    selectedIds: Array.isArray(layout.selectedObjectIds) ? layout.selectedObjectIds.filter((id) => ids.has(id)) : [],
+    selectedIds: Array.isArray(layout.selectedObjectIds) ? layout.selectedObjectIds : [],
   }
 }
 
@@ -116,26 +129,28 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
       const token = get().loadToken + 1
       set({ ...cleared(get().dockInset), deskId, loadToken: token, loadingFor: deskId, customLayout: false })
       const isOld = () => get().loadToken !== token
-      // Asked for together, shown together: a desk must not jump to its place after it has appeared.
-      const asked = api.deskLayout.load(userId(), deskId, DEVICE).catch(() => null)
-      let widgets: Widget[]
-      try {
-        widgets = await api.widgets.listByTask(deskId)
-      } catch (error) {
-        if (!isOld()) set({ loadingFor: null, loadError: error instanceof Error ? error.message : String(error) })
-        return
-      }
-      const layout = await asked
+      const layout = await api.deskLayout.load(userId(), deskId, DEVICE).catch(() => null)
       if (isOld()) return
-      // Made after the core had listed the desk.
-      const listed = new Set(widgets.map((widget) => widget.id))
-      widgets = [...widgets, ...get().widgets.filter((widget) => !listed.has(widget.id))]
-      set({
-        widgets,
-        loadingFor: null,
-        layoutHydratedFor: deskId,
-        ...(layout && restored(layout, widgets, get().dockInset)),
-      })
+      // What is in sight comes first, so that a desk of thousands opens as soon as one of ten.
+      const seen = layout?.customLayout ? null : await api.widgets.listInView(deskId, viewOf(layout)).catch(() => null)
+      if (isOld()) return
+      const show = (widgets: Widget[]) =>
+        set({ widgets, layoutHydratedFor: deskId, ...(layout && restored(layout, widgets, get().dockInset)) })
+      if (seen) show(seen.widgets)
+      if (!seen?.isWhole) {
+        let listed: Widget[]
+        try {
+          listed = await api.widgets.listByTask(deskId)
+        } catch (error) {
+          if (!isOld()) set({ loadingFor: null, loadError: error instanceof Error ? error.message : String(error) })
+          return
+        }
+        if (isOld()) return
+        if (seen) set({ widgets: withNew(merge(listed, get().widgets), get().widgets) })
+        else show(withNew(listed, get().widgets))
+      }
+      const ids = new Set(get().widgets.map((widget) => widget.id))
+      set(({ selectedIds }) => ({ loadingFor: null, selectedIds: selectedIds.filter((id) => ids.has(id)) }))
       savedView = JSON.stringify(layoutOf(get(), deskId))
       scheduleDeskSnapshot(deskId)
       for (const widget of get().widgets) tellWidgetChange(widget, { type: 'loaded', isOpen: true })

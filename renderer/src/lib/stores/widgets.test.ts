@@ -68,6 +68,26 @@ test('only the desk that was opened last is shown, with its own view', async () 
   expect(store().widgets.map(({ id }) => id)).toEqual(['b'])
 })
 
+test('of a large desk what is in sight comes first, and is not drawn again when the rest arrives', async () => {
+  stored.set('a', widget('a'))
+  stored.set('far', widget('far', { x: 90_000 }))
+  layouts.set('desk', { scroll: { x: -100, y: 0 }, selectedObjectIds: ['far', 'gone'] })
+  let first: Widget | undefined
+  core.answer({
+    widgets: {
+      listInView: () => ({ widgets: [widget('a')], isWhole: false }),
+      listByTask: () => {
+        first = shown('a')
+        expect(store()).toMatchObject({ panX: -100, layoutHydratedFor: 'desk' })
+        return [...stored.values()]
+      },
+    },
+  })
+  await store().loadForTask('desk')
+  expect(store().widgets.map(({ id }) => id)).toEqual(['a', 'far'])
+  expect([shown('a') === first, store().selectedIds]).toEqual([true, ['far']])
+})
+
 test('a desk that cannot be read says why and is not left loading', async () => {
   core.answer({ widgets: { listByTask: () => Promise.reject(new Error('locked')) } })
   await store().loadForTask('desk')

@@ -28,7 +28,7 @@ export interface ViewKinds {
   livefolder: { liveFolderId: string }
   collaborations: object
   insights: object
-  files: object
+  files: { folderId?: string }
   organization: object
   'people-map': object
   suite: object

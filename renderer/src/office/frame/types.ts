@@ -59,12 +59,4 @@ export interface RailEntry<Context> {
   members: readonly RailItem<Context>[]
 }
 
-export interface SidePane {
-  id: string
-  title: string
-  icon: string
-  badge?: string
-  tabTestid?: string
-  testid?: string
-  render: () => ReactNode
-}
+export type { SidePaneContent as SidePane } from '../../lib/documents/panes.ts'

@@ -76,7 +76,9 @@ function FeatureCard({ feature, status, busy, setRoute }: RoutesProps & { featur
   const chosen = status.featureRoutes[feature]
   const route = status.effectiveRoutes[feature]
   const { anthropic, openai } = status.cloudProviders
-  const available: Record<AiRoute, boolean> = { local: true, cloud: anthropic, anthropic, openai }
+  const hasModel = status.tiers.length > 0
+  const available: Record<AiRoute, boolean> = { local: hasModel, cloud: anthropic, anthropic, openai }
+  const missing = (value: AiRoute) => (value === 'local' ? ' (no model yet)' : ' (no key saved)')
   const caution = {
     ok: '',
     labelled: ' · Works best with cloud AI; local results may be incomplete.',
@@ -101,14 +103,14 @@ function FeatureCard({ feature, status, busy, setRoute }: RoutesProps & { featur
             { value: '', label: `Default (${SOURCE_PHRASES[status.provider]})` },
             ...AI_ROUTES.map((value) => ({
               value,
-              label: `${ROUTE_LABELS[value]}${available[value] ? '' : ' (no key saved)'}`,
+              label: `${ROUTE_LABELS[value]}${available[value] ? '' : missing(value)}`,
               disabled: !available[value] && value !== chosen,
             })),
           ]}
           onChange={(value) => setRoute(feature, found(AI_ROUTES, value))}
         />
         <p className={styles.small}>Now: {whereNow(feature, status)}</p>
-        {route !== 'local' && feature !== 'media' && (
+        {hasModel && route !== 'local' && feature !== 'media' && (
           <Button
             small
             tone="plain"

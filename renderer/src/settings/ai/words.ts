@@ -26,7 +26,7 @@ export const SOURCE_PHRASES: Record<LocalAiStatus['provider'], string> = {
 export const listed = (parts: string[]) =>
   parts.length < 2 ? parts.join('') : `${parts.slice(0, -1).join(', ')} and ${parts.at(-1) ?? ''}`
 
-export function whereNow(feature: AiFeature, { provider, effectiveRoutes, gates }: LocalAiStatus): string {
+export function whereNow(feature: AiFeature, { provider, effectiveRoutes, gates, cloudProviders, tiers }: LocalAiStatus): string {
   if (feature === 'media') {
     return provider === 'local'
       ? 'Asks before each request, then sends images to OpenAI and backgrounds to remove.bg. Never runs on this device'
@@ -34,7 +34,9 @@ export function whereNow(feature: AiFeature, { provider, effectiveRoutes, gates 
   }
   const route = effectiveRoutes[feature]
   if (route === 'local' && gates[feature].gate === 'cloud-only') return 'Asks before each request to use cloud AI'
-  return { local: 'This device', cloud: 'Cloud AI', anthropic: 'Anthropic, with your key', openai: 'OpenAI, with your key' }[route]
+  if (route === 'local') return tiers.length ? 'This device' : 'This device, once it has a model'
+  if (!cloudProviders[route === 'openai' ? 'openai' : 'anthropic']) return `Needs your ${route === 'openai' ? 'OpenAI' : 'Anthropic'} key`
+  return { cloud: 'Cloud AI', anthropic: 'Anthropic, with your key', openai: 'OpenAI, with your key' }[route]
 }
 
 /** 1,500 as "1.5k". */

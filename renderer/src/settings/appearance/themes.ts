@@ -15,9 +15,9 @@ export const THEMES: readonly ThemePicture[] = [
   { mode: 'light', label: 'Light', text: 'White paper', colours: light },
   { mode: 'dark', label: 'Dark', text: 'Easy at night', colours: dark },
   { mode: 'auto', label: 'Automatic', text: 'Like the system', colours: light },
-  { mode: 'atelier', label: 'Atelier', text: 'Warm paper, light', colours: ['#f7f3eb', '#efeae0', '#fffdf8'] },
-  { mode: 'futuristic', label: 'Futuristic', text: 'Aubergine, dark', colours: ['#1d0b34', '#16062a', '#251340'] },
-  { mode: 'gemstone', label: 'Gemstone', text: 'Deep green, dark', colours: ['#111f20', '#0c1718', '#17282a'] },
+  { mode: 'atelier', label: 'Atelier', text: 'Warm paper', colours: ['#f7f3eb', '#efeae0', '#fffdf8'] },
+  { mode: 'futuristic', label: 'Futuristic', text: 'Aubergine night', colours: ['#1d0b34', '#16062a', '#251340'] },
+  { mode: 'gemstone', label: 'Gemstone', text: 'Deep green night', colours: ['#111f20', '#0c1718', '#17282a'] },
 ]
 /** The other half of the picture of "Automatic". */
 export const DARK_HALF = dark

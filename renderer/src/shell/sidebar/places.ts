@@ -45,7 +45,8 @@ const sectionPlace = (segment: Segment, { key, label, icon, tone, hub }: NavSect
   isActive: (view) =>
     (view.kind === segment && (view.app === key || (hub === true && !view.app))) ||
     // An open desk is what "My Desk" leads to.
-    (segment === 'ombridesk' && key === 'desk' && view.kind === 'task'),
+    (segment === 'ombridesk' && key === 'desk' && view.kind === 'task') ||
+    (segment === 'ombridesk' && key === 'plans' && (view.kind === 'projects' || view.kind === 'project-dashboard')),
   go: () => openSection[segment](key),
 })
 const placesOf = (segment: Segment) =>

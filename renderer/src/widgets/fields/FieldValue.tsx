@@ -3,7 +3,6 @@ import type { TableColumn } from '../../../../shared/records/table.ts'
 import { AttachmentChip } from './AttachmentEditor.tsx'
 import { formatDateCell } from './cellDates.ts'
 import { DocumentChip } from './documents.tsx'
-import styles from './fields.module.css'
 import { OptionChip } from './options.tsx'
 import { RecordChip, recordText, useRelatedTable } from './relations.tsx'
 
@@ -17,21 +16,15 @@ function Relations({ config: { tableId, displayColumnId }, value }: { config: Ta
     .map((row) => <RecordChip key={row.id} text={recordText(table, row, displayColumnId)} />)
 }
 
-/** Texts, figures, dates and chips. Check boxes and buttons are live wherever they stand: draw their editors. */
+/** Texts, figures and dates as bare text, which the element around it cuts; everything else as chips. Check boxes and buttons are live wherever they stand: draw their editors. */
 export function FieldValue({ def, value }: { def: TableColumn; value: unknown }) {
   const { type, config = {} } = def
   if (value == null || value === '') return null
   switch (type) {
     case 'number':
-      return (
-        <span className={styles.figure}>
-          {config.prefix && `${config.prefix} `}
-          {String(value)}
-          {config.suffix && ` ${config.suffix}`}
-        </span>
-      )
+      return [config.prefix, String(value), config.suffix].filter(Boolean).join(' ')
     case 'date':
-      return <span>{formatDateCell(def, value)}</span>
+      return formatDateCell(def, value)
     case 'single-select':
     case 'multi-select':
       return config.options
@@ -44,6 +37,6 @@ export function FieldValue({ def, value }: { def: TableColumn; value: unknown })
     case 'doc-ref':
       return ids(value).map((id) => <DocumentChip key={id} id={id} />)
     default:
-      return typeof value === 'object' ? null : <span>{String(value)}</span>
+      return typeof value === 'object' ? null : String(value)
   }
 }

@@ -1,7 +1,6 @@
 // biome-ignore-all lint/a11y/useSemanticElements: rows that are drawn only where they are seen cannot be a table element
 // The table as a sheet: cells are chosen, typed, copied, pasted, filled and moved.
-import { useVirtualizer } from '@tanstack/react-virtual'
-import { type CSSProperties, type DragEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, type DragEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { emptyFieldValue } from '../../../../shared/fieldTypes.ts'
 import type { Cells, FieldType, Table, TableRow } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -12,8 +11,9 @@ import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
 import { GridEditor } from './GridEditor.tsx'
-import { GridRow, type RowActions } from './GridRow.tsx'
-import { type GridKeys, pressGridKey } from './gridKeys.ts'
+import type { RowActions } from './GridRow.tsx'
+import { GridRows } from './GridRows.tsx'
+import { type GridKeys, isTyped, pressGridKey } from './gridKeys.ts'
 import { layLines } from './gridLines.ts'
 import { gridMenus } from './gridMenus.ts'
 import { dragFillHandle, pressCells } from './gridPointer.ts'
@@ -43,7 +43,6 @@ export interface GridProps {
   GroupHeader: TablePart['GroupHeader']
 }
 
-const OVERSCAN = 10
 const only = ({ r, c }: Cell): Range => ({ r0: r, c0: c, r1: r, c1: c })
 
 export function Grid(props: GridProps) {
@@ -65,15 +64,6 @@ export function Grid(props: GridProps) {
   const { active, range, editing } = selection
   const geometry = useGridGeometry({ scroller, columns, rowCount: allRows.length, lineOfRow, config, setViewConfig, editable })
   const { rowHeight, boxOf } = geometry
-  const virtual = useVirtualizer({
-    count: lines.length,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => rowHeight,
-    overscan: OVERSCAN,
-  })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: all sizes are asked for anew when the height of a row changes
-  useLayoutEffect(() => virtual.measure(), [rowHeight])
-
   const apply = async ({ cells, create, count, selection: target }: CellWrites, label: string) => {
     selection.selectRange(target)
     if (cells.length || create.length) await write({ cells, create }, `${label} ${count} ${count === 1 ? 'cell' : 'cells'}`)
@@ -105,6 +95,21 @@ export function Grid(props: GridProps) {
     else return false
     return true
   }
+
+  const open = (cell: Cell) => {
+    if (editable && !press(cell)) selection.edit(cell)
+  }
+
+  const toggleGroup = useCallback(
+    (key: string) => {
+      const { group } = config
+      if (!group) return
+      const { collapsed } = group
+      const next = collapsed.includes(key) ? collapsed.filter((one) => one !== key) : [...collapsed, key]
+      setViewConfig({ ...config, group: { ...group, collapsed: next } })
+    },
+    [config, setViewConfig],
+  )
 
   const moveRow = useDragReorder('data-row-index', 'y', (id, over) => {
     const next = moveTo(allRows, id, over)
@@ -217,38 +222,26 @@ export function Grid(props: GridProps) {
         <div
           role="rowgroup"
           className={styles.rows}
-          style={{ height: virtual.getTotalSize(), width: geometry.width }}
+          style={{ height: lines.length * rowHeight, width: geometry.width }}
           onPointerDown={(event) =>
             scroller.current &&
             pressCells(event, {
               ...{ grid: scroller.current, selection, columnCount: columns.length, moveRow: moveRow.start },
-              open: (cell) => editable && !press(cell) && selection.edit(cell),
+              // A list opens at the second press. A text needs two at once, or a press before typing would add to it.
+              open: (cell) => !isTyped(columns[cell.c]?.type) && open(cell),
             })
           }
+          onDoubleClick={(event) => {
+            const cell = scroller.current && cellOf(event.target, scroller.current)
+            if (cell && isTyped(columns[cell.c]?.type)) open(cell)
+          }}
         >
-          {virtual.getVirtualItems().map(({ index, start }) => {
-            const line = lines[index]
-            if (!line) return null
-            if ('group' in line) {
-              return (
-                <div key={`group ${line.group.key}`} className={styles.group} style={{ top: start }}>
-                  {GroupHeader && <GroupHeader {...line} onToggle={() => setViewConfig(toggleGroup(config, line.group.key))} />}
-                </div>
-              )
-            }
-            const row = rows[line.row]
-            if (!row) return null
-            return (
-              <GridRow
-                key={row.id}
-                {...{ row, columns, actions, editable, canReorder }}
-                index={line.row}
-                top={start}
-                isDragged={moveRow.dragId === row.id}
-                isDropTarget={moveRow.overIndex === line.row && moveRow.dragId !== row.id}
-              />
-            )
-          })}
+          <GridRows
+            {...{ scroller, lines, rows, rowHeight, columns, actions, editable, canReorder, GroupHeader }}
+            draggedRow={moveRow.dragId}
+            dropIndex={moveRow.overIndex}
+            toggleGroup={toggleGroup}
+          />
           {range && !isSingle(range) && <i className={styles.range} style={boxOf(range)} />}
           {active && <i className={styles.active} style={boxOf(only(active))} />}
           {fill && <i className={styles.fill} style={boxOf(fill)} />}
@@ -309,13 +302,3 @@ const FillHandle = ({ box, onPointerDown }: { box: Box; onPointerDown: (event: R
     onPointerDown={onPointerDown}
   />
 )
-
-function toggleGroup(config: TableViewConfig, key: string): TableViewConfig {
-  const { group } = config
-  if (!group) return config
-  const { collapsed } = group
-  return {
-    ...config,
-    group: { ...group, collapsed: collapsed.includes(key) ? collapsed.filter((one) => one !== key) : [...collapsed, key] },
-  }
-}

@@ -7,6 +7,7 @@ import { join } from '../../lib/kit/join.ts'
 import { AttachmentDropZone } from '../fields/AttachmentEditor.tsx'
 import { FieldEditor } from '../fields/FieldEditor.tsx'
 import { FieldValue } from '../fields/FieldValue.tsx'
+import { isTyped } from './gridKeys.ts'
 import styles from './table.module.css'
 
 export interface RowActions {
@@ -98,10 +99,10 @@ const GridCell = memo(function GridCell({ rowId, value, column, r, c, actions }:
       aria-colindex={c + 1}
       data-testid={`table-cell-${r}-${c}`}
       data-cell={`${r} ${c}`}
-      className={join(styles.cell, type === 'number' && styles.figures)}
+      className={join(styles.cell, type === 'number' && styles.figures, !isTyped(type) && type !== 'date' && styles.parts)}
     >
       {type === 'attachment' ? (
-        <AttachmentDropZone className={styles.zone} current={() => actions.readCell(rowId, id)} commit={commit}>
+        <AttachmentDropZone key={rowId} className={styles.zone} current={() => actions.readCell(rowId, id)} commit={commit}>
           {shown}
         </AttachmentDropZone>
       ) : (

@@ -23,7 +23,8 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowLeft: [0, -1],
   ArrowRight: [0, 1],
 }
-const TYPED: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich', 'number'])
+const TYPED: ReadonlySet<string | undefined> = new Set(['text-short', 'text-long', 'text-rich', 'number'])
+export const isTyped = (type: string | undefined) => TYPED.has(type)
 const isTyping = (target: EventTarget) => (target as Element).matches('input:not([type=checkbox]), textarea')
 
 /** True when the key was used. */
@@ -92,6 +93,6 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const cell = active ?? first
   const column = columns[cell.c]
   if (!column || (key === ' ' && grid.press(cell))) return true
-  if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, TYPED.has(column.type) ? key : undefined)
+  if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, isTyped(column.type) ? key : undefined)
   return true
 }

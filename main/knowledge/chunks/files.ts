@@ -1,0 +1,53 @@
+// Stored files in the index of passages. Their words are dear to get, so the ledger remembers each version that was read.
+import type { IndexableFile } from '../../../shared/records/file.ts'
+import { getIndexableFile, listIndexableFiles } from '../../db/files.ts'
+import { getActiveOrgId } from '../../db/session.ts'
+import { sqlValue } from '../../db/statements.ts'
+import { extractFileText, isFailureText, isReadableFile } from '../files/index.ts'
+import { CHUNK_PARAMS_VERSION } from './passages.ts'
+import { attempt, inSlices } from './queue.ts'
+import { ledgerDelete, ledgerGet, ledgerPut, reindexSourceChunks, removeSourceChunks } from './store.ts'
+
+export const FILE_MAX_BYTES = 15 * 1024 * 1024
+export const FILE_SWEEP_BATCH = 40
+
+const fileVersionHash = ({ sizeBytes, updatedAt }: IndexableFile): string => `${CHUNK_PARAMS_VERSION}:${sizeBytes}:${updatedAt}`
+
+const write = (name: string, work: () => unknown) =>
+  inSlices(function* () {
+    yield attempt(name, work)
+  })
+
+/** A file that cannot be read is not tried again until it changes. */
+export async function indexFileChunks(fileId: string, { force = false }: { force?: boolean } = {}): Promise<void> {
+  const file = getIndexableFile(fileId)
+  if (!file) return forget(fileId)
+  const hash = fileVersionHash(file)
+  if (!isReadableFile(file.ext) || (!force && ledgerGet('file', fileId) === hash)) return
+  const orgId = getActiveOrgId()
+  const text = file.sizeBytes > FILE_MAX_BYTES ? '' : ((await extractFileText(fileId)) ?? '').trim()
+  await write(`file ${fileId}`, () => {
+    const words = isFailureText(text) ? '' : text
+    const sourceKind = file.ext.replace(/^\./, '').toLowerCase() || 'file'
+    const source = { sourceType: 'file', sourceId: fileId, title: file.name, text: words, sourceKind, orgId } as const
+    ledgerPut('file', fileId, orgId, hash, reindexSourceChunks({ ...source, updatedAt: file.updatedAt }))
+  })
+}
+
+const forget = (fileId: string) =>
+  write(`file ${fileId}`, () => {
+    removeSourceChunks('file', fileId)
+    ledgerDelete('file', fileId)
+  })
+
+export async function sweepFileChunks(): Promise<{ indexed: number; removed: number; deferred: number }> {
+  const live = listIndexableFiles()
+  const stale = live.filter((file) => isReadableFile(file.ext) && ledgerGet('file', file.id) !== fileVersionHash(file))
+  const now = stale.slice(0, FILE_SWEEP_BATCH)
+  for (const { id } of now) await indexFileChunks(id)
+  const here = new Set(live.map(({ id }) => id))
+  const known = sqlValue<[string], string>("SELECT source_id FROM zv_chunk_ledger WHERE source_type = 'file' AND org_id = ?")
+  const gone = known.all(getActiveOrgId()).filter((id) => !here.has(id))
+  for (const id of gone) await forget(id)
+  return { indexed: now.length, removed: gone.length, deferred: stale.length - now.length }
+}

@@ -1,0 +1,109 @@
+// The words of stored files and attachments. Plain text is read here, office files in a process of their own.
+import { open } from 'node:fs/promises'
+import { join, sep } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { decodeText } from '../../../shared/decodeText.ts'
+import { isObject } from '../../../shared/records/common.ts'
+import { getFile } from '../../db/files.ts'
+import { platform, type Worker } from '../../platform/contract.ts'
+
+const MOST_TEXT = 12_000
+/** Enough for every character to take four bytes. */
+const MOST_BYTES = 4 * MOST_TEXT
+const FILE_MS = 120_000
+
+const PLAIN: ReadonlySet<string> = new Set('txt md markdown json csv tsv log htm html xml yaml yml rtf'.split(' '))
+const OFFICE: ReadonlySet<string> = new Set(['docx', 'xlsx', 'xls'])
+
+/** Kinds of files whose words can be read. */
+export const isReadableFile = (ext: string): boolean => kindOf(ext, '') !== null
+
+function kindOf(ext: string, mimeType: string): string | null {
+  const name = ext.replace(/^\./, '').toLowerCase()
+  if (OFFICE.has(name) || PLAIN.has(name)) return name
+  if (mimeType.includes('wordprocessingml')) return 'docx'
+  if (/spreadsheet|excel/.test(mimeType)) return 'xlsx'
+  return mimeType.startsWith('text/') || mimeType.includes('json') ? 'txt' : null
+}
+
+const failed = (kind: string, reason: unknown): string =>
+  `(couldn't read this ${kind || 'file'}: ${reason instanceof Error ? reason.message : String(reason)})`
+export const isFailureText = (text: string): boolean => text.startsWith("(couldn't read")
+
+/** A cut may fall inside a sign, and then nothing of the text would be taken for UTF-8. */
+function plainText(bytes: Uint8Array): string {
+  let end = Math.min(bytes.length, MOST_BYTES)
+  if (end < bytes.length && (bytes[0] ?? 0) < 0xfe) while (end > MOST_BYTES - 4 && ((bytes[end] ?? 0) & 0xc0) === 0x80) end--
+  return decodeText(bytes.subarray(0, end))
+    .replace(/^\ufeff/, '')
+    .trim()
+    .slice(0, MOST_TEXT)
+}
+
+/** Null for kinds that have no words here; a failure comes as a text that `isFailureText` knows. */
+export async function extractTextFromBuffer(bytes: Uint8Array, ext: string, mimeType = ''): Promise<string | null> {
+  const kind = kindOf(ext, mimeType.toLowerCase())
+  if (!kind) return null
+  return OFFICE.has(kind) ? askReader(kind, bytes) : plainText(bytes)
+}
+
+export async function extractFileText(fileId: string): Promise<string | null> {
+  const file = getFile(fileId)
+  const kind = file && kindOf(file.ext, (file.mimeType ?? '').toLowerCase())
+  if (!file?.storedPath || !kind) return null
+  if (OFFICE.has(kind)) return askReader(kind, file.storedPath)
+  try {
+    const stored = await open(file.storedPath)
+    try {
+      const { buffer, bytesRead } = await stored.read({ buffer: Buffer.alloc(MOST_BYTES + 4) })
+      return plainText(buffer.subarray(0, bytesRead))
+    } finally {
+      await stored.close()
+    }
+  } catch (error) {
+    return failed(kind, error)
+  }
+}
+
+// ── the process that reads office files ──────────────────────────────────────
+let reader: Worker | null = null
+let asked = 0
+const waiting = new Map<number, (answer: { text?: unknown; error?: unknown }) => void>()
+
+function startReader(): Worker {
+  const here = fileURLToPath(import.meta.url)
+  const script = join(here.slice(0, here.lastIndexOf(`${sep}core${sep}`)), 'worker', 'documents.js')
+  const worker = platform().workers.start(script, 'Document reader')
+  worker.onMessage((answer) => {
+    if (isObject(answer) && typeof answer.id === 'number') waiting.get(answer.id)?.(answer)
+  })
+  worker.onExit(() => {
+    if (reader === worker) reader = null
+    // Only one file is read at a time, so whoever waits is the one that ended it.
+    for (const give of [...waiting.values()]) give({ error: 'it could not be read to its end' })
+  })
+  return worker
+}
+
+let line: Promise<unknown> = Promise.resolve()
+function askReader(kind: string, file: string | Uint8Array): Promise<string> {
+  const ask = () =>
+    new Promise<string>((done) => {
+      const id = ++asked
+      const give = ({ text, error }: { text?: unknown; error?: unknown }) => {
+        clearTimeout(late)
+        waiting.delete(id)
+        done(typeof text === 'string' ? text : failed(kind, error))
+      }
+      const late = setTimeout(() => {
+        reader?.stop()
+        give({ error: 'it takes too long' })
+      }, FILE_MS)
+      waiting.set(id, give)
+      reader ??= startReader()
+      reader.post({ id, kind, file })
+    })
+  const answer = line.then(ask)
+  line = answer.catch(() => {})
+  return answer
+}

@@ -1,0 +1,157 @@
+// What of the workspace is short enough to be compared whole: desks, tables, meetings, decisions and the calendar around today.
+import { isObject, parseJson } from '../../../shared/records/common.ts'
+import type { Table } from '../../../shared/records/table.ts'
+import { getDb, onDatabaseClose } from '../../db/database.ts'
+import { listDecisions } from '../../db/decisions.ts'
+import { listNodes } from '../../db/nodes.ts'
+import { getActiveOrgId } from '../../db/session.ts'
+import { sql, sqlValue } from '../../db/statements.ts'
+import { listTables } from '../../db/tables.ts'
+import { mergeScopedPools, type RetrievalSource, rankSources, type SourceRecord } from '../ranking/index.ts'
+
+export interface CorpusEntry {
+  cand: SourceRecord
+  /** The desk it belongs to; null for what belongs to none. */
+  taskId: string | null
+}
+
+const TABLE_ROWS = 40
+const TRANSCRIPT_CHARS = 4000
+const CALENDAR_WINDOW_MS = 42 * 24 * 60 * 60 * 1000
+const EXTRAS_TABLES = ['nodes', 'zv_tables', 'zv_rows', 'zv_meetings', 'time_blocks', 'decisions'] as const
+
+const joined = (...parts: (string | null | undefined)[]): string => parts.filter((part) => part?.trim()).join('\n')
+
+const cellText = (value: unknown): string =>
+  Array.isArray(value) ? value.map(cellText).join(' ') : isObject(value) ? JSON.stringify(value) : String(value ?? '')
+
+export function tableToText({ title, schema }: Pick<Table, 'title' | 'schema'>, rows: readonly Record<string, unknown>[]): string {
+  const { columns } = schema
+  const labels = columns.map(({ label }) => label).filter(Boolean)
+  const lines = rows.slice(0, TABLE_ROWS).map((cells) => columns.map(({ id }) => cellText(cells[id])).join(' | '))
+  return [title, labels.join(' | '), ...lines].join('\n').trim()
+}
+
+function tables(): CorpusEntry[] {
+  const first = sqlValue<[string], string>(
+    `SELECT cells_json FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL ORDER BY sort_order, created_at LIMIT ${TABLE_ROWS}`,
+  )
+  return listTables().map((table) => {
+    const rows = first.all(table.id).map((cells) => parseJson(cells))
+    const text = tableToText(table, rows.filter(isObject))
+    return { cand: { docId: table.id, title: table.title || 'Untitled table', docType: 'table', text }, taskId: table.taskId }
+  })
+}
+
+interface MeetingRow {
+  id: string
+  title: string
+  summary: string
+  transcript: string
+  actions: string
+}
+function meetings(): CorpusEntry[] {
+  const rows = sql<[string], MeetingRow>(
+    `SELECT id, title, summary, substr(transcript, 1, ${TRANSCRIPT_CHARS}) AS transcript, action_items_json AS actions FROM zv_meetings
+     WHERE org_id = ? ORDER BY created_at DESC`,
+  ).all(getActiveOrgId())
+  return rows.map(({ id, title, summary, transcript, actions }) => {
+    const items = parseJson(actions)
+    const tasks = Array.isArray(items) ? items.map((item) => (isObject(item) ? cellText(item.text ?? item.title) : cellText(item))) : []
+    const text = joined(title, summary, ...tasks, transcript)
+    return { cand: { docId: id, title: title || 'Untitled meeting', docType: 'meeting', text }, taskId: null }
+  })
+}
+
+const decisions = (): CorpusEntry[] =>
+  listDecisions().map(({ id, title, decisionStatement, description }) => ({
+    cand: { docId: id, title: title || 'Decision', docType: 'decision', text: joined(title, decisionStatement, description) },
+    taskId: null,
+  }))
+
+interface BlockRow {
+  id: string
+  title: string
+  taskId: string | null
+  start: number
+  meeting: string | null
+}
+const names = (value: unknown): string =>
+  Array.isArray(value) ? value.map((one) => (isObject(one) ? cellText(one.name ?? one.email) : cellText(one))).join(' ') : cellText(value)
+function calendar(now: number): CorpusEntry[] {
+  const rows = sql<[string, number, number], BlockRow>(
+    `SELECT id, title, task_id AS taskId, start_ms AS start, meeting_json AS meeting FROM time_blocks
+     WHERE org_id = ? AND trashed_at IS NULL AND start_ms < ? AND start_ms + duration_min * 60000 > ? ORDER BY start_ms`,
+  ).all(getActiveOrgId(), now + CALENDAR_WINDOW_MS, now - CALENDAR_WINDOW_MS)
+  return rows.map(({ id, title, taskId, start, meeting }) => {
+    const about = parseJson(meeting)
+    const time = `${new Date(start).toISOString().slice(0, 16).replace('T', ' ')} UTC`
+    const details = isObject(about) ? ['meeting', cellText(about.location), cellText(about.agenda), names(about.invitees)].join(' ') : ''
+    return { cand: { docId: id, title: title || 'Time block', docType: 'calendar', text: joined(title, time, details) }, taskId }
+  })
+}
+
+export function buildCorpus(now = Date.now()): CorpusEntry[] {
+  const nodes = listNodes()
+  const here = new Set(nodes.map(({ id }) => id))
+  const desks = nodes
+    .filter(({ kind }) => kind === 'task')
+    .map(({ id, title, description }) => ({
+      cand: { docId: id, title: title || 'Untitled task', docType: 'task', text: `${title}\n${description}`.trim() },
+      taskId: id,
+    }))
+  const others = { tables, meetings, decisions, calendar: () => calendar(now) }
+  const found = Object.entries(others).flatMap(([name, read]) => {
+    try {
+      return read()
+    } catch (error) {
+      console.error(`[knowledge] ${name} could not be read:`, error)
+      return []
+    }
+  })
+  const isHere = ({ cand, taskId }: CorpusEntry) => (taskId ? here.has(taskId) : cand.docType !== 'table')
+  return [...desks, ...found.filter(isHere)].filter(({ cand }) => cand.text)
+}
+
+/** Changes with every change of these tables; null when none can be read. */
+export function signatureOver(orgId: string, tables: readonly string[]): string | null {
+  const counts = tables.map((table) => {
+    try {
+      const columns = new Set(getDb().prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table))
+      const trashed = columns.has('trashed_at') ? 'count(trashed_at)' : '0'
+      const row = sql<[], { mark: string }>(
+        `SELECT count(*) || ':' || ${trashed} || ':' || coalesce(max(updated_at), 0) AS mark FROM ${table}`,
+      ).get()
+      return `${table}:${row?.mark}`
+    } catch {
+      return null
+    }
+  })
+  return counts.some((count) => count !== null) ? [orgId, ...counts.map((count, at) => count ?? `${tables[at]}:-`)].join('|') : null
+}
+
+let kept: { signature: string; entries: CorpusEntry[] } | null = null
+onDatabaseClose(() => {
+  kept = null
+})
+function corpus(): CorpusEntry[] {
+  const signature = signatureOver(getActiveOrgId(), EXTRAS_TABLES)
+  // The calendar's window moves with the days.
+  const key = signature && `${signature}|${new Date().toDateString()}`
+  if (key && kept?.signature === key) return kept.entries
+  const entries = buildCorpus()
+  kept = key ? { signature: key, entries } : null
+  return entries
+}
+
+export function collectExtraSources(query: string, limit = 6, scopeNodeIds?: readonly string[]): RetrievalSource[] {
+  const entries = corpus()
+  const isInScope = ({ taskId }: CorpusEntry) => !scopeNodeIds || taskId === null || scopeNodeIds.includes(taskId)
+  const rank = (wanted: boolean) =>
+    rankSources(
+      query,
+      entries.filter((entry) => isInScope(entry) === wanted).map(({ cand }) => cand),
+      limit,
+    )
+  return mergeScopedPools(rank(true), rank(false), limit)
+}

@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDocument } from '../../db/documents.ts'
+import { getKnowledge, listKnowledge } from '../../db/knowledge.ts'
+import { createNode } from '../../db/nodes.ts'
+import { setActiveOrgId } from '../../db/session.ts'
+import { createRows, createTable } from '../../db/tables.ts'
+import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { trashNode } from '../../db/trash.ts'
+import { createWidget } from '../../db/widgets.ts'
+import { lookupAnswer, storeAnswer } from '../answers/index.ts'
+import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
+import {
+  createKnowledge,
+  pruneKnowledgeSources,
+  semanticSearchKnowledge,
+  updateKnowledge,
+  upsertKnowledgeBySource,
+} from '../entries/index.ts'
+import { documentScopeText } from '../passages/index.ts'
+import { type Meanings, setMeanings } from '../vectors/index.ts'
+import { relatedDocuments, retrieveSources } from './index.ts'
+
+let workspace: TestDatabase
+beforeEach(() => {
+  workspace = openTestDatabase()
+})
+afterEach(() => {
+  setMeanings(null)
+  workspace.end()
+})
+
+const body = (text: string) => ({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })
+const write = (title: string, text: string) => createDocument({ docType: 'doc', title, body: body(text) }).id
+const readAll = async () => {
+  await sweepDocumentChunks()
+  await sweepWidgetChunks()
+}
+
+/** A desk with a note, a table and a document about the same thing, and some that are not. */
+async function studio() {
+  const taskId = createNode({ kind: 'task', title: 'Studio kiln', description: 'Firing the kiln in May' }).id
+  const other = createNode({ kind: 'task', title: 'Garden' }).id
+  const note = createWidget({ taskId, kind: 'note', content: 'The kiln firing takes nine hours' }).id
+  const away = createWidget({ taskId: other, kind: 'note', content: 'Kiln firing ash for the roses' }).id
+  createWidget({ taskId: other, kind: 'note', content: 'Firing pistol' })
+  const table = createTable({
+    taskId,
+    title: 'Kiln firing costs',
+    schema: { columns: [{ id: 'a', label: 'Item', type: 'text-short', config: {} }] },
+  }).id
+  createRows(table, [{ cells: { a: 'Gas' } }])
+  const document = write('Manual', 'How a kiln firing is planned. '.repeat(20))
+  const entry = createKnowledge({ title: 'Kiln', body: 'Firing at 1240 degrees', tags: ['clay'] }).id
+  await readAll()
+  return { taskId, other, note, away, table, document, entry }
+}
+
+test('a question gathers its sources from everywhere, the desk in question first', async () => {
+  const { taskId, other, note, away, table, document, entry } = await studio()
+  const found = await retrieveSources('When is the kiln firing?')
+  expect(found.map(({ docId }) => docId).sort()).toEqual([taskId, note, away, table, document, entry].sort())
+  expect(found.slice(0, 2).map(({ docType }) => docType)).toEqual(['knowledge', 'doc'])
+  const scoped = await retrieveSources('When is the kiln firing?', 28, [other])
+  expect(scoped.findIndex(({ docId }) => docId === away)).toBeLessThan(scoped.findIndex(({ docId }) => docId === note))
+  trashNode(other)
+  expect((await retrieveSources('kiln firing')).some(({ docId }) => docId === away)).toBe(false)
+  setActiveOrgId('elsewhere')
+  expect(await retrieveSources('kiln firing')).toEqual([])
+})
+
+test('a pool that cannot be read leaves the others alone', async () => {
+  const { document } = await studio()
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  workspace.db.exec('DROP TABLE zv_knowledge')
+  expect((await retrieveSources('kiln firing')).map(({ docId }) => docId)).toContain(document)
+  expect(error).toHaveBeenCalled()
+  error.mockRestore()
+})
+
+test('knowledge entries are written, mirrored from their sources and searched', async () => {
+  const { id } = createKnowledge({ title: 'Clay shops', tags: ['clay'] })
+  createKnowledge({ body: 'no clay here', pinned: true })
+  expect(updateKnowledge(id, { body: 'Open on Monday' })).toMatchObject({ title: 'Clay shops', body: 'Open on Monday', tags: ['clay'] })
+  expect(updateKnowledge('none', {})).toBeNull()
+  expect((await semanticSearchKnowledge('clay')).map(({ title }) => title)).toEqual(['Clay shops', 'Untitled entry'])
+  expect((await semanticSearchKnowledge(' ')).map(({ pinned }) => pinned)).toEqual([true, false])
+  expect([upsertKnowledgeBySource('desk', 'd1', { title: 'A' }), upsertKnowledgeBySource('desk', 'd1', { title: 'B' })]).toEqual([
+    { created: true },
+    { created: false },
+  ])
+  upsertKnowledgeBySource('desk', 'd2', { title: 'C' })
+  expect([pruneKnowledgeSources(new Set(['desk:d1'])), listKnowledge().length]).toEqual([1, 3])
+})
+
+test('a changed text loses its old meaning', () => {
+  const { id } = createKnowledge({ title: 'Clay' })
+  workspace.db.prepare("INSERT INTO zv_embeddings (item_type, item_id, vector_json) VALUES ('knowledge', ?, '[1]')").run(id)
+  const count = () => workspace.db.prepare('SELECT count(*) FROM zv_embeddings').pluck().get()
+  updateKnowledge(id, { pinned: true })
+  expect([count(), getKnowledge(id)?.pinned]).toEqual([1, true])
+  updateKnowledge(id, { title: 'Glaze' })
+  expect(count()).toBe(0)
+})
+
+test('with a model that reads meanings, other words for the same thing are found', async () => {
+  const holiday = createKnowledge({ title: 'Holiday rules', body: 'vacation days' }).id
+  const leave = createKnowledge({ title: 'Leave' }).id
+  createKnowledge({ title: 'Kiln' })
+  const near = new Map([
+    [holiday, 0.9],
+    [leave, 0.89],
+  ])
+  setMeanings({ nearness: async () => near } as Partial<Meanings> as Meanings)
+  expect((await semanticSearchKnowledge('vacation')).map(({ id }) => id)).toEqual([holiday, leave])
+})
+
+test('related documents share their telling words', async () => {
+  const [kiln] = [write('Kiln', 'firing glaze clay '.repeat(9)), write('Glaze', 'glaze recipes'), write('Garden', 'roses')]
+  await readAll()
+  expect(relatedDocuments(kiln ?? '').map(({ title }) => title)).toEqual(['Glaze'])
+})
+
+test('of a long document the beginning and what the question needs are kept, in order', async () => {
+  const text = ['First words.', ...Array.from({ length: 60 }, (_, at) => `${at === 41 ? 'The kiln. ' : ''}${'Filling. '.repeat(80)}`)].join(
+    '\n',
+  )
+  const picked = await documentScopeText('kiln', text, 4000)
+  expect(picked.length).toBeLessThanOrEqual(4000)
+  expect(picked).toMatch(/^First words\..+The kiln\./s)
+  expect(await documentScopeText('kiln', 'short')).toBe('short')
+})
+
+test('an answer is given again until something it may rest on changes', () => {
+  const asked = { text: 'When is the firing?', meaning: null }
+  const now = 1_000_000
+  storeAnswer(asked, 'In May', ['a'], now)
+  expect(lookupAnswer({ ...asked, text: ' when is  the firing? ' }, now + 60_000)).toEqual({ answer: 'In May', citedDocIds: ['a'] })
+  expect(lookupAnswer(asked, now + 31 * 60_000)).toBeNull()
+  setActiveOrgId('elsewhere')
+  expect(lookupAnswer(asked, now)).toBeNull()
+  setActiveOrgId(null)
+  write('New', 'The firing is in June')
+  expect(lookupAnswer(asked, now)).toBeNull()
+})

@@ -1,0 +1,63 @@
+// Answers read aloud: what is said of them, and whether the user wants to hear them.
+import { api } from '../../lib/api/index.ts'
+
+export function toSpeechText(text: string, limit = 420): string {
+  const spoken = text
+    .replace(/```[\s\S]*?(?:```|$)/g, ' (code omitted) ')
+    .replace(/`([^`]*)`/g, '$1')
+    .replace(/\[\d+\](?!\()/g, '')
+    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/https?:\/\/\S+/g, ' a link ')
+    .replace(/^\s{0,3}#{1,6}\s+/gm, '')
+    .replace(/^\s*(?:[-*+]|\d+[.)])\s+/gm, '')
+    .replace(/(\*\*|__)(.*?)\1/g, '$2')
+    .replace(/(?<![\w*])([*_])([^*_\n]+)\1(?![\w*])/g, '$2')
+    .replace(/\s+/g, ' ')
+    .trim()
+  if (spoken.length <= limit) return spoken
+  const cut = spoken.slice(0, limit)
+  const end = Math.max(cut.lastIndexOf('. '), cut.lastIndexOf('! '), cut.lastIndexOf('? '))
+  return end > limit / 2 ? cut.slice(0, end + 1) : `${cut.trimEnd()}…`
+}
+
+export interface VoicePrefs {
+  commandMode: 'press-hold' | 'click-toggle'
+  autoStopSilenceMs: number
+  /** Answers are read aloud. */
+  voiceback: boolean
+}
+const DEFAULTS: VoicePrefs = { commandMode: 'press-hold', autoStopSilenceMs: 2500, voiceback: false }
+let cached: VoicePrefs | null = null
+const listeners = new Set<(prefs: VoicePrefs) => void>()
+
+export function onVoicePrefs(run: (prefs: VoicePrefs) => void): () => void {
+  listeners.add(run)
+  return () => void listeners.delete(run)
+}
+
+export async function fetchVoicePrefs(): Promise<VoicePrefs> {
+  if (cached) return { ...cached }
+  try {
+    const given = ((await api.voiceCommand.getPrefs()) ?? {}) as Partial<Record<keyof VoicePrefs, unknown>>
+    const silence = given.autoStopSilenceMs
+    cached = {
+      commandMode: given.commandMode === 'click-toggle' ? 'click-toggle' : 'press-hold',
+      autoStopSilenceMs: typeof silence === 'number' && silence >= 1000 && silence <= 30_000 ? silence : DEFAULTS.autoStopSilenceMs,
+      voiceback: typeof given.voiceback === 'boolean' ? given.voiceback : DEFAULTS.voiceback,
+    }
+    for (const run of listeners) run({ ...cached })
+    return { ...cached }
+  } catch {
+    return { ...DEFAULTS }
+  }
+}
+
+type Speak = (answer: string, on: boolean) => unknown
+let speak: Speak | null = null
+/** Whoever can speak takes the answers. */
+export function provideSpeech(next: Speak | null) {
+  speak = next
+}
+export async function speakAnswer(answer: string): Promise<void> {
+  if (speak) speak(toSpeechText(answer), (await fetchVoicePrefs()).voiceback)
+}

@@ -1,0 +1,3 @@
+import type { DocumentEditorEntry } from '../lib/documents/editors.tsx'
+
+export const editors: DocumentEditorEntry[] = [{ docType: 'doc', load: () => import('./WrittenDocument.tsx') }]

@@ -1,0 +1,55 @@
+// The headings of a document, and how contents and footnotes get into it.
+import { type Editor, Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+
+export interface HeadingEntry {
+  level: number
+  text: string
+  /** Where the heading begins. */
+  at: number
+}
+
+export function headingsOf(doc: Node): HeadingEntry[] {
+  const headings: HeadingEntry[] = []
+  doc.descendants((node, at) => {
+    if (node.type.name === 'heading') headings.push({ level: Number(node.attrs.level) || 1, text: node.textContent, at })
+    return !node.isTextblock
+  })
+  return headings
+}
+
+/** Puts the cursor into the heading and shows it. */
+export function goToHeading(editor: Editor, at: number) {
+  editor
+    .chain()
+    .setTextSelection(at + 1)
+    .focus(undefined, { scrollIntoView: false })
+    .run()
+  const dom = editor.view.nodeDOM(at)
+  if (dom instanceof HTMLElement) dom.scrollIntoView({ block: 'center', behavior: 'smooth' })
+}
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    insertParts: {
+      insertTableOfContents: () => ReturnType
+      insertFootnote: () => ReturnType
+    }
+  }
+}
+
+export const insertParts = Extension.create({
+  name: 'insertParts',
+  addCommands: () => ({
+    insertTableOfContents:
+      () =>
+      ({ state, commands }) => {
+        const items = headingsOf(state.doc).map(({ level, text }) => ({ level, text }))
+        return commands.insertContent([{ type: 'tableOfContents', attrs: { items } }, { type: 'paragraph' }])
+      },
+    insertFootnote:
+      () =>
+      ({ commands }) =>
+        commands.insertContent({ type: 'footnote', attrs: { text: '' } }),
+  }),
+})

@@ -1,0 +1,131 @@
+// What the controls around a text show of it. It is read once after a change has been painted, and each control draws anew
+// only when its own part is different.
+import type { Editor } from '@tiptap/core'
+import { redoDepth, undoDepth } from '@tiptap/pm/history'
+import { createContext, useContext, useSyncExternalStore } from 'react'
+
+export interface DocFacts {
+  bold: boolean
+  italic: boolean
+  underline: boolean
+  strike: boolean
+  code: boolean
+  subscript: boolean
+  superscript: boolean
+  link: boolean
+  /** "paragraph", "h1" to "h6", "quote" or "codeblock". */
+  block: string
+  list: 'bullets' | 'numbers' | 'checklist' | null
+  align: string
+  lineHeight: string | null
+  fontFamily: string | null
+  /** Set on the text itself, in pixels. */
+  fontSize: number | null
+  /** As it is drawn, wherever it comes from. */
+  shownSize: number | undefined
+  color: string | null
+  highlight: string | null
+  canUndo: boolean
+  canRedo: boolean
+  hasSelection: boolean
+  inTable: boolean
+}
+
+function blockOf(editor: Editor): string {
+  if (editor.isActive('heading')) return `h${editor.getAttributes('heading').level}`
+  if (editor.isActive('codeBlock')) return 'codeblock'
+  return editor.isActive('blockquote') ? 'quote' : 'paragraph'
+}
+
+/** Of the element at the start of the selection; nothing while the text is not on the page. */
+export function currentFontSizeAt(editor: Editor): number | undefined {
+  try {
+    const { node, offset } = editor.view.domAtPos(editor.state.selection.from)
+    const inner = node.childNodes[offset] ?? node
+    const element = inner instanceof Element ? inner : inner.parentElement
+    return element ? Math.round(Number.parseFloat(getComputedStyle(element).fontSize)) || undefined : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function read(editor: Editor): DocFacts {
+  const style = editor.getAttributes('textStyle')
+  const { textAlign, lineHeight } = { ...editor.getAttributes('heading'), ...editor.getAttributes('paragraph') }
+  const { selection } = editor.state
+  return {
+    bold: editor.isActive('bold'),
+    italic: editor.isActive('italic'),
+    underline: editor.isActive('underline'),
+    strike: editor.isActive('strike'),
+    code: editor.isActive('code'),
+    subscript: editor.isActive('subscript'),
+    superscript: editor.isActive('superscript'),
+    link: editor.isActive('link'),
+    block: blockOf(editor),
+    list: editor.isActive('taskList')
+      ? 'checklist'
+      : editor.isActive('orderedList')
+        ? 'numbers'
+        : editor.isActive('bulletList')
+          ? 'bullets'
+          : null,
+    align: textAlign || 'left',
+    lineHeight: lineHeight ?? null,
+    fontFamily: style.fontFamily ?? null,
+    fontSize: Number.parseFloat(style.fontSize) || null,
+    shownSize: currentFontSizeAt(editor),
+    color: style.color ?? null,
+    highlight: editor.getAttributes('highlight').color ?? null,
+    canUndo: undoDepth(editor.state) > 0,
+    canRedo: redoDepth(editor.state) > 0,
+    hasSelection: !selection.empty,
+    inTable: editor.isActive('table'),
+  }
+}
+
+export interface FactStore {
+  get: () => DocFacts
+  watch: (run: () => void) => () => void
+}
+
+export function watchFacts(editor: Editor): FactStore {
+  let facts: DocFacts | undefined
+  let frame = 0
+  const watchers = new Set<() => void>()
+  const refresh = () => {
+    frame = 0
+    if (editor.isDestroyed) return
+    facts = read(editor)
+    for (const run of [...watchers]) run()
+  }
+  const onTransaction = () => {
+    frame ||= requestAnimationFrame(() => setTimeout(refresh))
+  }
+  return {
+    get() {
+      facts ??= read(editor)
+      return facts
+    },
+    watch(run) {
+      if (!watchers.size) editor.on('transaction', onTransaction)
+      watchers.add(run)
+      return () => {
+        watchers.delete(run)
+        if (watchers.size) return
+        editor.off('transaction', onTransaction)
+        cancelAnimationFrame(frame)
+        frame = 0
+      }
+    },
+  }
+}
+
+export const FactContext = createContext<FactStore | null>(null)
+
+/** The part is a plain value, so that an unchanged one draws nothing. */
+export function useFact<T extends string | number | boolean | null | undefined>(pick: (facts: DocFacts) => T): T {
+  const store = useContext(FactContext)
+  if (!store) throw new Error('This control stands outside a document editor.')
+  return useSyncExternalStore(store.watch, () => pick(store.get()))
+}

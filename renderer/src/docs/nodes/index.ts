@@ -1,0 +1,133 @@
+// Parts of a document that do more than stand there: its contents and its footnotes.
+import type { NodeViewRenderer } from '@tiptap/core'
+import { FootnoteNode, TableOfContents } from '../../lib/richText/embeds.ts'
+import { goToHeading, headingsOf } from '../extensions/tableOfContents.ts'
+import styles from './nodes.module.css'
+
+const make = <T extends keyof HTMLElementTagNameMap>(tag: T, className?: string, text?: string) => {
+  const element = document.createElement(tag)
+  if (className) element.className = className
+  if (text !== undefined) element.textContent = text
+  return element
+}
+
+const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
+  const dom = make('nav', styles.contents)
+  dom.contentEditable = 'false'
+  dom.setAttribute('aria-label', 'Contents')
+  const show = (items: readonly { level: number; text: string }[]) => {
+    const head = make('header')
+    head.append(make('b', undefined, 'Contents'))
+    if (editor.isEditable) {
+      const update = make('button', styles.action, 'Update')
+      update.type = 'button'
+      update.title = 'Rebuild from the current headings'
+      update.addEventListener('click', () => {
+        const at = getPos()
+        const now = headingsOf(editor.state.doc).map(({ level, text }) => ({ level, text }))
+        if (at !== undefined) editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { items: now }))
+      })
+      head.append(update)
+    }
+    const rows = items.map(({ level, text }, index) => {
+      const row = make('button', styles.entry, text || 'Untitled')
+      row.type = 'button'
+      row.style.paddingLeft = `${(level - 1) * 16}px`
+      row.addEventListener('click', () => {
+        const heading = headingsOf(editor.state.doc)[index]
+        if (heading) goToHeading(editor, heading.at)
+      })
+      return row
+    })
+    dom.replaceChildren(head, ...(rows.length ? rows : [make('p', undefined, 'No headings yet — add a heading, then Update.')]))
+  }
+  show(node.attrs.items)
+  return {
+    dom,
+    update(next) {
+      if (next.type !== node.type) return false
+      show(next.attrs.items)
+      return true
+    },
+    stopEvent: () => true,
+    ignoreMutation: () => true,
+  }
+}
+
+const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
+  const dom = make('span', styles.footnote)
+  const mark = make('button', styles.mark)
+  mark.type = 'button'
+  dom.append(mark)
+  dom.contentEditable = 'false'
+  let current = node
+  let panel: HTMLElement | null = null
+
+  const numberNow = () => {
+    const own = getPos() ?? 0
+    let count = 0
+    editor.state.doc.nodesBetween(0, Math.min(own + 1, editor.state.doc.content.size), (other, at) => {
+      if (other.type.name === 'footnote' && at <= own) count++
+    })
+    return count
+  }
+  const show = () => {
+    mark.textContent = `[${numberNow()}]`
+    mark.title = current.attrs.text || 'Empty footnote — click to edit'
+  }
+  const close = () => {
+    panel?.remove()
+    panel = null
+  }
+  const open = () => {
+    panel = make('span', styles.note)
+    const field = make('textarea')
+    field.placeholder = 'Footnote text'
+    field.value = current.attrs.text ?? ''
+    field.readOnly = !editor.isEditable
+    field.addEventListener('input', () => {
+      const at = getPos()
+      if (at !== undefined) editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { ...current.attrs, text: field.value }))
+    })
+    field.addEventListener('keydown', (event) => {
+      event.stopPropagation()
+      if (event.key === 'Escape') close()
+    })
+    const done = make('button', `${styles.action} ${styles.done}`, 'Done')
+    done.type = 'button'
+    done.addEventListener('click', () => {
+      close()
+      editor.commands.focus()
+    })
+    panel.append(make('b', undefined, `Footnote ${numberNow()}`), field, done)
+    dom.append(panel)
+    field.focus()
+  }
+  mark.addEventListener('click', () => (panel ? close() : open()))
+  // Its number depends on the footnotes before it.
+  let frame = 0
+  const renumber = () => {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(show)
+  }
+  editor.on('update', renumber)
+  queueMicrotask(show)
+  return {
+    dom,
+    update(next) {
+      if (next.type !== current.type) return false
+      current = next
+      show()
+      return true
+    },
+    stopEvent: () => true,
+    ignoreMutation: () => true,
+    destroy() {
+      cancelAnimationFrame(frame)
+      editor.off('update', renumber)
+    },
+  }
+}
+
+export const ContentsView = TableOfContents.extend({ addNodeView: () => contentsView })
+export const FootnoteView = FootnoteNode.extend({ addNodeView: () => footnoteView })

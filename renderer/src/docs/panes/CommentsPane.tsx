@@ -1,0 +1,150 @@
+// What people say about passages of a document.
+import { type KeyboardEvent, useState } from 'react'
+import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { join } from '../../lib/kit/join.ts'
+import styles from './panes.module.css'
+
+export interface DocReply {
+  id: string
+  author: string
+  createdAt: number
+  body: string
+  you: boolean
+}
+export interface DocThread extends DocReply {
+  resolved: boolean
+  replies: readonly DocReply[]
+}
+export interface DocCommenting {
+  threads: readonly DocThread[]
+  canComment: boolean
+  onSignIn: () => void
+  onAdd: () => void
+  onReply: (threadId: string, text: string) => void
+  onJump: (commentId: string) => void
+  onResolve?: (threadId: string, resolved: boolean) => void
+}
+
+const time = (at: number) => {
+  const date = new Date(at)
+  const isToday = date.toDateString() === new Date().toDateString()
+  return isToday
+    ? date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+    : date.toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
+}
+
+function Said({ author, createdAt, body, you }: DocReply) {
+  const name = author || 'You'
+  return (
+    <>
+      <header>
+        <Avatar name={name} />
+        {you && name !== 'You' ? `${name}` : name}
+        <time dateTime={new Date(createdAt).toISOString()}>{time(createdAt)}</time>
+      </header>
+      <p>{body}</p>
+    </>
+  )
+}
+
+export function CommentsPane({ commenting }: { commenting: DocCommenting | undefined }) {
+  const [replyTo, setReplyTo] = useState<string | null>(null)
+  const [text, setText] = useState('')
+  if (!commenting) {
+    return (
+      <EmptyState icon="comment" title="No comments here">
+        Open the document from Documents to read and write comments.
+      </EmptyState>
+    )
+  }
+  const { threads, canComment, onSignIn, onAdd, onReply, onJump, onResolve } = commenting
+  const send = (id: string) => {
+    if (!text.trim()) return
+    onReply(id, text.trim())
+    setText('')
+    setReplyTo(null)
+  }
+  const onKeyDown = (id: string) => (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) send(id)
+    if (event.key === 'Escape') setReplyTo(null)
+  }
+  return (
+    <div className={styles.comments}>
+      {!threads.length && (
+        <EmptyState icon="comment" title="No comments yet">
+          Select some words and say what you think of them.
+        </EmptyState>
+      )}
+      {threads.map((thread) => (
+        <article key={thread.id} className={join(styles.thread, thread.resolved && styles.resolved)}>
+          {/* biome-ignore lint/a11y/useSemanticElements: it holds paragraphs */}
+          <div
+            role="button"
+            tabIndex={0}
+            onClick={() => onJump(thread.id)}
+            onKeyDown={(event) => event.key === 'Enter' && onJump(thread.id)}
+          >
+            <Said {...thread} />
+          </div>
+          {thread.replies.map((reply) => (
+            <div key={reply.id} className={styles.reply}>
+              <Said {...reply} />
+            </div>
+          ))}
+          {replyTo === thread.id ? (
+            <div className={styles.write}>
+              <textarea
+                // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
+                autoFocus
+                className="zv-field"
+                aria-label="Reply"
+                placeholder="Reply"
+                value={text}
+                onChange={(event) => setText(event.target.value)}
+                onKeyDown={onKeyDown(thread.id)}
+              />
+              <Button small tone="plain" onClick={() => setReplyTo(null)}>
+                Cancel
+              </Button>
+              <Button small disabled={!text.trim()} onClick={() => send(thread.id)}>
+                Reply
+              </Button>
+            </div>
+          ) : (
+            <footer>
+              {canComment && (
+                <Button
+                  small
+                  tone="plain"
+                  onClick={() => {
+                    setText('')
+                    setReplyTo(thread.id)
+                  }}
+                >
+                  Reply
+                </Button>
+              )}
+              {onResolve && (
+                <Button small tone="plain" onClick={() => onResolve(thread.id, !thread.resolved)}>
+                  {thread.resolved ? 'Reopen' : 'Resolve'}
+                </Button>
+              )}
+            </footer>
+          )}
+        </article>
+      ))}
+      <div className={styles.add}>
+        {canComment ? (
+          <Button icon="add_comment" onMouseDown={(event) => event.preventDefault()} onClick={onAdd}>
+            Add a comment
+          </Button>
+        ) : (
+          <Button onClick={onSignIn}>Sign in to comment</Button>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,68 @@
+// Pictures on their way into a document: each becomes a stored file, and the text keeps only its address.
+import type { Editor, JSONContent } from '@tiptap/core'
+import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
+import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
+
+const isPicture = (file: File) => file.type.startsWith('image/')
+
+async function store(file: File): Promise<JSONContent | null> {
+  try {
+    const buffer = new Uint8Array(await file.arrayBuffer())
+    const { id } = await api.files.ingestBuffer({ buffer, originalName: file.name || 'Picture', mimeType: file.type })
+    return { type: 'image', attrs: { src: `zv-file://${id}`, alt: file.name.replace(/\.\w+$/, '') } }
+  } catch (error) {
+    console.error('[docs] a picture could not be stored', error)
+    showNotice({ text: `"${file.name || 'The picture'}" could not be stored, so it was not inserted.`, icon: 'warning' }, 8000)
+    return null
+  }
+}
+
+export async function insertPictures(editor: Editor, files: readonly File[], at?: number): Promise<void> {
+  const pictures = (await Promise.all(files.filter(isPicture).map(store))).filter((picture) => picture !== null)
+  if (!pictures.length || editor.isDestroyed) return
+  // The cursor goes behind them: a picture that stays selected is replaced by the next key.
+  const content = [...pictures, { type: 'paragraph' }]
+  const chain = editor.chain().focus()
+  if (at === undefined) chain.insertContent(content).run()
+  else chain.insertContentAt(Math.min(at, editor.state.doc.content.size), content).run()
+}
+
+/** True when the data held pictures and nothing to read; the editor takes everything else itself. */
+export function takePictures(editor: Editor, data: DataTransfer | null, at?: number): boolean {
+  if (!data || !editor.isEditable) return false
+  if (data.getData('text/html').includes('<img')) setTimeout(() => void storeEmbedded(editor))
+  const files = [...data.files].filter(isPicture)
+  if (!files.length || data.getData('text/plain') || data.getData('text/html')) return false
+  void insertPictures(editor, files, at)
+  return true
+}
+
+/** Pictures inside pasted text bring their bytes along, which every save would write again. */
+async function storeEmbedded(editor: Editor): Promise<void> {
+  const found = new Map<string, string>()
+  if (editor.isDestroyed) return
+  editor.state.doc.descendants(({ type, attrs }) => {
+    if (type.name === 'image' && /^data:/i.test(String(attrs.src))) found.set(attrs.src, attrs.alt ?? '')
+  })
+  for (const [src, alt] of found) {
+    const address = await storePictureSource(src, alt)
+    if (!address || editor.isDestroyed) continue
+    const { tr, doc } = editor.state
+    doc.descendants((node, position) => {
+      if (node.type.name === 'image' && node.attrs.src === src) tr.setNodeMarkup(position, undefined, { ...node.attrs, src: address })
+    })
+    if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
+  }
+}
+
+/** Lets the user choose pictures from the computer. */
+export function choosePictures(): Promise<File[]> {
+  return new Promise((done) => {
+    const input = document.createElement('input')
+    Object.assign(input, { type: 'file', accept: 'image/*', multiple: true })
+    input.addEventListener('change', () => done([...(input.files ?? [])]))
+    input.addEventListener('cancel', () => done([]))
+    input.click()
+  })
+}

@@ -1,0 +1,91 @@
+// The editor behind a document. It reports each change as a function that reads the text as it was then, so that typing never waits
+// for a long document to be put together.
+import { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { useEffect, useRef, useState } from 'react'
+import { openMentionAddress } from '../lib/mentions/openMention.ts'
+import { type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../lib/richText/body.ts'
+import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
+import richText from '../lib/richText/richText.module.css'
+import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
+import { commentDecorations } from './extensions/commentDecorations.ts'
+import { docSearch } from './extensions/docSearch.ts'
+import { zvFocusBlock } from './extensions/focusBlock.ts'
+import { slashCommand } from './extensions/slashCommand.ts'
+import { insertParts } from './extensions/tableOfContents.ts'
+import { trackChanges } from './extensions/trackChanges.ts'
+import { mentionQuery } from './mentions/mentionQuery.ts'
+import { ContentsView, FootnoteView } from './nodes/index.ts'
+import { takePictures } from './pictures.ts'
+
+export const treeOfDoc = (doc: Node): DocTree => restoreTree(doc.toJSON() as DocTree)
+
+export interface DocEditorOptions {
+  body: unknown
+  readOnly: boolean
+  onChange: (doc: Node) => void
+}
+
+export function useDocEditor({ body, readOnly, onChange }: DocEditorOptions): Editor {
+  const change = useRef(onChange)
+  change.current = onChange
+  // Made and ended here: the library's own hook gives up an editor that a busy window draws late, and goes on with an empty one.
+  const [editor] = useState(() => {
+    const made: Editor = new Editor({
+      element: null,
+      editable: !readOnly,
+      extensions: buildDocEditorExtensions({
+        more: [
+          slashCommand,
+          docSearch,
+          zvFocusBlock,
+          commentDecorations,
+          trackChanges,
+          insertParts,
+          mentionQuery,
+          ContentsView,
+          FootnoteView,
+        ],
+      }),
+      editorProps: {
+        attributes: {
+          class: richText.text ?? '',
+          'aria-label': 'Document text',
+          role: 'textbox',
+          'aria-multiline': 'true',
+          'data-testid': 'doc-text',
+        },
+        // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
+        transformPastedHTML: sanitizeHtml,
+        handlePaste: (_view, event) => takePictures(made, event.clipboardData),
+        handleDrop: (view, event) => {
+          const at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
+          return takePictures(made, event.dataTransfer, at)
+        },
+        handleDOMEvents: {
+          click(_view, event) {
+            const link = event.target instanceof Element ? event.target.closest('a') : null
+            if (!link) return false
+            // Following it would replace the whole window.
+            event.preventDefault()
+            const address = link.getAttribute('href') ?? ''
+            if (openMentionAddress(address)) return true
+            if ((event.ctrlKey || event.metaKey || !made.isEditable) && /^(?:https?|mailto):/i.test(address))
+              window.open(address, '_blank', 'noopener')
+            return false
+          },
+        },
+      },
+      onBeforeCreate({ editor: own }) {
+        own.options.content = prepareTree(treeOfBody(body) ?? emptyTree(), own.schema)
+      },
+      onUpdate: ({ editor: own }) => change.current(own.state.doc),
+    })
+    return made
+  })
+  useEffect(() => () => editor.destroy(), [editor])
+  useEffect(() => {
+    if (editor.isEditable === readOnly) editor.setEditable(!readOnly, false)
+  }, [editor, readOnly])
+  return editor
+}

@@ -1,0 +1,41 @@
+// Which editor opens which type of document. An `editors.tsx` in any area exports `editors`, a list of these.
+import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import type { DocType } from '../../../../shared/records/document.ts'
+import type { NewBody } from '../documentSaver/documentSaver.ts'
+import type { DocumentActions } from './actions.ts'
+import type { SidePaneContent } from './panes.ts'
+
+export interface DocumentEditorProps {
+  documentId: string
+  /** As it was opened. Another body comes with a new editor. */
+  body: unknown
+  title: string
+  /** After every change: the whole new body, or a function that puts it together when it is saved. */
+  onChange: (body: NewBody) => void
+  /** For the File menu. Absent where the document has no life of its own, as in a snippet. */
+  documentOps?: DocumentActions | undefined
+  readOnly?: boolean
+  /** On a desk there is less room, and the canvas has a zoom of its own. */
+  onDesk?: boolean
+  /** Panes that belong to the document rather than to its editor, such as its versions. */
+  panes?: readonly SidePaneContent[]
+}
+
+export interface DocumentEditorEntry {
+  docType: DocType
+  /** `() => import('./SheetEditor.tsx')`, whose default export fills the room it is given. */
+  load: () => Promise<{ default: ComponentType<DocumentEditorProps> }>
+}
+
+const files = import.meta.glob<{ editors?: DocumentEditorEntry[] }>('../../**/editors.tsx', { eager: true })
+let known: Map<DocType, DocumentEditorEntry & { component: LazyExoticComponent<ComponentType<DocumentEditorProps>> }> | undefined
+
+// Read at the first question, not while the files still load each other.
+export function documentEditorOf(docType: DocType) {
+  known ??= new Map(
+    Object.values(files)
+      .flatMap(({ editors }) => editors ?? [])
+      .map((entry) => [entry.docType, { ...entry, component: lazy(entry.load) }]),
+  )
+  return known.get(docType)
+}

@@ -1,0 +1,189 @@
+// Everything about the selected task of a plan. A field is stored when it is left.
+import { type KeyboardEvent, useEffect, useId, useState } from 'react'
+import { dayOf, endOfDay, startOfDay } from '../../../shared/plans/days.ts'
+import { isDone, type PlanTask, type ProjectPlan, type TaskPlanPatch } from '../../../shared/plans/types.ts'
+import { Check, Switch } from '../lib/kit/Check.tsx'
+import { Field, TextField } from '../lib/kit/Field.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import { openMenu } from '../lib/menu/openMenu.ts'
+import { useTeamPeople } from '../lib/stores/people.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import { readDateField, toDateField } from './dates.ts'
+import { changeTask, moveTaskTo, removeTask, renameTask, setTaskStatus } from './planActions.ts'
+import styles from './TaskInspector.module.css'
+import { TaskLinks } from './TaskLinks.tsx'
+
+const MINUTES = 60
+
+interface DraftProps {
+  label: string
+  value: string
+  onSave: (value: string) => void
+  type?: 'text' | 'number' | 'date'
+  hint?: string
+  error?: string
+  min?: number
+  max?: number
+  step?: number
+  list?: string
+  disabled?: boolean
+  placeholder?: string
+}
+
+/** Keeps what is typed until the field is left or Enter is pressed; Escape takes it back. */
+function DraftField({ value, onSave, type = 'text', ...rest }: DraftProps) {
+  const [draft, setDraft] = useState(value)
+  useEffect(() => setDraft(value), [value])
+  const save = () => {
+    if (draft !== value) onSave(draft)
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') save()
+    if (event.key !== 'Escape' || draft === value) return
+    event.stopPropagation()
+    setDraft(value)
+  }
+  return <TextField {...rest} type={type} value={draft} onChange={setDraft} onBlur={save} onKeyDown={onKeyDown} />
+}
+
+/** A date is taken as soon as it is whole, so that one chosen from the field's calendar counts at once. */
+function DateField({
+  value,
+  onSave,
+  ...rest
+}: Omit<DraftProps, 'value' | 'onSave'> & { value: number | null; onSave: (day: number | null) => void }) {
+  const stored = toDateField(value)
+  const [draft, setDraft] = useState(stored)
+  useEffect(() => setDraft(stored), [stored])
+  const change = (text: string) => {
+    setDraft(text)
+    const day = readDateField(text)
+    if (day !== null && text !== stored) onSave(day)
+  }
+  const leave = () => {
+    if (!draft && stored) onSave(null)
+    if (readDateField(draft) === null) setDraft(stored)
+  }
+  return <TextField {...rest} type="date" value={draft} onChange={change} onBlur={leave} />
+}
+
+const readNumber = (text: string): number | null => {
+  const value = Number(text.replace(',', '.'))
+  return text.trim() && Number.isFinite(value) ? value : null
+}
+
+export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: ProjectPlan; onClose: () => void }) {
+  const owners = useId()
+  const { people } = useTeamPeople()
+  const [dueError, setDueError] = useState('')
+  const done = isDone(task)
+  const change = (patch: TaskPlanPatch) => void changeTask(task.id, patch)
+  const names = new Set([
+    ...plan.tasks.flatMap(({ assignee }) => assignee?.trim() || []),
+    ...people.map(({ firstName, lastName, handle }) => [firstName, lastName].filter(Boolean).join(' ') || handle),
+  ])
+
+  const setStart = (day: number | null) => (day === null ? change({ planStart: null }) : void moveTaskTo(task, startOfDay(day)))
+  const setDue = (day: number | null) => {
+    setDueError('')
+    if (day === null) return change({ planDue: null })
+    const start = task.scheduledStartMs
+    if (day < dayOf(start)) return setDueError('This day lies before the start. Choose a later one, or move the start first.')
+    // From where the task stands now, which its links may have put later than planned.
+    change({ planStart: start, planDue: endOfDay(day) })
+  }
+  const more = (at: Element) =>
+    openMenu(at, [
+      { label: 'Open desk', icon: 'desk', onClick: () => useViewStore.getState().goTask(task.id) },
+      { separator: true },
+      {
+        label: 'Move to Trash',
+        icon: 'delete',
+        danger: true,
+        onClick: () => {
+          onClose()
+          void removeTask(task.id)
+        },
+      },
+    ])
+
+  return (
+    <aside className={styles.inspector} aria-label="Task">
+      <header>
+        <Check
+          round
+          checked={done}
+          aria-label={done ? 'Mark as open' : 'Mark as done'}
+          onChange={(checked) => void setTaskStatus(task.id, checked ? 'done' : 'open')}
+        />
+        <span className={styles.grow} />
+        <IconButton small icon="more_horiz" label="More" onClick={(event) => more(event.currentTarget)} />
+        <IconButton small icon="close" label="Close" onClick={onClose} />
+      </header>
+      <DraftField label="Title" value={task.title} onSave={(title) => void renameTask(task.id, title.trim())} />
+      <DraftField
+        label="Owner"
+        value={task.assignee ?? ''}
+        list={owners}
+        placeholder="Unassigned"
+        onSave={(assignee) => change({ assignee })}
+      />
+      <datalist id={owners}>
+        {[...names].map((name) => (
+          <option key={name} value={name} />
+        ))}
+      </datalist>
+      <div className={styles.pair}>
+        <DateField label="Start" value={task.scheduledStartMs} onSave={setStart} />
+        <DateField label="Due" value={task.planDue} onSave={setDue} />
+      </div>
+      {dueError && (
+        <p className={styles.error} role="alert">
+          {dueError}
+        </p>
+      )}
+      <div className={styles.pair}>
+        <DraftField
+          label="Estimate in hours"
+          type="number"
+          min={0}
+          step={0.5}
+          value={task.estimateMinutes === null ? '' : String(task.estimateMinutes / MINUTES)}
+          onSave={(text) => {
+            const hours = readNumber(text)
+            change({ estimateMinutes: hours === null ? null : Math.round(hours * MINUTES) })
+          }}
+        />
+        <DraftField
+          label="Progress in %"
+          type="number"
+          min={0}
+          max={100}
+          step={5}
+          disabled={done}
+          value={String(task.progressPct)}
+          onSave={(text) => change({ progressPct: readNumber(text) ?? 0 })}
+        />
+      </div>
+      <Switch label="Milestone" checked={task.isMilestone} onChange={(isMilestone) => change({ isMilestone })} />
+      <div className={styles.pair}>
+        <DateField
+          label="Must start"
+          value={task.mustStartMs}
+          onSave={(day) => change({ mustStartMs: day === null ? null : startOfDay(day) })}
+        />
+        <DateField label="Deadline" value={task.deadlineMs} onSave={(day) => change({ deadlineMs: day === null ? null : endOfDay(day) })} />
+      </div>
+      <DraftField
+        label="Cost"
+        type="number"
+        min={0}
+        step={0.01}
+        value={task.cost === null ? '' : String(task.cost)}
+        onSave={(text) => change({ cost: readNumber(text) })}
+      />
+      <Field label="Links">{() => <TaskLinks task={task} plan={plan} />}</Field>
+    </aside>
+  )
+}

@@ -1,0 +1,1 @@
+export { reportWhileSignedIn } from './reporter.ts'

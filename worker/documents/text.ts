@@ -1,0 +1,67 @@
+// The words of office files. Foreign files may claim or unpack to anything, so this runs in a process that can be ended.
+import { read, utils } from '@e965/xlsx'
+import { unzipSync } from 'fflate'
+
+const MB = 1024 * 1024
+const MOST_UNPACKED = 256 * MB
+const MOST_SHEETS = 8
+const MOST_ROWS = 5000
+export const MOST_TEXT = 12_000
+
+function unpack(bytes: Uint8Array, wanted: (name: string) => boolean): Record<string, Uint8Array> {
+  let total = 0
+  return unzipSync(bytes, {
+    filter({ name, originalSize }) {
+      if (!wanted(name)) return false
+      total += originalSize
+      if (total > MOST_UNPACKED) throw new Error('it is too large when unpacked')
+      return true
+    },
+  })
+}
+
+const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+const withSigns = (text: string): string =>
+  text.replace(/&(?:#x([\da-f]{1,6})|#(\d{1,7})|(\w{2,4}));/gi, (whole, hex?: string, decimal?: string, name?: string) => {
+    if (name) return SIGNS[name] ?? whole
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code <= 0x10ffff ? String.fromCodePoint(code) : ''
+  })
+
+/** Paragraphs with an empty line between them. Deleted passages under review are no text of the document. */
+function wordText(bytes: Uint8Array): string {
+  const xml = unpack(bytes, (name) => name === 'word/document.xml')['word/document.xml']
+  if (!xml) throw new Error('it is no Word document')
+  const parts: string[] = []
+  let length = 0
+  for (const [, text, sign] of new TextDecoder()
+    .decode(xml)
+    .matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<(w:tab|w:br|w:cr|\/w:p)(?:\s[^>]*)?\/?>/g)) {
+    const part = text !== undefined ? withSigns(text) : sign === 'w:tab' ? '\t' : sign === '/w:p' ? '\n\n' : '\n'
+    parts.push(part)
+    length += part.length
+    if (length > 2 * MOST_TEXT) break
+  }
+  return parts.join('').replace(/\n{3,}/g, '\n\n')
+}
+
+function workbookText(bytes: Uint8Array): string {
+  // The library unpacks whatever a file claims to hold: the sizes are looked at first.
+  if (bytes[0] === 0x50 && bytes[1] === 0x4b) unpack(bytes, (name) => /\.(xml|rels|bin)$/i.test(name))
+  const book = read(bytes, { type: 'array', dense: true, sheetRows: MOST_ROWS })
+  return book.SheetNames.slice(0, MOST_SHEETS)
+    .flatMap((name) => {
+      const sheet = book.Sheets[name]
+      const text = sheet ? utils.sheet_to_csv(sheet, { blankrows: false }).trim() : ''
+      return text.replaceAll(',', '').trim() ? [`# ${name}\n${text}`] : []
+    })
+    .join('\n\n')
+}
+
+const READERS: Readonly<Record<string, (bytes: Uint8Array) => string>> = { docx: wordText, xlsx: workbookText, xls: workbookText }
+
+export function officeText(bytes: Uint8Array, kind: string): string {
+  const reader = READERS[kind]
+  if (!reader) throw new Error(`there is no reader for ${kind}`)
+  return reader(bytes).trim().slice(0, MOST_TEXT)
+}
