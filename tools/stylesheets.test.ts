@@ -4,7 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 
 /** Before + or ~ stands neither a class, an attribute nor an element. */
-const universal = /(?:\*|(?:^|[\s,>+~(]):[\w-]+(?:\([^)]*\))?)\s*[+~]\s/
+const universal = /(?:\*|(?:^|[\s,>+~(]):(?!is\(|where\()[\w-]+(?:\([^)]*\))?)\s*[+~]\s/
 const guilty = (css: string) => css.split('\n').filter((line) => /[{,]\s*$/.test(line) && universal.test(line))
 
 test('no stylesheet ties elements to just any sibling', () => {

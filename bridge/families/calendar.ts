@@ -2,7 +2,10 @@
 import { call, object, type Page } from '../family.ts'
 
 export const calendar = {
-  addMeetingIcs: call([object]),
+  /** Opens the meeting with the program that keeps the user's calendar. */
+  addMeetingIcs: call<
+    (meeting: { roomId: string; title: string; startMs: number; durationMin: number }) => { ok: true } | { ok: false; error: string }
+  >([object]),
 }
 
 declare module '../api.ts' {

@@ -1,8 +1,19 @@
 // The tree of files, folders and filed documents.
 import type { WriteOrigin } from '../../shared/records/common.ts'
 import type { DocumentMeta } from '../../shared/records/document.ts'
-import type { EntryTag, FileEntry, FileLocation, FolderStep, SmartFolder } from '../../shared/records/file.ts'
+import type { EntryTag, FileEntry, FileLocation, FileRecord, FolderStep, SmartFolder } from '../../shared/records/file.ts'
 import { any, call, nullable, optional, type Page, string } from '../family.ts'
+
+export interface TakenIn {
+  /** The new entries in the folder itself, not those below them. */
+  entryIds: string[]
+  files: number
+  folders: number
+  skipped: number
+  /** A folder held more than is taken in at once. */
+  stopped: boolean
+  failed: { name: string; reason: string }[]
+}
 
 export const fileManager = {
   list: call<(folderId: string | null) => FileEntry[]>([nullable(string)]),
@@ -17,7 +28,16 @@ export const fileManager = {
   rename: call<(id: string, name: string, origin?: WriteOrigin) => FileEntry | null>([string, string, optional(string)]),
   move: call<(id: string, parentId: string | null, origin?: WriteOrigin) => boolean>([string, nullable(string), optional(string)]),
   moveToOrg: call<(id: string, orgId: string, teamId?: string | null) => string[]>([string, string, optional(string, null)]),
-  importFolder: call([nullable(string)]),
+  /** Asks for a folder of the computer and copies it with all that is below. */
+  importFolder: call<
+    (
+      parentId: string | null,
+    ) =>
+      | { ok: true; files: number; folders: number; skipped: number; stopped: boolean; rootId: string | null }
+      | { ok: false; canceled: true }
+  >([nullable(string)]),
+  /** Files and folders that were dropped or pasted, by where they lie on the computer. */
+  takeIn: call<(paths: string[], parentId: string | null) => TakenIn>([any, nullable(string)]),
   /** The ids that went to the trash; `restore` takes them back. */
   delete: call<(id: string, origin?: WriteOrigin) => string[]>([string, optional(string)]),
   restore: call<(ids: string[]) => boolean>(null),
@@ -37,8 +57,10 @@ export const fileManager = {
   fileDocument: call<(docId: string, folderId: string | null) => FileEntry | null>([string, nullable(string)]),
   unfiledDocuments: call<() => Pick<DocumentMeta, 'id' | 'title' | 'docType'>[]>(null),
   locateDocument: call<(docId: string) => FileLocation | null>([string]),
-  pickFiles: call([nullable(string)]),
-  reveal: call([string]),
+  /** Asks for files and stores them; those that held work widgets became widgets again and are not in the answer. */
+  pickFiles: call<(parentId: string | null) => FileRecord[]>([nullable(string)]),
+  /** In the system's file manager. */
+  reveal: call<(id: string) => { ok: boolean }>([string]),
 }
 
 declare module '../api.ts' {

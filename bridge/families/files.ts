@@ -1,6 +1,14 @@
 // Stored files and their bytes.
+import type { Result } from '../../shared/records/common.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
 import { call, object, optional, type Page, string } from '../family.ts'
+
+export interface Thumbnail {
+  base64: string
+  mimeType: string
+  width: number
+  height: number
+}
 
 export const files = {
   ingestPath: call<(path: string) => FileRecord>([string]),
@@ -18,8 +26,12 @@ export const files = {
   pickAndIngest: call<
     (options?: { title?: string; defaultPath?: string; filters?: { name: string; extensions: string[] }[] }) => FileRecord | null
   >([optional(object)]),
-  thumbnail: call([string, optional(object)]),
-  ingestUrl: call([string, optional(string)]),
+  /** A picture that fits into `size` pixels; null for kinds without one. */
+  thumbnail: call<(id: string, options?: { size?: number; force?: boolean }) => Thumbnail | null>([string, optional(object)]),
+  /** Keeps a linked picture, given by its web or data address. */
+  ingestUrl: call<(address: string, parentId?: string | null) => Result<{ file: FileRecord }>>([string, optional(string, null)], {
+    large: true,
+  }),
   /** With the program that the system opens such files with. */
   open: call<(id: string) => { ok: true } | { ok: false; error: string }>([string]),
   /** In the system's browser or mail program. */

@@ -1,11 +1,17 @@
 // Blocks of planned time.
+import type { DeleteScope, TimeBlock, TimeBlockDraft, TimeBlockPatch } from '../../shared/records/timeBlock.ts'
 import { any, call, number, object, optional, type Page, string } from '../family.ts'
 
+/** `origin`: "sync" for what another device did. */
 export const timeBlocks = {
-  list: call([number, number], { channel: 'timeblocks:list' }),
-  create: call([object, optional(string)], { channel: 'timeblocks:create' }),
-  update: call([string, object, optional(string)], { channel: 'timeblocks:update' }),
-  delete: call([string, optional(any), optional(string)], { channel: 'timeblocks:delete' }),
+  list: call<(fromMs: number, toMs: number) => TimeBlock[]>([number, number], { channel: 'timeblocks:list' }),
+  create: call<(draft: TimeBlockDraft, origin?: string) => TimeBlock>([object, optional(string)], { channel: 'timeblocks:create' }),
+  update: call<(id: string, patch: TimeBlockPatch, origin?: string) => TimeBlock | null>([string, object, optional(string)], {
+    channel: 'timeblocks:update',
+  }),
+  delete: call<(id: string, scope?: DeleteScope, origin?: string) => boolean>([string, optional(any), optional(string)], {
+    channel: 'timeblocks:delete',
+  }),
 }
 
 declare module '../api.ts' {

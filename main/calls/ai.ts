@@ -1,6 +1,7 @@
 import type { ai } from '../../bridge/families/ai.ts'
 import { localAi } from '../../bridge/families/localAi.ts'
 import { AI_MODES } from '../../shared/records/settings.ts'
+import { setConversationSnapshot } from '../ai/prompt/index.ts'
 import { invalidateAnthropicClient } from '../ai/runtime/index.ts'
 import { aiStatus } from '../ai/setup/status.ts'
 import { setAiMode } from '../db/settings.ts'
@@ -8,7 +9,8 @@ import { collectTelemetry } from '../upkeep/usage.ts'
 import { tellWindows } from './events.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Pick<Handlers<typeof ai>, 'getStatus' | 'setMode' | 'collectTelemetry'> = {
+export const handlers: Pick<Handlers<typeof ai>, 'getStatus' | 'setMode' | 'collectTelemetry' | 'setConversationSnapshot'> = {
+  setConversationSnapshot,
   collectTelemetry,
   getStatus: aiStatus,
   setMode(mode) {

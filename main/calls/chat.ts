@@ -23,8 +23,10 @@ export const handlers: Omit<Handlers<typeof chat>, 'proactiveWelcome'> = {
     const { window } = this
     const turn = new AbortController()
     live.set(requestId, turn)
-    // Nobody would read the answer that the user pays for.
-    const remove = window.on('closed', () => turn.abort())
+    // Once the page is gone or loaded anew, nobody would read the answer that the user pays for. The first "ready" is
+    // that of the page which asked.
+    let pages = 0
+    const removers = [window.on('closed', () => turn.abort()), window.on('ready', () => void (++pages > 1 && turn.abort()))]
     try {
       await sendChatStream(
         readChatRequest(request),
@@ -36,7 +38,7 @@ export const handlers: Omit<Handlers<typeof chat>, 'proactiveWelcome'> = {
       )
       return { ok: true }
     } finally {
-      remove()
+      for (const remove of removers) remove()
       live.delete(requestId)
     }
   },

@@ -29,10 +29,12 @@ import {
   untaggedEntries,
 } from '../db/fileTags.ts'
 import { byOrigin } from '../db/origin.ts'
+import { revealFile } from '../files/ingest.ts'
+import { pickFilesIntoFolder, pickFolderInto, takePathsIn } from '../files/takeIn.ts'
 import type { Handlers } from './handlers.ts'
 import { asText, asTexts } from './readArguments.ts'
 
-export const handlers: Omit<Handlers<typeof fileManager>, 'importFolder' | 'pickFiles' | 'reveal'> = {
+export const handlers: Handlers<typeof fileManager> = {
   list: listFileEntries,
   get: getFileEntry,
   path: folderPath,
@@ -58,4 +60,8 @@ export const handlers: Omit<Handlers<typeof fileManager>, 'importFolder' | 'pick
   fileDocument,
   unfiledDocuments: () => unfiledDocuments(),
   locateDocument,
+  importFolder: pickFolderInto,
+  pickFiles: pickFilesIntoFolder,
+  takeIn: (paths, parentId) => takePathsIn(asTexts(paths), parentId),
+  reveal: revealFile,
 }

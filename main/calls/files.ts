@@ -1,14 +1,12 @@
 import type { files } from '../../bridge/families/files.ts'
 import { deleteFile, getFile, ingestFromBuffer, readFileBytes } from '../db/files.ts'
-import { ingestFromPath, openLocalFile, pickAndIngestFile } from '../files/ingest.ts'
+import { ingestFromPath, openExternalUrl, openLocalFile, pickAndIngestFile } from '../files/ingest.ts'
+import { thumbnailForFile } from '../files/thumbnails.ts'
+import { ingestImageFromUrl } from '../files/webPictures.ts'
 import { extractFileText } from '../knowledge/files/index.ts'
-import { platform } from '../platform/contract.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Pick<
-  Handlers<typeof files>,
-  'delete' | 'extractText' | 'get' | 'ingestBuffer' | 'ingestPath' | 'open' | 'openExternal' | 'pickAndIngest' | 'read'
-> = {
+export const handlers: Omit<Handlers<typeof files>, 'readSheet' | 'suggestTags'> = {
   ingestBuffer({ buffer, originalName, mimeType, parentId }) {
     const bytes = toBytes(buffer)
     if (!bytes) throw new Error('That file could not be read.')
@@ -17,7 +15,9 @@ export const handlers: Pick<
   ingestPath: (path) => ingestFromPath(path),
   pickAndIngest: pickAndIngestFile,
   open: openLocalFile,
-  openExternal: (address) => platform().system.openAddress(address),
+  openExternal: openExternalUrl,
+  thumbnail: (id, options) => thumbnailForFile(id, options),
+  ingestUrl: (address, parentId) => ingestImageFromUrl(address, { parentId: parentId ?? null }),
   get: getFile,
   extractText: extractFileText,
   delete: deleteFile,

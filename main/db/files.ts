@@ -1,16 +1,14 @@
 // Stored files: a row of the Files tree and one file on disk each.
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { newId } from '../../shared/newId.ts'
-import type { FileRecord, IndexableFile } from '../../shared/records/file.ts'
+import { type FileRecord, type IndexableFile, MAX_SYNCED_FILE_BYTES } from '../../shared/records/file.ts'
 import { notify } from './notices.ts'
 import { downsampleImage } from './pictures.ts'
 import { getActiveOrgId } from './session.ts'
 import { sql, sqlValue } from './statements.ts'
 import { userDataPath } from './userData.ts'
-
-export const MAX_SYNCED_FILE_BYTES = 50 * 1024 * 1024
 
 // ── bytes ────────────────────────────────────────────────────────────────────
 export const filesDir = (): string => userDataPath('files')
@@ -21,6 +19,19 @@ function pathOf(id: string, ext: string): string | null {
   const isPlain = /^[A-Za-z0-9][A-Za-z0-9_-]*$/.test(id) && /^(?:\.[^/\\:\0]{1,100})?$/.test(ext) && !/[. ]$/.test(name)
   const path = join(filesDir(), name)
   return isPlain && dirname(path) === filesDir() ? path : null
+}
+
+/** Each stands beside the others as `<id>-<size>.png`. One listing serves all files that go at once. */
+let thumbnails: Promise<string[]> | null = null
+async function removeThumbnails(id: string): Promise<void> {
+  const folder = userDataPath('thumbnails')
+  thumbnails ??= readdir(folder)
+    .catch(() => [])
+    .finally(() => {
+      thumbnails = null
+    })
+  const own = (await thumbnails).filter((name) => name.startsWith(`${id}-`) && /^\d+\.png$/.test(name.slice(id.length + 1)))
+  for (const name of own) await rm(join(folder, name), { force: true }).catch(() => {})
 }
 
 export const fileBlobs = {
@@ -48,7 +59,7 @@ export const fileBlobs = {
   },
   async remove(id: string, ext: string): Promise<void> {
     const path = pathOf(id, ext)
-    if (path) await rm(path, { force: true }).catch(() => {})
+    if (path) await Promise.all([rm(path, { force: true }).catch(() => {}), removeThumbnails(id)])
   },
   /** Empty for a name that this system does not use. */
   locate: (id: string, ext: string): string => pathOf(id, ext) ?? '',

@@ -1,10 +1,15 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { exportOmbrixFile } from '../db/envelope.ts'
+import { listFileEntries, purgeFileEntry, trashFileEntry } from '../db/fileManager.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { createWidgetFile } from '../db/widgetFiles.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
-import { ingestFromPath, openLocalFile, pickAndIngestFile } from './ingest.ts'
+import { ingestFromPath, openExternalUrl, openLocalFile, pickAndIngestFile } from './ingest.ts'
+import { importFolderTree, pickFilesIntoFolder, takePathsIn } from './takeIn.ts'
+import { thumbnailForFile } from './thumbnails.ts'
 
 let workspace: TestDatabase
 let desktop: StandIn
@@ -46,3 +51,52 @@ test('a stored program starts only after a yes', async () => {
   expect(opened()).toBe(2)
   expect(await openLocalFile('unknown')).toEqual({ ok: false, error: 'Unknown file id: unknown' })
 })
+
+test('a folder comes in as a tree, without hidden things, links and what is too large', async () => {
+  const source = join(workspace.folder, 'Kiln')
+  for (const path of ['.git', 'node_modules', 'plans/deep']) mkdirSync(join(source, path), { recursive: true })
+  const inside = { 'notes.txt': 'a', '.env': 'b', 'node_modules/x.js': 'c', 'plans/one.txt': 'd', 'plans/deep/two.key': 'e' }
+  for (const [name, text] of Object.entries(inside)) writeFileSync(join(source, name), text)
+  symlinkSync(source, join(source, 'loop'))
+  const done = await importFolderTree(source, null)
+  expect(done).toMatchObject({ files: 3, folders: 3, skipped: 4, stopped: false })
+  const namesIn = (folder: string | null) => listFileEntries(folder).map(({ name }) => name)
+  expect(namesIn(null)).toEqual(['Kiln'])
+  expect(namesIn(done.rootId).sort()).toEqual(['notes.txt', 'plans'])
+  expect(await importFolderTree(join(source, 'gone'), null)).toMatchObject({ files: 0, folders: 0, rootId: null })
+})
+
+test('dropped paths: files, folders, and a work widget that becomes one again; a lost one is named', async () => {
+  const widget = createWidgetFile({ kind: 'note', title: 'Glazes', content: '{}' })
+  const file = exportOmbrixFile(widget.id)
+  mkdirSync(join(workspace.folder, 'Box'))
+  const paths = [onDisk('a.txt'), join(workspace.folder, 'Box'), onDisk('glazes.ombrix-note', file?.text), '/gone/b.txt']
+  const taken = await takePathsIn(paths, null)
+  expect(taken).toMatchObject({ files: 2, folders: 1, failed: [{ name: 'b.txt' }] })
+  expect(taken.entryIds).toHaveLength(3)
+  desktop.answers.pick.push([onDisk('broken.ombrix-note', '{'), onDisk('ok.ombrix-note', file?.text), '/gone'])
+  expect((await pickFilesIntoFolder(null)).map(({ originalName }) => originalName)).toEqual(['broken.ombrix-note'])
+})
+
+test('a thumbnail is kept until its file changes or goes for good', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="32"><rect width="64" height="32"/></svg>'
+  const { id, storedPath } = await ingestFromPath(onDisk('mark.svg', svg))
+  let drawn = 0
+  desktop.system.thumbnail = async () => new Uint8Array([++drawn])
+  const draw = async (force?: boolean) => Buffer.from((await thumbnailForFile(id, { size: 64, force }))?.base64 ?? '', 'base64')[0]
+  expect([await draw(), await draw(), await draw(true)]).toEqual([1, 1, 2])
+  const later = Date.now() / 1000 + 60
+  utimesSync(storedPath, later, later)
+  expect(await draw()).toBe(3)
+  expect(readdirSync(join(workspace.folder, 'thumbnails'))).toEqual([`${id}-64.png`])
+  trashFileEntry(id)
+  purgeFileEntry(id)
+  await expect.poll(() => readdirSync(join(workspace.folder, 'thumbnails'))).toEqual([])
+  expect(await thumbnailForFile(id)).toBeNull()
+})
+
+test.each([
+  ['', 'Empty URL'],
+  ['no address', 'Not a valid URL'],
+  ['mailto:ada@example.org', 'Refused non-http protocol: mailto:'],
+])('the address "%s" is refused', async (address, error) => expect(await openExternalUrl(address)).toEqual({ ok: false, error }))

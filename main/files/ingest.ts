@@ -4,10 +4,10 @@ import { basename, extname } from 'node:path'
 import { newId } from '../../shared/newId.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
 import { dialogParent } from '../calls/dialogs.ts'
-import { fileBlobs, fileStoreMimeFromExt, filesDir, getFile, ingestFromBuffer, insertFileRow, storedExtension } from '../db/files.ts'
+import { fileBlobs, fileStoreMimeFromExt, filesDir, getFile, insertFileRow, storedExtension } from '../db/files.ts'
+import { downsampleImage, isDownsampleable, MIN_BYTES_TO_BOTHER } from '../db/pictures.ts'
 import { type FileFilter, platform } from '../platform/contract.ts'
 
-const PICTURE = /^\.(?:png|jpe?g|webp|bmp|heic|heif)$/
 /** A larger picture is kept as it is rather than held in memory. */
 const LARGEST_PICTURE = 64 * 1024 * 1024
 
@@ -17,17 +17,36 @@ export interface PathIngest {
   parentId?: string | null
 }
 
-export async function ingestFromPath(path: string, given: PathIngest = {}): Promise<FileRecord> {
+/** The rows of the pickers; the file store's own table lacks some of them. */
+const PICKED_TYPES: Readonly<Record<string, string>> = {
+  pptx: 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
+  key: 'application/vnd.apple.keynote',
+  pages: 'application/vnd.apple.pages',
+  numbers: 'application/vnd.apple.numbers',
+}
+export function mimeFromFileExt(ext: string): string {
+  const name = ext.replace(/^\./, '').toLowerCase()
+  return (Object.hasOwn(PICKED_TYPES, name) && PICKED_TYPES[name]) || fileStoreMimeFromExt(name)
+}
+
+type NewRow = Parameters<typeof insertFileRow>[0]
+
+/** Copies the file's bytes into the store. The row is still to be made; without one the copy must go again. */
+export async function copyIntoStore(path: string, given: PathIngest = {}): Promise<NewRow> {
   const source = await stat(path).catch(() => null)
   if (!source) throw new Error(`File not found: ${path}`)
+  if (!source.isFile()) throw new Error(`This is no file: ${path}`)
   const { originalName = basename(path), parentId = null } = given
   const ext = storedExtension(originalName)
-  const mimeType = given.mimeType ?? fileStoreMimeFromExt(extname(originalName))
-  if (PICTURE.test(ext) && source.size <= LARGEST_PICTURE)
-    return ingestFromBuffer({ buffer: await readFile(path), originalName, mimeType, parentId })
-  const id = newId()
+  const mimeType = given.mimeType ?? mimeFromFileExt(extname(originalName))
+  const row = { id: newId(), originalName, mimeType, ext, createdAt: Date.now(), parentId }
+  if (isDownsampleable(mimeType, ext) && source.size >= MIN_BYTES_TO_BOTHER && source.size <= LARGEST_PICTURE) {
+    const { bytes } = await downsampleImage(await readFile(path), mimeType, ext)
+    await fileBlobs.write(row.id, ext, bytes)
+    return { ...row, sizeBytes: bytes.byteLength }
+  }
   await mkdir(filesDir(), { recursive: true })
-  const place = fileBlobs.locate(id, ext)
+  const place = fileBlobs.locate(row.id, ext)
   const temporary = `${place}.${newId()}.writing`
   try {
     await copyFile(path, temporary)
@@ -35,13 +54,24 @@ export async function ingestFromPath(path: string, given: PathIngest = {}): Prom
     const { size } = await copy.stat()
     await copy.sync().finally(() => copy.close())
     await rename(temporary, place)
-    return insertFileRow({ id, originalName, mimeType, sizeBytes: size, ext, createdAt: Date.now(), parentId })
+    return { ...row, sizeBytes: size }
   } catch (error) {
     await rm(temporary, { force: true })
-    await fileBlobs.remove(id, ext)
     throw error
   }
 }
+
+export async function insertStored(row: NewRow): Promise<FileRecord> {
+  try {
+    return insertFileRow(row)
+  } catch (error) {
+    await fileBlobs.remove(row.id, row.ext)
+    throw error
+  }
+}
+
+export const ingestFromPath = async (path: string, given?: PathIngest): Promise<FileRecord> =>
+  insertStored(await copyIntoStore(path, given))
 
 export interface PickFile {
   title?: string
@@ -86,4 +116,18 @@ export async function openLocalFile(id: string): Promise<{ ok: true } | { ok: fa
   if (PROGRAM.test(file.ext) && !(await mayStart(file.originalName))) return { ok: true }
   const answer = await platform().system.openPath(file.storedPath)
   return answer.ok ? { ok: true } : { ok: false, error: answer.error }
+}
+
+/** Shows the stored file in the system's file manager. */
+export async function revealFile(id: string): Promise<{ ok: boolean }> {
+  const file = getFile(id)
+  return { ok: file !== null && fileBlobs.exists(file.id, file.ext) && (await platform().system.reveal(file.storedPath)) }
+}
+
+export async function openExternalUrl(address: unknown): Promise<{ ok: true } | { ok: false; error: string }> {
+  if (typeof address !== 'string' || !address) return { ok: false, error: 'Empty URL' }
+  if (!URL.canParse(address)) return { ok: false, error: 'Not a valid URL' }
+  const { protocol, href } = new URL(address)
+  if (protocol !== 'http:' && protocol !== 'https:') return { ok: false, error: `Refused non-http protocol: ${protocol}` }
+  return platform().system.openAddress(href)
 }

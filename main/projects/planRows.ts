@@ -25,15 +25,18 @@ export interface TaskRow {
   cost: number | null
 }
 
-/** Each plan with everything below it. Parents may run in circles after a merge with another device, which UNION ends. */
-const below = (plans: string) => `WITH RECURSIVE below(plan, id) AS (
-  SELECT id, id FROM nodes WHERE ${plans}
-  UNION SELECT plan, nodes.id FROM below JOIN nodes ON nodes.parent_id = below.id
+/**
+ * Each plan with everything below it. Parents may run in circles after a merge with another device, which UNION ends. The index is
+ * named because the statistics of a workspace that was nearly empty let the database read the whole tree for every node.
+ */
+const below = (plans: string) => `WITH RECURSIVE below(plan, id, place) AS (
+  SELECT id, id, rowid FROM nodes WHERE ${plans}
+  UNION SELECT plan, nodes.id, nodes.rowid FROM below CROSS JOIN nodes INDEXED BY idx_nodes_parent ON nodes.parent_id = below.id
 )`
 const TASKS = `SELECT plan, task.id, task.title, task.status, is_milestone AS isMilestone, plan_start AS planStart, due_date AS planDue,
     estimate_minutes AS estimateMinutes, started_at AS startedAt, completed_at AS completedAt, assignee, progress_pct AS progressPct,
     must_start AS mustStart, task.deadline, task.cost
-  FROM below JOIN nodes task ON task.id = below.id
+  FROM below CROSS JOIN nodes task ON task.rowid = below.place
   WHERE task.kind = 'task' AND task.trashed_at IS NULL AND task.archived = 0`
 
 const TIMES = ['planStart', 'planDue', 'completedAt', 'mustStart', 'deadline'] as const

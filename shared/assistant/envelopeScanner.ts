@@ -54,6 +54,7 @@ export class StreamingEnvelopeScanner {
   #replyTaken = false
   #arrayEnded = false
   #envelopeClosed = false
+  #unreadable = 0
   readonly #items: Record<string, unknown>[] = []
   readonly #kinds: string[] = []
   readonly #fields = new Map<string, Record<string, unknown> | 'taken'>()
@@ -111,6 +112,10 @@ export class StreamingEnvelopeScanner {
   /** The `kind` of the next object of the array, as soon as it is written. */
   nextKind(): string | null {
     return this.#kinds.shift() ?? null
+  }
+  /** Objects of the array that are cut off or unreadable. */
+  get lostItems(): number {
+    return this.#unreadable + (this.#value?.then === 'items' && this.#value.kept ? 1 : 0)
   }
   /** Nothing that was begun is missing its end. */
   get isWhole(): boolean {
@@ -262,8 +267,12 @@ export class StreamingEnvelopeScanner {
     this.#pending = this.#pending.slice(end)
     this.#value = null
     this.#mode = value.then
-    const record = value.kept && parseLoosely(value.kept.join(''))
-    if (!isObject(record)) return
+    if (!value.kept) return
+    const record = parseLoosely(value.kept.join(''))
+    if (!isObject(record)) {
+      if (value.then === 'items') this.#unreadable++
+      return
+    }
     if (value.then === 'items') this.#items.push(record)
     else if (!this.#fields.has(value.key)) this.#fields.set(value.key, record)
   }

@@ -1,6 +1,6 @@
 // How dates of tasks change together, so that a task keeps its length and the plan its first day.
 import { makeDayToMs } from './calendar.ts'
-import { dayOf, endOfDay } from './days.ts'
+import { dayOf, endOfDay, startOfDay } from './days.ts'
 import type { PlanTask, ProjectPlan, TaskPlanPatch } from './types.ts'
 
 export type PlanChanges = Map<string, TaskPlanPatch>
@@ -26,7 +26,8 @@ const earliest = (task: PlanTask, { planStart = task.planStart, mustStartMs = ta
  */
 export function keepAnchor(plan: ProjectPlan, changes: PlanChanges): PlanChanges {
   const first = makeDayToMs(plan.anchorMs, plan.calendar)(0)
-  if (plan.tasks.some((task) => earliest(task, changes.get(task.id)) <= first)) return changes
+  const firstDayIsOver = startOfDay(dayOf(first) + 1)
+  if (plan.tasks.some((task) => earliest(task, changes.get(task.id)) < firstDayIsOver)) return changes
   const floating = plan.tasks.filter(
     (task) => !changes.has(task.id) && earliest(task) === Number.POSITIVE_INFINITY && task.scheduledStartMs === first,
   )

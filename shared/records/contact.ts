@@ -15,3 +15,10 @@ export interface Contact {
   createdAt: number
   updatedAt: number
 }
+
+export type ContactPatch = Partial<Omit<Contact, 'id' | 'createdAt' | 'updatedAt'>>
+export interface ContactDraft extends ContactPatch {
+  id?: string
+  /** The desk that the person is put on. */
+  nodeId?: string | null
+}

@@ -49,6 +49,9 @@ export interface SmartFolder {
   search: string
 }
 
+/** The contents of a larger file stay on the device it was added on. */
+export const MAX_SYNCED_FILE_BYTES = 50 * 1024 * 1024
+
 /** A stored file and where its bytes lie. */
 export interface FileRecord {
   id: string

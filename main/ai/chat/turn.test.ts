@@ -162,6 +162,17 @@ test.each([
   expect(turn.events.filter(([type]) => type === 'complete' || type === 'error')).toHaveLength(1)
 })
 
+test('a page that loads anew ends its turns', async () => {
+  provider.answer({ text: `{"reply": "${'word '.repeat(5000)}"}`, pieceMs: 5 })
+  const turn = ask('Tell me a lot')
+  await vi.waitFor(() => expect(turn.events.at(-1)?.[0]).toBe('reply-delta'))
+  // The real window repeats its "ready" to whoever asks late.
+  await core.emit('window.ready')
+  await core.emit('window.ready')
+  await turn.ended
+  await vi.waitFor(() => expect(provider.requests[0]?.left).toBe(true))
+})
+
 test('without a key the user is told where to put one', async () => {
   vi.stubEnv('ANTHROPIC_API_KEY', '')
   expect(await api.chat.hasApiKey()).toBe(false)

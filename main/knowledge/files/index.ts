@@ -1,4 +1,5 @@
-// The words of stored files and attachments. Plain text is read here, office files in a process of their own.
+// The words of stored files and attachments, and the pages of PDFs as pictures. Plain text is read here, everything else in a
+// process of its own.
 import { open } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -13,7 +14,7 @@ const MOST_BYTES = 4 * MOST_TEXT
 const FILE_MS = 120_000
 
 const PLAIN: ReadonlySet<string> = new Set('txt md markdown json csv tsv log htm html xml yaml yml rtf'.split(' '))
-const OFFICE: ReadonlySet<string> = new Set(['docx', 'xlsx', 'xls'])
+const OFFICE: ReadonlySet<string> = new Set(['pdf', 'docx', 'xlsx', 'xls'])
 
 /** Kinds of files whose words can be read. */
 export const isReadableFile = (ext: string): boolean => kindOf(ext, '') !== null
@@ -21,6 +22,7 @@ export const isReadableFile = (ext: string): boolean => kindOf(ext, '') !== null
 function kindOf(ext: string, mimeType: string): string | null {
   const name = ext.replace(/^\./, '').toLowerCase()
   if (OFFICE.has(name) || PLAIN.has(name)) return name
+  if (mimeType.includes('pdf')) return 'pdf'
   if (mimeType.includes('wordprocessingml')) return 'docx'
   if (/spreadsheet|excel/.test(mimeType)) return 'xlsx'
   return mimeType.startsWith('text/') || mimeType.includes('json') ? 'txt' : null
@@ -66,9 +68,17 @@ export async function extractFileText(fileId: string): Promise<string | null> {
 }
 
 // ── the process that reads office files ──────────────────────────────────────
+interface Task {
+  kind: string
+  /** Where the file lies, or its bytes. */
+  file: string | Uint8Array
+  drawing?: PdfDrawing
+}
+type Reply = Record<string, unknown>
+
 let reader: Worker | null = null
 let asked = 0
-const waiting = new Map<number, (answer: { text?: unknown; error?: unknown }) => void>()
+const waiting = new Map<number, (answer: Reply) => void>()
 
 function startReader(): Worker {
   const here = fileURLToPath(import.meta.url)
@@ -86,24 +96,61 @@ function startReader(): Worker {
 }
 
 let line: Promise<unknown> = Promise.resolve()
-function askReader(kind: string, file: string | Uint8Array): Promise<string> {
-  const ask = () =>
-    new Promise<string>((done) => {
-      const id = ++asked
-      const give = ({ text, error }: { text?: unknown; error?: unknown }) => {
-        clearTimeout(late)
-        waiting.delete(id)
-        done(typeof text === 'string' ? text : failed(kind, error))
-      }
-      const late = setTimeout(() => {
-        reader?.stop()
-        give({ error: 'it takes too long' })
-      }, FILE_MS)
-      waiting.set(id, give)
-      reader ??= startReader()
-      reader.post({ id, kind, file })
-    })
-  const answer = line.then(ask)
-  line = answer.catch(() => {})
+function ask(task: Task): Promise<Reply> {
+  const answer = line.then(
+    () =>
+      new Promise<Reply>((done) => {
+        const id = ++asked
+        const give = (reply: Reply) => {
+          clearTimeout(late)
+          waiting.delete(id)
+          done(reply)
+        }
+        const late = setTimeout(() => {
+          reader?.stop()
+          give({ error: 'it takes too long' })
+        }, FILE_MS)
+        waiting.set(id, give)
+        reader ??= startReader()
+        reader.post({ id, ...task })
+      }),
+  )
+  line = answer
   return answer
 }
+
+async function askReader(kind: string, file: string | Uint8Array): Promise<string> {
+  const { text, error } = await ask({ kind, file })
+  return typeof text === 'string' ? text : failed(kind, error)
+}
+
+// ── pages as pictures ────────────────────────────────────────────────────────
+export interface PdfPage {
+  width: number
+  height: number
+}
+export interface PdfDrawing {
+  /** They count from 1. */
+  pages: readonly number[]
+  scale?: number
+  /** Makes the longer side that many pixels long, whatever the scale. */
+  edge?: number
+}
+export interface PdfRenderer {
+  pages(file: string | Uint8Array): Promise<PdfPage[]>
+  /** A PNG for each page that exists. */
+  draw(file: string | Uint8Array, drawing: PdfDrawing): Promise<Uint8Array[]>
+}
+
+async function listOf<T>(task: Task, name: 'pages' | 'pictures'): Promise<T[]> {
+  const { [name]: found, error } = await ask(task)
+  if (!Array.isArray(found)) throw new Error(`This PDF could not be drawn: ${String(error)}.`)
+  return found as T[]
+}
+
+const renderer: PdfRenderer = {
+  pages: (file) => listOf<PdfPage>({ kind: 'pdf-pages', file }, 'pages'),
+  draw: (file, drawing) => listOf<Uint8Array>({ kind: 'pdf-draw', file, drawing }, 'pictures'),
+}
+/** Fails with a sentence when the file cannot be drawn. */
+export const withPdfRenderer = <T>(job: (renderer: PdfRenderer) => Promise<T>): Promise<T> => job(renderer)

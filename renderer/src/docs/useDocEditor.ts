@@ -11,6 +11,7 @@ import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { commentDecorations } from './extensions/commentDecorations.ts'
 import { docSearch } from './extensions/docSearch.ts'
 import { zvFocusBlock } from './extensions/focusBlock.ts'
+import { pagePagination } from './extensions/pagination.ts'
 import { slashCommand } from './extensions/slashCommand.ts'
 import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
@@ -39,6 +40,7 @@ export function useDocEditor({ body, readOnly, onChange }: DocEditorOptions): Ed
           slashCommand,
           docSearch,
           zvFocusBlock,
+          pagePagination,
           commentDecorations,
           trackChanges,
           insertParts,

@@ -6,6 +6,7 @@ import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { join } from '../lib/kit/join.ts'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { askForText } from '../lib/prompt/prompts.ts'
 import styles from './DocFiledInChip.module.css'
 
 interface DocFiledInChipProps {
@@ -40,12 +41,34 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
       showNotice({ text: 'The document could not be filed there.', icon: 'warning' }, 8000)
     }
   }
-  const choose = async (event: MouseEvent<HTMLElement>) => {
+  /** Folder by folder, in the menu itself. */
+  const choose = async (button: Element, folderId: string | null) => {
+    const [entries, path] = await Promise.all([api.fileManager.list(folderId), api.fileManager.path(folderId)])
+    const folders = entries.filter(({ kind }) => kind === 'folder').slice(0, MOST)
+    const here = path.at(-1)
+    const newFolder = async () => {
+      const name = (await askForText({ title: 'New folder', placeholder: 'Name', confirmLabel: 'Create and file here' }))?.trim()
+      if (name) await file((await api.fileManager.createFolder(folderId, name)).id)
+    }
+    openMenu(
+      button,
+      [
+        { label: here ? `File in “${here.name}”` : 'File at the top level', icon: 'check', onClick: () => file(folderId) },
+        ...(here ? [{ label: 'Back', icon: 'arrow_back', onClick: () => choose(button, path.at(-2)?.id ?? null) }] : []),
+        ...(folders.length ? [{ separator: true } as const] : []),
+        ...folders.map(({ id, name }) => ({ label: name, icon: 'folder', onClick: () => choose(button, id) })),
+        { separator: true },
+        { label: 'New folder…', icon: 'create_new_folder', onClick: newFolder },
+      ],
+      { label: 'File this document' },
+    )
+  }
+  const start = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
-    const button = event.currentTarget
-    const folders = await api.fileManager.folders().catch(() => [])
-    const rows = folders.slice(0, MOST).map(({ id, name }) => ({ label: name, icon: 'folder', onClick: () => file(id) }))
-    openMenu(button, [{ label: 'Top level', icon: 'home_storage', onClick: () => file(null) }, ...rows], { label: 'File this document' })
+    const known = place === 'loading' ? null : place
+    choose(event.currentTarget, known?.parentId ?? null).catch(() =>
+      showNotice({ text: 'The folders could not be read.', icon: 'warning' }, 8000),
+    )
   }
 
   if (place === 'loading') return <span className={join(styles.chip, className)}>…</span>
@@ -57,7 +80,7 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
       className={join(styles.chip, !place && styles.loose, className)}
       data-tip={place ? `Filed in ${path} — click to move` : 'Not filed yet — click to file it'}
       data-testid="doc-filed-in"
-      onClick={(event) => void choose(event)}
+      onClick={start}
     >
       <SymbolIcon name={place ? 'folder' : 'folder_off'} size={13} />
       {words}

@@ -22,7 +22,7 @@ import { PlanFilesView } from './PlanFilesView.tsx'
 import { PlanGridView } from './PlanGridView.tsx'
 import { PlanOverview } from './PlanOverview.tsx'
 import { PlanWorkloadView } from './PlanWorkloadView.tsx'
-import { exportPlan, levelWorkload, removeTask, renameTask, reschedule, saveBaseline, setTaskStatus } from './planActions.ts'
+import { exportPlan, levelWorkload, removeNode, renameTask, reschedule, saveBaseline, setTaskStatus } from './planActions.ts'
 import { lateTasks, type PlanViewProps } from './planFacts.ts'
 import { openPlan, reloadPlan, usePlanStore } from './planStore.ts'
 import { TaskInspector } from './TaskInspector.tsx'
@@ -80,7 +80,7 @@ function Head({ plan }: { plan: ProjectPlan }) {
       { label: 'Save baseline', icon: 'bookmark', onClick: () => saveBaseline(id), ...noTasks },
       { label: 'Export to Microsoft Project…', icon: 'download', onClick: () => exportPlan(id) },
       { separator: true },
-      { label: 'Move to Trash', icon: 'delete', danger: true, onClick: () => removeTask(id).then(back) },
+      { label: 'Move to Trash', icon: 'delete', danger: true, onClick: async () => (await removeNode(id)) && back() },
     ])
   }
   return (

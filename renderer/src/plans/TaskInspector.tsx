@@ -3,13 +3,13 @@ import { type KeyboardEvent, useEffect, useId, useState } from 'react'
 import { dayOf, endOfDay, startOfDay } from '../../../shared/plans/days.ts'
 import { isDone, type PlanTask, type ProjectPlan, type TaskPlanPatch } from '../../../shared/plans/types.ts'
 import { Check, Switch } from '../lib/kit/Check.tsx'
-import { Field, TextField } from '../lib/kit/Field.tsx'
+import { TextField } from '../lib/kit/Field.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { useTeamPeople } from '../lib/stores/people.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { readDateField, toDateField } from './dates.ts'
-import { changeTask, moveTaskTo, removeTask, renameTask, setTaskStatus } from './planActions.ts'
+import { changeTask, moveTaskTo, removeNode, renameTask, setTaskStatus } from './planActions.ts'
 import styles from './TaskInspector.module.css'
 import { TaskLinks } from './TaskLinks.tsx'
 
@@ -103,7 +103,7 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
         danger: true,
         onClick: () => {
           onClose()
-          void removeTask(task.id)
+          void removeNode(task.id)
         },
       },
     ])
@@ -183,7 +183,8 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
         value={task.cost === null ? '' : String(task.cost)}
         onSave={(text) => change({ cost: readNumber(text) })}
       />
-      <Field label="Links">{() => <TaskLinks task={task} plan={plan} />}</Field>
+      <h3>Links</h3>
+      <TaskLinks task={task} plan={plan} />
     </aside>
   )
 }

@@ -116,8 +116,16 @@ export async function addTask(title: string): Promise<string | null> {
 export const setTaskStatus = (id: string, status: NodeStatus): Promise<void> =>
   useNodeStore.getState().update(id, { status }).catch(fail(NOT_SAVED))
 export const renameTask = (id: string, title: string): Promise<void> => useNodeStore.getState().update(id, { title }).catch(fail(NOT_SAVED))
-export const removeTask = (id: string): Promise<void> =>
-  useNodeStore.getState().remove(id).catch(fail('The task could not be moved to the Trash.'))
+/** A task or the whole plan; true when it lies in the Trash. */
+export async function removeNode(id: string): Promise<boolean> {
+  try {
+    await useNodeStore.getState().remove(id)
+    return true
+  } catch (error) {
+    fail('This could not be moved to the Trash. Nothing has changed.')(error)
+    return false
+  }
+}
 
 // ── links ────────────────────────────────────────────────────────────────────
 type Ends = Pick<TaskDependency, 'predId' | 'succId'>
@@ -180,7 +188,8 @@ async function changeDates(way: 'reschedule' | 'level', label: string, nothing: 
     })
     recordUndoWithToast({
       label,
-      toast: moved.length ? `${counted(moved.length, 'task')} moved` : 'All dates are fixed now',
+      toastIcon: 'event_available',
+      toast: moved.length ? `${counted(moved.length, 'task')} moved` : 'No task had to move',
       ...replay(valuesBefore(plan, after), after),
     })
   } catch (error) {

@@ -1,5 +1,5 @@
 // What applying a proposal is given, and what it says afterwards.
-import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import type { ChatActionKind, ChatProposal, ProposalOf } from '../../../../shared/assistant/types.ts'
 
 export interface ProposalApplyContext {
   /** The desk that the change goes to. */
@@ -19,3 +19,19 @@ export interface ProposalApplyResult {
   message: string
 }
 export type DependencyResult = { ok: true; appliedParents: { proposal: ChatProposal; message: string }[] } | { ok: false; message: string }
+
+export type Handler<Kind extends ChatActionKind> = (
+  proposal: ProposalOf<Kind>,
+  context: ProposalApplyContext,
+) => Promise<ProposalApplyResult>
+export type Handlers<Kind extends ChatActionKind> = { [K in Kind]: Handler<K> }
+
+export const done = (message: string): ProposalApplyResult => ({ ok: true, message })
+export const refused = (message: string): ProposalApplyResult => ({ ok: false, message })
+export const reasonOf = (error: unknown): string => (error instanceof Error && error.message) || 'something went wrong'
+export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
+
+/** The id itself, or for "$…" what that proposal has made; null when it has made nothing. */
+export function resolveRef(id: string, { resolvedIds }: Pick<ProposalApplyContext, 'resolvedIds'>): string | null {
+  return id.startsWith('$') ? (resolvedIds.get(id.slice(1)) ?? null) : id
+}

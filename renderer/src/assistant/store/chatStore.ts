@@ -1,6 +1,9 @@
 // The conversations with the assistant as the window knows them. Whatever shows or changes one goes through here.
 import { api } from '../../lib/api/index.ts'
+import { isObject } from '../../../../shared/records/common.ts'
+import { onFlush } from '../../lib/link/flush.ts'
 import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/store/stored.ts'
 import {
   appliedKey,
   type ChatMessage,
@@ -13,7 +16,7 @@ import {
   PENDING_THREAD_KEY,
   without,
 } from './chatState.ts'
-import { conversationActions, conversationCreation, preferredWebSearch } from './conversations.ts'
+import { conversationActions, conversationCreation, keepApplied, preferredWebSearch } from './conversations.ts'
 import { turnActions } from './turn.ts'
 
 export * from './chatState.ts'
@@ -23,6 +26,12 @@ const noProposals: ReturnType<ChatState['getProposals']> = []
 const HALF_AN_HOUR = 1_800_000
 const NO_KEY_FOR_RECAP = 'Open Settings → AI · API keys and paste your Anthropic API key to use "What was I doing?".'
 const NO_RECAP = "Couldn't summarize — try again in a moment."
+
+const DRAFTS_KEY = 'zv.assistant.drafts'
+function readDrafts(): ChatState['draftDocByThread'] {
+  const stored = readStored(DRAFTS_KEY)
+  return isObject(stored) ? (Object.fromEntries(Object.entries(stored).filter(([, tree]) => isObject(tree))) as ChatState['draftDocByThread']) : {}
+}
 
 export const useChatStore = createWindowStore<ChatState>((set, get) => {
   const creation = conversationCreation(set, get)
@@ -40,7 +49,7 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
     mentions: [],
     mentionResolution: {},
     mentionsByMessage: {},
-    draftDocByThread: {},
+    draftDocByThread: readDrafts(),
     activeConversationId: null,
     conversations: [],
     creatingConversation: false,
@@ -112,19 +121,11 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
 
     markProposalApplied(ts, proposalId, record) {
       set(({ appliedProposals }) => ({ appliedProposals: { ...appliedProposals, [appliedKey(ts, proposalId)]: record } }))
-      const { activeConversationId, messageIdByTs, proposalsByMessage, appliedProposals } = get()
-      const proposals = proposalsByMessage[ts] ?? []
-      const kind = proposals.find(({ id }) => id === proposalId)?.kind
+      const { activeConversationId, proposalsByMessage } = get()
+      const kind = proposalsByMessage[ts]?.find(({ id }) => id === proposalId)?.kind
       const desk = record.target?.kind === 'task' && (kind === 'create-task' || kind === 'update-task') ? record.target.id : null
-      if (!activeConversationId) return
-      if (desk) void get().linkDesk(activeConversationId, desk)
-      const messageId = messageIdByTs[ts]
-      if (!messageId) return
-      const applied = proposals.flatMap(({ id }) => {
-        const own = appliedProposals[appliedKey(ts, id)]
-        return own ? [[id, own] as const] : []
-      })
-      api.aiChat.setMessageApplied(activeConversationId, messageId, Object.fromEntries(applied)).catch(() => {})
+      if (desk && activeConversationId) void get().linkDesk(activeConversationId, desk)
+      keepApplied(get(), ts)
     },
 
     rewindTo(key, index) {
@@ -180,4 +181,14 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
     },
   }
 })
+// What was typed and not sent is there again after a restart.
+let saving: ReturnType<typeof setTimeout> | undefined
+const saveDrafts = () => writeStored(DRAFTS_KEY, useChatStore.getState().draftDocByThread)
+useChatStore.subscribe((state, before) => {
+  if (state.draftDocByThread === before.draftDocByThread) return
+  clearTimeout(saving)
+  saving = setTimeout(saveDrafts, 400)
+})
+onFlush(saveDrafts)
+
 Object.assign(globalThis, { __zvChat: useChatStore })

@@ -152,6 +152,17 @@ function toMessage({ role, content, ts, trace }: StoredChatMessage): ChatMessage
   return { role: role === 'user' ? 'user' : 'assistant', content: isFailure ? humaniseChatError(content) : content, ts }
 }
 
+/** What was applied of a message belongs to the stored conversation too. */
+export function keepApplied({ activeConversationId, messageIdByTs, proposalsByMessage, appliedProposals }: ChatState, ts: number) {
+  const messageId = messageIdByTs[ts]
+  const applied = (proposalsByMessage[ts] ?? []).flatMap(({ id }) => {
+    const own = appliedProposals[appliedKey(ts, id)]
+    return own ? [[id, own] as const] : []
+  })
+  if (activeConversationId && messageId && applied.length)
+    api.aiChat.setMessageApplied(activeConversationId, messageId, Object.fromEntries(applied)).catch(() => {})
+}
+
 type Actions = Pick<
   ChatState,
   | 'setMode'

@@ -3,6 +3,7 @@ import type { ChatMessageDraft, ChatRequest, ChatResponse, MentionReport, TurnTr
 import { api } from '../../lib/api/index.ts'
 import { recordTrail } from '../../lib/store/trail.ts'
 import { parseFocusCapture, useCompletionOfferStore } from '../../workItems/index.ts'
+import { noteArrivals } from '../cards/autonomy.ts'
 import { humaniseChatError } from './chatError.ts'
 import {
   type ChatMessage,
@@ -12,11 +13,10 @@ import {
   mentionKey,
   nextTs,
   PENDING_THREAD_KEY,
-  type SendExtras,
   type SetChat,
   without,
 } from './chatState.ts'
-import type { Creation } from './conversations.ts'
+import { type Creation, keepApplied } from './conversations.ts'
 import { packDeskContext } from './deskContext.ts'
 import { speakAnswer } from './speech.ts'
 
@@ -61,8 +61,10 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
     try {
       const { id } = await api.aiChat.appendMessage(conversationId, message)
       // The ids are those of the conversation that is open.
-      if (get().activeConversationId === conversationId)
-        set(({ messageIdByTs }) => ({ messageIdByTs: { ...messageIdByTs, [message.ts]: id } }))
+      if (get().activeConversationId !== conversationId) return
+      set(({ messageIdByTs }) => ({ messageIdByTs: { ...messageIdByTs, [message.ts]: id } }))
+      // A card may have been applied before its message was stored.
+      keepApplied(get(), message.ts)
     } catch (error) {
       console.error('[assistant] a message could not be kept', error)
     }
@@ -150,6 +152,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
           questionByMessage: at(state.questionByMessage, given?.question),
         }
       })
+      if (response.ok && response.proposals) noteArrivals(response.proposals)
       if (response.ok && response.mentions) resolve(response.mentions)
       if (!response.ok && response.needsApiKey) set({ hasApiKey: false })
       // Taken from here and not from the thread: the user may have cut that short meanwhile.

@@ -9,7 +9,7 @@ import { allPlaces } from '../frame/places.ts'
 import { meets, selectVisibleWidgets } from './culling.ts'
 import { canvasBox, canvasElement } from './surface.ts'
 
-const GESTURE_BUDGET = 4
+const GESTURE_BUDGET = 2
 const REST_BUDGET = 10
 const OPENING_BUDGET = 40
 const WAKE_BUDGET = 6
@@ -99,7 +99,8 @@ function exempt(): Set<string> {
   const ids = new Set([activeWidgetId, focusedWidgetId, dragOverride?.widgetId, ...Object.keys(groupStart ?? {})])
   for (const id of mounted) {
     const widget = widgetById(id)
-    if (widget && bodyOfKind(widget.kind)?.keepMounted?.(widget)) ids.add(id)
+    // While a gesture lasts no living body goes. A frame at rest costs nothing to bring back, but a lot to carry along.
+    if ((isMoving && isLive(id)) || (widget && bodyOfKind(widget.kind)?.keepMounted?.(widget))) ids.add(id)
   }
   return new Set([...ids].filter((id): id is string => !!id && allPlaces().has(id)))
 }
@@ -116,11 +117,12 @@ export function recull() {
     before: new Set(mounted),
     inner: CULLING.inner / zoom,
     outer: CULLING.outer / zoom,
-    freezeUnmounts: isMoving,
   })
-  if (mounted.some((id) => !wanted.has(id))) publish(mounted.filter((id) => wanted.has(id)))
-  else drawPaper()
-  if (wanted.size > mounted.length) frame ||= requestAnimationFrame(mountSome)
+  const isComplete = mounted.filter((id) => wanted.has(id)).length === wanted.size
+  // What goes, goes together with what comes: each change has the whole layer put together anew.
+  if (!isComplete) frame ||= requestAnimationFrame(mountSome)
+  else if (wanted.size < mounted.length) return publish(mounted.filter((id) => wanted.has(id)))
+  drawPaper()
 }
 
 /** Opening a desk: what is in sight appears with the first frame. */
@@ -150,7 +152,7 @@ function mountSome(_time: number, budget = isMoving ? GESTURE_BUDGET : REST_BUDG
   waiting.sort((a, b) => a.far - b.far)
   const count = Math.max(1, Math.floor(budget / Math.max(0.05, cost)))
   // Frames keep their order in the document: moving one there would reload the page inside it.
-  publish([...mounted, ...waiting.slice(0, count).map(({ id }) => id)])
+  publish([...mounted.filter((id) => wanted.has(id)), ...waiting.slice(0, count).map(({ id }) => id)])
   if (waiting.length > count) frame = requestAnimationFrame(mountSome)
   else wakeSoon()
 }

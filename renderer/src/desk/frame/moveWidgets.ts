@@ -22,8 +22,15 @@ function elementsOf(widget: Widget): string[] {
   return [widget.id, ...childrenOf(widget.id, useWidgetStore.getState().widgets).map((child) => child.id)]
 }
 
+/** More widgets than this are lifted without their large shadow: drawing that for each would hold up the hand. */
+const MOST_SHADOWS = 6
+
 const lift = (ids: readonly string[], on: boolean) => {
-  for (const id of ids) frameElement(id)?.toggleAttribute('data-lifted', on)
+  for (const id of ids) {
+    const element = frameElement(id)
+    if (on) element?.setAttribute('data-lifted', ids.length > MOST_SHADOWS ? 'many' : '')
+    else element?.removeAttribute('data-lifted')
+  }
 }
 
 export function dragFrame(press: PointerEvent, id: string) {

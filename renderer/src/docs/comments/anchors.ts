@@ -74,11 +74,15 @@ const sharedStart = (a: string, b: string) => {
 }
 
 /** Of several places with the same words, the one with the most familiar surroundings, then the nearest. */
-export function resolveAnchor({ text, positionOf }: TextIndex, anchor: CommentAnchor): { from: number; to: number; fresh: CommentAnchor } | null {
+export function resolveAnchor(
+  { text, positionOf }: TextIndex,
+  anchor: CommentAnchor,
+): { from: number; to: number; fresh: CommentAnchor } | null {
   let best: { at: number; score: number } | null = null
   for (let at = text.indexOf(anchor.quote); at >= 0; at = text.indexOf(anchor.quote, at + 1)) {
     const end = at + anchor.quote.length
-    const around = sharedEnd(anchor.before, text.slice(Math.max(0, at - AROUND), at)) + sharedStart(anchor.after, text.slice(end, end + AROUND))
+    const around =
+      sharedEnd(anchor.before, text.slice(Math.max(0, at - AROUND), at)) + sharedStart(anchor.after, text.slice(end, end + AROUND))
     const score = around - Math.min(1, Math.abs(at - anchor.at) / (text.length + 1))
     if (!best || score > best.score) best = { at, score }
   }

@@ -53,18 +53,41 @@ interface Line {
   top: number
   bottom: number
 }
+interface Measured {
+  width: number
+  height: number
+  /** From the top of the block, without the room put between them. */
+  lines: Line[]
+  /** Where lines begin, counted from the start of the block's node. */
+  starts: Map<number, number | null>
+}
 
-/** The lines of one block, from the top of the block and without the room put between them. */
-function linesOf(block: HTMLElement, scale: number): Line[] {
-  const range = document.createRange()
-  range.selectNodeContents(block)
+/** A block that is the same as before, at the same size, has the same lines. */
+const measured = new WeakMap<Node, Measured>()
+/** The only one: the browser keeps every range up to date at each change of the page, also those that nobody uses any more. */
+const range = typeof document === 'undefined' ? null : document.createRange()
+
+/** Screen lengths to lengths within the block, leaving out the room put into it. */
+function ruler(block: HTMLElement, scale: number) {
   const start = block.getBoundingClientRect().top
-  const spacers = [...block.querySelectorAll(`.${SPACER}`)].map((spacer) => spacer.getBoundingClientRect())
+  const spacers = [...block.getElementsByClassName(SPACER)].map((spacer) => spacer.getBoundingClientRect())
+  return {
+    isSpacer: (rect: DOMRect) => spacers.some((spacer) => Math.abs(spacer.top - rect.top) < 1 && Math.abs(spacer.height - rect.height) < 1),
+    at(top: number, y: number) {
+      const above = spacers.reduce((sum, spacer) => (spacer.top < top - 1 ? sum + spacer.height : sum), 0)
+      return (y - start - above) / scale
+    },
+  }
+}
+
+function linesOf(block: HTMLElement, scale: number): Line[] {
+  if (!range) return []
+  range.selectNodeContents(block)
+  const { at, isSpacer } = ruler(block, scale)
   const lines: Line[] = []
   for (const rect of range.getClientRects()) {
-    if (!rect.height || spacers.some((spacer) => Math.abs(spacer.top - rect.top) < 1 && Math.abs(spacer.height - rect.height) < 1)) continue
-    const above = spacers.reduce((sum, spacer) => (spacer.top < rect.top - 1 ? sum + spacer.height : sum), 0)
-    const line = { top: (rect.top - start - above) / scale, bottom: (rect.bottom - start - above) / scale }
+    if (!rect.height || isSpacer(rect)) continue
+    const line = { top: at(rect.top, rect.top), bottom: at(rect.top, rect.bottom) }
     const last = lines.at(-1)
     // Words in several fonts make several boxes in one line.
     if (last && line.top < last.bottom - 2) {
@@ -75,30 +98,27 @@ function linesOf(block: HTMLElement, scale: number): Line[] {
   return lines
 }
 
-/** Where in the document the line with that number begins. Works for text that is scrolled out of sight too. */
-function startOfLine(view: EditorView, block: HTMLElement, line: number, scale: number): number | null {
-  const wanted = linesOf(block, scale)[line]
-  if (!wanted) return null
-  const start = block.getBoundingClientRect().top
-  const spacers = [...block.querySelectorAll(`.${SPACER}`)].map((spacer) => spacer.getBoundingClientRect())
-  const topOf = (text: Text, at: number) => {
-    const range = document.createRange()
-    range.setStart(text, at)
-    range.setEnd(text, Math.min(at + 1, text.length))
-    const rect = range.getClientRects()[0] ?? range.getBoundingClientRect()
-    const above = spacers.reduce((sum, spacer) => (spacer.top < rect.top - 1 ? sum + spacer.height : sum), 0)
-    return { middle: ((rect.top + rect.bottom) / 2 - start - above) / scale, empty: !rect.height }
+/** The place in the document where a line begins. Works for text that is scrolled out of sight too. */
+function startOfLine(view: EditorView, block: HTMLElement, wanted: Line, scale: number): number | null {
+  const own = range
+  if (!own) return null
+  const { at } = ruler(block, scale)
+  const middleOf = (text: Text, offset: number) => {
+    own.setStart(text, offset)
+    own.setEnd(text, Math.min(offset + 1, text.length))
+    const rect = own.getClientRects()[0] ?? own.getBoundingClientRect()
+    return rect.height ? at(rect.top, (rect.top + rect.bottom) / 2) : null
   }
   const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
   for (let text = walker.nextNode() as Text | null; text; text = walker.nextNode() as Text | null) {
     if (!text.length || text.parentElement?.closest(`.${SPACER}`)) continue
-    const end = topOf(text, text.length - 1)
-    if (end.empty || end.middle < wanted.top) continue
+    const end = middleOf(text, text.length - 1)
+    if (end === null || end < wanted.top) continue
     let [low, high] = [0, text.length - 1]
     while (low < high) {
-      const middle = (low + high) >> 1
-      if (topOf(text, middle).middle < wanted.top) low = middle + 1
-      else high = middle
+      const half = (low + high) >> 1
+      if ((middleOf(text, half) ?? wanted.bottom) < wanted.top) low = half + 1
+      else high = half
     }
     return outermostStart(view.state.doc, view.posAtDOM(text, low))
   }
@@ -123,22 +143,32 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
   let pageTop = 0
 
   const roomAt = (y: number) => Math.max(0, Math.round(pageTop + page - y + between))
-  const breakAt = (position: number, y: number) => {
+  /** The signature counts from the block, since the layout moves along with what is typed before it. */
+  const breakAt = (offset: number, y: number) => {
     const height = roomAt(y)
-    const name = `${position}:${height}`
-    decorations.push(Decoration.widget(position, () => makeSpacer(height), { side: -1, key: `page ${name}`, ignoreSelection: true }))
-    signature.push(name)
+    decorations.push(
+      Decoration.widget(position + offset, () => makeSpacer(height), { side: -1, key: `page ${height}`, ignoreSelection: true }),
+    )
+    signature.push(`${child}.${offset}:${height}`)
     pageTop = y
   }
 
   const root = view.dom
   const scale = root.getBoundingClientRect().width / (root.offsetWidth || 1) || 1
-  const elements = [...root.children] as HTMLElement[]
   const { doc } = view.state
+  /** The room that already stands inside a block. */
+  const inner = new Map<Element, number>()
+  for (const name of [SPACER, REPEATED]) {
+    for (const spacer of root.getElementsByClassName(name)) {
+      let block: Element = spacer
+      while (block.parentElement && block.parentElement !== root) block = block.parentElement
+      if (block !== spacer) inner.set(block, (inner.get(block) ?? 0) + heightOf(spacer))
+    }
+  }
   let added = 0
   let child = 0
   let position = 0
-  for (const element of elements) {
+  for (let element = root.firstElementChild as HTMLElement | null; element; element = element.nextElementSibling as HTMLElement | null) {
     if (isOwn(element)) {
       added += heightOf(element)
       continue
@@ -147,34 +177,46 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
     if (element.classList.contains('ProseMirror-widget') || element.classList.contains('ProseMirror-gapcursor')) continue
     const node = child < doc.childCount ? doc.child(child) : null
     if (!node) break
+    const ownRoom = inner.get(element) ?? 0
     const top = element.offsetTop - added
-    const inner = [...element.getElementsByClassName(SPACER), ...element.getElementsByClassName(REPEATED)]
-    const ownRoom = inner.reduce((sum, spacer) => sum + heightOf(spacer), 0)
-    const bottom = top + element.offsetHeight - ownRoom
-    if (node.type.name === 'table') breakTable(node, position, element, top)
-    else if (bottom > pageTop + page + SLACK) breakBlock(element, position, top)
+    const height = element.offsetHeight - ownRoom
+    if (top + height > pageTop + page + SLACK) {
+      if (node.type.name === 'table') breakTable(node, element, top)
+      else breakBlock(node, element, top, height)
+    }
     added += ownRoom
     position += node.nodeSize
     child++
   }
   return { decorations, pages: signature.length + 1, signature: signature.join('|') }
 
-  function breakBlock(element: HTMLElement, start: number, top: number) {
-    const lines = linesOf(element, scale)
-    for (const [index, line] of lines.entries()) {
+  function breakBlock(node: Node, element: HTMLElement, top: number, height: number) {
+    const width = element.offsetWidth
+    let known = measured.get(node)
+    if (!known || known.width !== width || known.height !== height) {
+      known = { width, height, lines: linesOf(element, scale), starts: new Map() }
+      measured.set(node, known)
+    }
+    for (const [index, line] of known.lines.entries()) {
       const y = top + line.top
       // A line taller than the page stays where it begins.
       if (top + line.bottom <= pageTop + page + SLACK || y <= pageTop + SLACK) continue
       if (index === 0) {
-        breakAt(start, top)
+        breakAt(0, top)
         continue
       }
-      const at = startOfLine(view, element, index, scale)
-      breakAt(at ?? start, at === null ? top : y)
+      let start = known.starts.get(index)
+      if (start === undefined) {
+        const found = startOfLine(view, element, line, scale)
+        start = found === null ? null : found - position
+        known.starts.set(index, start)
+      }
+      if (start === null) breakAt(0, top)
+      else breakAt(start, y)
     }
   }
 
-  function breakTable(table: Node, start: number, element: HTMLElement, top: number) {
+  function breakTable(table: Node, element: HTMLElement, top: number) {
     const rows = [...element.querySelectorAll<HTMLElement>(':scope tr')].filter(
       (row) => row.closest('table') === element.querySelector('table'),
     )
@@ -184,7 +226,7 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
     let header = 0
     let room = 0
     let index = 0
-    let at = start + 1
+    let at = position + 1
     let startedPage = false
     for (const row of rows) {
       if (isOwn(row)) {
@@ -196,17 +238,20 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
       const rowTop = top + row.offsetTop - room
       const overflows = rowTop + row.offsetHeight > pageTop + page - header + SLACK && rowTop > pageTop + SLACK
       if (overflows && index === 0) {
-        breakAt(start, top)
+        breakAt(0, top)
         startedPage = true
       } else if (overflows && !startedPage) {
         const height = Math.max(0, Math.round(pageTop + page - header - rowTop + between))
-        const name = `row${at}:${height}${repeats ? '+h' : ''}`
+        const name = `row${child}.${index}:${height}${repeats ? '+h' : ''}`
         const place = { side: -1, ignoreSelection: true }
-        decorations.push(Decoration.widget(at, () => makeRowSpacer(height, columns), { ...place, key: `page ${name}` }))
+        decorations.push(Decoration.widget(at, () => makeRowSpacer(height, columns), { ...place, key: `row ${height} ${columns}` }))
         if (repeats && first) {
           const source = first
           decorations.push(
-            Decoration.widget(at, () => cloneRepeatHeaderRow(source), { ...place, key: `head ${name} ${source.textContent}` }),
+            Decoration.widget(at, () => cloneRepeatHeaderRow(source), {
+              ...place,
+              key: `head ${source.offsetHeight} ${source.textContent}`,
+            }),
           )
           header = source.offsetHeight
         }

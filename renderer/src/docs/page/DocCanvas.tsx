@@ -78,6 +78,9 @@ function WrittenText({ editor, className }: { editor: Editor; className: string 
     const own = place.current
     if (!own) return
     editor.mount(own)
+    // Whoever begins a document wants to write.
+    if (editor.isEmpty && editor.isEditable && (!document.activeElement || document.activeElement === document.body))
+      editor.commands.focus()
     // Files copied in the system's file manager are offered to whatever has the focus.
     const onOffer = (event: Event) => {
       const files = filesOfEvent(event)?.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType }))

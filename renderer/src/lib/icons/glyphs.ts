@@ -75,14 +75,14 @@ export const glyphList =
   'line_style:e919 line_weight:e91a linear_scale:e260 link:e250 link_off:e16f list:e896 live_help:e0c6 local_cafe:eb44 ' +
   'local_fire_department:ef55 local_movies:e8da local_offer:f05b location_off:e0c7 location_on:f1db lock:e899 lock_clock:ef57 ' +
   'lock_open:e898 lock_person:f8f3 lock_reset:eade login:ea77 logout:e9ba low_priority:e16d lowercase:f48a mail:e159 ' +
-  'manage_accounts:f02e manage_search:f02f map:e55b map_search:f3ca mark_chat_unread:f189 mark_email_read:f18c mark_email_unread:f18a ' +
-  'markdown:f552 match_case:f6f1 match_word:f6f0 mediation:efa7 medical_services:f109 meeting_room:eb4f memory:e322 memory_alt:f7a3 ' +
-  'menu:e5d2 menu_book:ea19 menu_open:e9bd merge:eb98 merge_type:e252 mic:e31d mic_off:e02b mindfulness:f6e0 mobile:e7ba ' +
-  'mode_comment:e253 model_training:f0cf money:e57d monitor_heart:eaa2 monitoring:f190 mood:ea22 more:e619 more_horiz:e5d3 ' +
-  'more_time:ea5d more_vert:e5d4 motion_photos_on:e9c1 mouse:e323 move:e740 move_down:eb61 move_group:f715 move_up:eb64 movie:e404 ' +
-  'moving:e501 multiline_chart:e6df music_note:e405 music_video:e063 my_location:e55c navigation:e55d near_me:e569 ' +
-  'near_me_disabled:f1ef neurology:e10e news:e032 newspaper:eb81 nightlight:f03d no_encryption:f03f no_meeting_room:eb4e north:f1e0 ' +
-  'north_east:f1e1 north_west:f1e2 note:e66d note_add:e89c notes:e26c notifications:e7f5 notifications_active:e7f7 ' +
+  'manage_accounts:f02e manage_search:f02f map:e55b map_search:f3ca margin:e9bb mark_chat_unread:f189 mark_email_read:f18c ' +
+  'mark_email_unread:f18a markdown:f552 match_case:f6f1 match_word:f6f0 mediation:efa7 medical_services:f109 meeting_room:eb4f ' +
+  'memory:e322 memory_alt:f7a3 menu:e5d2 menu_book:ea19 menu_open:e9bd merge:eb98 merge_type:e252 mic:e31d mic_off:e02b ' +
+  'mindfulness:f6e0 mobile:e7ba mode_comment:e253 model_training:f0cf money:e57d monitor_heart:eaa2 monitoring:f190 mood:ea22 ' +
+  'more:e619 more_horiz:e5d3 more_time:ea5d more_vert:e5d4 motion_photos_on:e9c1 mouse:e323 move:e740 move_down:eb61 move_group:f715 ' +
+  'move_up:eb64 movie:e404 moving:e501 multiline_chart:e6df music_note:e405 music_video:e063 my_location:e55c navigation:e55d ' +
+  'near_me:e569 near_me_disabled:f1ef neurology:e10e news:e032 newspaper:eb81 nightlight:f03d no_encryption:f03f no_meeting_room:eb4e ' +
+  'north:f1e0 north_east:f1e1 north_west:f1e2 note:e66d note_add:e89c notes:e26c notifications:e7f5 notifications_active:e7f7 ' +
   'notifications_off:e7f6 numbers:eac7 offline_bolt:e932 opacity:e91c open_in_browser:e89d open_in_full:f1ce open_in_new:e89e ' +
   'open_in_new_off:e4f6 outbound:e1ca outbox:ef5f output:ebbe output_circle:f70e overview:e4a7 owl:f3b4 pace:f6b8 package:e48f ' +
   'package_2:f569 pages:e7f9 paid:f041 palette:e40a pan_tool:e925 pan_tool_alt:ebb9 pan_zoom:f655 park:ea63 partly_cloudy_day:f172 ' +

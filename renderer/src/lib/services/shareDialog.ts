@@ -2,7 +2,8 @@
 import { showNotice } from '../notice/notices.ts'
 
 export interface ShareSubject {
-  kind: 'folder' | 'task'
+  /** A `folder` is a room; one of Files is a `docfolder`. */
+  kind: 'folder' | 'task' | 'document' | 'docfolder' | 'file'
   id: string
   title: string
 }

@@ -28,6 +28,8 @@ interface DocumentsState {
   trashed: DocumentMeta[]
   /** Its body is the one last opened or written; what is being typed is with the editor. */
   active: Document | null
+  /** Asked for, and not there. */
+  missing: string | null
   loadingList: boolean
   saving: boolean
   saveError: boolean
@@ -62,7 +64,9 @@ const BLANK_TITLES: Partial<Record<DocType, string>> = {
 
 /** Also of documents just closed, whose editors may still report a last change. */
 const savers = new Map<string, DocumentSaver>()
-const CLOSED = { active: null, saving: false, saveError: false, conflict: null }
+/** Whose new title is on its way to the core. */
+const renaming = new Set<string>()
+const CLOSED = { active: null, missing: null, saving: false, saveError: false, conflict: null }
 
 export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) => {
   const isActive = (id: string) => get().active?.id === id
@@ -79,7 +83,9 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
           if (isActive(document.id)) set({ saving, saveError: failed, conflict: conflict && { id: document.id, theirs: conflict } })
         },
         onSaved(stored) {
-          patchActive(stored.id, { body: stored.body, bodyRev: stored.bodyRev, updatedAt: stored.updatedAt })
+          const { body, bodyRev, updatedAt, title } = stored
+          // An unnamed document is given a title from its text as it grows.
+          patchActive(stored.id, { body, bodyRev, updatedAt, ...(!renaming.has(stored.id) && { title }) })
           scheduleChangeNotice()
         },
       }),
@@ -153,8 +159,10 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       const document = await api.documents.get(id)
       if (turn !== asked) return
       closeSaver(savers.has(id) ? id : undefined)
+      const again = isActive(id)
       if (document) show(document)
-      else set(CLOSED)
+      else set({ ...CLOSED, missing: id })
+      if (again) set({ bodyEpoch: get().bodyEpoch + 1 })
     },
     close() {
       // An answer that is still on its way must not open it again.
@@ -204,9 +212,14 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       if (active) await get().renameById(active.id, title)
     },
     async renameById(id, title) {
+      renaming.add(id)
       patchActive(id, { title })
       set({ list: get().list.map((entry) => (entry.id === id ? { ...entry, title } : entry)) })
-      await api.documents.update(id, { title })
+      try {
+        await api.documents.update(id, { title })
+      } finally {
+        renaming.delete(id)
+      }
       emitDocumentAttrs(id, { title })
       scheduleChangeNotice()
       await get().refresh()

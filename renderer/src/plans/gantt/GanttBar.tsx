@@ -49,9 +49,12 @@ export const GanttBar = memo(function GanttBar(props: GanttBarProps) {
       bar: event.currentTarget,
       taskId: task.id,
       onMove(distance) {
-        if (when.current) when.current.textContent = formatWeekday(dateAt(distance))
+        const date = formatWeekday(dateAt(distance))
+        if (when.current && when.current.textContent !== date) when.current.textContent = date
       },
-      onDrop: (distance) => onReschedule(task, dateAt(distance)),
+      onDrop: async (distance) => {
+        if (dateAt(distance) !== dateAt(0)) await onReschedule(task, dateAt(distance))
+      },
     })
   }
   const size = task.isMilestone ? MILESTONE_SIZE : BAR_HEIGHT

@@ -1,6 +1,7 @@
 // Which places the sidebar offers, and what counts as being there.
 import { findSectionEntry, NAV_SECTIONS, type NavSection } from '../../lib/catalogue/navSections.ts'
 import type { Tone } from '../../lib/kit/tones.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { Segment, View, ViewKind } from '../../lib/view/views.ts'
 
@@ -37,6 +38,11 @@ const openSection: Record<Segment, (app?: string) => void> = {
   office: (app) => go().goOffice(app),
 }
 
+const isPlanView = (view: View) =>
+  view.kind === 'projects' ||
+  // The same screen shows the desk of a room that is no plan.
+  (view.kind === 'project-dashboard' && useNodeStore.getState().nodes.find(({ id }) => id === view.projectId)?.isPlan !== false)
+
 const sectionPlace = (segment: Segment, { key, label, icon, tone, hub }: NavSection): Place => ({
   key: `${segment}:${key}`,
   icon,
@@ -46,7 +52,7 @@ const sectionPlace = (segment: Segment, { key, label, icon, tone, hub }: NavSect
     (view.kind === segment && (view.app === key || (hub === true && !view.app))) ||
     // An open desk is what "My Desk" leads to.
     (segment === 'ombridesk' && key === 'desk' && view.kind === 'task') ||
-    (segment === 'ombridesk' && key === 'plans' && (view.kind === 'projects' || view.kind === 'project-dashboard')),
+    (segment === 'ombridesk' && key === 'plans' && isPlanView(view)),
   go: () => openSection[segment](key),
 })
 const placesOf = (segment: Segment) =>

@@ -3,22 +3,35 @@ import { FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import type { ColumnConfig, FieldType } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { useJsonDraft } from '../kit/useDraft.ts'
+import type { DraftForm } from '../kit/draft.ts'
+import { mergeFields } from '../kit/mergeEdits.ts'
+import { useDraft } from '../kit/useDraft.ts'
 import { cellDate, valueOfDay } from './cellDates.ts'
 import { FieldEditor } from './FieldEditor.tsx'
 import { FieldSettings } from './FieldSettings.tsx'
-import { iconOfType, labelOfType, newField, readField } from './fieldContent.ts'
+import { type FieldContent, iconOfType, labelOfType, newField, readField } from './fieldContent.ts'
 import { FieldOwnerContext } from './fieldProps.ts'
 import styles from './fields.module.css'
 
+const formOf = (id: string): DraftForm<FieldContent> => ({
+  read: readField,
+  write: (field) => JSON.stringify(field),
+  merge: mergeFields,
+  save(content) {
+    const label = readField(content).def?.label
+    const isRenamed = label !== readField(widgetById(id)?.content ?? '').def?.label
+    // In one write: a title that comes after the content is taken for one that was made from it, and goes on changing with the value.
+    return useWidgetStore.getState().update(id, isRenamed ? { content, title: label } : { content })
+  },
+})
+
 export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
-  const [{ def, value }, change, flush] = useJsonDraft(widget, readField)
+  const [{ def, value }, change, flush] = useDraft(widget, formOf(widget.id))
   const { editable } = usePresentation()
-  const rename = (title: string) => void useWidgetStore.getState().update(widget.id, { title }, { record: false })
   const setConfig = (config: ColumnConfig) =>
     change((field) => {
       if (!field.def) return field
@@ -30,7 +43,6 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
   const choose = (type: FieldType) => {
     change(newField(type))
     void flush()
-    rename(labelOfType(type))
   }
   return (
     <WidgetBodyFrame
@@ -50,7 +62,6 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
                 value={def.label}
                 onChange={({ target: { value: label } }) => {
                   change((field) => ({ ...field, def: field.def && { ...field.def, label } }))
-                  rename(label)
                 }}
                 onBlur={flush}
               />

@@ -35,8 +35,8 @@ const firstOfSet = (set: string) => /^[\s,]*(\S+?),?(?:\s|$)/.exec(set)?.[1] ?? 
 
 export function extractImageSources(html: string): string[] {
   if (!/<img[\s>]/i.test(html)) return []
-  const { images } = new DOMParser().parseFromString(html, 'text/html')
-  return [...images]
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  return [...page.querySelectorAll('img')]
     .map((image) => image.getAttribute('src')?.trim() || firstOfSet(image.getAttribute('srcset') ?? ''))
     .filter((address) => address !== '')
 }

@@ -176,6 +176,7 @@ export function Grid(props: GridProps) {
           const isUsed = pressGridKey(event, {
             ...{ selection, columns, rowCount: rows.length, editable, clear, press },
             scrollTo: geometry.scrollTo,
+            focus: () => scroller.current?.focus({ preventScroll: true }),
           })
           if (isUsed) event.preventDefault()
           const isCommand = (event.ctrlKey || event.metaKey) && !/^[acvxd]$/i.test(event.key)

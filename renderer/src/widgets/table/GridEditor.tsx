@@ -15,23 +15,20 @@ interface GridEditorProps {
 }
 
 export function GridEditor({ row, column, typed, style, grid, onCommit, onClose }: GridEditorProps) {
-  const close = useRef(onClose)
-  close.current = onClose
+  // The keyboard goes back to the cells at once: a fast writer's next key comes before the next frame.
+  const leave = () => {
+    grid.current?.focus({ preventScroll: true })
+    onClose()
+  }
+  const close = useRef(leave)
+  close.current = leave
   useEffect(() => {
     const onPress = ({ target }: Event) => {
       if (!(target as Element).closest('[data-cell-editor], [role=dialog], [role=menu]')) close.current()
     }
     addEventListener('pointerdown', onPress, true)
-    const own = grid.current
-    return () => {
-      removeEventListener('pointerdown', onPress, true)
-      // The keyboard goes back to the cells, unless the user has put it somewhere else.
-      requestAnimationFrame(() => {
-        const at = document.activeElement
-        if (!at || at === document.body) own?.focus({ preventScroll: true })
-      })
-    }
-  }, [grid])
+    return () => removeEventListener('pointerdown', onPress, true)
+  }, [])
   return (
     <div data-cell-editor className={styles.editor} style={style}>
       <FieldEditor
@@ -42,7 +39,7 @@ export function GridEditor({ row, column, typed, style, grid, onCommit, onClose 
         autoFocus
         typed={typed}
         onCommit={onCommit}
-        onDone={onClose}
+        onDone={leave}
       />
     </div>
   )

@@ -54,11 +54,15 @@ function useTable(tableId: string, widgetId: string, deskId: string, editable: b
   return table ?? (tableId && missing === tableId ? null : undefined)
 }
 
-function useRows(tableId: string | undefined): readonly TableRow[] | undefined {
-  const rows = useTableStore((state) => (tableId ? state.rows[tableId] : undefined))
+function useRows(tableId: string): readonly TableRow[] | undefined {
+  const rows = useTableStore((state) => state.rows[tableId])
   const isKnown = !!rows
   useEffect(() => {
-    if (tableId && !isKnown) void useTableStore.getState().ensureRowsLoaded(tableId)
+    if (tableId && !isKnown)
+      useTableStore
+        .getState()
+        .ensureRowsLoaded(tableId)
+        .catch((error) => console.error('[tables] rows could not be read', error))
   }, [tableId, isKnown])
   return rows
 }
@@ -95,7 +99,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const tableId = widget.content.trim()
   const table = useTable(tableId, widget.id, widget.taskId, editable)
-  const rows = useRows(table?.id)
+  const rows = useRows(tableId)
   const config = useMemo(() => readViewConfig(widget.layout), [widget.layout])
   const setViewConfig = useCallback(
     (next: TableViewConfig) => void useWidgetStore.getState().update(widget.id, { layout: JSON.stringify(next) }, { record: false }),

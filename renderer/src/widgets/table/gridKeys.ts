@@ -15,6 +15,7 @@ export interface GridKeys {
   /** Check boxes are switched and buttons pressed in place. */
   press: (cell: Cell) => boolean
   scrollTo: (cell: Cell) => void
+  focus: () => void
 }
 
 const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
@@ -35,7 +36,10 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const mod = event.ctrlKey || event.metaKey
   const isWriting = isTyping(event.target)
   if (event.nativeEvent.isComposing || !rowCount || !columns.length) return false
+  /** At once, since the next key may be only a moment away. Leaving a field also stores what is in it. */
+  const leaveField = () => editing && grid.focus()
   const go = (cell: Cell) => {
+    leaveField()
     const next = selection.within(cell)
     selection.select(next)
     grid.scrollTo(next)
@@ -44,9 +48,10 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const first = { r: 0, c: 0 }
 
   if (key === 'Escape') {
+    if (!active) return false
+    leaveField()
     if (editing) selection.stopEditing()
-    else if (active) selection.clear()
-    else return false
+    else selection.clear()
     return true
   }
   if (key === 'Enter') {

@@ -1,0 +1,124 @@
+// A document is begun from the sidebar, written, closed and found again exactly, also after the application was quit on the last key.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+let page: Page
+beforeAll(async () => {
+  application = await startApplication()
+  page = application.page
+})
+afterAll(() => application.end())
+
+const text = () => page.getByTestId('doc-text')
+const state = () => page.getByTestId('document-state').textContent()
+const written = () =>
+  page.evaluate(async () => {
+    const { api } = window as unknown as { api: Api }
+    const [meta] = await api.documents.list()
+    return meta ? (await api.documents.get(meta.id))?.body : null
+  })
+interface Api {
+  documents: { list(): Promise<{ id: string }[]>; get(id: string): Promise<{ body: Node } | null> }
+}
+interface Node {
+  type: string
+  text?: string
+  attrs?: Record<string, unknown>
+  marks?: { type: string }[]
+  content?: Node[]
+}
+/** "heading2(Day)" */
+const outline = (node: Node): string => {
+  const name = `${node.type}${node.attrs?.level ?? ''}${(node.marks ?? []).map(({ type }) => `+${type}`).join('')}`
+  return node.text === undefined ? `${name}(${(node.content ?? []).map(outline).join(' ')})` : `${name}:${node.text}`
+}
+
+test('a new user writes with headings, lists, a table and a picture, and finds it all again', async () => {
+  await page.getByRole('button', { name: 'OmbrixWrite' }).first().click()
+  await page.getByTestId('documents-new-doc').click()
+  await text().waitFor()
+  const { keyboard } = page
+  // A new document takes the first key at once.
+  await expect.poll(() => text().evaluate((element) => element === document.activeElement)).toBe(true)
+  await keyboard.type('## The day')
+  await keyboard.press('Enter')
+  await keyboard.type('Bring ')
+  await keyboard.press('Control+b')
+  await keyboard.type('clay')
+  await keyboard.press('Control+b')
+  await keyboard.press('Enter')
+  await keyboard.type('- one')
+  await keyboard.press('Enter')
+  await keyboard.type('two')
+  await keyboard.press('Enter')
+  await keyboard.press('Enter')
+  await keyboard.type('/table')
+  await page.getByRole('option', { name: 'Table' }).waitFor()
+  await keyboard.press('Enter')
+  await keyboard.type('Name')
+
+  const choosing = page.waitForEvent('filechooser')
+  await text().locator('p').first().click()
+  await page.getByTestId('doc-rail-image').click()
+  const png = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+  await (await choosing).setFiles({ name: 'Cup.png', mimeType: 'image/png', buffer: Buffer.from(png, 'base64') })
+  await text().locator('img').waitFor()
+  await expect.poll(state).toBe('Saved')
+
+  await page.getByTestId('document-back').click()
+  await page.getByTestId('doc-recent-card').getByRole('button').first().click()
+  await text().locator('table').waitFor()
+  expect(await text().locator('h2').textContent()).toBe('The day')
+  expect(
+    await text()
+      .locator('img')
+      .evaluate((picture: HTMLImageElement) => picture.decode().then(() => picture.naturalWidth)),
+  ).toBe(1)
+  const body = outline((await written()) as Node)
+  expect(body).toContain('heading2(text:The day) paragraph(text:Bring  text+bold:clay)')
+  expect(body).toContain(
+    'bulletList(listItem(paragraph(text:one)) listItem(paragraph(text:two))) table(tableRow(tableHeader(paragraph(text:Name))',
+  )
+})
+
+test('a long text is laid out on pages, and its last line starts where a page does', async () => {
+  await text().locator('table').click()
+  await page.evaluate(() => {
+    const data = new DataTransfer()
+    data.setData(
+      'text/plain',
+      Array.from({ length: 120 }, (_, index) => `Line ${index + 1} of a text that runs over several pages.`).join('\n'),
+    )
+    const target = document.querySelector('[data-testid=doc-text]') as HTMLElement
+    const selection = getSelection()
+    selection?.selectAllChildren(target)
+    selection?.collapseToEnd()
+    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
+  })
+  await page.getByText('Line 120 of').waitFor()
+  await page.getByText('Page 3', { exact: true }).waitFor()
+  // No line stands in the gap between two pages or in a margin.
+  const outside = () =>
+    text().evaluate((root) => {
+      const sheets = [...document.querySelectorAll('[aria-hidden=true] > div[style*="top"]')].map((sheet) => sheet.getBoundingClientRect())
+      return [...root.querySelectorAll('p')].filter((line) => {
+        const { top, bottom, height } = line.getBoundingClientRect()
+        return height > 0 && !sheets.some((sheet) => top >= sheet.top + 90 && bottom <= sheet.bottom - 90)
+      }).length
+    })
+  await expect.poll(outside).toBe(0)
+})
+
+test('text typed just before the application was quit is there after the restart', async () => {
+  await text().locator('h2').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' and the evening')
+  const { folder } = application
+  await application.stop()
+  application = await startApplication({ folder })
+  page = application.page
+  await text().locator('h2').waitFor()
+  expect(await text().locator('h2').textContent()).toBe('The day and the evening')
+})

@@ -1,0 +1,81 @@
+// A table as people use it: typed, pasted, filled, given another type, undone, and there again after a restart.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+beforeAll(async () => {
+  application = await startApplication()
+})
+afterAll(() => application.end())
+
+const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
+const stored = () =>
+  inPage<unknown[][]>(`(async () => {
+    const { content } = (await api.widgets.listByKind('table'))[0]
+    const { schema } = await api.tables.get(content)
+    return (await api.tables.listRows(content)).map((row) => schema.columns.map(({ id }) => row.cells[id] ?? ''))
+  })()`)
+const expectStored = (rows: unknown[][]) => expect.poll(stored).toEqual(rows)
+
+test('nothing typed, pasted or filled is lost, and every step can be undone', async () => {
+  const { page, folder } = application
+  const { keyboard, mouse } = page
+  const cell = (row: number, column: number) => page.getByTestId(`table-cell-${row}-${column}`)
+  await inPage(`(async () => {
+    const desk = await api.nodes.create({ kind: 'task', title: 'Suppliers' })
+    __zvView.getState().goTask(desk.id)
+    while (__zvWidgets.getState().layoutHydratedFor !== desk.id) await new Promise((done) => setTimeout(done, 20))
+    await __zvWidgets.getState().create({ taskId: desk.id, kind: 'table', x: 20, y: 100, width: 620, height: 400 })
+  })()`)
+
+  await cell(0, 0).click()
+  await keyboard.type('Kiln 1')
+  await keyboard.press('Tab')
+  await keyboard.type('10')
+  await keyboard.press('Enter')
+  await expectStored([
+    ['Kiln 1', '10'],
+    ['', ''],
+    ['', ''],
+  ])
+
+  await cell(0, 0).click()
+  await keyboard.press('Shift+ArrowRight')
+  await keyboard.press('ControlOrMeta+c')
+  await cell(2, 0).click()
+  await keyboard.press('ControlOrMeta+v')
+  await expectStored([
+    ['Kiln 1', '10'],
+    ['', ''],
+    ['Kiln 1', '10'],
+  ])
+  await keyboard.press('ControlOrMeta+z')
+
+  await cell(0, 0).click()
+  const handle = await page.getByTitle('Drag to fill down or across').boundingBox()
+  const last = await cell(2, 0).boundingBox()
+  await mouse.move((handle?.x ?? 0) + 4, (handle?.y ?? 0) + 4)
+  await mouse.down()
+  await mouse.move((last?.x ?? 0) + 40, (last?.y ?? 0) + 10, { steps: 5 })
+  await mouse.up()
+  const filled = [
+    ['Kiln 1', '10'],
+    ['Kiln 2', ''],
+    ['Kiln 3', ''],
+  ]
+  await expectStored(filled)
+
+  await page.getByRole('button', { name: 'Notes', exact: true }).click()
+  await page.getByLabel('Type').selectOption('number')
+  await expectStored([['Kiln 1', 10], ...filled.slice(1)])
+  await keyboard.press('Escape')
+  await keyboard.press('ControlOrMeta+z')
+  await expectStored(filled)
+
+  // What is being typed when the window goes is kept too.
+  await cell(1, 1).dblclick()
+  await keyboard.type('ask Maya')
+  await application.stop()
+  application = await startApplication({ folder })
+  await expectStored([filled[0] ?? [], ['Kiln 2', 'ask Maya'], filled[2] ?? []])
+})

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setActiveOrgId } from '../db/session.ts'
+import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import {
+  advanceSchedule,
+  createTimeBlock,
+  deleteTimeBlock,
+  listBlocksInRange,
+  materializeRecurringBlocks,
+  RECUR_HORIZON_MS,
+  updateTimeBlock,
+} from './blocks.ts'
+
+const DAY = 86_400_000
+const MONDAY = new Date(2024, 0, 8, 9).getTime()
+let workspace: TestDatabase
+beforeEach(() => {
+  process.env.TZ = 'Europe/Berlin'
+  vi.useFakeTimers({ toFake: ['Date'], now: MONDAY })
+  workspace = openTestDatabase()
+})
+afterEach(() => {
+  workspace.end()
+  vi.useRealTimers()
+})
+const all = (to = MONDAY + 400 * DAY) => listBlocksInRange(0, to)
+const shown = (ms: number) => new Date(ms).toLocaleString('sv').slice(5, 16)
+const later = (days: number) => {
+  vi.setSystemTime(MONDAY + days * DAY)
+  materializeRecurringBlocks()
+}
+
+test('a block is kept as it should be, and a known id makes no second one', () => {
+  const block = createTimeBlock({ id: 'a', startMs: MONDAY + 0.6, durationMin: 3.4, title: 'Write', origin: 'auto' })
+  expect(block).toMatchObject({ startMs: MONDAY + 1, durationMin: 5, status: 'planned', origin: 'auto', locked: false, meeting: null })
+  expect(createTimeBlock({ id: 'a', startMs: 0, durationMin: 50, title: 'Other' })).toEqual(block)
+  vi.setSystemTime(MONDAY + 5)
+  expect(updateTimeBlock('a', {})).toEqual(block)
+  const meeting = { roomId: 'r', invitees: ['kim@example.org'], agenda: 'Plans' }
+  expect(updateTimeBlock('a', { meeting, locked: true, durationMin: 1 })).toMatchObject({
+    meeting,
+    locked: true,
+    durationMin: 5,
+    title: 'Write',
+  })
+  workspace.db.exec(`UPDATE time_blocks SET meeting_json = '{"roomId":"r"}'`)
+  expect(all()[0]?.meeting).toBeNull()
+  setActiveOrgId('team')
+  expect(all()).toEqual([])
+})
+
+test('a series is there for sixty days, grows with time, and keeps what was changed or deleted', () => {
+  const first = createTimeBlock({ startMs: MONDAY, durationMin: 30, title: 'Review', recurrence: 'weekly' })
+  const made = all()
+  expect(made).toHaveLength(9)
+  expect(made[8]?.id).toBe(`${first.id}@${MONDAY + 56 * DAY}`)
+
+  // The latest occurrence moves by a day, and the one before it goes: the others stay on Mondays.
+  updateTimeBlock(made[8]?.id ?? '', { startMs: MONDAY + 57 * DAY })
+  deleteTimeBlock(made[7]?.id ?? '')
+  later(21)
+  expect(all().map(({ startMs }) => Math.round((startMs - MONDAY) / DAY))).toEqual([0, 7, 14, 21, 28, 35, 42, 57, 63, 70, 77])
+
+  deleteTimeBlock(all()[2]?.id ?? '', 'series')
+  later(60)
+  expect(all()).toHaveLength(2)
+})
+
+test('one run adds at most five hundred blocks, and the next goes on', () => {
+  const starts = Array.from({ length: 10 }, (_, index) => MONDAY + index * 3_600_000)
+  for (const startMs of starts) createTimeBlock({ startMs, durationMin: 30, recurrence: 'daily' })
+  later(300)
+  const before = all(MONDAY + 900 * DAY).length
+  later(300)
+  expect(all(MONDAY + 900 * DAY).length - before).toBe(500)
+})
+
+test('the end of a month and changes of clocks lose and double nothing', () => {
+  const run = (every: string, from: Date, steps: number) => {
+    let at = from.getTime()
+    return Array.from({ length: steps }, () => {
+      at = advanceSchedule(every, at)
+      return shown(at)
+    })
+  }
+  expect(run('monthly', new Date(2023, 0, 31, 9), 2)).toEqual(['02-28 09:00', '03-28 09:00'])
+  expect(run('weekly', new Date(2024, 2, 25, 9), 1)).toEqual(['04-01 09:00'])
+
+  // Half past two does not exist on the last Sunday of March.
+  vi.setSystemTime(new Date(2024, 2, 29))
+  createTimeBlock({ id: 'night', startMs: new Date(2024, 2, 29, 2, 30).getTime(), durationMin: 30, recurrence: 'daily' })
+  expect(
+    all()
+      .slice(0, 4)
+      .map(({ startMs }) => shown(startMs)),
+  ).toEqual(['03-29 02:30', '03-30 02:30', '03-31 03:30', '04-01 02:30'])
+  // Also when the list ends on that very night.
+  const night = new Date(2024, 2, 31, 3, 30).getTime()
+  workspace.db.prepare('DELETE FROM time_blocks WHERE start_ms > ?').run(night)
+  vi.setSystemTime(night)
+  materializeRecurringBlocks()
+  expect(shown(all()[3]?.startMs ?? 0)).toBe('04-01 02:30')
+  expect(all().at(-1)?.startMs).toBeLessThan(night + RECUR_HORIZON_MS)
+})

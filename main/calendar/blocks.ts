@@ -1,0 +1,202 @@
+// The user's booked time. A repeated block is kept as real rows, made ahead up to a horizon, so that no reader knows about rules.
+import type { Database } from 'better-sqlite3'
+import { newId } from '../../shared/newId.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import type { BlockMeeting, DeleteScope, TimeBlock, TimeBlockDraft, TimeBlockPatch } from '../../shared/records/timeBlock.ts'
+import { getDb } from '../db/database.ts'
+import { getActiveOrgId } from '../db/session.ts'
+import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts'
+
+export const RECUR_HORIZON_MS = 5_184_000_000
+export const RECUR_MAX_PER_RUN = 500
+const LEAST_MINUTES = 5
+
+type BlockRow = Omit<TimeBlock, 'meeting' | 'locked' | 'origin' | 'pushPolicy'> & {
+  meeting: string | null
+  locked: number
+  origin: string
+  pushPolicy: string
+}
+const SELECT = `SELECT id, task_id AS taskId, title, start_ms AS startMs, duration_min AS durationMin, status, meeting_json AS meeting,
+  recurrence, series_id AS seriesId, origin, locked, push_policy AS pushPolicy, calendar_id AS calendarId,
+  external_event_id AS externalEventId, external_calendar_id AS externalCalendarId, created_at AS createdAt, updated_at AS updatedAt
+  FROM time_blocks`
+
+function readMeeting(stored: string | null): BlockMeeting | null {
+  const meeting = stored ? parseJson(stored) : null
+  if (!isObject(meeting) || typeof meeting.roomId !== 'string' || !Array.isArray(meeting.invitees)) return null
+  return { ...meeting, roomId: meeting.roomId, invitees: meeting.invitees.filter((one) => typeof one === 'string') }
+}
+
+const rowToBlock = (row: BlockRow): TimeBlock => ({
+  ...row,
+  meeting: readMeeting(row.meeting),
+  origin: row.origin === 'auto' ? 'auto' : 'manual',
+  locked: row.locked === 1,
+  pushPolicy: row.pushPolicy === 'push' ? 'push' : 'local',
+})
+
+export function getTimeBlock(id: string): TimeBlock | null {
+  const row = sql<[string], BlockRow>(`${SELECT} WHERE id = ?`).get(id)
+  return row ? rowToBlock(row) : null
+}
+
+/** The blocks of the active organisation that overlap the range, earliest first. */
+export function listBlocksInRange(fromMs: number, toMs: number): TimeBlock[] {
+  return sql<[string, number, number], BlockRow>(
+    `${SELECT} WHERE org_id = ? AND trashed_at IS NULL AND start_ms < ? AND start_ms + duration_min * 60000 > ? ORDER BY start_ms, id`,
+  )
+    .all(getActiveOrgId(), toMs, fromMs)
+    .map(rowToBlock)
+}
+
+const minutes = (length: number) => Math.max(LEAST_MINUTES, Math.round(length))
+
+/** A draft with the id of a block that exists gives that block, in whatever state it is. */
+export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
+  const { id = newId(), taskId, title, startMs, durationMin, meeting, recurrence, origin } = draft
+  const existing = getTimeBlock(id)
+  if (existing) return existing
+  const now = Date.now()
+  // An occurrence that another device made joins its series.
+  const series = recurrence ? id.replace(/@\d+$/, '') : null
+  sql(
+    `INSERT INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin, org_id,
+     created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'planned', ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    id,
+    taskId || null,
+    title ?? '',
+    Math.round(startMs),
+    minutes(durationMin),
+    meeting ? JSON.stringify(meeting) : null,
+    recurrence || null,
+    series,
+    origin === 'auto' ? 'auto' : 'manual',
+    getActiveOrgId(),
+    now,
+    now,
+  )
+  if (recurrence) {
+    checked = null
+    materializeRecurringBlocks()
+  }
+  return getTimeBlock(id) as TimeBlock
+}
+
+const PATCH: { [K in keyof Required<TimeBlockPatch>]: [column: string, value: (given: TimeBlockPatch[K]) => unknown] } = {
+  taskId: ['task_id', (given) => given || null],
+  title: ['title', (given) => given],
+  startMs: ['start_ms', (given) => Math.round(given ?? 0)],
+  durationMin: ['duration_min', (given) => minutes(given ?? 0)],
+  status: ['status', (given) => given],
+  meeting: ['meeting_json', (given) => (given ? JSON.stringify(given) : null)],
+  locked: ['locked', Number],
+  pushPolicy: ['push_policy', (given) => (given === 'push' ? 'push' : 'local')],
+  calendarId: ['calendar_id', (given) => given || null],
+  externalEventId: ['external_event_id', (given) => given || null],
+  externalCalendarId: ['external_calendar_id', (given) => given || null],
+}
+
+export function updateTimeBlock(id: string, patch: TimeBlockPatch): TimeBlock | null {
+  const columns: Record<string, unknown> = {}
+  for (const [key, [column, value]] of Object.entries(PATCH)) {
+    const given = patch[key as keyof TimeBlockPatch]
+    if (given !== undefined) columns[column] = (value as (given: unknown) => unknown)(given)
+  }
+  if (Object.keys(columns).length) updateColumns('time_blocks', id, { ...columns, updated_at: Date.now() })
+  return getTimeBlock(id)
+}
+
+/** "series": this block and all later ones go, and the series grows no further. */
+export function deleteTimeBlock(id: string, scope: DeleteScope = 'one'): boolean {
+  const now = Date.now()
+  const block = getTimeBlock(id)
+  const series = scope === 'series' && block?.seriesId
+  if (!series)
+    return sql('UPDATE time_blocks SET trashed_at = ?, updated_at = ? WHERE id = ? AND trashed_at IS NULL').run(now, now, id).changes > 0
+  return inTransaction(() => {
+    sql('UPDATE time_blocks SET trashed_at = ?, updated_at = ? WHERE series_id = ? AND trashed_at IS NULL AND start_ms >= ?').run(
+      now,
+      now,
+      series,
+      block.startMs,
+    )
+    sql('UPDATE time_blocks SET recurrence = NULL, updated_at = ? WHERE series_id = ?').run(now, series)
+    return true
+  })
+}
+
+// ── series ───────────────────────────────────────────────────────────────────
+
+/** The same time of day on the next day, in a week, or in a month: there the last day where the month is shorter. */
+export function advanceSchedule(every: string, fromMs: number, timeOfDay = new Date(fromMs)): number {
+  const from = new Date(fromMs)
+  const [year, month, day] = [from.getFullYear(), from.getMonth(), from.getDate()]
+  const next =
+    every === 'daily'
+      ? new Date(year, month, day + 1)
+      : every === 'weekly'
+        ? new Date(year, month, day + 7)
+        : new Date(year, month + 1, Math.min(day, new Date(year, month + 2, 0).getDate()))
+  return next.setHours(timeOfDay.getHours(), timeOfDay.getMinutes(), timeOfDay.getSeconds(), timeOfDay.getMilliseconds())
+}
+
+interface Head {
+  id: string
+  seriesId: string
+  recurrence: string
+}
+/** A block may have been moved, so a series goes on from the time that its last id names. Other devices come to the same ids. */
+const slotOf = ({ id, seriesId, startMs }: Pick<BlockRow, 'id' | 'startMs'> & { seriesId: string }) =>
+  id === seriesId ? startMs : Number(id.slice(seriesId.length + 1))
+
+let checked: { db: Database; at: number } | null = null
+const CHECK_MS = 60_000
+
+/** Makes the rows of every series up to the horizon. What the user deleted keeps its row, and so does not come back. */
+export function materializeRecurringBlocks(now = Date.now()): void {
+  const db = getDb()
+  if (checked?.db === db && Math.abs(now - checked.at) < CHECK_MS) return
+  const horizon = now + RECUR_HORIZON_MS
+  // The greatest id is the latest occurrence, since its time stands at the end.
+  const heads = sql<[], Head>(
+    `SELECT series_id AS seriesId, MAX(id) AS id, recurrence FROM time_blocks
+     WHERE series_id IS NOT NULL AND trashed_at IS NULL AND recurrence IS NOT NULL GROUP BY series_id`,
+  ).all()
+  let budget = RECUR_MAX_PER_RUN
+  inTransaction(() => {
+    for (const head of heads) {
+      if (budget <= 0) break
+      budget -= growSeries(head, horizon, budget, now)
+    }
+  })
+  checked = budget > 0 ? { db, at: now } : null
+}
+
+/** Gives the number of rows it tried to add. */
+function growSeries({ id, seriesId, recurrence }: Head, horizon: number, most: number, now: number): number {
+  const last = sql<[string], { id: string; startMs: number }>(
+    'SELECT id, start_ms AS startMs FROM time_blocks WHERE series_id = ? ORDER BY id DESC LIMIT 2',
+  )
+    .all(seriesId)
+    .map((row) => slotOf({ ...row, seriesId }))
+  const [latest] = last
+  if (latest === undefined || !Number.isFinite(latest) || advanceSchedule(recurrence, latest) >= horizon) return 0
+  // On the night when clocks go forward the time may not exist and the block starts later; the one before it tells the real time.
+  const timeOfDay = new Date(Math.min(...last.map((slot) => new Date(slot).setFullYear(2001, 0, 1))))
+  const org = sqlValue<[string], string>('SELECT org_id FROM time_blocks WHERE id = ?').get(id)
+  const head = getTimeBlock(id)
+  if (!head) return 0
+  const insert = sql(
+    `INSERT OR IGNORE INTO time_blocks (id, task_id, title, start_ms, duration_min, status, recurrence, series_id, origin, org_id,
+     created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'planned', ?, ?, ?, ?, ?, ?)`,
+  )
+  let tried = 0
+  for (let at = latest; tried < most; tried++) {
+    at = advanceSchedule(recurrence, at, timeOfDay)
+    if (at >= horizon) break
+    insert.run(`${seriesId}@${at}`, head.taskId, head.title, at, head.durationMin, recurrence, seriesId, head.origin, org, now, now)
+  }
+  return tried
+}

@@ -1,0 +1,53 @@
+// The agent's current run towards a goal: what it has done so far, and what waits for the user.
+import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+
+export const AGENT_STATUSES = ['working', 'done', 'blocked', 'need_input'] as const
+export type AgentStatus = (typeof AGENT_STATUSES)[number]
+
+export interface AgentActionOutcome {
+  kind: string
+  ok: boolean
+  message: string
+  createdId: string | null
+}
+export interface AgentStepRecord {
+  /** From 0. */
+  round: number
+  narration: string
+  outcomes: readonly AgentActionOutcome[]
+  /** The kinds of the actions that wait for the user. */
+  deferred: readonly string[]
+  status: AgentStatus
+  blocker: string | null
+}
+
+interface WorkspaceAgentState {
+  running: boolean
+  /** The run ends after the round under way. */
+  stopping: boolean
+  goal: string
+  steps: readonly AgentStepRecord[]
+  finalStatus: AgentStatus | null
+  finalBlocker: string | null
+  pendingApprovals: readonly ChatProposal[]
+  start(goal: string): void
+  pushStep(step: AgentStepRecord): void
+  finish(status: AgentStatus, blocker: string | null, pendingApprovals: readonly ChatProposal[]): void
+  stop(): void
+  reset(): void
+}
+
+const empty = { steps: [], finalStatus: null, finalBlocker: null, pendingApprovals: [], stopping: false }
+
+export const useWorkspaceAgentStore = createWindowStore<WorkspaceAgentState>((set) => ({
+  ...empty,
+  running: false,
+  goal: '',
+  start: (goal) => set({ ...empty, running: true, goal }),
+  pushStep: (step) => set(({ steps }) => ({ steps: [...steps, step] })),
+  finish: (finalStatus, finalBlocker, pendingApprovals) =>
+    set({ running: false, stopping: false, finalStatus, finalBlocker, pendingApprovals }),
+  stop: () => set({ stopping: true }),
+  reset: () => set({ ...empty, running: false, goal: '' }),
+}))

@@ -1,0 +1,181 @@
+// The words of a Markdown paragraph: emphasis, code, links. Nothing in them can become markup of the page.
+
+export type Inline =
+  | { type: 'text'; text: string }
+  | { type: 'code'; text: string }
+  | { type: 'strong' | 'emphasis' | 'strike'; children: Inline[] }
+  | { type: 'link'; href: string; children: Inline[] }
+  | { type: 'image'; src: string; alt: string }
+  | { type: 'break' }
+
+const MARKERS = [
+  { marker: '**', type: 'strong' },
+  { marker: '__', type: 'strong' },
+  { marker: '~~', type: 'strike' },
+  { marker: '*', type: 'emphasis' },
+  { marker: '_', type: 'emphasis' },
+] as const
+const PUNCTUATION = /[!-/:-@[-`{-~]/
+const WORD = /[\p{L}\p{N}]/u
+const DEEPEST = 12
+
+const isBlank = (character: string | undefined) => character === undefined || /\s/.test(character)
+
+/** The end of a code span that begins there, or -1. */
+function codeEnd(text: string, at: number): number {
+  let run = 0
+  while (text[at + run] === '`') run++
+  const fence = '`'.repeat(run)
+  for (let end = text.indexOf(fence, at + run); end >= 0; end = text.indexOf(fence, end)) {
+    let length = 0
+    while (text[end + length] === '`') length++
+    if (length === run) return end + run
+    end += length
+  }
+  return -1
+}
+
+/** Passes over escaped characters and code, in which nothing else has a meaning. */
+function skip(text: string, at: number): number {
+  if (text[at] === '\\') return at + 2
+  const end = text[at] === '`' ? codeEnd(text, at) : -1
+  return end > 0 ? end : at + 1
+}
+
+function closingBracket(text: string, from: number, open: string, close: string): number {
+  let depth = 0
+  for (let at = from; at < text.length; at = skip(text, at)) {
+    if (text[at] === open) depth++
+    if (text[at] === close && --depth === 0) return at
+  }
+  return -1
+}
+
+function closerOf(text: string, marker: string, from: number): number {
+  const single = marker.length === 1
+  for (let at = from; at < text.length; at = skip(text, at)) {
+    if (!text.startsWith(marker, at)) continue
+    // "**" never closes what "*" has opened.
+    if (single && text[at + 1] === marker) {
+      at++
+      continue
+    }
+    const isWordInside = marker.startsWith('_') && WORD.test(text[at + marker.length] ?? '')
+    if (at > from && !isBlank(text[at - 1]) && !isWordInside) return at
+  }
+  return -1
+}
+
+const ADDRESS = /(?:https?:\/\/|www\.)[^\s<>"]+/y
+/** Without the punctuation of the sentence around it. */
+function bareAddress(text: string, at: number): string {
+  ADDRESS.lastIndex = at
+  let found = ADDRESS.exec(text)?.[0] ?? ''
+  for (;;) {
+    const last = found.at(-1) ?? ''
+    const isLoneBracket = last === ')' && found.split(')').length > found.split('(').length
+    if (!last || !(/[.,;:!?'*_~]/.test(last) || isLoneBracket)) return found.length > 8 ? found : ''
+    found = found.slice(0, -1)
+  }
+}
+
+const destinationOf = (inside: string) => /^\s*(?:<([^<>]*)>|(\S+))(?:\s+["'(].*)?\s*$/s.exec(inside)
+
+export function parseInline(text: string, depth = 0): Inline[] {
+  const nodes: Inline[] = []
+  let plain = ''
+  // What has no end from here has none from further on: without this, many lone marks take long.
+  const endless = new Set<string>()
+  const flush = () => {
+    if (plain) nodes.push({ type: 'text', text: plain })
+    plain = ''
+  }
+  const add = (node: Inline, end: number) => {
+    flush()
+    nodes.push(node)
+    return end
+  }
+  const inner = (from: number, to: number) => parseInline(text.slice(from, to), depth + 1)
+
+  /** What begins there, and where it ends; null when it is a plain character. */
+  const special = (at: number): number | null => {
+    const character = text[at] ?? ''
+    const next = text[at + 1]
+    if (character === '\\') {
+      if (next === '\n') return add({ type: 'break' }, at + 2)
+      if (next === undefined || !PUNCTUATION.test(next)) return null
+      plain += next
+      return at + 2
+    }
+    if (character === '\n') {
+      const isHard = plain.endsWith('  ')
+      plain = plain.trimEnd()
+      if (isHard) return add({ type: 'break' }, at + 1)
+      plain += '\n'
+      return at + 1
+    }
+    if (character === '`') {
+      const end = endless.has('`') ? -1 : codeEnd(text, at)
+      if (end < 0) {
+        endless.add('`')
+        return null
+      }
+      const code = text
+        .slice(at, end)
+        .replace(/^`+|`+$/g, '')
+        .replaceAll('\n', ' ')
+      return add({ type: 'code', text: /^ .*[^ ].* $/.test(code) ? code.slice(1, -1) : code }, end)
+    }
+    if (character === '<') {
+      const [tag, address] = /^<(?:br\s*\/?|((?:https?:\/\/|mailto:)[^\s<>]+))>/i.exec(text.slice(at, at + 2000)) ?? []
+      if (!tag) return null
+      if (!address) return add({ type: 'break' }, at + tag.length)
+      return add({ type: 'link', href: address, children: [{ type: 'text', text: address }] }, at + tag.length)
+    }
+    const isImage = character === '!' && next === '['
+    if (character === '[' || isImage) {
+      if (depth >= DEEPEST || endless.has('[')) return null
+      const open = isImage ? at + 1 : at
+      const close = closingBracket(text, open, '[', ']')
+      if (close < 0) {
+        endless.add('[')
+        return null
+      }
+      const end = text[close + 1] === '(' ? closingBracket(text, close + 1, '(', ')') : -1
+      const [, quoted, bare] = end > 0 ? (destinationOf(text.slice(close + 2, end)) ?? []) : []
+      const href = quoted ?? bare
+      if (!href) return null
+      if (isImage) return add({ type: 'image', src: href, alt: text.slice(open + 1, close) }, end + 1)
+      return add({ type: 'link', href, children: inner(open + 1, close) }, end + 1)
+    }
+    if ((character === 'h' || character === 'w') && !WORD.test(text[at - 1] ?? '')) {
+      const address = bareAddress(text, at)
+      if (!address) return null
+      const href = address.startsWith('www.') ? `https://${address}` : address
+      return add({ type: 'link', href, children: [{ type: 'text', text: address }] }, at + address.length)
+    }
+    for (const { marker, type } of MARKERS) {
+      if (!text.startsWith(marker, at)) continue
+      const from = at + marker.length
+      const isInWord = marker.startsWith('_') && WORD.test(text[at - 1] ?? '')
+      if (depth >= DEEPEST || isInWord || isBlank(text[from]) || endless.has(marker)) continue
+      const end = closerOf(text, marker, from)
+      if (end < 0) {
+        endless.add(marker)
+        continue
+      }
+      // "***both***" ends with the longer run outside.
+      const last = marker.length === 2 && text[end + 2] === marker[0] && text[from] === marker[0] ? end + 1 : end
+      return add({ type, children: inner(from, last) }, last + marker.length)
+    }
+    return null
+  }
+
+  for (let at = 0; at < text.length; ) {
+    const end = special(at)
+    if (end === null) plain += text[at]
+    at = end ?? at + 1
+  }
+  flush()
+  return nodes
+}

@@ -1,0 +1,83 @@
+// Tables that the assistant makes and fills.
+import { mapRowSpecToCells } from '../../../../shared/cellValues.ts'
+import type { Cells, Table } from '../../../../shared/records/table.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { findWidgetKind, measureTableWidgetWidth } from '../../lib/widgetKinds.ts'
+import { buildColumns } from './columns.ts'
+import { addWidget } from './onDesk.ts'
+import {
+  counted,
+  done,
+  type Handlers,
+  type ProposalApplyContext,
+  type ProposalApplyResult,
+  reasonOf,
+  refused,
+  resolveRef,
+} from './types.ts'
+
+interface NamedTable {
+  table: Table
+}
+/** By its own id, that of a widget which shows it, or the proposal that has made it. */
+async function findTable(ref: string, context: ProposalApplyContext, noun: string): Promise<NamedTable | ProposalApplyResult> {
+  const resolved = resolveRef(ref, context)
+  if (!resolved)
+    return refused(
+      `${noun} references a table that was not created in this batch${noun === 'Row' ? ' (or the create-table action was rejected first).' : '.'}`,
+    )
+  const shown = useWidgetStore.getState().widgets.find(({ id, kind }) => id === resolved && kind === 'table')
+  const id = shown?.content || resolved
+  const table = await useTableStore.getState().ensureTableLoaded(id)
+  return table ? { table } : refused(`No table with id ${id.slice(0, 8)}…`)
+}
+
+const unmapped = (keys: readonly string[]) =>
+  refused(keys.length ? `No matching columns for: ${keys.join(', ')}` : 'No cell values provided.')
+const isEmpty = (cells: Cells) => !Object.keys(cells).length
+
+export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cell'> = {
+  async 'create-table'({ id, title, columns, rows = [] }, { activeTaskId, resolvedIds }) {
+    if (!activeTaskId) return refused('Open a desk first — tables need a canvas.')
+    const store = useTableStore.getState()
+    const schema = { columns: buildColumns(columns) }
+    const table = await store.createTable({ taskId: activeTaskId, title, schema })
+    const size = { width: measureTableWidgetWidth(schema.columns.length), height: findWidgetKind('table')?.defaultHeight ?? 440 }
+    await addWidget(activeTaskId, { kind: 'table', title, content: table.id, ...size }, size)
+    resolvedIds.set(id, table.id)
+    const create = rows.map((row) => mapRowSpecToCells(schema.columns, row).cells).filter((cells) => !isEmpty(cells))
+    // Undoing the widget takes the table from sight, rows and all: they are no step of their own.
+    const added = create.length ? await store.change(table.id, { create }).catch(() => []) : []
+    const said = added.length ? `, ${counted(added.length, 'row')}` : ''
+    return done(`Added table "${title}" (${columns.length} columns${said})`)
+  },
+
+  async 'add-table-row'({ tableId, cells: spec }, context) {
+    const found = await findTable(tableId, context, 'Row')
+    if ('ok' in found) return found
+    const { table } = found
+    const { cells, unrecognised } = mapRowSpecToCells(table.schema.columns, spec)
+    if (isEmpty(cells)) return unmapped(unrecognised)
+    await useTableStore.getState().addRow(table.id, cells)
+    return done(`Added row to "${table.title}"${unrecognised.length ? ` (skipped: ${unrecognised.join(', ')})` : ''}`)
+  },
+
+  async 'set-cell'({ tableId, rowId, cells: spec }, context) {
+    const found = await findTable(tableId, context, 'Cell')
+    if ('ok' in found) return found
+    const { table } = found
+    const { cells, unrecognised } = mapRowSpecToCells(table.schema.columns, spec)
+    if (isEmpty(cells)) return unmapped(unrecognised)
+    const store = useTableStore.getState()
+    const said = counted(Object.keys(cells).length, 'cell')
+    try {
+      const rows = await store.ensureRowsLoaded(table.id)
+      if (!rows.some((row) => row.id === rowId)) return refused('Could not update the row: it is no longer in the table.')
+      await store.change(table.id, { cells: [{ id: rowId, cells }] }, `Update ${said}`)
+    } catch (error) {
+      return refused(`Could not update the row: ${reasonOf(error)}`)
+    }
+    return done(`Updated ${said} in "${table.title || 'table'}"`)
+  },
+}

@@ -1,0 +1,57 @@
+// Text written into a widget, as its kind keeps text.
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import { appendToWidgetText } from '../../../../shared/widgetContent/text.ts'
+import { bodyWithTree, emptyTree, treeOfBody } from '../../lib/richText/body.ts'
+import { markdownToNodes } from './markdownNodes.ts'
+
+export type TextOperation = 'replace' | 'append' | 'prepend'
+
+export const joinBlocks = <T>(old: readonly T[], added: readonly T[], operation: TextOperation): T[] =>
+  operation === 'replace' ? [...added] : operation === 'prepend' ? [...added, ...old] : [...old, ...added]
+
+const isEmptyParagraph = (node: unknown) =>
+  isObject(node) && node.type === 'paragraph' && !(Array.isArray(node.content) && node.content.length)
+
+function intoPage(content: string, text: string, operation: TextOperation): string | null {
+  const tree = treeOfBody(content)
+  // A page of an older form is read by its editor alone.
+  if (content.trim() && !tree) return null
+  const old = (tree?.content ?? []).filter((node, _at, all) => !(all.length === 1 && isEmptyParagraph(node)))
+  const next = { ...(tree ?? emptyTree()), content: joinBlocks(old, markdownToNodes(text), operation) }
+  return JSON.stringify(bodyWithTree(parseJson(content), next))
+}
+
+const before = (old: string, text: string) => (old ? `${text}${text.endsWith('\n') ? '' : '\n'}${old}` : text)
+
+/** null: a widget of that kind takes no text. */
+export function writeText(kind: string, content: string, text: string, operation: TextOperation): string | null {
+  if (kind === 'page') return intoPage(content, text, operation)
+  if (operation !== 'prepend') return appendToWidgetText(kind, content, text, operation)
+  if (kind !== 'card') return appendToWidgetText(kind, content, before(content, text), 'replace')
+  const card = parseJson(content)
+  const body = isObject(card) ? (typeof card.body === 'string' ? card.body : '') : content
+  return appendToWidgetText(kind, content, before(body, text), 'replace')
+}
+
+const TASK = /^(\s*[-*]\s+)\[[ xX]\](\s+.*)$/
+const BULLET = /^(\s*[-*])\s+(.*)$/
+
+/** Every task line that holds the words is ticked or opened; a plain list line becomes a task only while none has been changed. */
+export function toggleTasks(content: string, words: string, checked: boolean): string {
+  const wanted = words.trim().toLowerCase()
+  const box = checked ? '[x]' : '[ ]'
+  let changed = false
+  const lines = content.split('\n').map((line) => {
+    if (!line.toLowerCase().includes(wanted)) return line
+    const [, lead, rest] = TASK.exec(line) ?? []
+    if (lead && rest !== undefined) {
+      changed = true
+      return `${lead}${box}${rest}`
+    }
+    const [, mark, text] = BULLET.exec(line) ?? []
+    if (changed || !mark) return line
+    changed = true
+    return `${mark} ${box} ${text}`
+  })
+  return lines.join('\n')
+}

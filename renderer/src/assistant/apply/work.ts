@@ -1,0 +1,113 @@
+// Desks, tasks, planned time and knowledge that the assistant adds.
+import { isObject } from '../../../../shared/records/common.ts'
+import { NODE_STATUSES, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
+import { appendSuggestionReason } from '../../../../shared/widgetContent/text.ts'
+import { api } from '../../lib/api/index.ts'
+import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
+import { counted, done, type Handlers, reasonOf, refused, resolveRef } from './types.ts'
+
+const isStatus = (status: string): status is NodeStatus => (NODE_STATUSES as readonly string[]).includes(status)
+const whenText = (time: number) =>
+  new Date(time).toLocaleString(undefined, { weekday: 'short', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
+
+export const workHandlers: Handlers<
+  'create-task' | 'add-subtask' | 'update-task' | 'create-work-item' | 'start-focus-session' | 'schedule-event' | 'create-knowledge-entry'
+> = {
+  async 'create-task'({ id, title, notes = '' }, { resolvedIds }) {
+    const desk = await useNodeStore.getState().create({ kind: 'task', title, description: notes })
+    resolvedIds.set(id, desk.id)
+    return done(`Created desk "${title}"`)
+  },
+
+  async 'add-subtask'({ id, title, notes, parentId, dueDate, assignee }, context) {
+    const parent = (parentId && resolveRef(parentId, context)) || context.activeTaskId
+    if (!parent) return refused('Open a desk first — a task needs a desk to live on.')
+    const store = useNodeStore.getState()
+    const task = await store.create({ parentId: parent, kind: 'task', title, description: notes ?? '' })
+    if (!task) return refused('Could not add the task.')
+    context.resolvedIds.set(id, task.id)
+    const patch: NodePatch = { ...(dueDate && { dueDate }), ...(assignee && { assignee }) }
+    if (Object.keys(patch).length) await store.update(task.id, patch)
+    return done(`Added task "${title}"`)
+  },
+
+  async 'update-task'({ taskId, label, title, status, notes, dueDate }, context) {
+    const id = (taskId && resolveRef(taskId, context)) || context.activeTaskId
+    if (!id) return refused('No task to update.')
+    const node = useNodeStore.getState().nodes.find((one) => one.id === id)
+    if (!node) return refused(`Task "${label || id.slice(0, 8)}…" not found.`)
+    if (status !== undefined && !isStatus(status)) return refused(`Invalid status "${status}".`)
+    const patch: NodePatch = {
+      ...(title !== undefined && { title }),
+      ...(notes !== undefined && { description: notes }),
+      ...(status !== undefined && { status }),
+      ...(dueDate !== undefined && { dueDate }),
+    }
+    if (!Object.keys(patch).length) return refused('Nothing to update.')
+    await useNodeStore.getState().update(id, patch)
+    return done(`Updated task "${node.title}"`)
+  },
+
+  async 'create-work-item'({ title, notes = '', intentClass, reason = '' }, { workItemSource }) {
+    try {
+      const { create, setState } = useWorkItemStore.getState()
+      const item = await create({
+        title,
+        notes: appendSuggestionReason(notes, reason),
+        intentClass,
+        wiOrigin: 'ai',
+        approvalState: 'approved',
+        sourceType: workItemSource?.sourceType ?? 'chat',
+        sourceRef: workItemSource?.sourceRef ?? null,
+      })
+      recordUndo({ label: 'Add to Focus', undo: () => setState(item.id, 'dismissed'), redo: () => setState(item.id, 'open') })
+      return done(`Added "${item.title}" to Focus`)
+    } catch (error) {
+      return refused((error instanceof Error && error.message) || 'Could not create the task.')
+    }
+  },
+
+  async 'start-focus-session'({ minutes }, { activeTaskId }) {
+    await useFocusSessionStore.getState().start(activeTaskId, Math.round(minutes * 60))
+    return done(`Started a focus session of ${counted(minutes, 'minute')}`)
+  },
+
+  async 'schedule-event'({ title, startMs, durationMinutes, taskId, recurrence }, context) {
+    const draft = { taskId: taskId ? resolveRef(taskId, context) : null, title, startMs, durationMin: durationMinutes, recurrence }
+    try {
+      const block: unknown = await api.timeBlocks.create(draft)
+      const id = isObject(block) && typeof block.id === 'string' ? block.id : null
+      let own = id
+      if (own) {
+        recordUndo({
+          label: `Schedule “${title}”`,
+          undo: () => api.timeBlocks.delete(own ?? ''),
+          async redo() {
+            const again: unknown = await api.timeBlocks.create(draft)
+            own = isObject(again) && typeof again.id === 'string' ? again.id : own
+          },
+        })
+      }
+    } catch (error) {
+      return refused(`Could not schedule that: ${reasonOf(error)}`)
+    }
+    return done(`Scheduled "${title}" for ${whenText(startMs)}${recurrence ? `, repeats ${recurrence}` : ''}`)
+  },
+
+  async 'create-knowledge-entry'({ id, title, body, tags = [] }, { resolvedIds }) {
+    const draft = { title, body, tags }
+    let entry = await api.knowledge.create(draft)
+    resolvedIds.set(id, entry.id)
+    recordUndo({
+      label: `Add “${title}” to OmbrixBrain`,
+      undo: () => api.knowledge.delete(entry.id),
+      async redo() {
+        entry = await api.knowledge.create(draft)
+      },
+    })
+    return done(`Added "${title}" to OmbrixBrain`)
+  },
+}

@@ -1,0 +1,31 @@
+// A text line by line, with headings, bullets and emphasis: for previews, where a whole document would be too much.
+import type { ReactNode } from 'react'
+import { parseInline } from '../answer/markdown/inline.ts'
+import { InlineView } from '../answer/markdown/Prose.tsx'
+import styles from './previews.module.css'
+
+const inline = (text: string) => <InlineView nodes={parseInline(text)} />
+
+function line(text: string): ReactNode {
+  if (text.startsWith('# ')) return <h3>{text.slice(2)}</h3>
+  if (text.startsWith('## ')) return <h4>{text.slice(3)}</h4>
+  if (/^[-*] /.test(text)) return <p className={styles.item}>• {inline(text.slice(2))}</p>
+  const [, number, rest] = /^(\d+)\.\s+(.*)$/.exec(text) ?? []
+  if (number) {
+    return (
+      <p className={styles.item}>
+        {number}. {inline(rest ?? '')}
+      </p>
+    )
+  }
+  return text.trim() ? <p>{inline(text)}</p> : <span className={styles.spacer} />
+}
+
+export const renderLightMarkdown = (text: string): ReactNode => (
+  <div className={styles.light}>
+    {text.split('\n').map((one, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: lines have no ids
+      <div key={index}>{line(one)}</div>
+    ))}
+  </div>
+)

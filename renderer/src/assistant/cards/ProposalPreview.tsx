@@ -1,0 +1,162 @@
+// What a proposal would make, small: a table's head, the first entries of a list, the beginning of a text.
+import type { ReactNode } from 'react'
+import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { documentWord } from '../apply/documentWord.ts'
+import { documentIcon } from './describe.ts'
+import styles from './previews.module.css'
+import { WritePreview } from './WritePreview.tsx'
+
+const MOST = 4
+
+function TableSketch({ columns }: { columns: readonly string[] }) {
+  if (!columns.length) return null
+  const shown = columns.slice(0, MOST)
+  const more = columns.length - shown.length
+  return (
+    <table className={styles.grid}>
+      <thead>
+        <tr>
+          {shown.map((label, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two columns may share a name
+            <th key={index}>
+              {label}
+              {more > 0 && index === shown.length - 1 && `  +${more}`}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {[0, 1].map((row) => (
+          <tr key={row}>
+            {shown.map((label, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: two columns may share a name
+              <td key={index} aria-label={`${label}, empty`}>
+                <i />
+              </td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}
+
+function CellGrid({ cells }: { cells: Readonly<Record<string, unknown>> }) {
+  const shown = Object.entries(cells).slice(0, MOST)
+  if (!shown.length) return null
+  return (
+    <table className={styles.grid}>
+      <thead>
+        <tr>
+          {shown.map(([column]) => (
+            <th key={column}>{column}</th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        <tr>
+          {shown.map(([column, value]) => (
+            <td key={column}>{Array.isArray(value) ? value.join(', ') : String(value ?? '')}</td>
+          ))}
+        </tr>
+      </tbody>
+    </table>
+  )
+}
+
+function Checklist({ items }: { items: readonly string[] }) {
+  if (!items.length) return null
+  return (
+    <ul className={styles.checklist}>
+      {items.slice(0, MOST).map((item, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two entries may say the same
+        <li key={index}>
+          <i />
+          {item}
+        </li>
+      ))}
+      {items.length > MOST && <li className={styles.rest}>+{items.length - MOST} more</li>}
+    </ul>
+  )
+}
+
+const Page = ({ title, text }: { title?: string; text: string }) => (
+  <div className={styles.page}>
+    {title && <strong>{title}</strong>}
+    <span className={styles.clamped}>{text}</span>
+  </div>
+)
+const Named = ({ icon, title, detail }: { icon: string; title: string; detail?: string }) => (
+  <div className={styles.named}>
+    <SymbolIcon name={icon} size={16} />
+    <span>{title}</span>
+    {detail && <small>{detail}</small>}
+  </div>
+)
+
+const MARKDOWN_KINDS: ReadonlySet<string> = new Set(['markdown', 'page'])
+function WidgetWrite({ widgetId, label, content, operation }: { widgetId: string; label: string; content: string; operation?: string }) {
+  const kind = useWidgetStore((state) => state.widgets.find(({ id }) => id === widgetId)?.kind ?? '')
+  const mode = operation === 'replace' ? 'replace' : 'append'
+  return <WritePreview label={label} text={content} mode={mode} isMarkdown={MARKDOWN_KINDS.has(kind)} />
+}
+
+export function ProposalPreview({ proposal }: { proposal: ChatProposal }): ReactNode {
+  switch (proposal.kind) {
+    case 'create-table':
+      return <TableSketch columns={proposal.columns.map(({ label }) => label)} />
+    case 'add-table-row':
+      return <CellGrid cells={proposal.cells} />
+    case 'create-todo-list':
+      return <Checklist items={proposal.items} />
+    case 'create-page':
+      return <Page text={contentToPlainText(proposal.content)} />
+    case 'create-knowledge-entry':
+      return (
+        <div className={styles.page}>
+          <span className={styles.clamped}>{proposal.body}</span>
+          {!!proposal.tags?.length && <small>{proposal.tags.slice(0, 3).join(' · ')}</small>}
+        </div>
+      )
+    case 'create-document':
+    case 'generate-document':
+      if (proposal.docType === 'sheet') return <TableSketch columns={['A', 'B', 'C']} />
+      return <Named icon={documentIcon(proposal.docType)} title={proposal.title} detail={documentWord(proposal.docType)} />
+    case 'create-widget-file': {
+      const { widgetKind, items, columns, outline, text } = proposal
+      if (widgetKind === 'task-list' && items?.length) return <Checklist items={items.map(({ title }) => title)} />
+      if (widgetKind === 'table' && columns?.length) return <TableSketch columns={columns} />
+      if (widgetKind === 'mindmap' && outline?.length) return <Checklist items={outline.map(({ label }) => label)} />
+      return text ? <Page text={text} /> : null
+    }
+    case 'update-widget-file': {
+      const { items, rows, text, label, operation } = proposal
+      if (items?.length) return <Checklist items={items.map(({ title }) => title)} />
+      if (rows?.length) return <Checklist items={rows.map((row) => row.join(' · '))} />
+      return text ? <WritePreview label={label} text={text} mode={operation ?? 'append'} isMarkdown={false} /> : null
+    }
+    case 'create-task':
+      return proposal.notes ? <Named icon="desk" title={proposal.notes} /> : null
+    case 'update-widget': {
+      const content = proposal.content?.trim() ?? ''
+      if (!content && proposal.title === undefined) return null
+      return content ? <WidgetWrite {...proposal} content={content} operation={proposal.operation ?? 'replace'} /> : null
+    }
+    case 'edit-document': {
+      const { label, body, operation } = proposal
+      return body ? <WritePreview label={label} text={body} mode={operation === 'replace' ? 'replace' : 'append'} isMarkdown /> : null
+    }
+    case 'create-widget': {
+      const { widgetKind, title, content = '' } = proposal
+      if (widgetKind === 'sticky') return <div className={styles.sticky}>{content || title || ''}</div>
+      const isText = widgetKind === 'note' || widgetKind === 'markdown' || widgetKind === 'page'
+      const text = widgetKind === 'page' ? contentToPlainText(content) : content
+      return isText && text ? <Page text={text} /> : null
+    }
+    default:
+      return null
+  }
+}

@@ -1,0 +1,227 @@
+// Applies the cards of one list: one at a time, each click and each batch one step to undo.
+import { useEffect, useRef, useState } from 'react'
+import { mayRunAlone, needsDesk, proposalDeskId } from '../../../../shared/assistant/kinds.ts'
+import type { ChatProposal, ProposalOf } from '../../../../shared/assistant/types.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { useWorkspaceAgentStore } from '../agent/agentStore.ts'
+import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
+import { showDesk } from '../apply/showDesk.ts'
+import { counted, type ProposalApplyContext, type ProposalApplyResult, refused } from '../apply/types.ts'
+import { hasArrived, takeArrival, useAutonomyLevel } from './autonomy.ts'
+import { describeProposal } from './describe.ts'
+import type { ProposalCardListProps } from './ProposalCardList.tsx'
+import { resolveProposalTarget } from './target.ts'
+
+export const MANUAL_ONLY = 'Ombrix only suggests here: nothing can be applied from its cards. You can change that under “Agents”.'
+const FAILURE_SHOWS = 6000
+
+export interface CardNotice {
+  /** The proposal's, or "desk". */
+  id: string
+  message: string
+}
+
+const isOpenDesk = (id: string | null): id is string =>
+  !!id && useNodeStore.getState().nodes.some((node) => node.id === id && node.kind === 'task' && !node.archived)
+
+async function failSoftly(work: Promise<ProposalApplyResult>, otherwise: string): Promise<ProposalApplyResult> {
+  try {
+    return await work
+  } catch (error) {
+    console.error('[assistant] an action failed', error)
+    return refused((error instanceof Error && error.message) || otherwise)
+  }
+}
+
+async function asOneStep(label: string, work: () => Promise<void>) {
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    await work()
+  } finally {
+    endBatch(label)
+  }
+}
+
+async function confirmRemovals(batch: readonly ChatProposal[]): Promise<boolean> {
+  const removals = batch.filter((proposal): proposal is ProposalOf<'delete-widget'> => proposal.kind === 'delete-widget')
+  if (!removals.length) return true
+  const everywhere = removals.filter(({ scope }) => scope === 'everywhere').length
+  const here = removals.length - everywhere
+  const parts = [
+    here > 0 && `remove ${counted(here, 'work widget')} from this desk (they stay in Files)`,
+    everywhere > 0 && `delete ${counted(everywhere, 'work widget')} everywhere (to Trash, with every copy on every desk)`,
+  ].filter((part) => part !== false)
+  return askToConfirm({
+    title: everywhere
+      ? `Delete ${counted(everywhere, 'work widget')} everywhere?`
+      : `Remove ${counted(here, 'work widget')} from this desk?`,
+    body: `This batch applies ${counted(batch.length, 'change')}: it will ${parts.join(' and ')}. You can undo it afterwards.`,
+    confirmLabel: 'Apply changes',
+    danger: true,
+  })
+}
+
+export function useProposalList(props: ProposalCardListProps) {
+  const { proposals, appliedProposals = {} } = props
+  const [busyId, setBusyId] = useState<string | null>(null)
+  const [notice, setNotice] = useState<CardNotice | null>(null)
+  const [offer, setOffer] = useState<readonly ChatProposal[] | null>(null)
+  const [autoCount, setAutoCount] = useState(0)
+  const agentRuns = useWorkspaceAgentStore((state) => state.running)
+  const level = useAutonomyLevel()
+  const latest = useRef(props)
+  latest.current = props
+  // Not the state: two clicks within one frame must not both begin.
+  const working = useRef(false)
+  const [resolvedIds] = useState(() => new Map<string, string>())
+  for (const [id, { createdId }] of Object.entries(appliedProposals)) if (createdId) resolvedIds.set(id, createdId)
+
+  useEffect(() => {
+    if (!notice) return
+    const timer = setTimeout(() => setNotice((now) => (now === notice ? null : now)), FAILURE_SHOWS)
+    return () => clearTimeout(timer)
+  }, [notice])
+
+  const contextFor = (activeTaskId: string | null): ProposalApplyContext => {
+    const { destinationFolderId, workItemSource } = latest.current
+    return { activeTaskId, resolvedIds, destinationFolderId, workItemSource }
+  }
+  const record = (proposal: ChatProposal, message: string) => {
+    const { onApplied, onConsume } = latest.current
+    if (!onApplied) return onConsume(proposal.id)
+    const createdId = resolvedIds.get(proposal.id)
+    const target = resolveProposalTarget(proposal, resolvedIds)
+    onApplied(proposal.id, { message, target, appliedAt: Date.now(), ...(createdId && { createdId }) })
+  }
+
+  /** Those that were made first for another one are not made again. */
+  const isApplied = (id: string) => !!latest.current.appliedProposals?.[id] || made.current.has(id)
+  const made = useRef(new Set<string>())
+
+  async function run(proposal: ChatProposal, context: ProposalApplyContext, otherwise = 'Could not apply that action.'): Promise<boolean> {
+    if (isApplied(proposal.id)) return true
+    setBusyId(proposal.id)
+    let result: ProposalApplyResult
+    const first = await applyProposalDependencies(proposal, latest.current.proposals, context).catch((error: unknown) =>
+      refused((error instanceof Error && error.message) || otherwise),
+    )
+    if ('appliedParents' in first) {
+      for (const parent of first.appliedParents) {
+        made.current.add(parent.proposal.id)
+        record(parent.proposal, parent.message)
+      }
+      result = await failSoftly(applyProposal(proposal, context), otherwise)
+    } else result = refused('message' in first ? first.message : otherwise)
+    if (result.ok) {
+      made.current.add(proposal.id)
+      record(proposal, result.message)
+    } else setNotice({ id: proposal.id, message: result.message })
+    return result.ok
+  }
+
+  /** Everything that changes something passes here, one after the other. */
+  async function work(label: string, task: () => Promise<void>) {
+    if (working.current || useWorkspaceAgentStore.getState().running) return
+    working.current = true
+    try {
+      await asOneStep(label, task)
+    } finally {
+      working.current = false
+      setBusyId(null)
+    }
+  }
+
+  const deskFor = (proposal: ChatProposal): string | null => {
+    const own = proposalDeskId(proposal)
+    return isOpenDesk(own) ? own : latest.current.activeTaskId
+  }
+  const labelOf = (proposal: ChatProposal) => {
+    const { verb, subject } = describeProposal(proposal)
+    return `${verb} ${subject}`.trim()
+  }
+
+  async function apply(proposal: ChatProposal) {
+    if (level === 'suggest') return setNotice({ id: proposal.id, message: MANUAL_ONLY })
+    const desk = deskFor(proposal)
+    if (!desk && needsDesk(proposal)) return setOffer([proposal])
+    await work(labelOf(proposal), async () => void (await run(proposal, contextFor(desk))))
+  }
+
+  async function applyAll(chosen: readonly ChatProposal[]) {
+    if (working.current || level === 'suggest') return
+    const batch = chosen.filter(({ id }) => !isApplied(id))
+    if (!batch.length) return
+    if (!latest.current.activeTaskId) {
+      const homeless = batch.filter((proposal) => needsDesk(proposal) && !isOpenDesk(proposalDeskId(proposal)))
+      if (homeless.length) return setOffer(homeless)
+    }
+    if (!(await confirmRemovals(batch))) return
+    await work(`Apply ${counted(batch.length, 'AI change')}`, async () => {
+      for (const proposal of batch) await run(proposal, contextFor(deskFor(proposal)))
+    })
+  }
+
+  async function placeOn(deskId: string) {
+    const placed = offer ?? []
+    setOffer(null)
+    await work(`Add ${placed.length} to a desk`, async () => {
+      setBusyId(placed[0]?.id ?? null)
+      await showDesk(deskId)
+      for (const proposal of placed) await run(proposal, contextFor(deskId))
+    })
+  }
+  async function placeOnNewDesk(name: string) {
+    const title = name.trim() || 'New desk'
+    const desk = await useNodeStore
+      .getState()
+      .create({ kind: 'task', title })
+      .catch(() => null)
+    if (desk) return placeOn(desk.id)
+    setOffer(null)
+    setNotice({ id: 'desk', message: 'Could not create the desk.' })
+  }
+  async function saveToFiles() {
+    const saved = offer ?? []
+    setOffer(null)
+    await work(`Add ${saved.length} to Files`, async () => {
+      for (const proposal of saved) {
+        await run(proposal, { ...contextFor(null), workItemSource: undefined, toFiles: true }, 'Could not save to Files.')
+      }
+    })
+  }
+
+  const pending = proposals.filter(({ id }) => !appliedProposals[id])
+  const next =
+    level === 'auto' && !busyId && !agentRuns && !offer
+      ? pending.find(
+          (proposal) => hasArrived(proposal) && mayRunAlone(proposal, level, false) && (!needsDesk(proposal) || deskFor(proposal) !== null),
+        )
+      : undefined
+  const applyLatest = useRef(apply)
+  applyLatest.current = apply
+  useEffect(() => {
+    if (!next || working.current || !takeArrival(next)) return
+    setAutoCount((count) => count + 1)
+    void applyLatest.current(next)
+  }, [next])
+
+  return {
+    pending,
+    busyId,
+    notice,
+    offer,
+    autoCount,
+    level,
+    isBlocked: busyId !== null || agentRuns,
+    apply,
+    applyAll,
+    setOffer,
+    placeOn,
+    placeOnNewDesk,
+    saveToFiles,
+  }
+}
+export type ProposalList = ReturnType<typeof useProposalList>

@@ -1,0 +1,111 @@
+// The list under "@" in the composer.
+import { useEffect, useImperativeHandle, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { toStyleLength } from '../../lib/kit/place.ts'
+import type { MentionCandidate } from '../../lib/mentions/candidates.ts'
+import { isFocusCaptureQuery } from '../../workItems/index.ts'
+import { MAX_THREAD_MENTIONS, mentionKey } from '../store/chatState.ts'
+import styles from './composer.module.css'
+import { searchMentionItems } from './searchMentionItems.ts'
+
+export const CAPTURE: MentionCandidate = {
+  kind: 'capture',
+  id: 'attention-command',
+  title: 'focus',
+  icon: 'notifications',
+  taskId: null,
+  detail: 'Files what follows as a task',
+}
+const PAUSE = 160
+const ROOM = 300
+
+export interface PickerKeys {
+  /** True when the key was for the list. */
+  onKey(key: string): boolean
+}
+interface MentionPickerProps {
+  query: string
+  /** The caret, in pixels of the window. */
+  at: { left: number; top: number; bottom: number }
+  /** What the conversation refers to already. */
+  taken: ReadonlySet<string>
+  keys: React.Ref<PickerKeys>
+  onChoose: (candidate: MentionCandidate) => void
+}
+
+export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPickerProps) {
+  const [found, setFound] = useState<readonly MentionCandidate[] | null>(null)
+  const [highlight, setHighlight] = useState(0)
+  const atCap = taken.size >= MAX_THREAD_MENTIONS
+
+  useEffect(() => {
+    if (atCap) return
+    let wanted = true
+    const timer = setTimeout(
+      () =>
+        void searchMentionItems(query).then((items) => {
+          if (!wanted) return
+          setFound(items)
+          setHighlight(0)
+        }),
+      query ? PAUSE : 0,
+    )
+    return () => {
+      wanted = false
+      clearTimeout(timer)
+    }
+  }, [query, atCap])
+
+  const free = atCap ? [] : (found ?? []).filter((candidate) => !taken.has(mentionKey(candidate)))
+  const items = isFocusCaptureQuery(query) ? [CAPTURE, ...free] : free
+  const active = Math.min(highlight, items.length - 1)
+  const move = (by: number) => setHighlight((active + by + items.length) % items.length)
+  useImperativeHandle(keys, () => ({
+    onKey(key) {
+      const item = items[active]
+      if (!item) return false
+      if (key === 'ArrowDown') move(1)
+      else if (key === 'ArrowUp') move(-1)
+      else if (key === 'Enter' || key === 'Tab') onChoose(item)
+      else return false
+      return true
+    },
+  }))
+
+  // Whoever writes on after an "@" that names nothing is not asked about it any more.
+  if (!items.length && !atCap && found && query.includes(' ')) return null
+  const isBelow = innerHeight - at.bottom >= ROOM
+  const place = {
+    left: toStyleLength(Math.max(8, Math.min(at.left, innerWidth - ROOM))),
+    ...(isBelow ? { top: toStyleLength(at.bottom + 6) } : { bottom: toStyleLength(innerHeight - at.top + 6) }),
+  }
+  const says = atCap
+    ? 'This conversation already references the maximum number of items. Remove one to add another.'
+    : found
+      ? 'Nothing found. Mention a desk, document, work widget, file or OmbrixBrain entry.'
+      : 'Searching…'
+  return createPortal(
+    <div className={styles.picker} style={place} role="listbox" aria-label="Mention">
+      {items.length === 0 && <p>{says}</p>}
+      {items.map((item, index) => (
+        <button
+          key={mentionKey(item)}
+          type="button"
+          role="option"
+          tabIndex={-1}
+          aria-selected={index === active}
+          // Keeps the caret in the composer.
+          onMouseDown={(event) => event.preventDefault()}
+          onMouseMove={() => index !== active && setHighlight(index)}
+          onClick={() => onChoose(item)}
+        >
+          <SymbolIcon name={item.icon} size={16} />
+          <span>{item.title}</span>
+          <small>{item.detail}</small>
+        </button>
+      ))}
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,112 @@
+// The assistant's panel: at the side, floating, or over the whole work area.
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { AttentionQueuesCard } from '../../focusLists/index.ts'
+import { Tabs } from '../../lib/kit/Tabs.tsx'
+import { pageZoom } from '../../lib/kit/place.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { AssistantAgentTab } from '../agent/AssistantAgentTab.tsx'
+import { AssistantChatPanel } from '../panel/AssistantChatPanel.tsx'
+import { AssistantHeader } from '../panel/AssistantHeader.tsx'
+import { type PanelTab, useAssistantPanelStore } from '../store/panelStore.ts'
+import styles from './overlay.module.css'
+import { useAutoMentionActiveWidget } from './useAutoMention.ts'
+
+const TABS: readonly { value: PanelTab; label: string }[] = [
+  { value: 'chat', label: 'Chat' },
+  { value: 'attention', label: 'Focus' },
+  { value: 'agent', label: 'Agents' },
+]
+const KEY_STEP = 16
+
+function ResizeHandle() {
+  const { width, setWidth, persistWidth } = useAssistantPanelStore()
+  const drag = useRef<{ x: number; width: number } | null>(null)
+  const onMove = ({ clientX }: PointerEvent) => {
+    if (drag.current) setWidth(drag.current.width + (drag.current.x - clientX) / pageZoom())
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const by = { ArrowLeft: KEY_STEP, ArrowRight: -KEY_STEP }[event.key]
+    if (!by) return
+    event.preventDefault()
+    setWidth(width + by)
+    persistWidth()
+  }
+  const end = () => {
+    if (drag.current) persistWidth()
+    drag.current = null
+  }
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a rule cannot be dragged
+    <div
+      role="separator"
+      aria-orientation="vertical"
+      aria-label="Resize Ombrix"
+      aria-valuenow={width}
+      data-tip="Drag to resize Ombrix"
+      tabIndex={0}
+      className={styles.handle}
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId)
+        drag.current = { x: event.clientX, width }
+      }}
+      onPointerMove={onMove}
+      onPointerUp={end}
+      onPointerCancel={end}
+      onKeyDown={onKeyDown}
+    />
+  )
+}
+
+const WHOLE_VIEWS: ReadonlySet<string> = new Set(['office', 'ombridesk', 'ombripeople', 'zuderuvoze'])
+
+/** How much of the window's left the sidebar takes, in style lengths. */
+export function useSidebarDockWidth(active: boolean): number {
+  const [width, setWidth] = useState(0)
+  const kind = useViewStore((state) => state.view.kind)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another screen may have another sidebar
+  useEffect(() => {
+    const dock = active ? document.querySelector<HTMLElement>('[data-testid="sidebar-dock"]') : null
+    const measure = () => setWidth(Math.round(dock?.offsetWidth ?? 0))
+    measure()
+    if (!dock) return
+    const observer = new ResizeObserver(measure)
+    observer.observe(dock)
+    return () => observer.disconnect()
+  }, [active, kind])
+  return width
+}
+
+export default function AssistantOverlay() {
+  const { mode, width, activeTab, setTab } = useAssistantPanelStore()
+  const kind = useViewStore((state) => state.view.kind)
+  const dock = useSidebarDockWidth(mode === 'fullscreen' && !WHOLE_VIEWS.has(kind))
+  useAutoMentionActiveWidget()
+  const tab = TABS.some(({ value }) => value === activeTab) ? activeTab : 'chat'
+  return (
+    <aside
+      className={styles.panel}
+      data-mode={mode}
+      data-testid="assistant-overlay"
+      aria-label="Ombrix"
+      style={mode === 'sidebar' ? { width } : mode === 'fullscreen' ? { left: dock } : undefined}
+    >
+      {mode === 'sidebar' && <ResizeHandle />}
+      <AssistantHeader chrome />
+      <Tabs className={styles.tabs} label="Ombrix sections" value={tab} options={TABS} onChange={setTab} />
+      {/* A running answer, what is being typed and the place in the conversation outlive a look at another tab. */}
+      <div className={styles.body} hidden={tab !== 'chat'}>
+        <AssistantChatPanel isShown={tab === 'chat'} rail={mode === 'fullscreen'} />
+      </div>
+      {tab === 'attention' && (
+        <div className={styles.scroll}>
+          <AttentionQueuesCard bare size="lg" limit={50} storageKey="zv.assistant.focus" />
+        </div>
+      )}
+      {tab === 'agent' && (
+        <div className={styles.scroll}>
+          <AssistantAgentTab />
+        </div>
+      )}
+    </aside>
+  )
+}

@@ -1,0 +1,187 @@
+// A conversation with the assistant: its messages, its question, and the composer.
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { TurnTrace } from '../answer/TurnTrace.tsx'
+import { ChatComposer } from '../composer/ChatComposer.tsx'
+import { type ChatMessage, type SendExtras, useChatStore } from '../store/chatStore.ts'
+import { useAssistantPanelStore } from '../store/panelStore.ts'
+import { ConversationList } from './ConversationList.tsx'
+import { useAssistantContext } from './context.ts'
+import styles from './panel.module.css'
+import { QuestionCard } from './QuestionCard.tsx'
+import { AssistantTurn, UserTurn } from './Turns.tsx'
+
+const none: readonly ChatMessage[] = []
+/** So many of a long conversation are drawn at first; earlier ones follow when the user goes up to them. */
+const FIRST = 30
+const NEAR_END = 60
+
+export interface AssistantChatPanelProps {
+  /** False while another tab covers it. */
+  isShown?: boolean
+  /** The list of conversations stands beside it. */
+  rail?: boolean
+}
+
+export function AssistantChatPanel({ isShown = true, rail = false }: AssistantChatPanelProps) {
+  const context = useAssistantContext()
+  const key = useChatStore((state) => state.conversationKey())
+  const messages = useChatStore((state) => state.messagesByTask[key] ?? none)
+  const sending = useChatStore((state) => state.sendingByThread[key] === true)
+  const liveTrace = useChatStore((state) => state.liveTraceByThread[key])
+  const conversations = useChatStore((state) => state.conversations)
+  const activeId = useChatStore((state) => state.activeConversationId)
+  const { historyOpen, setHistoryOpen } = useAssistantPanelStore()
+  const [count, setCount] = useState(FIRST)
+  const scroller = useRef<HTMLDivElement>(null)
+  const inner = useRef<HTMLDivElement>(null)
+  const follows = useRef(true)
+
+  const last = messages.at(-1)
+  const question = useChatStore((state) => (last?.role === 'assistant' ? state.questionByMessage[last.ts] : undefined))
+  const desk = context.serverTaskId
+
+  useEffect(() => {
+    const { checkApiKey, refreshConversations } = useChatStore.getState()
+    void checkApiKey()
+    void refreshConversations()
+  }, [])
+
+  const send = useCallback(
+    (text: string, extras?: SendExtras) => {
+      follows.current = true
+      const store = useChatStore.getState()
+      const thread = store.conversationKey()
+      if (store.isSending(thread)) return
+      if (!store.activeConversationId) {
+        const { kind, label, title, icon, key: place } = context
+        store.setPendingContext({ kind, label, title, icon, key: place })
+      }
+      void store.send(desk, text, thread, extras)
+    },
+    [context, desk],
+  )
+  const retry = useCallback(
+    (ts: number) => {
+      const store = useChatStore.getState()
+      const thread = store.conversationKey()
+      const all = store.getMessages(thread)
+      const at = all.findIndex((message) => message.ts === ts)
+      const asked = all.findLastIndex((message, index) => index < at && message.role === 'user')
+      const text = all[asked]?.content
+      if (text === undefined || store.isSending(thread)) return
+      store.rewindTo(thread, asked)
+      send(text)
+    },
+    [send],
+  )
+
+  // A conversation opens at its end and stays there while it grows, unless the user has gone up to read.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation begins anew
+  useLayoutEffect(() => {
+    follows.current = true
+    setCount(FIRST)
+    const own = scroller.current
+    if (own) own.scrollTop = own.scrollHeight
+  }, [key, isShown])
+  useEffect(() => {
+    const own = scroller.current
+    if (!own || !inner.current) return
+    const observer = new ResizeObserver(() => {
+      if (follows.current) own.scrollTop = own.scrollHeight
+    })
+    observer.observe(inner.current)
+    return () => observer.disconnect()
+  }, [])
+  const onScroll = () => {
+    const own = scroller.current
+    if (!own) return
+    follows.current = own.scrollHeight - own.scrollTop - own.clientHeight < NEAR_END
+    if (own.scrollTop < 400 && count < messages.length) setCount(count + FIRST)
+  }
+
+  const shown = messages.slice(-count)
+  const isAnswering = sending && last?.role === 'assistant'
+  const list = (variant: 'rail' | 'overlay') => (
+    <ConversationList
+      variant={variant}
+      conversations={conversations}
+      activeId={activeId}
+      onClose={variant === 'overlay' ? () => setHistoryOpen(false) : undefined}
+      onOpen={(id) => {
+        void useChatStore.getState().openConversation(id)
+        setHistoryOpen(false)
+      }}
+      onNew={() => {
+        useChatStore.getState().newConversation()
+        setHistoryOpen(false)
+      }}
+      onDelete={(id) => void useChatStore.getState().deleteConversation(id)}
+    />
+  )
+  return (
+    <div className={styles.pane} data-testid="assistant-chat">
+      {rail && list('rail')}
+      <div className={styles.conversation}>
+        {!rail && historyOpen && isShown && list('overlay')}
+        <div ref={scroller} className={styles.talk} onScroll={onScroll}>
+          <div ref={inner} className={styles.turns}>
+            {!messages.length && (
+              <div className={styles.welcome}>
+                <p>{context.intro}</p>
+                {context.suggestions.map(({ icon, text }) => (
+                  <button
+                    key={text}
+                    type="button"
+                    onClick={() => {
+                      // An unfinished sentence is for the user to finish.
+                      if (!text.endsWith('…')) return send(text)
+                      const start = {
+                        type: 'doc',
+                        content: [{ type: 'paragraph', content: [{ type: 'text', text: `${text.slice(0, -1)} ` }] }],
+                      }
+                      useChatStore.getState().setThreadDraft(key, start)
+                      useAssistantPanelStore.getState().openPanel()
+                    }}
+                  >
+                    <SymbolIcon name={icon} size={16} />
+                    {text}
+                  </button>
+                ))}
+              </div>
+            )}
+            {shown.map((message) =>
+              message.role === 'user' ? (
+                <UserTurn key={message.ts} message={message} />
+              ) : (
+                <AssistantTurn
+                  key={message.ts}
+                  message={message}
+                  isLive={isAnswering && message === last}
+                  isLast={message === last}
+                  threadSending={sending}
+                  isShown={isShown}
+                  activeTaskId={desk}
+                  onSay={send}
+                  onRetry={retry}
+                />
+              ),
+            )}
+            {liveTrace && !isAnswering && <TurnTrace key={liveTrace.startedAt} trace={liveTrace} />}
+          </div>
+        </div>
+        {question && last && (
+          <QuestionCard
+            key={last.ts}
+            docked
+            question={question}
+            disabled={sending}
+            onAnswer={send}
+            onDismiss={() => useChatStore.getState().dismissQuestion(last.ts)}
+          />
+        )}
+        <ChatComposer context={context} onSend={send} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,51 @@
+// Goes to what an answer cites.
+import { api } from '../../lib/api/index.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWebPanel } from '../../lib/stores/webPanel.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { SourceTarget } from '../answer/sources.ts'
+import { showDesk } from '../apply/showDesk.ts'
+import { useChatStore } from '../store/chatStore.ts'
+
+function openDesk(taskId: string) {
+  useNodeStore.getState().setActive(taskId)
+  useViewStore.getState().goTask(taskId)
+}
+
+export async function openCitedSource(target: SourceTarget): Promise<void> {
+  const view = useViewStore.getState()
+  switch (target.kind) {
+    case 'document':
+      return view.goDocument(target.id)
+    case 'knowledge':
+      return view.goKnowledge(target.id)
+    case 'email':
+      return view.goMail(String(target.uid))
+    case 'url':
+      return useWebPanel.getState().openWeb(target.url)
+    case 'desk':
+      return openDesk(target.id)
+    case 'widget': {
+      const widget = await api.widgets.get(target.id).catch(() => null)
+      if (!widget?.taskId) return
+      await showDesk(widget.taskId)
+      const { setSelection, focusOn } = useWidgetStore.getState()
+      setSelection([widget.id])
+      return focusOn(widget.id)
+    }
+    case 'table': {
+      const table = await api.tables.get(target.id).catch(() => null)
+      return table?.taskId ? openDesk(table.taskId) : undefined
+    }
+    case 'file': {
+      const entry = await api.fileManager.get(target.id).catch(() => null)
+      return view.go({ kind: 'files', ...(entry?.parentId && { folderId: entry.parentId }) })
+    }
+    case 'chat':
+      return useChatStore.getState().openConversation(target.id)
+    case 'meeting':
+      view.goMeetings()
+      dispatchEvent(new CustomEvent('zv:open-meeting', { detail: { id: target.id } }))
+  }
+}

@@ -1,0 +1,159 @@
+// The full page of one document: its head, and the editor of its type.
+import { Suspense, useCallback, useEffect, useMemo } from 'react'
+import type { DocType } from '../../../shared/records/document.ts'
+import { createDocumentActions } from '../lib/documents/actions.ts'
+import { documentEditorOf } from '../lib/documents/editors.tsx'
+import { ErrorBoundary } from '../lib/error/ErrorBoundary.tsx'
+import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
+import { Button } from '../lib/kit/Button.tsx'
+import { EmptyState } from '../lib/kit/EmptyState.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import { Skeleton } from '../lib/kit/Skeleton.tsx'
+import { openShareDialog } from '../lib/services/shareDialog.ts'
+import { useDocumentsStore } from '../lib/stores/documents.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import { DocFiledInChip } from './DocFiledInChip.tsx'
+import { DocumentConflictBanner } from './DocumentConflictBanner.tsx'
+import styles from './DocumentView.module.css'
+import { VersionList } from './DocVersionHistory.tsx'
+import { TitleField } from './TitleField.tsx'
+
+interface DocumentViewProps {
+  documentId: string
+  onBack?: () => void
+}
+
+const KINDS: Partial<Record<DocType, { label: string; icon: string; tone: string }>> = {
+  doc: { label: 'Document', icon: 'description', tone: 'purple' },
+  sheet: { label: 'Spreadsheet', icon: 'table_chart', tone: 'cyan' },
+  slides: { label: 'Slides', icon: 'slideshow', tone: 'pink' },
+  design: { label: 'Design', icon: 'palette', tone: 'fuchsia' },
+  draw: { label: 'Artwork', icon: 'brush', tone: 'rose' },
+}
+const DIAGRAM = { label: 'Diagram', icon: 'account_tree', tone: 'violet' }
+
+export function DocumentView({ documentId, onBack }: DocumentViewProps) {
+  const active = useDocumentsStore((state) => (state.active?.id === documentId ? state.active : null))
+  const missing = useDocumentsStore((state) => state.missing === documentId)
+  const bodyEpoch = useDocumentsStore((state) => state.bodyEpoch)
+
+  useEffect(() => {
+    const { open, close } = useDocumentsStore.getState()
+    void open(documentId)
+    return close
+  }, [documentId])
+
+  const docType = active?.docType
+  const back = useCallback(() => {
+    if (onBack) return onBack()
+    const { goDesign, goDocuments } = useViewStore.getState()
+    if (docType === 'design') goDesign()
+    else goDocuments()
+  }, [onBack, docType])
+  const documentOps = useMemo(
+    () =>
+      docType &&
+      createDocumentActions({
+        id: documentId,
+        docType,
+        title: () => useDocumentsStore.getState().active?.title ?? '',
+        onOpen: (id) => useViewStore.getState().goDocument(id),
+        onTrashed: () => useViewStore.getState().goDocuments(),
+      }),
+    [documentId, docType],
+  )
+  const onChange = useCallback((body: unknown) => useDocumentsStore.getState().saveBody(body, documentId), [documentId])
+  const panes = useMemo(
+    () => [{ id: 'history', title: 'History', icon: 'history', render: () => <VersionList docId={documentId} /> }],
+    [documentId],
+  )
+
+  if (!active) {
+    return missing ? (
+      <EmptyState icon="description" title="This document is not here any more" action={<Button onClick={back}>Go to Documents</Button>}>
+        It may lie in the trash, or was deleted on another device.
+      </EmptyState>
+    ) : (
+      <div className={styles.view}>
+        <p className={styles.loading}>Loading…</p>
+      </div>
+    )
+  }
+  const kind = KINDS[active.docType] ?? DIAGRAM
+  const Editor = documentEditorOf(active.docType)?.component
+  const backTo = onBack ? 'OmbrixOffice' : active.docType === 'design' ? 'OmbrixDesign' : 'Documents'
+  return (
+    <div className={styles.view} data-testid="document-view">
+      <header className={styles.head}>
+        <IconButton icon="arrow_back" label={`Back to ${backTo}`} data-testid="document-back" onClick={back} />
+        <span data-tip={kind.label} className={styles.kind} style={{ color: `var(--tone-${kind.tone})` }}>
+          <SymbolIcon name={kind.icon} size={20} />
+        </span>
+        <TitleField
+          key={documentId}
+          title={active.title}
+          placeholder={`Untitled ${kind.label.toLowerCase()}`}
+          onCommit={(title) => void useDocumentsStore.getState().renameById(documentId, title)}
+        />
+        <DocFiledInChip documentId={documentId} compact />
+        <SaveState />
+        <span className={styles.grow} />
+        <Button
+          icon="group_add"
+          aria-label="Share this file"
+          data-tip="Share this file"
+          onClick={() => openShareDialog({ kind: 'document', id: documentId, title: active.title || 'Document' })}
+        >
+          Share
+        </Button>
+      </header>
+      <Conflict documentId={documentId} />
+      <div className={styles.editor}>
+        <ErrorBoundary scope="screen" resetKey={`${documentId} ${bodyEpoch}`}>
+          <Suspense fallback={<Skeleton className={styles.bones} lines={8} />}>
+            {Editor ? (
+              <Editor
+                key={`${documentId} ${bodyEpoch}`}
+                documentId={documentId}
+                body={active.body}
+                title={active.title}
+                onChange={onChange}
+                documentOps={documentOps}
+                panes={panes}
+              />
+            ) : (
+              <EmptyState icon={kind.icon} title={`${kind.label}s cannot be edited here yet`}>
+                Everything in it is kept as it is.
+              </EmptyState>
+            )}
+          </Suspense>
+        </ErrorBoundary>
+      </div>
+    </div>
+  )
+}
+
+function SaveState() {
+  const saving = useDocumentsStore((state) => state.saving)
+  const failed = useDocumentsStore((state) => state.saveError)
+  if (failed) {
+    const tip = 'The last change could not be saved to disk. Your edits are still here; they will be retried when you next type.'
+    return (
+      <span role="status" className={styles.failed} data-tip={tip} data-testid="document-state">
+        Couldn’t save
+      </span>
+    )
+  }
+  return (
+    <span role="status" className={styles.state} data-testid="document-state">
+      {saving ? 'Saving' : 'Saved'}
+    </span>
+  )
+}
+
+function Conflict({ documentId }: { documentId: string }) {
+  const conflict = useDocumentsStore((state) => state.conflict)
+  if (conflict?.id !== documentId) return null
+  const resolve = (choice: 'theirs' | 'mine' | 'copy') => () => void useDocumentsStore.getState().resolveConflict(choice)
+  return <DocumentConflictBanner theirs={conflict.theirs} onTheirs={resolve('theirs')} onMine={resolve('mine')} onCopy={resolve('copy')} />
+}

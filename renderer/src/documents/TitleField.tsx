@@ -1,0 +1,61 @@
+// The title of an open document. It is passed on when the typing pauses, not letter by letter.
+import { useEffect, useRef, useState } from 'react'
+import styles from './DocumentView.module.css'
+
+interface TitleFieldProps {
+  title: string
+  placeholder: string
+  onCommit: (title: string) => void
+}
+
+const PAUSE = 500
+
+export function TitleField({ title, placeholder, onCommit }: TitleFieldProps) {
+  const [text, setText] = useState(title)
+  const pending = useRef<string | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const commit = useRef<() => void>(() => {})
+  commit.current = () => {
+    clearTimeout(timer.current)
+    const next = pending.current
+    pending.current = null
+    const tidy = next?.trim()
+    if (tidy && tidy !== title) onCommit(tidy)
+  }
+  useEffect(() => {
+    // What comes back from the store is older than what is being typed.
+    if (pending.current === null) setText(title)
+  }, [title])
+  useEffect(() => () => commit.current(), [])
+  return (
+    <span className={styles.title} data-text={text || placeholder}>
+      <input
+        aria-label="Title"
+        data-testid="document-title"
+        spellCheck={false}
+        size={1}
+        placeholder={placeholder}
+        value={text}
+        onChange={(event) => {
+          setText(event.target.value)
+          pending.current = event.target.value
+          clearTimeout(timer.current)
+          timer.current = setTimeout(() => commit.current(), PAUSE)
+        }}
+        onBlur={() => {
+          commit.current()
+          if (!text.trim()) setText(title)
+        }}
+        onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return
+          if (event.key === 'Enter') event.currentTarget.blur()
+          if (event.key === 'Escape') {
+            pending.current = null
+            setText(title)
+            event.currentTarget.blur()
+          }
+        }}
+      />
+    </span>
+  )
+}

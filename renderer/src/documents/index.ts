@@ -1,0 +1,6 @@
+// Documents as full pages, and the pieces that show their state elsewhere too.
+export { DocFiledInChip } from './DocFiledInChip.tsx'
+export { DocumentConflictBanner } from './DocumentConflictBanner.tsx'
+export { DocumentView } from './DocumentView.tsx'
+export { VersionList } from './DocVersionHistory.tsx'
+export { WidgetFileView } from './WidgetFileView.tsx'

@@ -1,0 +1,239 @@
+// The Files screen: folders, stored files and filed documents. Everything it shows and writes goes through its store.
+import { type DragEvent, useCallback, useEffect, useRef, useState } from 'react'
+import type { FileEntry } from '../../../shared/records/file.ts'
+import { Button } from '../lib/kit/Button.tsx'
+import { EmptyState } from '../lib/kit/EmptyState.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import { join } from '../lib/kit/join.ts'
+import { Skeleton } from '../lib/kit/Skeleton.tsx'
+import { openMenu } from '../lib/menu/openMenu.ts'
+import { isEditableTarget } from '../lib/widgetFrame/bodyHelpers.ts'
+import { attempt, entryMenu, openEntry, trashEntries } from './actions.ts'
+import { FilingDialog, TagsDialog } from './dialogs.tsx'
+import { hasFilesDrag } from './drag/drag.ts'
+import { canDropInFolder, dropInFolder } from './drop/move.ts'
+import { Crumbs, FilesHeader, ShownAs } from './FilesHeader.tsx'
+import styles from './FilesView.module.css'
+import { EntryTable, EntryTiles } from './list/layouts.tsx'
+import { buildFilesBackgroundMenu, filesUndoKeyIntent } from './menus.ts'
+import { useFilesViewStore } from './store/filesView.ts'
+import { TagLine } from './TagLine.tsx'
+import { TrashPane } from './TrashPane.tsx'
+import { useFilesList } from './useFilesList.ts'
+import { usePastedFiles } from './usePastedFiles.ts'
+
+export interface FilesViewProps {
+  folderId?: string
+  /** One piece of a larger page, which keeps its own undo. */
+  tile?: boolean
+}
+
+const { openFolder, select, setSelection, refresh, runSearch } = useFilesViewStore.getState()
+
+const currentFolder = () => useFilesViewStore.getState().cwd
+
+export default function FilesView({ folderId, tile = false }: FilesViewProps) {
+  const root = useRef<HTMLElement>(null)
+  const [renaming, setRenaming] = useState<string | null>(null)
+  const [tagged, setTagged] = useState<FileEntry | null>(null)
+  const [filing, setFiling] = useState(false)
+  const [inTrash, setInTrash] = useState(false)
+  const { visible, listed, options, isFolder } = useFilesList()
+  const viewMode = useFilesViewStore((state) => state.viewMode)
+  const search = useFilesViewStore((state) => state.search)
+  const isLoading = useFilesViewStore((state) => state.loading || state.searching)
+  const selectedIds = useFilesViewStore((state) => state.selectedIds)
+  const selectedId = useFilesViewStore((state) => state.selectedId)
+
+  useEffect(() => void (folderId ? openFolder(folderId) : refresh()), [folderId])
+  useUndoKeys(root, !tile)
+  usePastedFiles(root, currentFolder)
+  const { over, ...dropHere } = useDropHere()
+
+  const store = useFilesViewStore.getState()
+  const newFolder = async () => {
+    const folder = await store.createFolder('New folder')
+    select(folder.id)
+    setRenaming(folder.id)
+  }
+  const adding = {
+    newFolder: () => attempt(newFolder(), 'The folder was not made'),
+    addFiles: () => attempt(store.importFiles(), 'The files were not added'),
+    importFolder: () => attempt(store.importFolder(), 'The folder was not imported'),
+    addDocument: () => setFiling(true),
+  }
+  const onRenamed = useCallback((id: string, name: string | null) => {
+    setRenaming(null)
+    if (name?.trim()) attempt(useFilesViewStore.getState().rename(id, name.trim()), 'The name was not changed')
+  }, [])
+
+  const open = (entry: FileEntry) =>
+    openEntry(entry, (id) => {
+      const { clearSearch, clearTag, clearSmart } = useFilesViewStore.getState()
+      clearSearch()
+      clearTag()
+      clearSmart()
+      return openFolder(id)
+    })
+  const area = {
+    entries: visible,
+    selectedIds,
+    selectedId,
+    onSelect: setSelection,
+    onOpen: open,
+    onRename: ({ id }: FileEntry) => setRenaming(id),
+    onTrash: (entries: readonly FileEntry[]) => attempt(trashEntries(entries), 'Not everything went to the Trash'),
+    onUp: () => {
+      const { cwd, crumbs } = useFilesViewStore.getState()
+      if (cwd) attempt(openFolder(crumbs.at(-2)?.id ?? null))
+    },
+    onMenu: (at: Element | { x: number; y: number }, entry: FileEntry) => {
+      const chosen = new Set(useFilesViewStore.getState().selectedIds)
+      const entries = chosen.has(entry.id) ? visible.filter(({ id }) => chosen.has(id)) : [entry]
+      openMenu(
+        at,
+        entryMenu(entry, {
+          openFolder,
+          entries,
+          besideDesk: false,
+          rename: () => setRenaming(entry.id),
+          tags: () => setTagged(entry),
+          ...(!isFolder && { showInFiles: () => attempt(showEntry(entry)) }),
+        }),
+      )
+    },
+    source: 'files-view' as const,
+    renaming,
+    onRenamed,
+  }
+  const openBackgroundMenu = (event: React.MouseEvent) => {
+    if (event.defaultPrevented || isEditableTarget(event.target)) return
+    event.preventDefault()
+    const selectAll = visible.length
+      ? () =>
+          setSelection(
+            visible.map(({ id }) => id),
+            visible[0]?.id ?? null,
+          )
+      : undefined
+    openMenu(event, buildFilesBackgroundMenu({ ...adding, selectAll }))
+  }
+
+  const content = () => {
+    if (inTrash) return <TrashPane />
+    if (visible.length) return viewMode === 'list' ? <EntryTable {...area} /> : <EntryTiles {...area} mode={viewMode} />
+    if (isLoading) return <Skeleton lines={6} className={styles.waiting} />
+    if (listed.length) {
+      return (
+        <EmptyState
+          icon="filter_alt_off"
+          title="Nothing of this type here."
+          action={<Button onClick={() => store.setTypeFilter('all')}>Show all types</Button>}
+        />
+      )
+    }
+    if (!isFolder) return <EmptyState icon="search" title={search.trim() ? `Nothing is called “${search.trim()}”` : 'Nothing here yet'} />
+    return (
+      <EmptyState
+        icon="folder_open"
+        title="This folder is empty"
+        action={
+          <>
+            <Button icon="create_new_folder" onClick={adding.newFolder}>
+              New folder
+            </Button>
+            <Button icon="upload_file" onClick={adding.addFiles}>
+              Add files
+            </Button>
+          </>
+        }
+      >
+        Drag files in, or use the buttons below.
+      </EmptyState>
+    )
+  }
+
+  return (
+    <section ref={root} aria-label="Files" data-takes-files="" className={join(styles.page, tile && styles.tile)}>
+      <FilesHeader {...adding} />
+      <div className={styles.controls}>
+        {inTrash ? (
+          <Button small tone="plain" icon="arrow_back" onClick={() => setInTrash(false)}>
+            Back to Files
+          </Button>
+        ) : (
+          <>
+            <Crumbs />
+            <input
+              type="search"
+              className={join('zv-field', styles.search)}
+              aria-label="Search Files"
+              placeholder="Search all files"
+              value={search}
+              onChange={(event) => void runSearch(event.target.value)}
+            />
+            <ShownAs options={options} />
+            <IconButton icon="delete" label="Trash" onClick={() => setInTrash(true)} />
+          </>
+        )}
+      </div>
+      {!inTrash && <TagLine />}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: every way to add something is a button too */}
+      <div
+        className={join(styles.sheet, over && styles.over)}
+        onContextMenu={inTrash ? undefined : openBackgroundMenu}
+        {...(!inTrash && dropHere)}
+      >
+        {content()}
+      </div>
+      {tagged && <TagsDialog entry={tagged} onClose={() => setTagged(null)} />}
+      {filing && <FilingDialog onClose={() => setFiling(false)} />}
+    </section>
+  )
+}
+
+/** Opens the folder that holds it, with the entry chosen. */
+export async function showEntry({ id, parentId }: Pick<FileEntry, 'id' | 'parentId'>): Promise<void> {
+  const { clearSearch, clearTag, clearSmart } = useFilesViewStore.getState()
+  clearSearch()
+  clearTag()
+  clearSmart()
+  await openFolder(parentId)
+  select(id)
+}
+
+function useUndoKeys(root: React.RefObject<HTMLElement | null>, fullScreen: boolean) {
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      const intent = filesUndoKeyIntent(event, { root: root.current, focused: document.activeElement, fullScreen })
+      if (!intent) return
+      event.preventDefault()
+      void useFilesViewStore.getState()[intent]()
+    }
+    document.addEventListener('keydown', onKey)
+    return () => document.removeEventListener('keydown', onKey)
+  }, [root, fullScreen])
+}
+
+/** What is dropped beside the entries goes into the folder that is shown. */
+function useDropHere() {
+  const [over, setOver] = useState(false)
+  return {
+    over,
+    onDragOver(event: DragEvent) {
+      if (event.defaultPrevented || !canDropInFolder(event.dataTransfer)) return setOver(false)
+      event.preventDefault()
+      event.dataTransfer.dropEffect = hasFilesDrag(event.dataTransfer) ? 'move' : 'copy'
+      // Entries of this folder that are only carried about need no invitation.
+      setOver(!hasFilesDrag(event.dataTransfer))
+    },
+    onDragLeave(event: DragEvent) {
+      if (!event.currentTarget.contains(event.relatedTarget as Element | null)) setOver(false)
+    },
+    onDrop(event: DragEvent) {
+      setOver(false)
+      if (event.defaultPrevented || !dropInFolder(event.dataTransfer, useFilesViewStore.getState().cwd)) return
+      event.preventDefault()
+    },
+  }
+}

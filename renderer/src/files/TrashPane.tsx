@@ -1,0 +1,50 @@
+// What was thrown away: brought back with all below it, or deleted for good.
+import { useEffect } from 'react'
+import type { FileEntry } from '../../../shared/records/file.ts'
+import { Button } from '../lib/kit/Button.tsx'
+import { EmptyState } from '../lib/kit/EmptyState.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import { showNotice } from '../lib/notice/notices.ts'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
+import { attempt } from './actions.ts'
+import { EntryPicture } from './list/pieces.tsx'
+import { useFilesViewStore } from './store/filesView.ts'
+import { fileTypeLabel, secondaryLine } from './store/kinds.ts'
+import styles from './TrashPane.module.css'
+
+export function TrashPane() {
+  const trashed = useFilesViewStore((state) => state.trashed)
+  const { loadTrash, restoreFromTrash, purge } = useFilesViewStore.getState()
+  useEffect(() => attempt(loadTrash(), 'The Trash could not be read'), [loadTrash])
+  const restore = async ({ id, name }: FileEntry) => {
+    await restoreFromTrash(id)
+    showNotice({ text: `“${name || 'Untitled'}” is back in Files`, icon: 'restore_from_trash' }, 5000)
+  }
+  const deleteForGood = async ({ id, name, kind }: FileEntry) => {
+    const body = kind === 'folder' ? 'Everything in the folder goes with it. This cannot be undone.' : 'This cannot be undone.'
+    const title = `Delete “${name || 'Untitled'}” for good?`
+    if (await askToConfirm({ title, body, confirmLabel: 'Delete for good', danger: true, cancelIsDefault: true })) await purge(id)
+  }
+  if (!trashed.length) {
+    return (
+      <EmptyState icon="delete" title="The Trash is empty">
+        What you move here stays for seven days.
+      </EmptyState>
+    )
+  }
+  return (
+    <ul className={styles.list} aria-label="Trash">
+      {trashed.map((entry) => (
+        <li key={entry.id} className={styles.row}>
+          <EntryPicture entry={entry} iconSize={18} className={styles.picture} />
+          <span className={styles.name}>{entry.name || 'Untitled'}</span>
+          <span className={styles.detail}>{entry.kind === 'folder' ? secondaryLine(entry) : fileTypeLabel(entry)}</span>
+          <Button small onClick={() => attempt(restore(entry), 'It could not be brought back')}>
+            Restore
+          </Button>
+          <IconButton small icon="delete_forever" label={`Delete ${entry.name} for good`} onClick={() => attempt(deleteForGood(entry))} />
+        </li>
+      ))}
+    </ul>
+  )
+}

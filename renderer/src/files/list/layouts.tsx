@@ -1,0 +1,123 @@
+// The two ways the Files screen shows a folder: a table with columns, and tiles in three sizes.
+import { useEffect, useRef, useState } from 'react'
+import type { FileEntry } from '../../../../shared/records/file.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { toStyleLength } from '../../lib/kit/place.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import type { ViewMode } from '../store/browser.ts'
+import { useFilesViewStore } from '../store/filesView.ts'
+import { dateLabel, fileTypeLabel, isWidgetEntry, type SortKey, sizeLabel } from '../store/kinds.ts'
+import { EntryArea, type EntryAreaProps } from './EntryArea.tsx'
+import styles from './layouts.module.css'
+import { EntryName, EntryPicture, isOverLimit, OverLimitBadge, PlacementLine } from './pieces.tsx'
+
+export interface LayoutProps extends Omit<EntryAreaProps, 'label' | 'draw' | 'lineHeight' | 'head' | 'columns'> {
+  renaming: string | null
+  onRenamed: (id: string, name: string | null) => void
+}
+
+const COLUMNS: readonly [SortKey, string][] = [
+  ['name', 'Name'],
+  ['type', 'Type'],
+  ['size', 'Size'],
+  ['created', 'Date added'],
+  ['modified', 'Date modified'],
+]
+
+function Heads() {
+  const sortKey = useFilesViewStore((state) => state.sortKey)
+  const sortDir = useFilesViewStore((state) => state.sortDir)
+  const { setSort } = useFilesViewStore.getState()
+  return (
+    // biome-ignore lint/a11y/useFocusableInteractive: its buttons have the focus
+    // biome-ignore lint/a11y/useSemanticElements: the rows below are no table's
+    <div
+      role="row"
+      className={styles.heads}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        event.stopPropagation()
+        openMenu(
+          event,
+          COLUMNS.map(([key, label]) => ({
+            label: `Sort by ${label.toLowerCase()}`,
+            checked: key === sortKey,
+            onClick: () => setSort(key),
+          })),
+        )
+      }}
+    >
+      {COLUMNS.map(([key, label]) => (
+        // biome-ignore lint/a11y/useFocusableInteractive: its button has the focus
+        // biome-ignore lint/a11y/useSemanticElements: the rows below are no table's
+        <span key={key} role="columnheader" aria-sort={key !== sortKey ? 'none' : sortDir === 'asc' ? 'ascending' : 'descending'}>
+          <button type="button" onClick={() => setSort(key)}>
+            {label}
+            {key === sortKey && <SymbolIcon name={sortDir === 'asc' ? 'arrow_upward' : 'arrow_downward'} size={14} />}
+          </button>
+        </span>
+      ))}
+    </div>
+  )
+}
+
+const ROW = 36
+
+export function EntryTable({ renaming, onRenamed, ...area }: LayoutProps) {
+  const hasWidgets = area.entries.some(isWidgetEntry)
+  const draw = (entry: FileEntry) => (
+    <span className={styles.cells}>
+      <span className={styles.nameCell}>
+        <EntryPicture entry={entry} iconSize={18} className={styles.rowPicture} />
+        <span className={styles.words}>
+          <EntryName entry={entry} renaming={renaming === entry.id} onRenamed={(name) => onRenamed(entry.id, name)} />
+          {entry.kind === 'doc' && isWidgetEntry(entry) && <PlacementLine entry={entry} />}
+        </span>
+      </span>
+      <span>{fileTypeLabel(entry)}</span>
+      <span>
+        {entry.kind === 'file' && sizeLabel(entry.sizeBytes)}
+        {isOverLimit(entry) && <OverLimitBadge />}
+      </span>
+      <span>{dateLabel(entry.createdAt)}</span>
+      <span>{dateLabel(entry.updatedAt)}</span>
+    </span>
+  )
+  return (
+    <EntryArea {...area} label="Entries" head={<Heads />} draw={draw} lineHeight={hasWidgets ? ROW + 8 : ROW} className={styles.table} />
+  )
+}
+
+const TILES: Record<Exclude<ViewMode, 'list'>, { width: number; picture: number; icon: number; line: number }> = {
+  small: { width: 104, picture: 56, icon: 30, line: 100 },
+  large: { width: 152, picture: 92, icon: 44, line: 156 },
+  preview: { width: 220, picture: 150, icon: 64, line: 214 },
+}
+
+export function EntryTiles({ renaming, onRenamed, mode, ...area }: LayoutProps & { mode: Exclude<ViewMode, 'list'> }) {
+  const { width, picture, icon, line } = TILES[mode]
+  const frame = useRef<HTMLDivElement>(null)
+  const [room, setRoom] = useState(0)
+  useEffect(() => {
+    const own = frame.current
+    if (!own) return
+    const observer = new ResizeObserver(() => setRoom(Math.round(toStyleLength(own.getBoundingClientRect().width))))
+    observer.observe(own)
+    return () => observer.disconnect()
+  }, [])
+  const columns = Math.max(2, Math.floor((room - 24) / (width + 12)))
+  const draw = (entry: FileEntry) => (
+    <span className={styles.tile}>
+      <span className={styles.tilePicture} style={{ height: picture }}>
+        <EntryPicture entry={entry} iconSize={icon} pictured={mode !== 'small'} className={styles.fill} />
+      </span>
+      <EntryName entry={entry} renaming={renaming === entry.id} onRenamed={(name) => onRenamed(entry.id, name)} />
+      {mode !== 'small' && entry.kind === 'doc' && isWidgetEntry(entry) && <PlacementLine entry={entry} />}
+    </span>
+  )
+  return (
+    <div ref={frame} className={styles.frame}>
+      {room > 0 && <EntryArea {...area} label="Entries" columns={columns} draw={draw} lineHeight={line} className={styles.tiles} />}
+    </div>
+  )
+}

@@ -1,0 +1,332 @@
+// The Files screen's store, and every change that the window makes to the tree. After each, the folder is read again.
+import type { FileEntry, SmartFolder } from '../../../../shared/records/file.ts'
+import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { scheduleChangeNotice } from '../../lib/store/changeNotice.ts'
+import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/store/syncEmitter.ts'
+import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
+
+export interface FilesStep {
+  label: string
+  undo: () => Promise<unknown>
+  redo: () => Promise<unknown>
+}
+export interface NewFile {
+  buffer: Uint8Array
+  originalName: string
+  mimeType?: string
+}
+export interface FolderImportCounts {
+  files: number
+  folders: number
+  skipped: number
+}
+
+export interface FilesViewState extends FileBrowserState {
+  past: FilesStep[]
+  future: FilesStep[]
+  trashed: FileEntry[]
+  tags: { tag: string; count: number }[]
+  activeTag: string | null
+  tagEntries: FileEntry[]
+  smartFolders: SmartFolder[]
+  activeSmart: SmartFolder | null
+  smartEntries: FileEntry[]
+  untagged: FileEntry[]
+  loadTrash(): Promise<void>
+  restoreFromTrash(id: string): Promise<void>
+  purge(id: string): Promise<void>
+  loadTags(): Promise<void>
+  loadUntagged(): Promise<void>
+  addTags(id: string, tags: readonly string[]): Promise<void>
+  removeTag(id: string, tag: string): Promise<void>
+  openTag(tag: string): Promise<void>
+  clearTag(): void
+  loadSmartFolders(): Promise<void>
+  createSmart(name: string, tags: readonly string[], search: string): Promise<void>
+  deleteSmart(id: string): Promise<void>
+  openSmart(folder: SmartFolder): Promise<void>
+  clearSmart(): void
+  createFolder(name: string, parent?: string | null): Promise<FileEntry>
+  rename(id: string, name: string): Promise<void>
+  move(id: string, target: string | null): Promise<void>
+  /** How many moved. */
+  moveMany(ids: readonly string[], target: string | null): Promise<number>
+  moveToOrg(id: string, orgId: string, teamId?: string | null): Promise<void>
+  remove(id: string): Promise<void>
+  removeMany(ids: readonly string[]): Promise<void>
+  importFiles(parent?: string | null): Promise<void>
+  importFolder(parent?: string | null): Promise<FolderImportCounts | null>
+  ingestBuffers(files: readonly NewFile[], parent?: string | null): Promise<void>
+  /** For entries that somebody else has just made. */
+  recordAdded(ids: readonly string[], label: string): void
+  fileExistingDocument(docId: string): Promise<void>
+  undo(): Promise<void>
+  redo(): Promise<void>
+}
+
+const MOST_STEPS = 100
+
+/** Other devices are told what undoing and redoing do, as they are told of the change itself. */
+async function trash(ids: readonly string[]): Promise<string[]> {
+  const gone: string[] = []
+  for (const id of ids) gone.push(...(await api.fileManager.delete(id)))
+  for (const id of gone) emitFileDelete(id)
+  return gone
+}
+async function bringBack(ids: readonly string[]): Promise<void> {
+  await api.fileManager.restore([...ids])
+  for (const id of ids) {
+    const entry = await api.fileManager.get(id)
+    if (entry) emitFileCreate(entry)
+  }
+}
+async function moveTo(id: string, target: string | null): Promise<boolean> {
+  const moved = await api.fileManager.move(id, target)
+  if (moved) emitFileParent(id, target)
+  return moved
+}
+async function renameTo(id: string, name: string): Promise<void> {
+  const entry = await api.fileManager.rename(id, name)
+  if (entry) emitFileName(id, entry.name)
+}
+
+export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) => {
+  const slice = createFileBrowserSlice(set, get, { persist: true, initial: readViewSettings() })
+  const record = (step: FilesStep) => set(({ past }) => ({ past: [...past, step].slice(-MOST_STEPS), future: [] }))
+  const changed = () => {
+    scheduleChangeNotice()
+    return get().refresh()
+  }
+  const recordAdded = (given: readonly string[], label: string) => {
+    if (!given.length) return
+    let gone: string[] = []
+    record({
+      label,
+      undo: async () => {
+        gone = await trash(given)
+      },
+      redo: () => bringBack(gone),
+    })
+  }
+  const parentOr = (parent: string | null | undefined) => (parent === undefined ? get().cwd : parent)
+  const tagsChanged = async () => {
+    const { activeTag, loadTags, loadUntagged } = get()
+    scheduleChangeNotice()
+    await Promise.all([loadTags(), loadUntagged()])
+    if (activeTag && get().activeTag === activeTag) set({ tagEntries: await api.fileManager.entriesByTag(activeTag) })
+  }
+
+  let stepping = false
+  /** A step that fails stays where it was, so that it can be tried again. */
+  const step = async (from: 'past' | 'future', to: 'past' | 'future', action: 'undo' | 'redo') => {
+    const taken = get()[from].at(-1)
+    if (!taken || stepping) return
+    stepping = true
+    try {
+      await taken[action]()
+      set((state) => ({ [from]: state[from].filter((one) => one !== taken), [to]: [...state[to], taken] }))
+    } catch (error) {
+      const verb = action === 'undo' ? 'undone' : 'done again'
+      showNotice({ text: `“${taken.label}” could not be ${verb}: ${messageOf(error)}`, icon: 'error' })
+    } finally {
+      stepping = false
+    }
+    await changed()
+  }
+
+  return {
+    ...slice,
+    past: [],
+    future: [],
+    trashed: [],
+    tags: [],
+    activeTag: null,
+    tagEntries: [],
+    smartFolders: [],
+    activeSmart: null,
+    smartEntries: [],
+    untagged: [],
+
+    async refresh() {
+      const panel = useFilesPanelBrowserStore.getState()
+      await Promise.all([slice.refresh(), panel.started && panel.refresh()])
+    },
+
+    async loadTrash() {
+      set({ trashed: await api.fileManager.listTrashed() })
+    },
+    async restoreFromTrash(id) {
+      await api.fileManager.restoreDeep(id)
+      const entry = await api.fileManager.get(id)
+      if (entry) emitFileCreate(entry)
+      await get().loadTrash()
+      await changed()
+    },
+    async purge(id) {
+      await api.fileManager.purge(id)
+      await get().loadTrash()
+    },
+
+    async loadTags() {
+      set({ tags: await api.fileManager.allTags() })
+    },
+    async loadUntagged() {
+      set({ untagged: await api.fileManager.untaggedEntries() })
+    },
+    async addTags(id, tags) {
+      await api.fileManager.addTags(id, [...tags], 'user')
+      await tagsChanged()
+    },
+    async removeTag(id, tag) {
+      await api.fileManager.removeTag(id, tag)
+      await tagsChanged()
+    },
+    async openTag(tag) {
+      const tagEntries = await api.fileManager.entriesByTag(tag)
+      set({ activeTag: tag, tagEntries, activeSmart: null, smartEntries: [] })
+    },
+    clearTag: () => set({ activeTag: null, tagEntries: [] }),
+
+    async loadSmartFolders() {
+      set({ smartFolders: await api.fileManager.listSmartFolders() })
+    },
+    async createSmart(name, tags, search) {
+      await api.fileManager.createSmartFolder(name, [...tags], search)
+      await get().loadSmartFolders()
+    },
+    async deleteSmart(id) {
+      await api.fileManager.deleteSmartFolder(id)
+      if (get().activeSmart?.id === id) get().clearSmart()
+      await get().loadSmartFolders()
+    },
+    async openSmart(folder) {
+      const smartEntries = await api.fileManager.smartFolderEntries(folder.tags, folder.search)
+      set({ activeSmart: folder, smartEntries, activeTag: null, tagEntries: [] })
+    },
+    clearSmart: () => set({ activeSmart: null, smartEntries: [] }),
+
+    async createFolder(name, parent) {
+      const folder = await api.fileManager.createFolder(parentOr(parent), name)
+      emitFileCreate(folder)
+      record({ label: 'Create folder', undo: () => trash([folder.id]), redo: () => bringBack([folder.id]) })
+      await changed()
+      return folder
+    },
+
+    async rename(id, name) {
+      const before = await api.fileManager.get(id).catch(() => null)
+      if (before && before.name === name.trim()) return
+      await renameTo(id, name)
+      // Without the old name there is nothing to go back to.
+      if (before?.name) record({ label: 'Rename', undo: () => renameTo(id, before.name), redo: () => renameTo(id, name) })
+      await changed()
+    },
+
+    async move(id, target) {
+      const before = await api.fileManager.get(id)
+      if (!before || before.parentId === target || !(await moveTo(id, target))) return
+      record({ label: 'Move', undo: () => moveTo(id, before.parentId), redo: () => moveTo(id, target) })
+      await changed()
+    },
+
+    async moveMany(ids, target) {
+      const moved: { id: string; from: string | null }[] = []
+      try {
+        for (const id of new Set(ids)) {
+          if (id === target) continue
+          const entry = await api.fileManager.get(id)
+          if (entry && entry.parentId !== target && (await moveTo(id, target))) moved.push({ id, from: entry.parentId })
+        }
+      } finally {
+        if (moved.length) {
+          record({
+            label: moved.length === 1 ? 'Move' : `Move ${moved.length} items`,
+            undo: async () => {
+              for (const { id, from } of moved.toReversed()) await moveTo(id, from)
+            },
+            redo: async () => {
+              for (const { id } of moved) await moveTo(id, target)
+            },
+          })
+        }
+        await changed()
+      }
+      return moved.length
+    },
+
+    async moveToOrg(id, orgId, teamId) {
+      if ((await api.fileManager.moveToOrg(id, orgId, teamId)).length) await changed()
+    },
+
+    remove: (id) => get().removeMany([id]),
+    async removeMany(ids) {
+      let gone: string[] = []
+      try {
+        for (const id of ids) gone.push(...(await trash([id])))
+      } finally {
+        if (gone.length) {
+          record({
+            label: ids.length === 1 ? 'Delete' : `Delete ${ids.length} items`,
+            undo: () => bringBack(gone),
+            redo: async () => {
+              gone = await trash(ids)
+            },
+          })
+        }
+        set({ selectedId: null })
+        await changed()
+      }
+    },
+
+    async importFiles(parent) {
+      const stored = await api.fileManager.pickFiles(parentOr(parent))
+      recordAdded(
+        stored.map(({ id }) => id),
+        'Import files',
+      )
+      await changed()
+    },
+
+    async importFolder(parent) {
+      const answer = await api.fileManager.importFolder(parentOr(parent))
+      if (!answer.ok) return null
+      const { files = 0, folders = 0, skipped = 0, stopped } = answer
+      await changed()
+      api.brain.ingestWorkspace().catch(() => {})
+      tellFolderImport({ files, skipped, stopped })
+      return { files, folders, skipped }
+    },
+
+    async ingestBuffers(files, parent) {
+      const parentId = parentOr(parent)
+      const ids: string[] = []
+      try {
+        for (const file of files) ids.push((await api.files.ingestBuffer({ ...file, parentId })).id)
+      } finally {
+        recordAdded(ids, 'Add files')
+        await changed()
+      }
+    },
+    recordAdded,
+
+    async fileExistingDocument(docId) {
+      await api.fileManager.fileDocument(docId, get().cwd)
+      await changed()
+    },
+
+    undo: () => step('past', 'future', 'undo'),
+    redo: () => step('future', 'past', 'redo'),
+  }
+})
+
+/** Whoever deletes the original must know what is not here. */
+export function tellFolderImport({ files, skipped, stopped }: { files: number; skipped: number; stopped: boolean }) {
+  const stored = `${files.toLocaleString()} ${files === 1 ? 'file' : 'files'} added`
+  const left = skipped ? `, ${skipped.toLocaleString()} left out (hidden, linked or larger than 100 MB)` : ''
+  if (stopped) {
+    const text = `${stored}${left}. The folder holds more than can be taken in at once, so the rest is missing. Keep the original.`
+    showNotice({ text, icon: 'warning' })
+  } else showNotice({ text: `${stored}${left}.`, icon: skipped ? 'info' : 'check_circle' }, 8000)
+}

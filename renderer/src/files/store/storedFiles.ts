@@ -1,0 +1,61 @@
+// Stored files by their id, for whatever shows or attaches one outside the Files screen.
+import type { FileRecord } from '../../../../shared/records/file.ts'
+import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { messageOf } from './browser.ts'
+import type { NewFile } from './filesView.ts'
+
+interface StoredFileState {
+  /** Null for one that is not there any more. */
+  files: Readonly<Record<string, FileRecord | null>>
+  ensureLoaded(id: string): Promise<FileRecord | null>
+  /** Asks for a file of the computer; null when none was chosen. */
+  pickAndIngest(options?: Parameters<typeof api.files.pickAndIngest>[0]): Promise<FileRecord | null>
+  ingestBlob(blob: Blob, name: string, parentId?: string | null): Promise<FileRecord>
+  /** With the program that the system opens such files with; says so when that fails. */
+  openLocal(id: string): Promise<boolean>
+  openExternal(address: string): Promise<boolean>
+  /** A picture's address for the page, or null. */
+  thumbnail(id: string, size?: number): Promise<string | null>
+}
+
+async function opened(asked: Promise<{ ok: true } | { ok: false; error: string }>, name: string): Promise<boolean> {
+  const answer = await asked.catch((error: unknown) => ({ ok: false as const, error: messageOf(error) }))
+  if (!answer.ok) showNotice({ text: `${name} could not be opened: ${answer.error}`, icon: 'error' })
+  return answer.ok
+}
+
+const loading = new Map<string, Promise<FileRecord | null>>()
+
+export const useStoredFileStore = createWindowStore<StoredFileState>((set, get) => {
+  const put = <T extends FileRecord | null>(id: string, file: T): T => {
+    set(({ files }) => ({ files: { ...files, [id]: file } }))
+    return file
+  }
+  return {
+    files: {},
+    ensureLoaded(id) {
+      const known = get().files[id]
+      if (known) return Promise.resolve(known)
+      const asked = loading.get(id) ?? api.files.get(id).then((file) => put(id, file))
+      loading.set(id, asked)
+      return asked.finally(() => loading.delete(id))
+    },
+    async pickAndIngest(options) {
+      const file = await api.files.pickAndIngest(options)
+      return file && put(file.id, file)
+    },
+    async ingestBlob(blob, name, parentId = null) {
+      const file: NewFile = { buffer: new Uint8Array(await blob.arrayBuffer()), originalName: name, mimeType: blob.type || undefined }
+      const stored = await api.files.ingestBuffer({ ...file, parentId })
+      return put(stored.id, stored)
+    },
+    openLocal: (id) => opened(api.files.open(id), `“${get().files[id]?.originalName ?? 'This file'}”`),
+    openExternal: (address) => opened(api.files.openExternal(address), 'This address'),
+    async thumbnail(id, size) {
+      const made = await api.files.thumbnail(id, { size }).catch(() => null)
+      return made && `data:${made.mimeType};base64,${made.base64}`
+    },
+  }
+})

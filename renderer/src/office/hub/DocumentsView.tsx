@@ -1,0 +1,177 @@
+// The Documents screen: begin something, or go on with what was written last.
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import type { DocType } from '../../../../shared/records/document.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { DocumentCard } from './DocumentCard.tsx'
+import { DocumentsTrash } from './DocumentsTrash.tsx'
+import styles from './DocumentsView.module.css'
+import { DOCUMENT_KINDS } from './kinds.ts'
+
+const SUBTITLE = 'Start with AI and get a real first draft, then make it yours. Documents, spreadsheets and slides, all in your workspace.'
+const NEEDS_KEY = 'Add your Anthropic API key in Settings → AI to create with AI. You can still start blank.'
+
+/** Opened from one application, the screen begins with its kind. */
+export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType }) {
+  const list = useDocumentsStore((state) => state.list)
+  const [loaded, setLoaded] = useState(list.length > 0)
+  const [type, setType] = useState<DocType>(given)
+  const [prompt, setPrompt] = useState('')
+  const [audience, setAudience] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [fault, setFault] = useState('')
+  const field = useRef<HTMLTextAreaElement>(null)
+  const kind = DOCUMENT_KINDS.find((one) => one.type === type) ?? DOCUMENT_KINDS[0]
+
+  useEffect(() => setType(given), [given])
+  useEffect(() => {
+    const { refresh, refreshTrashed } = useDocumentsStore.getState()
+    refresh()
+      .catch(() => setFault('Your documents could not be read. They are still there; try again in a moment.'))
+      .finally(() => setLoaded(true))
+    refreshTrashed().catch(() => undefined)
+    // Only search and the assistant wait for it.
+    Promise.resolve(api.documents.reindex()).catch(() => undefined)
+  }, [])
+
+  const open = (id: string) => useViewStore.getState().goDocument(id)
+  const attempt = async (run: () => Promise<string | null>, otherwise: string) => {
+    setBusy(true)
+    setFault('')
+    try {
+      const error = await run()
+      if (error !== null) setFault(error)
+    } catch (error) {
+      console.error('[documents]', otherwise, error)
+      setFault(otherwise)
+    } finally {
+      setBusy(false)
+    }
+  }
+  const createWithAI = () =>
+    attempt(async () => {
+      const request = { docType: type, prompt: prompt.trim(), ...(audience.trim() && { audience: audience.trim() }) }
+      const answer = await useDocumentsStore.getState().createWithAI(request)
+      if (!answer.ok) return answer.needsApiKey ? NEEDS_KEY : answer.error || 'Could not create that.'
+      setPrompt('')
+      setAudience('')
+      open(answer.id)
+      return null
+    }, 'Could not create that.')
+  const createBlank = (docType: DocType) =>
+    attempt(async () => {
+      open((await useDocumentsStore.getState().createBlank(docType)).id)
+      return null
+    }, 'The new document could not be saved. Please try again.')
+  const importVisio = () =>
+    attempt(async () => {
+      const answer = await useDocumentsStore.getState().importMap()
+      if (answer.ok) open(answer.id)
+      return 'error' in answer ? answer.error : null
+    }, 'That diagram could not be imported.')
+
+  const canCreate = !busy && prompt.trim() !== ''
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || !canCreate) return
+    event.preventDefault()
+    void createWithAI()
+  }
+  const documents = list.filter(({ docType }) => docType !== 'widget')
+  return (
+    <div className={styles.screen} data-testid="documents-view">
+      <PageHeader title="Documents" subtitle={SUBTITLE} />
+      <section className={styles.create} aria-label="Create">
+        <div className={styles.kinds} role="radiogroup" aria-label="What to create">
+          {DOCUMENT_KINDS.map((one) => (
+            // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold two lines and an icon
+            <button
+              key={one.type}
+              type="button"
+              role="radio"
+              aria-checked={one.type === type}
+              className={join(styles.kind, one.type === type && styles.chosen)}
+              onClick={() => setType(one.type)}
+            >
+              <SymbolIcon name={one.icon} size={20} style={{ color: `var(--tone-${one.tone})` }} />
+              <span>
+                {one.label}
+                <small>{one.blurb}</small>
+              </span>
+            </button>
+          ))}
+        </div>
+        <textarea
+          ref={field}
+          className={join('zv-field', styles.prompt)}
+          rows={3}
+          aria-label="What it should say"
+          placeholder={`Describe the ${kind?.noun} you want. For example: a one-page launch plan for our new pricing, with goals, timeline and risks.`}
+          value={prompt}
+          onChange={(event) => setPrompt(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+        <div className={styles.line}>
+          <input
+            className="zv-field"
+            aria-label="Who is it for?"
+            placeholder="Who is it for? (optional)"
+            value={audience}
+            onChange={(event) => setAudience(event.target.value)}
+          />
+          <Button tone="primary" icon="auto_awesome" disabled={!canCreate} onClick={createWithAI}>
+            {busy ? 'Creating…' : 'Create with AI'}
+          </Button>
+        </div>
+        <div className={styles.blank}>
+          <span>Or start blank:</span>
+          {DOCUMENT_KINDS.map((one) => (
+            <Button
+              key={one.type}
+              icon={one.icon}
+              disabled={busy}
+              data-testid={`documents-new-${one.type}`}
+              onClick={() => createBlank(one.type)}
+            >
+              {one.label}
+            </Button>
+          ))}
+          <Button
+            tone="plain"
+            icon="upload_file"
+            title="Import a Microsoft Visio diagram (.vsdx)"
+            data-testid="documents-import-vsdx"
+            disabled={busy}
+            onClick={importVisio}
+          >
+            Import Visio
+          </Button>
+        </div>
+        {fault && (
+          <p role="alert" className={styles.fault}>
+            {fault}
+          </p>
+        )}
+      </section>
+      <h2 className={styles.heading}>Recent</h2>
+      {loaded && !documents.length && (
+        <EmptyState
+          icon="description"
+          title="No documents yet."
+          action={<Button onClick={() => field.current?.focus()}>Start writing</Button>}
+        />
+      )}
+      <div className={styles.grid}>
+        {documents.map((document, index) => (
+          <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />
+        ))}
+      </div>
+      <DocumentsTrash onFault={setFault} />
+    </div>
+  )
+}

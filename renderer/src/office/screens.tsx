@@ -1,0 +1,7 @@
+import { defineScreen } from '../lib/view/screen.ts'
+
+export const screens = [
+  defineScreen('documents', () => import('./hub/DocumentsView.tsx'), { warm: true }),
+  defineScreen('document', () => import('./hub/DocumentOpen.tsx'), { warm: true }),
+  defineScreen('office', () => import('./hub/OfficeScreen.tsx')),
+]

@@ -1,0 +1,201 @@
+// The grid with the open workbook behind it: every gesture becomes a change, a selection or an edit.
+import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from 'react'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import type { EditorCommand } from '../../office/index.ts'
+import { Painter } from '../grid/painter.ts'
+import { SheetGrid, type SheetGridProps } from '../grid/SheetGrid.tsx'
+import { holds } from '../grid/types.ts'
+import { setCell } from '../tools/cells.ts'
+import { fillCells, fillEnd, fillTarget } from '../tools/fill.ts'
+import type { Line } from '../tools/structure.ts'
+import { copyCells, pasteCells } from './clipboard.ts'
+import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, pointedRange, typeText } from './editing.ts'
+import { enterHead, fitColumn, pressHead, releaseHead, startResize } from './heads.ts'
+import { answerKey } from './keys.ts'
+import { cellMenu, lineMenu } from './menus.ts'
+import { type SheetSession, selectionOf, sheetOf, useSheet, useSheetSession } from './session.ts'
+
+function toggleGroup(session: SheetSession, kind: Line, index: number): void {
+  const field = kind === 'row' ? 'rowGroups' : 'colGroups'
+  session.change((sheet) => ({
+    ...sheet,
+    [field]: (sheet[field] ?? []).map((group, at) => (at === index ? { ...group, collapsed: !group.collapsed } : group)),
+  }))
+}
+
+type Handlers = Omit<
+  SheetGridProps,
+  | 'tab'
+  | 'painter'
+  | 'rows'
+  | 'columns'
+  | 'selection'
+  | 'active'
+  | 'editing'
+  | 'editValue'
+  | 'reveal'
+  | 'filterActive'
+  | 'reorderOver'
+  | 'fillPreview'
+  | 'pointCell'
+  | 'formulaRefMode'
+  | 'commitOnArrow'
+  | 'children'
+>
+
+function handlersOf(session: SheetSession, commands: () => ReadonlyMap<string, EditorCommand>): Handlers {
+  const { store, readOnly } = session
+  const fillTo = (target: ReturnType<typeof fillTarget>) => {
+    store.setState({ fillPreview: null })
+    const source = session.selection
+    if (!target) return
+    session.change((sheet) => fillCells(sheet, source, target), {
+      anchor: { r: target.r1, c: target.c1 },
+      active: { r: target.r0, c: target.c0 },
+    })
+  }
+  const select = (r: number, c: number, shift: boolean) => session.select(shift ? session.state.anchor : { r, c }, { r, c }, false)
+  /** Points while a formula waits for a reference; else it ends the edit and selects. */
+  let isPointing = false
+  const headMenu = (kind: Line, index: number, x: number, y: number) => {
+    const { r0, c0, r1, c1 } = session.selection
+    const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
+    if (index < first || index > last) pressHead(session, kind, index, false)
+    openMenu({ x, y }, lineMenu(session, kind, index), { label: kind === 'row' ? 'Row' : 'Column', onClosed: () => session.focus() })
+  }
+  return {
+    editInputRef: session.field,
+    scrollerRef: session.scroller,
+    readOnly,
+    onSelectAll() {
+      commitEdit(session)
+      const { rows, columns } = session.sheet
+      session.select({ r: rows.length - 1, c: columns.length - 1 }, { r: 0, c: 0 }, false)
+    },
+    onHeaderContextMenu: (c, x, y) => headMenu('col', c, x, y),
+    onRowHeaderContextMenu: (r, x, y) => headMenu('row', r, x, y),
+    onToggleColGroup: (index) => toggleGroup(session, 'col', index),
+    onToggleRowGroup: (index) => toggleGroup(session, 'row', index),
+    onColHeaderMouseDown: (c, shift) => pressHead(session, 'col', c, shift),
+    onRowHeaderMouseDown: (r, shift) => pressHead(session, 'row', r, shift),
+    onColHeaderMouseEnter: (c) => enterHead(session, 'col', c),
+    onRowHeaderMouseEnter: (r) => enterHead(session, 'row', r),
+    onHeaderRelease: () => releaseHead(session),
+    onHeaderRename: (c, text) =>
+      void session.change((sheet) => ({ ...sheet, columns: sheet.columns.with(c, text) }), { run: `header ${session.tab} ${c}` }),
+    onHeaderNameLeft: () => session.endRun(),
+    onColResizeStart: (c, event) => startResize(session, 'col', c, event),
+    ...(!readOnly && { onRowResizeStart: (r, event) => startResize(session, 'row', r, event) }),
+    onColAutoFit: (c) => fitColumn(session, c),
+    onSetColumnFilter: (c, hidden) => void session.change((sheet) => ({ ...sheet, filters: { ...sheet.filters, [c]: hidden } })),
+    onCellMouseDown(r, c, shift) {
+      isPointing = pointAt(session, { r, c }, shift)
+      if (isPointing) return
+      commitEdit(session)
+      select(r, c, shift)
+    },
+    onCellMouseEnter(r, c) {
+      if (isPointing && session.state.edit) pointAt(session, { r, c }, true)
+      else select(r, c, true)
+    },
+    onCellDoubleClick() {
+      if (!session.state.edit) beginEdit(session)
+    },
+    onCellContextMenu(r, c, x, y) {
+      commitEdit(session)
+      if (!holds(session.selection, r, c)) session.select({ r, c }, { r, c }, false)
+      openMenu({ x, y }, cellMenu(commands()), { label: 'Cells', onClosed: () => session.focus() })
+    },
+    ...(!readOnly && {
+      onFillStart: () => store.setState({ fillPreview: null }),
+      onFillMove: (r, c) => store.setState({ fillPreview: fillTarget(session.selection, r, c) }),
+      onFillEnd: () => fillTo(session.state.fillPreview),
+      onFillToEnd() {
+        const source = session.selection
+        const end = fillEnd(session.sheet, source, session.cellText)
+        if (end > source.r1) fillTo({ ...source, r1: end })
+      },
+    }),
+    onSetCell: (r, c, text) => void session.change((sheet) => setCell(sheet, r, c, text)),
+    onEditValue: (text) => typeText(session, text),
+    onCaret: () => store.setState({ point: null }),
+    onFormulaArrow: (direction, shift) => pointByArrow(session, direction, shift),
+    onCommitEdit: (direction) => void commitEdit(session, direction),
+    onCancelEdit: () => cancelEdit(session),
+    onKeyDown(event: KeyboardEvent) {
+      const { target } = event
+      const isOther = target !== session.field.current && target !== session.scroller.current
+      if (isOther || session.state.edit || event.nativeEvent.isComposing) return
+      if (!answerKey(session, event, commands().values())) return
+      event.preventDefault()
+      event.stopPropagation()
+    },
+  }
+}
+
+/** The page's clipboard events, while the focus is in the grid and nothing is being typed. */
+function useClipboard(session: SheetSession): void {
+  useEffect(() => {
+    const isOurs = (event: ClipboardEvent) => {
+      const at = document.activeElement
+      const isHere = at !== null && (at === session.field.current || at === session.scroller.current)
+      return isHere && !session.state.edit && event.clipboardData !== null
+    }
+    const take = (event: ClipboardEvent, run: (data: DataTransfer) => void) => {
+      if (!isOurs(event) || !event.clipboardData) return
+      event.preventDefault()
+      event.stopPropagation()
+      run(event.clipboardData)
+    }
+    const onCopy = (event: ClipboardEvent) => take(event, (data) => copyCells(session, data, false))
+    const onCut = (event: ClipboardEvent) => take(event, (data) => copyCells(session, data, !session.readOnly))
+    const onPaste = (event: ClipboardEvent) =>
+      take(event, (data) => pasteCells(session, data.getData('text/plain'), data.getData('application/x-ombrix-cells')))
+    document.addEventListener('copy', onCopy, true)
+    document.addEventListener('cut', onCut, true)
+    document.addEventListener('paste', onPaste, true)
+    return () => {
+      document.removeEventListener('copy', onCopy, true)
+      document.removeEventListener('cut', onCut, true)
+      document.removeEventListener('paste', onPaste, true)
+    }
+  }, [session])
+}
+
+export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCommand> }) {
+  const session = useSheetSession()
+  const latest = useRef(commands)
+  latest.current = commands
+  const getCommands = useCallback(() => latest.current, [])
+  const handlers = useMemo(() => handlersOf(session, getCommands), [session, getCommands])
+  useClipboard(session)
+
+  const tab = useSheet(({ body }) => sheetOf(body))
+  const results = useSheet((state) => state.results)
+  const rows = useSheet(() => session.rows)
+  const columns = useSheet(() => session.columns)
+  const selection = useSheet(selectionOf)
+  const active = useSheet((state) => state.active)
+  const edit = useSheet((state) => state.edit)
+  const editText = useSheet((state) => state.editText)
+  const point = useSheet((state) => state.point)
+  const reveal = useSheet((state) => state.reveal)
+  const fillPreview = useSheet((state) => state.fillPreview)
+  const drag = useSheet((state) => state.headerDrag)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other results are painted anew
+  const painter = useMemo(() => new Painter(session.calculator, session.tab, tab), [session, tab, results])
+
+  return (
+    <SheetGrid
+      {...handlers}
+      {...{ tab, painter, rows, columns, selection, active, reveal, fillPreview }}
+      editing={edit}
+      editValue={editText}
+      filterActive={tab.filters !== undefined}
+      reorderOver={drag?.moved ? drag : null}
+      pointCell={pointedRange(point)}
+      formulaRefMode={edit !== null && editText.startsWith('=')}
+      commitOnArrow={edit?.typed ?? false}
+    />
+  )
+}

@@ -1,0 +1,177 @@
+// The editor of sheets: the open workbook inside the frame that all office editors have.
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { providePrintRequest } from '../../lib/documents/actions.ts'
+import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { KeyboardShortcutsDialog } from '../../office/index.ts'
+import { FormulaAids } from '../entry/FormulaAids.tsx'
+import { buildSheetPrintModel } from '../tools/printModel.ts'
+import { createSheetActions } from './actions.ts'
+import { buildCellsCommands } from './commands.ts'
+import type { SheetContext } from './context.ts'
+import { commitEdit, typeText } from './editing.ts'
+import styles from './editor.module.css'
+import { exportFile, importFile } from './files.ts'
+import { GridHost } from './GridHost.tsx'
+import { MoveFormulasConfirm } from './MoveFormulasConfirm.tsx'
+import { sheetCards, sheetCommandParts, sheetDialogs } from './parts.ts'
+import { SheetShell } from './SheetShell.tsx'
+import { SheetTabStrip } from './SheetTabStrip.tsx'
+import { SheetSession, SheetSessionProvider, sheetOf, useSheet, useSheetSession } from './session.ts'
+import { addTab, deleteTab, renameTab } from './tabs.ts'
+
+const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
+
+export function SheetEditor(props: DocumentEditorProps) {
+  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const latest = useRef(props)
+  latest.current = props
+  const [session] = useState(
+    () => new SheetSession(normalizeSheetBody(props.body), { readOnly, onChange: (body) => latest.current.onChange(body) }),
+  )
+  useEffect(() => {
+    if (!onDesk) session.focus()
+    const onVisible = () => document.visibilityState === 'visible' && session.refresh()
+    document.addEventListener('visibilitychange', onVisible)
+    return () => {
+      document.removeEventListener('visibilitychange', onVisible)
+      // What is being typed belongs to the sheet, however the editor is left.
+      commitEdit(session)
+      session.end()
+    }
+  }, [session, onDesk])
+
+  const context = useMemo<SheetContext>(() => {
+    const actions = createSheetActions(session)
+    const { exportPdf } = documentOps ?? {}
+    const commands = buildCellsCommands({
+      a: actions,
+      readOnly,
+      importFile: () => importFile(session),
+      exportFile: (format) => exportFile(session, latest.current.title, format),
+      exportPdf,
+      shortcuts: () => session.openDialog('shortcuts'),
+      more: sheetCommandParts().flatMap((part) => part.commands({ session, actions })),
+    })
+    return {
+      session,
+      actions,
+      commands,
+      readOnly,
+      togglePanel: (id) => session.togglePanel(id),
+      isPanelOpen: (id) => session.state.panels.includes(id),
+    }
+  }, [session, readOnly, documentOps])
+  const { commands } = context
+
+  useEffect(
+    () =>
+      offerEditorCommands(
+        'Sheet',
+        [...commands.values()].map(({ id, label, icon = 'table_chart', group = '', run }) => ({ id, label, icon, hint: group, run })),
+      ),
+    [commands],
+  )
+  useEffect(
+    () =>
+      documentOps &&
+      providePrintRequest(documentId, () => {
+        commitEdit(session)
+        const { body } = session.state
+        const sheet = buildSheetPrintModel(body, body.activeSheet, { calculator: session.calculator })
+        return { app: 'cells', title: latest.current.title || 'Untitled sheet', sheet, paper: 'a4' }
+      }),
+    [documentId, documentOps, session],
+  )
+
+  return (
+    <SheetSessionProvider value={session}>
+      <SheetShell context={context} documentOps={documentOps} panes={panes} bottom={<Bottom />}>
+        <div className={styles.work}>
+          <div className={styles.cells}>
+            <GridHost commands={commands} />
+            <Aids />
+          </div>
+          <Cards />
+        </div>
+      </SheetShell>
+      <Dialogs context={context} />
+    </SheetSessionProvider>
+  )
+}
+export default SheetEditor
+
+/** Only while a formula is being typed. */
+function Aids() {
+  const session = useSheetSession()
+  const text = useSheet(({ edit, editText }) => (edit && editText.startsWith('=') ? editText : null))
+  const isPointing = useSheet(({ point }) => point !== null)
+  if (text === null) return null
+  return <FormulaAids fieldRef={session.field} text={text} isPointing={isPointing} onText={(next) => typeText(session, next)} />
+}
+
+function Bottom() {
+  const session = useSheetSession()
+  const body = useSheet((state) => state.body)
+  const notice = useSheet((state) => state.notice)
+  return (
+    <>
+      {notice && (
+        <p role="status" className={styles.notice}>
+          {notice}
+        </p>
+      )}
+      <SheetTabStrip
+        body={body}
+        readOnly={session.readOnly}
+        onSwitch={(index) => {
+          commitEdit(session)
+          session.switchTab(index)
+        }}
+        onAdd={() => addTab(session)}
+        onRename={(index, name) => renameTab(session, index, name)}
+        onDelete={(index) => deleteTab(session, index)}
+      />
+    </>
+  )
+}
+
+/** Pivots and the like stand beside the cells they are made of. */
+function Cards() {
+  const sheet = useSheet(({ body }) => sheetOf(body))
+  const kinds = useMemo(sheetCards, [])
+  const shown = kinds.filter(({ count }) => count(sheet) > 0)
+  if (!shown.length) return null
+  return (
+    <aside className={styles.cards} aria-label="Charts and summaries">
+      {shown.map(({ order, Cards: List }) => (
+        <List key={order} sheet={sheet} />
+      ))}
+    </aside>
+  )
+}
+
+function Dialogs({ context }: { context: SheetContext }) {
+  const session = useSheetSession()
+  const open = useSheet((state) => state.dialog)
+  const move = useSheet((state) => state.pendingMove)
+  const known = useMemo(sheetDialogs, [])
+  const close = useCallback(() => {
+    session.closeDialog()
+    session.focus()
+  }, [session])
+  if (move) {
+    const end = (body?: SheetBody) => {
+      session.store.setState({ pendingMove: null })
+      if (body) session.changeBody(body)
+      session.focus()
+    }
+    return (
+      <MoveFormulasConfirm kind={move.kind} onAutoFix={() => end(move.fixed)} onMoveAnyway={() => end(move.moved)} onCancel={() => end()} />
+    )
+  }
+  if (open?.id === 'shortcuts') return <KeyboardShortcutsDialog commands={context.commands.values()} onClose={close} />
+  const found = known.find((dialog) => dialog.id === open?.id)
+  return found ? <found.Dialog onClose={close} props={open?.props ?? {}} /> : null
+}

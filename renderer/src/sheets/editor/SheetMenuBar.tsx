@@ -1,0 +1,116 @@
+// The menus of a sheet, from its commands.
+import { useMemo } from 'react'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
+import {
+  buildFileMenuItems,
+  commandMenuItem,
+  commandShortMenuItem,
+  type EditorCommand,
+  type OfficeMenu,
+  OfficeMenuBar,
+  type OfficeMenuEntry,
+} from '../../office/index.ts'
+import { DOWNLOAD } from './commands.ts'
+
+interface SheetMenuBarProps {
+  commands: ReadonlyMap<string, EditorCommand>
+  doc?: DocumentActions | undefined
+}
+
+const SEP: OfficeMenuEntry = { kind: 'sep' }
+
+/** No line at an end, none beside another. */
+const tidy = (entries: readonly OfficeMenuEntry[]): OfficeMenuEntry[] =>
+  entries.filter((entry, index, all) => entry.kind !== 'sep' || (index > 0 && index < all.length - 1 && all[index - 1]?.kind !== 'sep'))
+
+export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
+  const menus = useMemo(() => {
+    const command = (id: string) => {
+      const found = commands.get(`sheet-${id}`)
+      if (!found) throw new Error(`SheetMenuBar: no command "sheet-${id}" in the registry`)
+      return found
+    }
+    const item = (id: string) => commandMenuItem(command(id))
+    const short = (id: string) => commandShortMenuItem(command(id))
+    /** Commands that other parts of the application bring. */
+    const brought = (...ids: string[]) => ids.flatMap((id) => (commands.has(`sheet-${id}`) ? [item(id)] : []))
+    const submenu = (label: string, icon: string, ids: readonly string[]): OfficeMenuEntry[] => {
+      const items = ids.filter((id) => commands.has(`sheet-${id}`)).map(short)
+      return items.length ? [{ kind: 'submenu', label, icon, items }] : []
+    }
+    const file = buildFileMenuItems(doc, 'sheet')
+    const own = (given: EditorCommand | undefined) => (given ? [commandMenuItem(given)] : [])
+    const built: [string, string, () => OfficeMenuEntry[]][] = [
+      [
+        'file',
+        'File',
+        () => [
+          ...own(file?.newDocument),
+          ...own(file?.makeCopy),
+          SEP,
+          ...own(file?.rename),
+          ...own(file?.versionHistory),
+          ...own(file?.print),
+          item('page-setup'),
+          item('import'),
+          ...submenu(DOWNLOAD, 'download', ['export-xlsx', 'export-csv', 'export-pdf']),
+          SEP,
+          ...own(file?.moveToTrash),
+        ],
+      ],
+      [
+        'edit',
+        'Edit',
+        () => [
+          item('undo'),
+          item('redo'),
+          SEP,
+          item('cut'),
+          item('copy'),
+          item('paste'),
+          item('delete'),
+          SEP,
+          item('select-all'),
+          SEP,
+          ...brought('find', 'find-replace'),
+          SEP,
+          ...brought('save-snippet'),
+        ],
+      ],
+      [
+        'insert',
+        'Insert',
+        () => [
+          ...['row-above', 'row-below', 'col-left', 'col-right'].map(short),
+          SEP,
+          ...submenu('Chart', 'bar_chart', ['chart-bar', 'chart-line', 'chart-pie', 'chart-area', 'chart-scatter']),
+          item('pivot'),
+          item('sparkline'),
+          SEP,
+          short('add-sheet'),
+          SEP,
+          ...brought('insert-snippet'),
+          SEP,
+          ...own(file?.meeting),
+        ],
+      ],
+      [
+        'format',
+        'Format',
+        () => [
+          ...submenu('Text', 'format_bold', ['bold', 'italic', 'underline']),
+          ...submenu('Number', 'numbers', ['numfmt-general', 'numfmt-number', 'numfmt-percent', 'numfmt-currency', 'numfmt-date']),
+          ...submenu('Alignment', 'format_align_left', ['align-left', 'align-center', 'align-right']),
+          SEP,
+          item('cond-format'),
+          item('clear-format'),
+        ],
+      ],
+      ['data', 'Data', () => [item('sort-asc'), item('sort-desc'), SEP, item('filter'), item('validation'), item('named-ranges')]],
+      ...(commands.has('sheet-ai-fill') ? [['tools', 'Tools', () => [item('ai-fill')]] as [string, string, () => OfficeMenuEntry[]]] : []),
+      ['help', 'Help', () => [item('shortcuts')]],
+    ]
+    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: () => tidy(build()) }))
+  }, [commands, doc])
+  return <OfficeMenuBar menus={menus} testid="sheet-menubar" itemTestid="sheet-menu" />
+}

@@ -1,0 +1,159 @@
+// The frame of the sheet editor: bar, rail, floating panels, the cells, and the tabs below them.
+import { createContext, memo, type ReactNode, useContext, useMemo, useState } from 'react'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
+import type { SidePaneContent } from '../../lib/documents/panes.ts'
+import { readStored, writeStored } from '../../lib/store/stored.ts'
+import {
+  FloatingPanel,
+  OfficeShellLayout,
+  RibbonBar,
+  type RibbonTab,
+  SidePaneTabs,
+  ToolRail,
+  useOfficeChromePrefs,
+} from '../../office/index.ts'
+import type { SheetContext } from './context.ts'
+import { sheetPanels } from './parts.ts'
+import { buildSheetRailItems } from './railItems.ts'
+import { CommandButton, SheetFormatBar } from './SheetFormatBar.tsx'
+import { SheetMenuBar } from './SheetMenuBar.tsx'
+import { useSheet } from './session.ts'
+
+const Context = createContext<SheetContext | null>(null)
+export function useSheetContext(): SheetContext {
+  const context = useContext(Context)
+  if (!context) throw new Error('This stands outside a sheet editor.')
+  return context
+}
+
+const strip = (context: SheetContext, ...ids: string[]) => ids.map((id) => <CommandButton key={id} id={id} context={context} showLabel />)
+const LINES = ['row-above', 'row-below', 'col-left', 'col-right', 'delete-row', 'delete-col']
+const RULES = ['filter', 'cond-format', 'validation', 'named-ranges', 'query', 'macros']
+const TABS: readonly RibbonTab<SheetContext>[] = [
+  { id: 'home', label: 'Home', render: (context) => <SheetFormatBar {...context} /> },
+  { id: 'insert', label: 'Insert', render: (context) => strip(context, ...LINES, 'pivot', 'sparkline', 'lookup') },
+  { id: 'data', label: 'Data', render: (context) => strip(context, 'sort-asc', 'sort-desc', ...RULES) },
+]
+
+const FIRST_PICKS = { chart: 'chart-bar' }
+const PINNED = 'ombrix.sheet.pinnedPanels'
+
+interface SheetShellProps {
+  context: SheetContext
+  documentOps: DocumentActions | undefined
+  panes: readonly SidePaneContent[]
+  bottom: ReactNode
+  children: ReactNode
+}
+
+export function SheetShell({ context, documentOps, panes, bottom, children }: SheetShellProps) {
+  const prefs = useOfficeChromePrefs('sheet', FIRST_PICKS)
+  const [pane, setPane] = useState<string | null>(null)
+  return (
+    <Context value={context}>
+      <OfficeShellLayout
+        bar={<SheetBar context={context} documentOps={documentOps} prefs={prefs} />}
+        rail={<SheetRail context={context} lastUsed={prefs.lastUsed} onFlyoutPick={prefs.onFlyoutPick} />}
+        panels={<SheetPanels />}
+        rightPane={panes.length > 0 && <SidePaneTabs panes={panes} activeId={pane} onChange={setPane} testid="sheet-pane" />}
+        bottom={bottom}
+        testid="sheet-shell"
+      >
+        {children}
+      </OfficeShellLayout>
+    </Context>
+  )
+}
+
+interface SheetBarProps {
+  context: SheetContext
+  documentOps: DocumentActions | undefined
+  prefs: ReturnType<typeof useOfficeChromePrefs>
+}
+
+const SheetBar = memo(function SheetBar({ context, documentOps, prefs }: SheetBarProps) {
+  const { tab, setTab, collapsed, setCollapsed } = prefs
+  return (
+    <RibbonBar
+      tabs={TABS}
+      ctx={context}
+      activeTab={tab}
+      onTabChange={setTab}
+      collapsed={collapsed}
+      onCollapsedChange={setCollapsed}
+      readOnly={context.readOnly}
+      menuBar={<SheetMenuBar commands={context.commands} doc={documentOps} />}
+      pinnedStart={
+        <>
+          <CommandButton id="undo" context={context} />
+          <CommandButton id="redo" context={context} />
+        </>
+      }
+      testid="sheet-ribbon"
+    />
+  )
+})
+
+interface SheetRailProps {
+  context: SheetContext
+  lastUsed: Readonly<Record<string, string>>
+  onFlyoutPick: (flyout: string, id: string) => void
+}
+
+function SheetRail({ context, lastUsed, onFlyoutPick }: SheetRailProps) {
+  const items = useMemo(() => buildSheetRailItems(sheetPanels()), [])
+  const panels = useSheet((state) => state.panels)
+  // The toggle of the filter follows the open tab.
+  useSheet(() => context.actions.filterActive)
+  return (
+    <ToolRail
+      items={items}
+      ctx={context}
+      openPanels={panels}
+      lastUsed={lastUsed}
+      onFlyoutPick={onFlyoutPick}
+      readOnly={context.readOnly}
+      testid="sheet-rail"
+      ariaLabel="Sheet tools"
+    />
+  )
+}
+
+const readPinned = (): readonly string[] => {
+  const stored = readStored(PINNED)
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
+}
+
+function SheetPanels() {
+  const { session, togglePanel } = useSheetContext()
+  const open = useSheet((state) => state.panels)
+  const [pinned, setPinned] = useState(readPinned)
+  const known = useMemo(sheetPanels, [])
+  const pin = (id: string, on: boolean) => {
+    const next = on ? [...pinned.filter((one) => one !== id), id] : pinned.filter((one) => one !== id)
+    setPinned(next)
+    writeStored(PINNED, next)
+  }
+  return open.map((id) => {
+    const panel = known.find((one) => one.id === id)
+    if (!panel) return null
+    const { title, icon, width, pinnable, Body } = panel
+    const close = () => session.state.panels.includes(id) && togglePanel(id)
+    return (
+      <FloatingPanel
+        key={id}
+        {...{ id, title, icon }}
+        {...(width && { width })}
+        {...(pinnable && { pinnable })}
+        open
+        pinned={pinned.includes(id)}
+        onPinnedChange={(on) => pin(id, on)}
+        onClose={close}
+        returnFocus={() => session.focus()}
+        testid={`sheet-panel-${id}`}
+      >
+        <Body onClose={close} />
+      </FloatingPanel>
+    )
+  })
+}

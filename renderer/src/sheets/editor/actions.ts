@@ -1,0 +1,193 @@
+// Everything that a user can do with a sheet, by name. Menus, strips, rail and keys reach it through the commands.
+
+import { cellKey, formatRange } from '../../../../shared/sheets/address.ts'
+import type { CellFormat, NumberFormat } from '../../../../shared/sheets/body.ts'
+import { type Cell, sameRange } from '../grid/types.ts'
+import { mergeOf, setCell, toggleMerge } from '../tools/cells.ts'
+import { sortSheet } from '../tools/sort.ts'
+import { deleteLines, insertLines, type Line } from '../tools/structure.ts'
+import { clearCells, pasteCells } from './clipboard.ts'
+import { commitEdit } from './editing.ts'
+import type { SheetSession } from './session.ts'
+import { addTab } from './tabs.ts'
+
+export interface SheetActions {
+  readonly activeFormat: CellFormat | undefined
+  readonly isMerged: boolean
+  readonly canUndo: boolean
+  readonly canRedo: boolean
+  readonly filterActive: boolean
+  undo(): void
+  redo(): void
+  cut(): void
+  copy(): void
+  paste(): Promise<void>
+  deleteSelection(): void
+  selectAll(): void
+  /** Laid over the formats of the selected cells; undefined takes a field away. */
+  format(part: { [Field in keyof CellFormat]: CellFormat[Field] | undefined }): void
+  numberFormat(format: NumberFormat): void
+  mergeCells(): void
+  conditionalFormat(): void
+  insertRowAbove(): void
+  insertRowBelow(): void
+  insertColLeft(): void
+  insertColRight(): void
+  deleteRow(): void
+  deleteCol(): void
+  insertPivot(): void
+  insertSparkline(): void
+  insertLookup(): void
+  addSheet(): void
+  namedRanges(): void
+  sort(direction: 'asc' | 'desc'): void
+  toggleFilter(): void
+  dataValidation(): void
+  query(): void
+  pageSetup(): void
+}
+
+export const activeFormatOf = (session: SheetSession): CellFormat | undefined => {
+  const { r0, c0 } = session.selection
+  const { active } = session.state
+  const merged = mergeOf(session.sheet, session.selection)
+  return session.sheet.formats?.[merged ? cellKey(r0, c0) : cellKey(active.r, active.c)]
+}
+
+const isEmpty = (format: CellFormat) => Object.keys(format).length === 0
+
+export function createSheetActions(session: SheetSession): SheetActions {
+  const range = () => {
+    const { r0, c0, r1, c1 } = session.selection
+    return formatRange({ r1: r0, c1: c0, r2: r1, c2: c1 })
+  }
+  const command = (name: 'copy' | 'cut') => {
+    commitEdit(session)
+    session.focus()
+    // Through the page's own event, which may write every form without asking.
+    document.execCommand(name)
+  }
+  const format: SheetActions['format'] = (part) => {
+    commitEdit(session)
+    const { r0, c0, r1, c1 } = session.selection
+    session.change((sheet) => {
+      const formats = { ...sheet.formats }
+      for (let r = r0; r <= r1; r++) {
+        for (let c = c0; c <= c1; c++) {
+          const key = cellKey(r, c)
+          const next = Object.fromEntries(
+            Object.entries({ ...formats[key], ...part }).filter(([, value]) => value !== undefined && value !== false),
+          ) as CellFormat
+          if (next.numFmt?.kind === 'general') delete next.numFmt
+          if (isEmpty(next)) delete formats[key]
+          else formats[key] = next
+        }
+      }
+      return { ...sheet, formats }
+    })
+  }
+  const insert = (kind: Line, after: boolean) => () => {
+    commitEdit(session)
+    const { r0, c0, r1, c1 } = session.selection
+    const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
+    const at = after ? last + 1 : first
+    const { body, active } = session.state
+    const to: Cell = kind === 'row' ? { r: at, c: active.c } : { r: active.r, c: at }
+    session.changeBody(insertLines(body, session.tab, kind, at), { anchor: to, active: to, reveal: to })
+  }
+  const remove = (kind: Line) => () => {
+    commitEdit(session)
+    const { r0, c0, r1, c1 } = session.selection
+    const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
+    const { body, active } = session.state
+    const to: Cell = kind === 'row' ? { r: first, c: active.c } : { r: active.r, c: first }
+    const next = deleteLines(body, session.tab, kind, first, last)
+    if (next === body) session.tell(`A sheet keeps at least one ${kind === 'row' ? 'row' : 'column'}.`)
+    else session.changeBody(next, { anchor: to, active: to })
+  }
+  const dialog = (id: string) => () => {
+    commitEdit(session)
+    session.openDialog(id, { range: range() })
+  }
+
+  return {
+    get activeFormat() {
+      return activeFormatOf(session)
+    },
+    get isMerged() {
+      return mergeOf(session.sheet, session.selection) !== undefined
+    },
+    get canUndo() {
+      return session.state.canUndo
+    },
+    get canRedo() {
+      return session.state.canRedo
+    },
+    get filterActive() {
+      return session.sheet.filters !== undefined
+    },
+    undo: session.undo,
+    redo: session.redo,
+    cut: () => command('cut'),
+    copy: () => command('copy'),
+    async paste() {
+      commitEdit(session)
+      const text = await navigator.clipboard.readText().catch(() => '')
+      pasteCells(session, text)
+      session.focus()
+    },
+    deleteSelection: () => void clearCells(session),
+    selectAll() {
+      const { rows, columns } = session.sheet
+      session.select({ r: rows.length - 1, c: columns.length - 1 }, { r: 0, c: 0 }, false)
+    },
+    format,
+    numberFormat: (numFmt) => format({ numFmt }),
+    mergeCells() {
+      commitEdit(session)
+      const { selection } = session
+      session.change((sheet) => toggleMerge(sheet, selection))
+    },
+    conditionalFormat: dialog('conditionalFormat'),
+    insertRowAbove: insert('row', false),
+    insertRowBelow: insert('row', true),
+    insertColLeft: insert('col', false),
+    insertColRight: insert('col', true),
+    deleteRow: remove('row'),
+    deleteCol: remove('col'),
+    insertPivot: dialog('pivot'),
+    insertSparkline() {
+      commitEdit(session)
+      const { r0, c1 } = session.selection
+      const source = range()
+      const to = { r: r0, c: c1 + 1 }
+      session.change((sheet) => setCell(sheet, to.r, to.c, `=SPARKLINE(${source})`), { anchor: to, active: to, reveal: to })
+    },
+    insertLookup: dialog('lookup'),
+    addSheet: () => addTab(session),
+    namedRanges: dialog('namedRanges'),
+    sort(direction) {
+      commitEdit(session)
+      const answer = sortSheet(session.sheet, session.state.active.c, direction, session.cellText)
+      if ('refused' in answer) session.tell(answer.refused)
+      else session.change(() => answer.sheet)
+    },
+    toggleFilter() {
+      session.change((sheet) => {
+        if (!sheet.filters) return { ...sheet, filters: {} }
+        // Rows would stay hidden without a funnel to bring them back.
+        const { filters: _, ...rest } = sheet
+        return rest
+      })
+    },
+    dataValidation: dialog('dataValidation'),
+    query: dialog('query'),
+    pageSetup: dialog('pageSetup'),
+  }
+}
+
+/** The selection is the whole sheet. */
+export const isAllSelected = (session: SheetSession): boolean => {
+  const { rows, columns } = session.sheet
+  return sameRange(session.selection, { r0: 0, c0: 0, r1: rows.length - 1, c1: columns.length - 1 })
+}

@@ -1,0 +1,79 @@
+// Cells on their way through the clipboard. The editor's own copy comes back as text whose formulas move along; a cut keeps them.
+
+import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
+import { CELLS_TYPE, insertCellsPayload, readCellsPayload } from '../tools/cellsPayload.ts'
+import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
+import type { SheetSession } from './session.ts'
+
+/** What an editor of this window put on the clipboard last. */
+interface LastCopy {
+  text: string
+  r: number
+  c: number
+  cut: boolean
+  session: SheetSession
+}
+let lastCopy: LastCopy | null = null
+
+export function copyCells(session: SheetSession, data: DataTransfer, cut: boolean): void {
+  const { selection, sheet } = session
+  const { tsv, json, origin } = buildRangeCopySnapshot(sheet, selection, session.cellText)
+  data.setData('text/plain', tsv)
+  if (json) data.setData(CELLS_TYPE, json)
+  lastCopy = { text: tsv, ...origin, cut, session }
+  if (cut) clearCells(session)
+}
+
+export const clearCells = (session: SheetSession): boolean => session.change((sheet) => writeArea(sheet, session.selection, () => ''))
+
+/** Puts a text with tabs, or a block of cells from another sheet, where the selection is. */
+export function pasteCells(session: SheetSession, text: string, payload = ''): void {
+  if (session.readOnly) return
+  const { active, selection } = { active: session.state.active, selection: session.selection }
+  const plain = text.replace(/\r\n/g, '\n')
+  const own = lastCopy?.text === plain && lastCopy.session === session ? lastCopy : null
+  if (!own && payload) {
+    const cells = readCellsPayload(payload)
+    if (cells) {
+      const answer = insertCellsPayload(session.sheet, cells, { r: selection.r0, c: selection.c0 })
+      if ('declined' in answer) session.tell(answer.declined)
+      else session.change(() => answer.sheet, selectionOfBlock(answer.range))
+      return
+    }
+  }
+  if (!plain) return
+  const block = splitTextRows(plain)
+  const shift: BlockTransform = (value, r, c, i, j) =>
+    own && !own.cut && value.trimStart().startsWith('=') ? shiftFormulaRefs(value, r - own.r - i, c - own.c - j) : value
+  const isWide = selection.r0 !== selection.r1 || selection.c0 !== selection.c1
+  const single = block.length === 1 && block[0]?.length === 1
+  if (single && isWide) {
+    // One cell for all: its place in the copy is always the first.
+    const toAll: BlockTransform = (value, r, c) => shift(value, r, c, 0, 0)
+    session.change((sheet) => fillRangeWith(sheet, selection, block[0]?.[0] ?? '', toAll))
+    return
+  }
+  const width = block.reduce((longest, row) => Math.max(longest, row.length), 0)
+  const from = isWide ? { r: selection.r0, c: selection.c0 } : active
+  const size = { r1: from.r + block.length - 1, c1: from.c + width - 1 }
+  const covered = {
+    r0: from.r,
+    c0: from.c,
+    r1: Math.max(size.r1, isWide ? selection.r1 : 0),
+    c1: Math.max(size.c1, isWide ? selection.c1 : 0),
+  }
+  session.change(
+    (sheet) => (isWide ? pasteBlockIntoRange(sheet, selection, block, shift) : writeBlockAt(sheet, active.r, active.c, block, shift)),
+    selectionOfBlock(covered),
+  )
+  // What was cut is where it belongs now; pasted once more it is a copy.
+  if (own?.cut) own.cut = false
+}
+
+/** The pasted cells are selected, with the corner where they begin kept. */
+const selectionOfBlock = ({ r0, c0, r1, c1 }: { r0: number; c0: number; r1: number; c1: number }) => ({
+  anchor: { r: r1, c: c1 },
+  active: { r: r0, c: c0 },
+})

@@ -1,0 +1,121 @@
+// Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
+import { formatCellRef, formatRange, type Rect } from '../../../../shared/sheets/address.ts'
+import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
+import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
+import { growRangeToMerges, setCell } from '../tools/cells.ts'
+import type { SheetSession } from './session.ts'
+
+/** One cell on, over hidden ones and past the merge it stands in; at the edge it stays. */
+export function stepFrom(session: SheetSession, { r, c }: Cell, direction: Direction): Cell {
+  const { rows, columns, sheet } = session
+  const area = growRangeToMerges(sheet, { r0: r, c0: c, r1: r, c1: c })
+  const to = {
+    down: () => ({ r: rows.next(area.r1, 1), c }),
+    up: () => ({ r: rows.next(area.r0, -1), c }),
+    right: () => ({ r, c: columns.next(area.c1, 1) }),
+    left: () => ({ r, c: columns.next(area.c0, -1) }),
+  }[direction]()
+  const merged = growRangeToMerges(sheet, { r0: to.r, c0: to.c, r1: to.r, c1: to.c })
+  return { r: merged.r0, c: merged.c0 }
+}
+
+/** With a first text in place of the cell's own when it began by typing. */
+export function beginEdit(session: SheetSession, text?: string): void {
+  if (session.readOnly) return
+  const { active } = session.state
+  const { r0: r, c0: c } = growRangeToMerges(session.sheet, { r0: active.r, c0: active.c, r1: active.r, c1: active.c })
+  const typed = text !== undefined
+  session.store.setState({
+    edit: { r, c, typed },
+    editText: text ?? session.sheet.rows[r]?.[c] ?? '',
+    point: null,
+    reveal: { r, c },
+  })
+}
+
+export function typeText(session: SheetSession, text: string): void {
+  if (session.state.edit) session.store.setState({ editText: text, point: null })
+  else beginEdit(session, text)
+}
+
+export const cancelEdit = (session: SheetSession): void => session.store.setState({ edit: null, editText: '', point: null })
+
+/** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
+export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none'): boolean {
+  const { edit, editText, body } = session.state
+  if (!edit) return true
+  const { r, c } = edit
+  cancelEdit(session)
+  const next = setCell(session.sheet, r, c, editText)
+  const validation = validationRuleAt(session.sheet.validations, r, c)
+  if (validation?.strict && editText.trim() && next !== session.sheet) {
+    session.calculator.update({ ...body, sheets: body.sheets.with(session.tab, next) })
+    const shown = session.calculator.text(session.tab, r, c)
+    session.calculator.update(body)
+    if (!isValidByRule(shown, validation.rule)) {
+      session.tell(`"${editText}" is not allowed in ${formatCellRef(r, c)} by its data validation.`)
+      return false
+    }
+  }
+  const to = direction === 'none' ? null : stepFrom(session, edit, direction)
+  const part = to ? { anchor: to, active: to, reveal: to } : {}
+  if (!session.change(() => next, part) && to) session.select(to)
+  return true
+}
+
+// Pointing
+
+const GOES_ON = /[=+\-*/(,&<>^%: ]$/
+
+const rangeOf = ({ anchor, cell }: { anchor: Cell; cell: Cell }): Selection => spanOf(anchor, cell)
+const asRect = ({ r0, c0, r1, c1 }: Selection): Rect => ({ r1: r0, c1: c0, r2: r1, c2: c1 })
+
+/** Where the next reference goes, when a formula is being typed that has room for one. */
+function placeForReference(session: SheetSession, onlyAtEnd: boolean): { from: number; to: number } | null {
+  const { edit, editText, point } = session.state
+  if (!edit || !editText.startsWith('=')) return null
+  if (point) return { from: point.from, to: point.to }
+  const field = session.field.current
+  const from = field?.selectionStart ?? editText.length
+  const to = field?.selectionEnd ?? editText.length
+  if (onlyAtEnd && (from !== to || to !== editText.length)) return null
+  return GOES_ON.test(editText.slice(0, from)) ? { from, to } : null
+}
+
+export const canPoint = (session: SheetSession): boolean => placeForReference(session, false) !== null
+
+function writeReference(session: SheetSession, { from, to }: { from: number; to: number }, anchor: Cell, cell: Cell): void {
+  const { editText } = session.state
+  const text = formatRange(asRect(rangeOf({ anchor, cell })))
+  session.store.setState({
+    editText: editText.slice(0, from) + text + editText.slice(to),
+    point: { from, to: from + text.length, anchor, cell },
+    reveal: cell,
+  })
+  requestAnimationFrame(() => {
+    const field = session.field.current
+    field?.focus({ preventScroll: true })
+    field?.setSelectionRange(from + text.length, from + text.length)
+  })
+}
+
+/** A cell is pressed, or the pointer drawn on from there, while a formula waits for a reference. */
+export function pointAt(session: SheetSession, cell: Cell, extend: boolean): boolean {
+  const place = placeForReference(session, false)
+  if (!place) return false
+  const { point } = session.state
+  writeReference(session, place, extend && point ? point.anchor : cell, cell)
+  return true
+}
+
+/** An arrow key in the field: it points, when the text ends where a reference can follow. */
+export function pointByArrow(session: SheetSession, direction: Direction, extend: boolean): boolean {
+  const place = placeForReference(session, true)
+  const { edit, point } = session.state
+  if (!place || !edit) return false
+  const cell = stepFrom(session, point?.cell ?? edit, direction)
+  writeReference(session, place, extend && point ? point.anchor : cell, cell)
+  return true
+}
+
+export const pointedRange = (point: { anchor: Cell; cell: Cell } | null): Selection | null => point && rangeOf(point)

@@ -1,0 +1,106 @@
+// Whole rows and columns: chosen by their heads, dragged to another place, resized at their edges.
+import type { PointerEvent } from 'react'
+import { scaleOf } from '../grid/gridPointer.ts'
+import { bandOrder, type Line, moveLines } from '../tools/structure.ts'
+import { commitEdit } from './editing.ts'
+import type { SheetSession } from './session.ts'
+
+const lastOf = (session: SheetSession, kind: Line) => (kind === 'row' ? session.sheet.rows : session.sheet.columns).length - 1
+
+/** The selected band, when the selection covers whole lines of that kind. */
+function selectedBand(session: SheetSession, kind: Line): readonly [number, number] | null {
+  const { r0, c0, r1, c1 } = session.selection
+  const [first, last, from, to] = kind === 'col' ? [c0, c1, r0, r1] : [r0, r1, c0, c1]
+  return from === 0 && to === lastOf(session, kind === 'col' ? 'row' : 'col') ? [first, last] : null
+}
+
+function selectLines(session: SheetSession, kind: Line, from: number, to: number): void {
+  const across = lastOf(session, kind === 'col' ? 'row' : 'col')
+  if (kind === 'col') session.select({ r: 0, c: from }, { r: across, c: to }, false)
+  else session.select({ r: from, c: 0 }, { r: to, c: across }, false)
+}
+
+export function pressHead(session: SheetSession, kind: Line, index: number, shift: boolean): void {
+  commitEdit(session)
+  const band = selectedBand(session, kind)
+  if (!shift && band && index >= band[0] && index <= band[1] && !session.readOnly) {
+    session.store.setState({ headerDrag: { kind, band, moved: false, over: index } })
+    return
+  }
+  const { headerAnchor } = session
+  const from = shift && headerAnchor?.kind === kind ? headerAnchor.index : index
+  session.headerAnchor = { kind, index: from }
+  session.store.setState({ headerDrag: null })
+  selectLines(session, kind, from, index)
+  session.focus()
+}
+
+export function enterHead(session: SheetSession, kind: Line, index: number): void {
+  const { headerDrag } = session.state
+  if (headerDrag) session.store.setState({ headerDrag: { ...headerDrag, moved: true, over: index } })
+  else if (session.headerAnchor?.kind === kind) selectLines(session, kind, session.headerAnchor.index, index)
+}
+
+/** The button is let go: a dragged band lands before the head it is over. */
+export function releaseHead(session: SheetSession): void {
+  const { headerDrag, body } = session.state
+  session.store.setState({ headerDrag: null })
+  if (!headerDrag?.moved) return
+  const { kind, band, over } = headerDrag
+  const order = bandOrder(lastOf(session, kind) + 1, band, over)
+  if (!order) return
+  const move = moveLines(body, session.tab, kind, order)
+  if (move.affectsFormulas) session.store.setState({ pendingMove: { ...move, kind } })
+  else session.changeBody(move.moved)
+}
+
+const LEAST = { col: 48, row: 20 }
+
+export function startResize(session: SheetSession, kind: Line, index: number, event: PointerEvent): void {
+  if (session.readOnly) return
+  const axis = kind === 'col' ? session.columns : session.rows
+  const before = axis.size(index)
+  const scale = session.scroller.current ? scaleOf(session.scroller.current) : 1
+  const at = ({ clientX, clientY }: { clientX: number; clientY: number }) => (kind === 'col' ? clientX : clientY)
+  const start = at(event)
+  const sizeAt = (now: globalThis.PointerEvent) => Math.max(LEAST[kind], Math.round(before + (at(now) - start) / scale))
+  const onMove = (now: globalThis.PointerEvent) => session.store.setState({ resize: { kind, index, size: sizeAt(now) } })
+  const end = () => {
+    removeEventListener('pointermove', onMove)
+    removeEventListener('pointerup', onUp)
+    removeEventListener('pointercancel', end)
+    session.store.setState({ resize: null })
+  }
+  const onUp = (now: globalThis.PointerEvent) => {
+    end()
+    const size = sizeAt(now)
+    if (size !== before) setSize(session, kind, index, size)
+  }
+  addEventListener('pointermove', onMove)
+  addEventListener('pointerup', onUp)
+  addEventListener('pointercancel', end)
+}
+
+const setSize = (session: SheetSession, kind: Line, index: number, size: number) =>
+  session.change((sheet) =>
+    kind === 'col'
+      ? { ...sheet, colWidths: { ...sheet.colWidths, [index]: size } }
+      : { ...sheet, rowHeights: { ...sheet.rowHeights, [index]: size } },
+  )
+
+const WIDEST = 480
+const SEARCHED = 2000
+
+/** As wide as the longest text of the column; of a long sheet the first rows and those in view are measured. */
+export function fitColumn(session: SheetSession, c: number): void {
+  const context = document.createElement('canvas').getContext('2d')
+  const { scroller, sheet } = session
+  if (!context || !scroller.current) return
+  context.font = getComputedStyle(scroller.current).font
+  const drawn = [...scroller.current.querySelectorAll<HTMLElement>(`[data-cell$=" ${c}"]`)].map((cell) => cell.textContent ?? '')
+  const texts = Array.from({ length: Math.min(SEARCHED, sheet.rows.length) }, (_, r) => session.cellText(r, c))
+  let widest = context.measureText(sheet.columns[c] ?? '').width
+  for (const text of new Set([...texts, ...drawn]))
+    for (const line of text.split('\n')) widest = Math.max(widest, context.measureText(line).width)
+  setSize(session, 'col', c, Math.min(WIDEST, Math.max(LEAST.col, Math.ceil(widest) + 16)))
+}

@@ -1,0 +1,317 @@
+// One open workbook: its body with every earlier one, what is selected and typed, and the results. Every change of the body goes
+// through `changeBody`, which is the one place that knows whether the sheet may be changed.
+import { createContext, useContext } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
+import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
+import { type Cell, type Selection, spanOf } from '../grid/types.ts'
+import { growRangeToMerges } from '../tools/cells.ts'
+import { collapsed, hasFilters, hiddenRows } from '../tools/hidden.ts'
+import type { Line, LineMove } from '../tools/structure.ts'
+
+/** The part of a formula that was put there by pointing at cells, and the cells it names. */
+export interface PointReference {
+  from: number
+  to: number
+  anchor: Cell
+  cell: Cell
+}
+export interface Edit extends Cell {
+  /** Begun by typing: arrows then end it, instead of moving through its text. */
+  typed: boolean
+}
+export interface HeaderDrag {
+  kind: Line
+  band: readonly [number, number]
+  moved: boolean
+  over: number
+}
+export interface OpenDialog {
+  id: string
+  props?: Readonly<Record<string, unknown>>
+}
+
+export interface SheetState {
+  body: SheetBody
+  /** Rises whenever cells show something else. */
+  results: number
+  /** The fixed corner of the selection. */
+  anchor: Cell
+  /** The moving corner. */
+  active: Cell
+  edit: Edit | null
+  editText: string
+  point: PointReference | null
+  /** A new object scrolls to it. */
+  reveal: Cell | null
+  fillPreview: Selection | null
+  headerDrag: HeaderDrag | null
+  pendingMove: (LineMove & { kind: Line }) | null
+  resize: { kind: Line; index: number; size: number } | null
+  notice: string | null
+  dialog: OpenDialog | null
+  /** The floating panels, in the order in which they were opened. */
+  panels: readonly string[]
+  aiOpen: boolean
+  canUndo: boolean
+  canRedo: boolean
+}
+
+interface Step {
+  body: SheetBody
+  anchor: Cell
+  active: Cell
+}
+
+const DEPTH = 200
+/** A change that takes longer is shown as far as it is computed, and goes on in slices. */
+const FIRST_SLICE = 24
+const SLICE = 50
+const RUN_PAUSE = 1000
+
+const clampCell = ({ r, c }: Cell, sheet: Sheet): Cell => ({
+  r: Math.min(Math.max(r, 0), Math.max(0, sheet.rows.length - 1)),
+  c: Math.min(Math.max(c, 0), Math.max(0, sheet.columns.length - 1)),
+})
+
+/** Keeps the last answer for as long as nothing that it was made of is another. */
+function remember<T>(): (of: readonly unknown[], make: () => T) => T {
+  let kept: { of: readonly unknown[]; value: T } | undefined
+  return (of, make) => {
+    if (!kept || of.length !== kept.of.length || of.some((one, index) => one !== kept?.of[index])) kept = { of, value: make() }
+    return kept.value
+  }
+}
+
+export interface SessionOptions {
+  readOnly: boolean
+  onChange: (body: SheetBody) => void
+}
+
+export class SheetSession {
+  readonly store: StoreApi<SheetState>
+  readonly calculator: Calculator
+  readonly readOnly: boolean
+  /** The field of the active cell, which keeps the focus. */
+  readonly field: { current: HTMLTextAreaElement | null } = { current: null }
+  readonly scroller: { current: HTMLDivElement | null } = { current: null }
+  headerAnchor: { kind: Line; index: number } | null = null
+  readonly #onChange: (body: SheetBody) => void
+  #past: Step[] = []
+  #future: Step[] = []
+  /** Changes of one run, such as the letters of a name, are one step. */
+  #run: { id: string; until: number } | null = null
+  readonly #rows = remember<Axis>()
+  readonly #columns = remember<Axis>()
+  #slices: ReturnType<typeof setTimeout> | undefined
+  #noticeTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(body: SheetBody, { readOnly, onChange }: SessionOptions) {
+    this.readOnly = readOnly
+    this.#onChange = onChange
+    this.calculator = new Calculator(body)
+    this.store = createStore<SheetState>(() => ({
+      body,
+      results: 0,
+      anchor: { r: 0, c: 0 },
+      active: { r: 0, c: 0 },
+      edit: null,
+      editText: '',
+      point: null,
+      reveal: null,
+      fillPreview: null,
+      headerDrag: null,
+      pendingMove: null,
+      resize: null,
+      notice: null,
+      dialog: null,
+      panels: [],
+      aiOpen: false,
+      canUndo: false,
+      canRedo: false,
+    }))
+    this.#compute(FIRST_SLICE)
+  }
+
+  get state(): SheetState {
+    return this.store.getState()
+  }
+  get tab(): number {
+    return this.state.body.activeSheet
+  }
+  get sheet(): Sheet {
+    return sheetOf(this.state.body)
+  }
+  get selection(): Selection {
+    return selectionOf(this.state)
+  }
+
+  /** Where the rows lie, with those hidden that groups and filters hide. */
+  get rows(): Axis {
+    const { results, resize } = this.state
+    const { sheet } = this
+    const filtered = hasFilters(sheet)
+    const dragged = resize?.kind === 'row' ? resize : null
+    return this.#rows([sheet.rows.length, sheet.rowHeights, sheet.rowGroups, dragged, sheet.filters, filtered && results], () => {
+      const sizes = dragged ? { ...sheet.rowHeights, [dragged.index]: dragged.size } : sheet.rowHeights
+      return new Axis(sheet.rows.length, ROW_HEIGHT, sizes, hiddenRows(sheet, this.cellText))
+    })
+  }
+  get columns(): Axis {
+    const { resize } = this.state
+    const { sheet } = this
+    const dragged = resize?.kind === 'col' ? resize : null
+    return this.#columns([sheet.columns.length, sheet.colWidths, sheet.colGroups, dragged], () => {
+      const sizes = dragged ? { ...sheet.colWidths, [dragged.index]: dragged.size } : sheet.colWidths
+      return new Axis(sheet.columns.length, COLUMN_WIDTH, sizes, collapsed(sheet.colGroups))
+    })
+  }
+
+  /** What the cell shows before its number format, as formulas see it. */
+  readonly cellText = (r: number, c: number): string => this.calculator.peekText(this.tab, r, c)
+
+  #compute(milliseconds: number): void {
+    clearTimeout(this.#slices)
+    const done = this.calculator.compute(milliseconds)
+    // Arrays that fill the cells around them are laid out when somebody asks.
+    if (done) this.calculator.workbook.sheets.forEach((_, tab) => void this.calculator.text(tab, 0, 0))
+    else
+      this.#slices = setTimeout(() => {
+        this.#compute(SLICE)
+        this.store.setState(({ results }) => ({ results: results + 1 }))
+      }, 0)
+  }
+
+  #take(body: SheetBody, part: Partial<SheetState>): void {
+    this.calculator.update(body)
+    this.#compute(FIRST_SLICE)
+    const sheet = sheetOf(body)
+    this.store.setState((before) => {
+      const { anchor, active } = { ...before, ...part }
+      return {
+        ...part,
+        body,
+        results: before.results + 1,
+        anchor: clampCell(anchor, sheet),
+        active: clampCell(active, sheet),
+        canUndo: this.#past.length > 0,
+        canRedo: this.#future.length > 0,
+      }
+    })
+  }
+
+  /**
+   * Puts another body in place of the current one, as one step that can be undone. Changes with the same `run` belong to one
+   * step until `endRun`, or a second without any.
+   */
+  changeBody(next: SheetBody, { run, ...part }: Partial<SheetState> & { run?: string } = {}): boolean {
+    const { body, anchor, active } = this.state
+    if (this.readOnly || next === body) return false
+    const now = Date.now()
+    const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
+    if (!goesOn) this.#past = [...this.#past, { body, anchor, active }].slice(-DEPTH)
+    this.#run = run === undefined ? null : { id: run, until: now + RUN_PAUSE }
+    this.#future = []
+    this.#take(next, part)
+    this.#onChange(next)
+    return true
+  }
+
+  change(change: (sheet: Sheet) => Sheet, options?: Partial<SheetState> & { run?: string }): boolean {
+    const { body } = this.state
+    const before = sheetOf(body)
+    const after = change(before)
+    return after !== before && this.changeBody({ ...body, sheets: body.sheets.with(this.tab, after) }, options)
+  }
+
+  endRun(): void {
+    this.#run = null
+  }
+
+  /** Another tab; not a step of its own, but it is where the workbook opens next time. */
+  switchTab(index: number): void {
+    const { body } = this.state
+    if (index === body.activeSheet || !body.sheets[index]) return
+    const next = { ...body, activeSheet: index }
+    const corner = { r: 0, c: 0 }
+    this.#take(next, { anchor: corner, active: corner, edit: null, point: null, reveal: corner, headerDrag: null, fillPreview: null })
+    if (!this.readOnly) this.#onChange(next)
+  }
+
+  #travel(from: Step[], to: Step[]): void {
+    const step = from.pop()
+    if (!step || this.readOnly) return
+    const { body, anchor, active } = this.state
+    to.push({ body, anchor, active })
+    this.#run = null
+    this.#take(step.body, { anchor: step.anchor, active: step.active, reveal: step.active, edit: null, point: null })
+    this.#onChange(step.body)
+  }
+  readonly undo = (): void => this.#travel(this.#past, this.#future)
+  readonly redo = (): void => this.#travel(this.#future, this.#past)
+
+  select(anchor: Cell, active: Cell = anchor, reveal = true): void {
+    const sheet = this.sheet
+    const to = clampCell(active, sheet)
+    this.store.setState({ anchor: clampCell(anchor, sheet), active: to, ...(reveal && { reveal: to }) })
+  }
+
+  focus(): void {
+    this.field.current?.focus({ preventScroll: true })
+  }
+
+  /** One line above the tabs; it goes by itself. */
+  tell(notice: string | null, milliseconds = 8000): void {
+    clearTimeout(this.#noticeTimer)
+    this.store.setState({ notice })
+    if (notice) this.#noticeTimer = setTimeout(() => this.store.setState({ notice: null }), milliseconds)
+  }
+
+  openDialog(id: string, props?: OpenDialog['props']): void {
+    this.store.setState({ dialog: props ? { id, props } : { id } })
+  }
+  closeDialog(): void {
+    this.store.setState({ dialog: null })
+  }
+  togglePanel(id: string): void {
+    this.store.setState(({ panels }) => ({ panels: panels.includes(id) ? panels.filter((one) => one !== id) : [...panels, id] }))
+  }
+
+  /** Dates that mean today are computed again. */
+  refresh(): void {
+    this.calculator.refresh()
+    this.#compute(FIRST_SLICE)
+    this.store.setState(({ results }) => ({ results: results + 1 }))
+  }
+
+  /** The editor goes away; what is typed has been written by then. */
+  end(): void {
+    clearTimeout(this.#slices)
+    clearTimeout(this.#noticeTimer)
+  }
+}
+
+const EMPTY: Sheet = { id: '', name: '', columns: [''], rows: [['']] }
+export const sheetOf = (body: SheetBody): Sheet => body.sheets[body.activeSheet] ?? body.sheets[0] ?? EMPTY
+
+const selections = new WeakMap<Cell, { anchor: Cell; merges: Sheet['merges']; range: Selection }>()
+/** From the fixed corner to the moving one, grown to the merges it touches. The same question has the same answer. */
+export function selectionOf({ anchor, active, body }: Pick<SheetState, 'anchor' | 'active' | 'body'>): Selection {
+  const sheet = sheetOf(body)
+  const known = selections.get(active)
+  if (known?.anchor === anchor && known.merges === sheet.merges) return known.range
+  const range = growRangeToMerges(sheet, spanOf(anchor, active))
+  selections.set(active, { anchor, merges: sheet.merges, range })
+  return range
+}
+
+const Session = createContext<SheetSession | null>(null)
+export const SheetSessionProvider = Session.Provider
+
+export function useSheetSession(): SheetSession {
+  const session = useContext(Session)
+  if (!session) throw new Error('This stands outside a sheet editor.')
+  return session
+}
+export const useSheet = <T>(selector: (state: SheetState) => T): T => useStore(useSheetSession().store, selector)

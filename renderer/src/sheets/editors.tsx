@@ -1,0 +1,3 @@
+import type { DocumentEditorEntry } from '../lib/documents/editors.tsx'
+
+export const editors: DocumentEditorEntry[] = [{ docType: 'sheet', load: () => import('./editor/SheetEditor.tsx') }]

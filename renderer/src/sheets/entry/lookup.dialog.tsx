@@ -1,0 +1,88 @@
+// Writes a lookup formula from four answers.
+import { useState } from 'react'
+import { formatCellRef, formatRange, parseRange } from '../../../../shared/sheets/address.ts'
+import { buildLookupFormula, type LookupRequest } from '../../../../shared/sheets/entry.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { OfficeDialog } from '../../office/index.ts'
+import type { SheetDialog } from '../editor/parts.ts'
+import { useSheetSession } from '../editor/session.ts'
+import { setCell } from '../tools/cells.ts'
+import { sheetUsedRange } from '../tools/printModel.ts'
+import styles from '../tools/rules.module.css'
+
+interface LookupDialogProps {
+  defaultKey: string
+  defaultTable: string
+  /** The address of the cell that the formula goes into. */
+  target: string
+  onCreate: (request: LookupRequest) => void
+  onClose: () => void
+}
+
+export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClose }: LookupDialogProps) {
+  const [key, setKey] = useState(defaultKey)
+  const [table, setTable] = useState(defaultTable)
+  const [match, setMatch] = useState('1')
+  const [back, setBack] = useState('2')
+  const [notFound, setNotFound] = useState('')
+  return (
+    <OfficeDialog title="Lookup a value" width={460} onClose={onClose}>
+      <div className={styles.form}>
+        <p>
+          Writes <code>=XLOOKUP(…)</code> into {target}. It looks the key up in the match column of the table and returns the matching
+          return-column value, recomputing live.
+        </p>
+        <div className={styles.fields}>
+          <TextField label="Look up this key" placeholder="e.g. A2 or 42" value={key} onChange={setKey} />
+          <TextField label="In this table range" placeholder="e.g. A2:C50" value={table} onChange={setTable} />
+          <TextField label="Match column (in table)" type="number" min={1} value={match} onChange={setMatch} />
+          <TextField label="Return column (in table)" type="number" min={1} value={back} onChange={setBack} />
+          <TextField
+            className={styles.wide}
+            label="If not found (optional)"
+            placeholder="leave blank for an error"
+            value={notFound}
+            onChange={setNotFound}
+          />
+        </div>
+        <div className={styles.actions}>
+          <Button
+            tone="primary"
+            disabled={!key.trim() || !table.trim()}
+            onClick={() => onCreate({ key, table, matchColumn: Number(match) || 1, returnColumn: Number(back) || 2, notFound })}
+          >
+            Insert lookup
+          </Button>
+        </div>
+      </div>
+    </OfficeDialog>
+  )
+}
+
+function Connected({ onClose, props }: { onClose: () => void; props: Readonly<Record<string, unknown>> }) {
+  const session = useSheetSession()
+  const [{ r, c }] = useState(session.state.active)
+  const chosen = parseRange(String(props.range))
+  const used = sheetUsedRange(session.sheet)
+  // A selected block is the table; else all that is written beside the formula's cell.
+  const table =
+    chosen && (chosen.r1 !== chosen.r2 || chosen.c1 !== chosen.c2)
+      ? chosen
+      : used && { ...used, c2: c > used.c1 ? Math.min(used.c2, c - 1) : used.c2 }
+  return (
+    <LookupDialog
+      defaultKey={c > 0 && session.sheet.rows[r]?.[c - 1] ? formatCellRef(r, c - 1) : ''}
+      defaultTable={table ? formatRange(table) : ''}
+      target={formatCellRef(r, c)}
+      onCreate={(request) => {
+        const formula = buildLookupFormula(request)
+        if (!formula) return
+        session.change((sheet) => setCell(sheet, r, c, formula))
+        onClose()
+      }}
+      onClose={onClose}
+    />
+  )
+}
+export const dialog: SheetDialog = { id: 'lookup', Dialog: Connected }

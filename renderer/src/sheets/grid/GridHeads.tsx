@@ -1,0 +1,140 @@
+// The heads of rows and columns.
+import { memo } from 'react'
+import { columnLetters, headerDisplayName } from '../../../../shared/sheets/address.ts'
+import type { OutlineGroup } from '../../../../shared/sheets/body.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { type Axis, COLUMN_HEADER, ROW_HEADER } from './axis.ts'
+import styles from './grid.module.css'
+
+interface HeadProps {
+  axis: Axis
+  from: number
+  to: number
+  /** Where the pane begins on the sheet. */
+  origin: number
+  /** First and last of those that are selected whole; those that only hold selected cells are marked more lightly. */
+  whole: readonly [number, number] | null
+  touched: readonly [number, number] | null
+  groups: readonly OutlineGroup[] | undefined
+  /** A drag is over this one. */
+  over: number | null
+  canGroup: boolean
+}
+
+const within = (range: readonly [number, number] | null, index: number) => !!range && index >= range[0] && index <= range[1]
+
+function GroupToggle({ groups, at, kind }: { groups: readonly OutlineGroup[] | undefined; at: number; kind: 'row' | 'col' }) {
+  const index = groups?.findIndex((group) => group.start === at) ?? -1
+  const group = groups?.[index]
+  if (!group) return null
+  const words = group.collapsed ? 'Expand group' : 'Collapse group'
+  return (
+    <button type="button" tabIndex={-1} className={styles.toggle} aria-label={words} data-tip={words} data-group={`${kind} ${index}`}>
+      {group.collapsed ? '▸' : '▾'}
+    </button>
+  )
+}
+
+interface ColumnHeadsProps extends HeadProps {
+  headers: readonly string[]
+  readOnly: boolean
+  filterActive: boolean
+  filters: Readonly<Record<number, readonly string[]>> | undefined
+  openFilter: number | null
+  onRename: (c: number, text: string) => void
+  onLeaveName: () => void
+}
+
+export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
+  const { axis, from, to, origin, whole, touched, groups, over, canGroup, headers, readOnly, filterActive, filters, openFilter } = props
+  const heads = []
+  for (let c = from; c <= to; c++) {
+    const width = axis.size(c)
+    if (!width) continue
+    const letters = columnLetters(c)
+    heads.push(
+      <div
+        key={c}
+        className={join(
+          styles.columnHead,
+          within(touched, c) && styles.touched,
+          within(whole, c) && styles.whole,
+          over === c && styles.dropBefore,
+        )}
+        style={{ left: axis.start(c) - origin, width, height: COLUMN_HEADER }}
+        data-column-head={c}
+      >
+        <div>
+          {canGroup && <GroupToggle groups={groups} at={c} kind="col" />}
+          <span data-tip="Click to select column · drag to select several">{letters}</span>
+          {filterActive && (
+            <button
+              type="button"
+              tabIndex={-1}
+              className={join(styles.funnel, !!filters?.[c]?.length && styles.filtering)}
+              aria-label="Filter this column"
+              aria-expanded={openFilter === c}
+              data-tip="Filter this column"
+              data-filter={c}
+            >
+              <SymbolIcon name="filter_alt" size={14} />
+            </button>
+          )}
+        </div>
+        <input
+          aria-label={`Column ${letters} name`}
+          value={headerDisplayName(headers[c] ?? '', c)}
+          readOnly={readOnly}
+          tabIndex={-1}
+          onChange={(event) => props.onRename(c, event.target.value)}
+          onBlur={props.onLeaveName}
+          onKeyDown={(event) => {
+            event.stopPropagation()
+            if ((event.key === 'Enter' || event.key === 'Escape') && !event.nativeEvent.isComposing) event.currentTarget.blur()
+          }}
+        />
+        <i className={styles.columnEdge} data-column-edge={c} data-tip="Drag to resize · double-click to fit" />
+      </div>,
+    )
+  }
+  return heads
+})
+
+export const RowHeads = memo(function RowHeads({
+  axis,
+  from,
+  to,
+  origin,
+  whole,
+  touched,
+  groups,
+  over,
+  canGroup,
+  canResize,
+}: HeadProps & { canResize: boolean }) {
+  const heads = []
+  for (let r = from; r <= to; r++) {
+    const height = axis.size(r)
+    if (!height) continue
+    heads.push(
+      <div
+        key={r}
+        className={join(
+          styles.rowHead,
+          within(touched, r) && styles.touched,
+          within(whole, r) && styles.whole,
+          over === r && styles.dropBefore,
+        )}
+        style={{ top: axis.start(r) - origin, width: ROW_HEADER, height }}
+        data-row-head={r}
+        data-tip="Click to select row · drag to select several · right-click for options"
+      >
+        {canGroup && <GroupToggle groups={groups} at={r} kind="row" />}
+        <span>{r + 1}</span>
+        {canResize && <i className={styles.rowEdge} data-row-edge={r} data-tip="Drag to resize row" />}
+      </div>,
+    )
+  }
+  return heads
+})

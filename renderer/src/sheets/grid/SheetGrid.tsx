@@ -1,0 +1,452 @@
+// One tab of a sheet as a table. Only what is in view is drawn; it holds no document and tells every gesture to whoever does.
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { flushSync } from 'react-dom'
+import { formatCellRef } from '../../../../shared/sheets/address.ts'
+import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { type Axis, COLUMN_HEADER, ROW_HEADER } from './axis.ts'
+import { CellEditor } from './CellEditor.tsx'
+import { FilterPopover } from './FilterPopover.tsx'
+import { ColumnHeads, RowHeads } from './GridHeads.tsx'
+import { GridMarks } from './GridMarks.tsx'
+import { GridPane, type PaneArea } from './GridPane.tsx'
+import styles from './grid.module.css'
+import { followPointer, type GridGeometry, placeAt } from './gridPointer.ts'
+import type { Painter } from './painter.ts'
+import type { Cell, Direction, Selection } from './types.ts'
+
+type HeadDrag = { kind: 'row' | 'col'; over: number }
+
+export interface SheetGridProps {
+  tab: Sheet
+  painter: Painter
+  rows: Axis
+  columns: Axis
+  selection: Selection | null
+  active: Cell
+  editing: Cell | null
+  editValue: string
+  editInputRef: RefObject<HTMLTextAreaElement | null>
+  scrollerRef: RefObject<HTMLDivElement | null>
+  /** A cell to bring into view; a new object asks again. */
+  reveal: Cell | null
+  readOnly: boolean
+  filterActive: boolean
+  reorderOver: HeadDrag | null
+  fillPreview: Selection | null
+  /** What a formula being typed points at. */
+  pointCell: Selection | null
+  formulaRefMode: boolean
+  commitOnArrow: boolean
+  /** Widgets on the sheet. */
+  children?: ReactNode
+  onSelectAll?: () => void
+  onHeaderContextMenu: (c: number, x: number, y: number) => void
+  onToggleColGroup?: (index: number) => void
+  onColHeaderMouseDown?: (c: number, shift: boolean) => void
+  onColHeaderMouseEnter?: (c: number) => void
+  /** The button is let go after a press on a head. */
+  onHeaderRelease?: () => void
+  onHeaderRename: (c: number, text: string) => void
+  onHeaderNameLeft?: () => void
+  onColResizeStart: (c: number, event: PointerEvent) => void
+  onColAutoFit?: (c: number) => void
+  onSetColumnFilter?: (c: number, hidden: string[]) => void
+  onRowHeaderMouseDown?: (r: number, shift: boolean) => void
+  onRowHeaderMouseEnter?: (r: number) => void
+  onRowHeaderContextMenu?: (r: number, x: number, y: number) => void
+  onToggleRowGroup?: (index: number) => void
+  onRowResizeStart?: (r: number, event: PointerEvent) => void
+  onCellMouseDown: (r: number, c: number, shift: boolean) => void
+  onCellMouseEnter: (r: number, c: number) => void
+  onCellDoubleClick: (r: number, c: number) => void
+  onCellContextMenu?: (r: number, c: number, x: number, y: number) => void
+  onFillStart?: () => void
+  onFillMove?: (r: number, c: number) => void
+  onFillEnd?: () => void
+  onFillToEnd?: () => void
+  onSetCell?: (r: number, c: number, text: string) => void
+  onEditValue: (text: string) => void
+  onCaret?: () => void
+  onFormulaArrow?: (direction: Direction, shift: boolean) => boolean
+  onCommitEdit: (direction: Direction | 'none') => void
+  onCancelEdit: () => void
+  onKeyDown?: (event: KeyboardEvent) => void
+}
+
+/** Rows and columns drawn beyond the visible ones, so that a scroll has something to show at once. */
+const MARGIN = { rows: 12, columns: 2 }
+
+function useVisibleArea(scroller: RefObject<HTMLDivElement | null>, geometry: GridGeometry): [PaneArea, () => void] {
+  const { rows, columns, frozenRows, frozenColumns } = geometry
+  const look = useCallback(
+    (before?: PaneArea): PaneArea => {
+      const element = scroller.current
+      const { scrollTop = 0, scrollLeft = 0, clientHeight = 900, clientWidth = 1600 } = element ?? {}
+      const seen = {
+        r0: Math.max(frozenRows, rows.at(scrollTop + rows.start(frozenRows))),
+        r1: rows.at(scrollTop + clientHeight - COLUMN_HEADER),
+        c0: Math.max(frozenColumns, columns.at(scrollLeft + columns.start(frozenColumns))),
+        c1: columns.at(scrollLeft + clientWidth - ROW_HEADER),
+      }
+      const isDrawn =
+        before && seen.r0 >= before.r0 && seen.r1 <= before.r1 && seen.c0 >= before.c0 && seen.c1 <= before.c1 && before.r1 < rows.count
+      if (isDrawn && before.c1 < columns.count) return before
+      return {
+        r0: Math.max(frozenRows, seen.r0 - MARGIN.rows),
+        r1: Math.min(rows.count - 1, seen.r1 + MARGIN.rows),
+        c0: Math.max(frozenColumns, seen.c0 - MARGIN.columns),
+        c1: Math.min(columns.count - 1, seen.c1 + MARGIN.columns),
+      }
+    },
+    [scroller, rows, columns, frozenRows, frozenColumns],
+  )
+  const [area, setArea] = useState(() => look())
+  const update = useCallback(() => setArea((before) => look(before)), [look])
+  // Another geometry has another area, drawn with the same picture.
+  const known = useRef(look)
+  let current = area
+  if (known.current !== look) {
+    known.current = look
+    current = look()
+  }
+  useLayoutEffect(() => {
+    setArea(look())
+    const element = scroller.current
+    if (!element) return
+    const observer = new ResizeObserver(() => update())
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [look, update, scroller])
+  return [current, update]
+}
+
+function mergedArea({ merges }: Sheet, { r, c }: Cell): Selection {
+  const merge = merges?.find(({ r1, c1, r2, c2 }) => r >= r1 && r <= r2 && c >= c1 && c <= c2)
+  return merge ? { r0: merge.r1, c0: merge.c1, r1: merge.r2, c1: merge.c2 } : { r0: r, c0: c, r1: r, c1: c }
+}
+
+const numberOf = (target: Element, name: string): number | null => {
+  const text = target.closest(`[${name}]`)?.getAttribute(name)
+  return text ? Number(text) : null
+}
+
+export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
+  const { tab, painter, rows, columns, selection, active, editing, editInputRef, scrollerRef, reveal, readOnly } = props
+  const frozenRows = Math.min(tab.freeze?.rows ?? 0, rows.count)
+  const frozenColumns = Math.min(tab.freeze?.cols ?? 0, columns.count)
+  const geometry = useMemo(() => ({ rows, columns, frozenRows, frozenColumns }), [rows, columns, frozenRows, frozenColumns])
+  const [area, updateArea] = useVisibleArea(scrollerRef, geometry)
+  const [openFilter, setOpenFilter] = useState<number | null>(null)
+  const [scrolled, setScrolled] = useState({ left: 0, top: 0 })
+  const latest = useRef({ props, geometry })
+  latest.current = { props, geometry }
+
+  const [frozenWidth, frozenHeight] = [columns.start(frozenColumns), rows.start(frozenRows)]
+  const at = editing ?? active
+  const [inFrozenRow, inFrozenColumn] = [at.r < frozenRows, at.c < frozenColumns]
+
+  const onScroll = () => {
+    const element = scrollerRef.current
+    if (!element) return
+    // In the same frame, or the new rows would come one picture late.
+    flushSync(() => {
+      updateArea()
+      if (inFrozenRow || inFrozenColumn)
+        setScrolled({ left: inFrozenColumn ? element.scrollLeft : 0, top: inFrozenRow ? element.scrollTop : 0 })
+    })
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new wish scrolls, not another geometry
+  useLayoutEffect(() => {
+    const element = scrollerRef.current
+    if (!element || !reveal) return
+    const { r, c } = reveal
+    const [top, bottom] = [rows.start(r), rows.start(r + 1)]
+    const [left, right] = [columns.start(c), columns.start(c + 1)]
+    const [height, width] = [element.clientHeight - COLUMN_HEADER, element.clientWidth - ROW_HEADER]
+    if (r >= frozenRows) {
+      if (top < element.scrollTop + frozenHeight) element.scrollTop = top - frozenHeight
+      else if (bottom > element.scrollTop + height) element.scrollTop = bottom - height
+    }
+    if (c >= frozenColumns) {
+      if (left < element.scrollLeft + frozenWidth) element.scrollLeft = left - frozenWidth
+      else if (right > element.scrollLeft + width) element.scrollLeft = right - width
+    }
+  }, [reveal])
+
+  const follow = (onMove: (place: Cell) => void, onEnd?: () => void) => {
+    const element = scrollerRef.current
+    if (element) followPointer(element, () => latest.current.geometry, { onMove, ...(onEnd && { onEnd }) })
+  }
+
+  const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
+    const target = event.target as Element
+    const element = scrollerRef.current
+    if (!element || event.button !== 0 || target.closest('input, textarea, [data-placed-widget]')) return
+    const { clientX, clientY, shiftKey } = event
+    // On the scroll bars.
+    const box = element.getBoundingClientRect()
+    if (clientX - box.left > (element.clientWidth * box.width) / element.offsetWidth) return
+    if (clientY - box.top > (element.clientHeight * box.height) / element.offsetHeight) return
+    // The field of the active cell keeps the focus: while a formula points at cells, it would be committed otherwise.
+    event.preventDefault()
+    if (!props.formulaRefMode) editInputRef.current?.focus({ preventScroll: true })
+    const now = () => latest.current.props
+
+    const group = target.closest('[data-group]')?.getAttribute('data-group')?.split(' ')
+    if (group) return (group[0] === 'row' ? props.onToggleRowGroup : props.onToggleColGroup)?.(Number(group[1]))
+    const filter = numberOf(target, 'data-filter')
+    if (filter !== null) return setOpenFilter(openFilter === filter ? null : filter)
+    const columnEdge = numberOf(target, 'data-column-edge')
+    if (columnEdge !== null) return props.onColResizeStart(columnEdge, event)
+    const rowEdge = numberOf(target, 'data-row-edge')
+    if (rowEdge !== null) return props.onRowResizeStart?.(rowEdge, event)
+    const column = numberOf(target, 'data-column-head')
+    if (column !== null) {
+      props.onColHeaderMouseDown?.(column, shiftKey)
+      return follow(
+        ({ c }) => now().onColHeaderMouseEnter?.(c),
+        () => now().onHeaderRelease?.(),
+      )
+    }
+    const row = numberOf(target, 'data-row-head')
+    if (row !== null) {
+      props.onRowHeaderMouseDown?.(row, shiftKey)
+      return follow(
+        ({ r }) => now().onRowHeaderMouseEnter?.(r),
+        () => now().onHeaderRelease?.(),
+      )
+    }
+    if (target.closest('[data-select-all]')) return props.onSelectAll?.()
+    if (target.closest('[data-fill-handle]')) {
+      props.onFillStart?.()
+      return follow(
+        ({ r, c }) => now().onFillMove?.(r, c),
+        () => now().onFillEnd?.(),
+      )
+    }
+    if (target.closest('[data-choices]')) return
+    const place = placeAt(element, geometry, clientX, clientY)
+    if (place.beyond) return
+    props.onCellMouseDown(place.r, place.c, shiftKey)
+    follow(({ r, c }) => now().onCellMouseEnter(r, c))
+  }
+
+  const onClick = (event: MouseEvent) => {
+    const button = (event.target as Element).closest('[data-choices]')
+    const [r, c] = button?.getAttribute('data-choices')?.split(' ').map(Number) ?? []
+    if (!button || r === undefined || c === undefined) return
+    const choices = painter.look(r, c).choices ?? []
+    const chosen = painter.display(r, c)
+    openMenu(
+      button,
+      choices.map((label) => ({ label, checked: label === chosen, onClick: () => latest.current.props.onSetCell?.(r, c, label) })),
+      { label: 'Choose a value' },
+    )
+  }
+
+  const onDoubleClick = (event: MouseEvent) => {
+    const target = event.target as Element
+    const element = scrollerRef.current
+    if (!element || target.closest('input, textarea, button, [data-placed-widget]')) return
+    const edge = numberOf(target, 'data-column-edge')
+    if (edge !== null) return props.onColAutoFit?.(edge)
+    if (target.closest('[data-fill-handle]')) return props.onFillToEnd?.()
+    if (target.closest('[data-column-head], [data-row-head], [data-select-all]')) return
+    const place = placeAt(element, geometry, event.clientX, event.clientY)
+    if (!place.beyond) props.onCellDoubleClick(place.r, place.c)
+  }
+
+  const onContextMenu = (event: MouseEvent) => {
+    const target = event.target as Element
+    const element = scrollerRef.current
+    if (!element || target.closest('[data-placed-widget], input') || target.closest('[data-editing]')) return
+    const { clientX, clientY } = event
+    const column = numberOf(target, 'data-column-head')
+    const row = numberOf(target, 'data-row-head')
+    event.preventDefault()
+    if (column !== null) return props.onHeaderContextMenu(column, clientX, clientY)
+    if (row !== null) return props.onRowHeaderContextMenu?.(row, clientX, clientY)
+    const place = placeAt(element, geometry, clientX, clientY)
+    if (!place.beyond && !target.closest('[data-select-all]')) props.onCellContextMenu?.(place.r, place.c, clientX, clientY)
+  }
+
+  const [lastRow, lastColumn] = [rows.count - 1, columns.count - 1]
+  const wholeColumns = selection && selection.r0 === 0 && selection.r1 === lastRow ? ([selection.c0, selection.c1] as const) : null
+  const wholeRows = selection && selection.c0 === 0 && selection.c1 === lastColumn ? ([selection.r0, selection.r1] as const) : null
+  const columnHeads = {
+    axis: columns,
+    whole: useStable(wholeColumns),
+    touched: useStable(selection && ([selection.c0, selection.c1] as const)),
+    groups: tab.colGroups,
+    over: props.reorderOver?.kind === 'col' ? props.reorderOver.over : null,
+    canGroup: !!props.onToggleColGroup,
+    headers: tab.columns,
+    readOnly,
+    filterActive: props.filterActive,
+    filters: tab.filters,
+    openFilter,
+    onRename: useCallback((c: number, text: string) => latest.current.props.onHeaderRename(c, text), []),
+    onLeaveName: useCallback(() => latest.current.props.onHeaderNameLeft?.(), []),
+  }
+  const rowHeads = {
+    axis: rows,
+    whole: useStable(wholeRows),
+    touched: useStable(selection && ([selection.r0, selection.r1] as const)),
+    groups: tab.rowGroups,
+    over: props.reorderOver?.kind === 'row' ? props.reorderOver.over : null,
+    canGroup: !!props.onToggleRowGroup,
+    canResize: !!props.onRowResizeStart,
+  }
+  const activeArea = mergedArea(tab, at)
+  const marks = {
+    rows,
+    columns,
+    selection,
+    active: activeArea,
+    fillPreview: props.fillPreview,
+    pointCell: props.pointCell,
+    hasHandle: !readOnly && !editing && !!props.onFillStart,
+  }
+  /** The cells of a part and the marks on them. */
+  const pane = (part: PaneArea, top: number, left: number) => (
+    <>
+      <GridPane {...part} {...{ rows, columns, top, left, painter }} />
+      <GridMarks area={part} {...{ top, left }} {...marks} />
+    </>
+  )
+  const above = { r0: 0, r1: frozenRows - 1 }
+  const beside = { c0: 0, c1: frozenColumns - 1 }
+  const place = {
+    left: ROW_HEADER + columns.start(activeArea.c0) + (inFrozenColumn ? scrolled.left : 0),
+    top: COLUMN_HEADER + rows.start(activeArea.r0) + (inFrozenRow ? scrolled.top : 0),
+    width: columns.start(activeArea.c1 + 1) - columns.start(activeArea.c0),
+    height: rows.start(activeArea.r1 + 1) - rows.start(activeArea.r0),
+  }
+  const shown = editing ? '' : painter.display(at.r, at.c)
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a table would lay out every row again when one is drawn
+    <div
+      ref={scrollerRef}
+      role="grid"
+      tabIndex={-1}
+      aria-label={tab.name}
+      aria-rowcount={rows.count}
+      aria-colcount={columns.count}
+      className={styles.grid}
+      style={{ scrollPadding: `${COLUMN_HEADER + frozenHeight}px 0 0 ${ROW_HEADER + frozenWidth}px` }}
+      data-sheet-grid=""
+      onScroll={onScroll}
+      onPointerDown={onPointerDown}
+      onClick={onClick}
+      onDoubleClick={onDoubleClick}
+      onContextMenu={onContextMenu}
+      onKeyDown={props.onKeyDown}
+    >
+      <div className={styles.content} style={{ width: ROW_HEADER + columns.total, height: COLUMN_HEADER + rows.total }}>
+        <div className={styles.top} style={{ height: COLUMN_HEADER + frozenHeight }}>
+          <div className={styles.corner} style={{ width: ROW_HEADER + frozenWidth }}>
+            <button
+              type="button"
+              tabIndex={-1}
+              className={styles.selectAll}
+              style={{ width: ROW_HEADER, height: COLUMN_HEADER }}
+              aria-label="Select all cells"
+              data-tip="Select all cells"
+              data-select-all=""
+            />
+            {frozenColumns > 0 && (
+              <div className={styles.pane} style={{ left: ROW_HEADER, top: 0, width: frozenWidth, height: COLUMN_HEADER }}>
+                <ColumnHeads {...columnHeads} from={0} to={frozenColumns - 1} origin={0} />
+              </div>
+            )}
+            {frozenRows > 0 && (
+              <div className={styles.pane} style={{ left: 0, top: COLUMN_HEADER, width: ROW_HEADER, height: frozenHeight }}>
+                <RowHeads {...rowHeads} from={0} to={frozenRows - 1} origin={0} />
+              </div>
+            )}
+            {frozenRows > 0 && frozenColumns > 0 && (
+              <div className={styles.pane} style={{ left: ROW_HEADER, top: COLUMN_HEADER, width: frozenWidth, height: frozenHeight }}>
+                {pane({ ...above, ...beside }, 0, 0)}
+              </div>
+            )}
+          </div>
+          <div className={styles.pane} style={{ left: ROW_HEADER + frozenWidth, top: 0, right: 0, height: COLUMN_HEADER }}>
+            <ColumnHeads {...columnHeads} from={area.c0} to={area.c1} origin={frozenWidth} />
+          </div>
+          {frozenRows > 0 && (
+            <div className={styles.pane} style={{ left: ROW_HEADER + frozenWidth, top: COLUMN_HEADER, right: 0, height: frozenHeight }}>
+              {pane({ ...above, c0: area.c0, c1: area.c1 }, 0, frozenWidth)}
+            </div>
+          )}
+          {frozenRows > 0 && <i className={styles.frozenRowEdge} />}
+        </div>
+        <div className={styles.below} style={{ height: rows.total - frozenHeight }}>
+          <div className={styles.side} style={{ width: ROW_HEADER + frozenWidth }}>
+            <div className={styles.pane} style={{ left: 0, top: 0, width: ROW_HEADER, height: '100%' }}>
+              <RowHeads {...rowHeads} from={area.r0} to={area.r1} origin={frozenHeight} />
+            </div>
+            {frozenColumns > 0 && (
+              <div className={styles.pane} style={{ left: ROW_HEADER, top: 0, width: frozenWidth, height: '100%' }}>
+                {pane({ r0: area.r0, r1: area.r1, ...beside }, frozenHeight, 0)}
+              </div>
+            )}
+            {frozenColumns > 0 && <i className={styles.frozenColumnEdge} />}
+          </div>
+          <div className={styles.pane} style={{ left: ROW_HEADER + frozenWidth, top: 0, right: 0, height: '100%' }}>
+            {pane(area, frozenHeight, frozenWidth)}
+          </div>
+        </div>
+        {props.children}
+        <CellEditor
+          fieldRef={editInputRef}
+          editing={!!editing}
+          value={props.editValue}
+          place={place}
+          above={inFrozenRow || inFrozenColumn}
+          label={`${formatCellRef(at.r, at.c)}${shown && `, ${shown}`}`}
+          readOnly={readOnly}
+          commitOnArrow={props.commitOnArrow}
+          align={tab.formats?.[`${at.r},${at.c}`]?.align ?? 'left'}
+          onEditValue={props.onEditValue}
+          onCaret={props.onCaret}
+          onFormulaArrow={props.onFormulaArrow}
+          onCommitEdit={props.onCommitEdit}
+          onCancelEdit={props.onCancelEdit}
+        />
+      </div>
+      {openFilter !== null && props.filterActive && (
+        <FilterPopover
+          key={openFilter}
+          column={openFilter}
+          painter={painter}
+          scroller={scrollerRef}
+          hidden={tab.filters?.[openFilter] ?? []}
+          onApply={(hidden) => props.onSetColumnFilter?.(openFilter, hidden)}
+          onClose={() => setOpenFilter(null)}
+        />
+      )}
+    </div>
+  )
+})
+
+/** Two numbers stay the same pair, so that the heads need not be drawn again. */
+function useStable(pair: readonly [number, number] | null): readonly [number, number] | null {
+  const kept = useRef(pair)
+  if (pair?.[0] !== kept.current?.[0] || pair?.[1] !== kept.current?.[1]) kept.current = pair
+  return kept.current
+}

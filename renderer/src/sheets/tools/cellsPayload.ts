@@ -1,0 +1,156 @@
+// A block of cells with its formats, merges and validations, as it travels from one sheet to another.
+
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import type { SnippetBody } from '../../../../shared/records/snippet.ts'
+import {
+  cellKey,
+  columnLetters,
+  formatCellRef,
+  formatRange,
+  MAX_COLUMNS,
+  MAX_ROWS,
+  parseRange,
+  type Rect,
+} from '../../../../shared/sheets/address.ts'
+import type { CellFormat, Merge, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'
+import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import type { Cell, Selection } from '../grid/types.ts'
+import { growRangeToMerges, longestRow, writeBlockAt } from './cells.ts'
+
+export const CELLS_TYPE = 'application/x-ombrix-cells'
+const KIND = 'ombrix-cells'
+const VERSION = 1
+
+export type CellsBody = Extract<SnippetBody, { kind: 'sheet' }>
+export interface CellsPayload {
+  body: CellsBody
+  /** What each cell showed. */
+  values?: string[][]
+}
+
+const meet = (one: Rect, { r0, c0, r1, c1 }: Selection): Rect | null => {
+  const met = { r1: Math.max(one.r1, r0), c1: Math.max(one.c1, c0), r2: Math.min(one.r2, r1), c2: Math.min(one.c2, c1) }
+  return met.r1 > met.r2 || met.c1 > met.c2 ? null : met
+}
+const moved = ({ r1, c1, r2, c2 }: Rect, r: number, c: number): Rect => ({ r1: r1 + r, c1: c1 + c, r2: r2 + r, c2: c2 + c })
+const inside = (merge: Merge, { r0, c0, r1, c1 }: Selection) => merge.r1 >= r0 && merge.r2 <= r1 && merge.c1 >= c0 && merge.c2 <= c1
+
+/** The cells of a selection, grown to whole merges; null when there is nothing in them. */
+export function buildCellsSnippetBody(sheet: Sheet, selection: Selection): CellsBody | null {
+  const range = growRangeToMerges(sheet, selection)
+  const { r0, c0, r1, c1 } = range
+  const rows = Array.from({ length: r1 - r0 + 1 }, (_, r) =>
+    Array.from({ length: c1 - c0 + 1 }, (_, c) => sheet.rows[r0 + r]?.[c0 + c] ?? ''),
+  )
+  const formats: Record<string, CellFormat> = {}
+  for (const [key, format] of Object.entries(sheet.formats ?? {})) {
+    const [r = -1, c = -1] = key.split(',').map(Number)
+    if (r >= r0 && r <= r1 && c >= c0 && c <= c1 && Object.keys(format).length) formats[cellKey(r - r0, c - c0)] = { ...format }
+  }
+  const merges = (sheet.merges ?? []).filter((merge) => inside(merge, range)).map((merge) => moved(merge, -r0, -c0))
+  const validations = (sheet.validations ?? []).flatMap(({ range: text, rule, strict }) => {
+    const rect = parseRange(text)
+    const met = rect && meet(rect, range)
+    return met ? [{ ...moved(met, -r0, -c0), rule, ...(strict && { strict: true }) }] : []
+  })
+  const hasFormats = Object.keys(formats).length > 0
+  if (!hasFormats && !merges.length && !validations.length && rows.every((row) => row.every((text) => !text.trim()))) return null
+  return {
+    kind: 'sheet',
+    rows,
+    origin: { r: r0, c: c0 },
+    ...(hasFormats && { formats }),
+    ...(merges.length && { merges }),
+    ...(validations.length && { validations }),
+  }
+}
+
+export const writeCellsPayload = ({ body, values }: CellsPayload): string =>
+  JSON.stringify({ kind: KIND, version: VERSION, body, ...(values && { values }) })
+
+const isGrid = (value: unknown): value is string[][] =>
+  Array.isArray(value) && value.every((row) => Array.isArray(row) && row.every((text) => typeof text === 'string'))
+
+export function readCellsPayload(text: string): CellsPayload | null {
+  const value = parseJson(text)
+  if (!isObject(value) || value.kind !== KIND || value.version !== VERSION || !isObject(value.body) || !isGrid(value.body.rows)) return null
+  if (!longestRow(value.body.rows)) return null
+  return { body: value.body as unknown as CellsBody, ...(isGrid(value.values) && { values: value.values }) }
+}
+
+/** What is left of a rectangle around an area. */
+function around(rect: Rect, hole: Rect): Rect[] {
+  const pieces = [
+    { ...rect, r2: Math.min(rect.r2, hole.r1 - 1) },
+    { ...rect, r1: Math.max(rect.r1, hole.r2 + 1) },
+    { r1: Math.max(rect.r1, hole.r1), r2: Math.min(rect.r2, hole.r2), c1: rect.c1, c2: Math.min(rect.c2, hole.c1 - 1) },
+    { r1: Math.max(rect.r1, hole.r1), r2: Math.min(rect.r2, hole.r2), c1: Math.max(rect.c1, hole.c2 + 1), c2: rect.c2 },
+  ]
+  return pieces.filter((piece) => piece.r1 <= piece.r2 && piece.c1 <= piece.c2)
+}
+
+/** Lays the block into a tab with all that it brings, or says why it cannot. */
+export function insertCellsPayload(
+  sheet: Sheet,
+  { body }: CellsPayload,
+  at: Cell,
+): { sheet: Sheet; range: Selection } | { declined: string } {
+  const [height, width] = [body.rows.length, longestRow(body.rows)]
+  const range = { r0: at.r, c0: at.c, r1: at.r + height - 1, c1: at.c + width - 1 }
+  const size = `${height} × ${width}`
+  const start = formatCellRef(at.r, at.c)
+  if (range.r1 >= MAX_ROWS)
+    return { declined: `The ${size} block would run past the sheet's last row (${MAX_ROWS.toLocaleString('en-GB')}) from ${start}.` }
+  if (range.c1 >= MAX_COLUMNS)
+    return { declined: `The ${size} block would run past the sheet's last column (${columnLetters(MAX_COLUMNS - 1)}) from ${start}.` }
+  const area: Rect = { r1: range.r0, c1: range.c0, r2: range.r1, c2: range.c1 }
+  const cut = sheet.merges?.find((merge) => meet(merge, range) && !inside(merge, range))
+  if (cut) {
+    const words = `The block at ${formatRange(area)} would cut through the merged cells ${formatRange(cut)}.`
+    return { declined: `${words} Unmerge them or choose another cell.` }
+  }
+  const { origin } = body
+  const [down, right] = origin ? [at.r - origin.r, at.c - origin.c] : [0, 0]
+  const block: string[][] = []
+  for (const [i, row] of body.rows.entries()) {
+    const written = Array.from({ length: width }, (_, j) => row[j] ?? '')
+    for (const [j, text] of written.entries()) {
+      if (!text.trimStart().startsWith('=') || (!down && !right)) continue
+      const shifted = shiftFormulaRefs(text, down, right)
+      if (shifted.split('#REF!').length > text.split('#REF!').length) {
+        const cell = formatCellRef(at.r + i, at.c + j)
+        const words = `Placed at ${start}, the formula landing in ${cell} would point above row 1 or left of column A.`
+        return { declined: `${words} Insert the block lower down or further right.` }
+      }
+      written[j] = shifted
+    }
+    block.push(written)
+  }
+  const next = { ...writeBlockAt(sheet, at.r, at.c, block) }
+  const kept = Object.entries(sheet.formats ?? {}).filter(([key]) => {
+    const [r = -1, c = -1] = key.split(',').map(Number)
+    return !(r >= range.r0 && r <= range.r1 && c >= range.c0 && c <= range.c1)
+  })
+  const brought = Object.entries(body.formats ?? {}).flatMap(([key, format]): [string, CellFormat][] => {
+    const [r = -1, c = -1] = key.split(',').map(Number)
+    return r >= 0 && r < height && c >= 0 && c < width && isObject(format) ? [[cellKey(at.r + r, at.c + c), format as CellFormat]] : []
+  })
+  if (sheet.formats || brought.length) next.formats = Object.fromEntries([...kept, ...brought])
+  const merges = (body.merges ?? []).map((merge) => moved(merge, at.r, at.c)).filter((merge) => inside(merge, range))
+  if (sheet.merges || merges.length) next.merges = [...(sheet.merges ?? []).filter((merge) => !meet(merge, range)), ...merges]
+  const rules = (body.validations ?? []).map(({ rule, strict, ...rect }): ValidationRule => {
+    const id = `dv-${crypto.randomUUID().slice(0, 8)}`
+    return { id, range: formatRange(moved(rect, at.r, at.c)), rule: rule as ValidationRule['rule'], ...(strict && { strict: true }) }
+  })
+  const others = (sheet.validations ?? []).flatMap((validation): ValidationRule[] => {
+    const rect = parseRange(validation.range)
+    if (!rect || !meet(rect, range)) return [validation]
+    return around(rect, area).map((piece, index) => ({
+      ...validation,
+      range: formatRange(piece),
+      id: index ? `${validation.id}-${crypto.randomUUID().slice(0, 4)}` : validation.id,
+    }))
+  })
+  if (sheet.validations || rules.length) next.validations = [...others, ...rules]
+  return { sheet: next, range }
+}

@@ -1,0 +1,23 @@
+// The rows and columns that are not shown: those of collapsed groups, and those that the filters hide.
+import type { OutlineGroup, Sheet } from '../../../../shared/sheets/body.ts'
+
+const NONE: ReadonlySet<number> = new Set()
+
+export function collapsed(groups: readonly OutlineGroup[] | undefined): ReadonlySet<number> {
+  const hidden = new Set<number>()
+  for (const group of groups ?? []) if (group.collapsed) for (let index = group.start + 1; index <= group.end; index++) hidden.add(index)
+  return hidden.size ? hidden : NONE
+}
+
+export const hasFilters = ({ filters }: Sheet): boolean => Object.values(filters ?? {}).some((hidden) => hidden.length > 0)
+
+/** A row is hidden when any filtered column lists what the row shows there. */
+export function hiddenRows(sheet: Sheet, shown: (r: number, c: number) => string): ReadonlySet<number> {
+  const hidden = new Set(collapsed(sheet.rowGroups))
+  for (const [column, values] of Object.entries(sheet.filters ?? {})) {
+    if (!values.length) continue
+    const [c, listed] = [Number(column), new Set(values)]
+    for (let r = 0; r < sheet.rows.length; r++) if (listed.has(shown(r, c))) hidden.add(r)
+  }
+  return hidden.size ? hidden : NONE
+}

@@ -1,0 +1,69 @@
+// Names that formulas use in place of ranges.
+import { useState } from 'react'
+import { parseCellRef, parseRange, sheetPrefix } from '../../../../shared/sheets/address.ts'
+import { FUNCTIONS } from '../../../../shared/sheets/functions/index.ts'
+import { parseNamedReference } from '../../../../shared/sheets/language/parse.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { OfficeDialog } from '../../office/index.ts'
+import type { SheetDialog } from '../editor/parts.ts'
+import { useSheet, useSheetSession } from '../editor/session.ts'
+import { RuleList } from './RuleList.tsx'
+import styles from './rules.module.css'
+
+/** Why a formula could not use the name; null when it can. */
+export function nameFault(name: string): string | null {
+  if (!/^[A-Za-z_][A-Za-z0-9_.]*$/.test(name)) return 'Begin with a letter, and use only letters, digits, dots and underscores.'
+  if (parseCellRef(name)) return `${name} is a cell. Choose another name.`
+  if (/^(true|false)$/i.test(name) || FUNCTIONS.has(name.toUpperCase())) return `${name} already means something in formulas.`
+  return null
+}
+
+function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Readonly<Record<string, unknown>> }) {
+  const session = useSheetSession()
+  const names = useSheet(({ body }) => body.names)
+  const [name, setName] = useState('')
+  const [range, setRange] = useState(() => {
+    const chosen = String(props.range)
+    return parseRange(chosen) ? sheetPrefix(session.sheet.name) + chosen : chosen
+  })
+  const [asked, setAsked] = useState(false)
+  const trimmed = name.trim()
+  const nameError = asked ? nameFault(trimmed) : null
+  const rangeError = asked && !parseNamedReference(range) ? 'Write a cell or a range, such as A2:A50.' : null
+  const put = (next: Record<string, string>) => session.changeBody({ ...session.state.body, names: next })
+  const add = () => {
+    setAsked(true)
+    if (nameFault(trimmed) || !parseNamedReference(range)) return
+    // Names are the same whatever their case.
+    const others = Object.entries(names ?? {}).filter(([known]) => known.toLowerCase() !== trimmed.toLowerCase())
+    put({ ...Object.fromEntries(others), [trimmed]: range.trim() })
+    setName('')
+    setAsked(false)
+  }
+  return (
+    <OfficeDialog title="Named ranges" width={460} onClose={onClose}>
+      <div className={styles.form}>
+        {!session.readOnly && (
+          <>
+            <div className={styles.fields}>
+              <TextField label="Name" placeholder="Prices" value={name} onChange={setName} error={nameError} />
+              <TextField label="Range" placeholder="A2:A50" value={range} onChange={setRange} error={rangeError} />
+            </div>
+            <div className={styles.actions}>
+              <Button tone="primary" onClick={add}>
+                Add name
+              </Button>
+            </div>
+          </>
+        )}
+        {!Object.keys(names ?? {}).length && <p className={styles.hint}>A name stands for its cells in every formula: =SUM(Prices).</p>}
+        <RuleList
+          rules={Object.entries(names ?? {}).map(([known, text]) => ({ id: known, range: known, words: text }))}
+          onRemove={(known) => put(Object.fromEntries(Object.entries(names ?? {}).filter(([other]) => other !== known)))}
+        />
+      </div>
+    </OfficeDialog>
+  )
+}
+export const dialog: SheetDialog = { id: 'namedRanges', Dialog: NamedRangesDialog }

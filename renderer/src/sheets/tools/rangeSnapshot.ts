@@ -1,0 +1,40 @@
+// A selection in every form that its copy offers.
+import { writeTextRows } from '../../../../shared/interchange/textRows.ts'
+import type { Sheet } from '../../../../shared/sheets/body.ts'
+import type { Cell, Selection } from '../grid/types.ts'
+import { buildCellsSnippetBody, writeCellsPayload } from './cellsPayload.ts'
+
+export interface RangeCopySnapshot {
+  /** The cells as typed, with tabs between them. */
+  tsv: string
+  /** For other sheets; null when the range holds nothing worth it. */
+  json: string | null
+  origin: Cell
+  /** What each cell shows. */
+  values: string[][]
+}
+
+export function buildRangeCopySnapshot(
+  sheet: Sheet,
+  { r0, c0, r1, c1 }: Selection,
+  shown: (r: number, c: number) => string,
+): RangeCopySnapshot {
+  const grid = (read: (r: number, c: number) => string, from: Cell, height: number, width: number) =>
+    Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_, c) => read(from.r + r, from.c + c)))
+  const origin = { r: r0, c: c0 }
+  const [height, width] = [r1 - r0 + 1, c1 - c0 + 1]
+  const tsv = writeTextRows(grid((r, c) => sheet.rows[r]?.[c] ?? '', origin, height, width))
+  const values = grid(shown, origin, height, width)
+  const body = buildCellsSnippetBody(sheet, { r0, c0, r1, c1 })
+  if (!body) return { tsv, json: null, origin, values }
+  const block = body.origin ?? origin
+  const blockWidth = body.rows[0]?.length ?? 0
+  const widths = Array.from({ length: blockWidth }, (_, c) => [c, sheet.colWidths?.[block.c + c] ?? 0] as const).filter(
+    ([, size]) => size > 0,
+  )
+  if (widths.length) body.colWidths = Object.fromEntries(widths)
+  const isSame = block.r === r0 && block.c === c0 && body.rows.length === height && blockWidth === width
+  const display = isSame ? values : grid(shown, block, body.rows.length, blockWidth)
+  const differs = display.some((row, r) => row.some((text, c) => text !== body.rows[r]?.[c]))
+  return { tsv, json: writeCellsPayload({ body, ...(differs && { values: display }) }), origin, values }
+}

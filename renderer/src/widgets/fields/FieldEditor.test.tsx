@@ -1,0 +1,82 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { afterEach, expect, test } from 'vitest'
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { FieldEditor } from './FieldEditor.tsx'
+
+afterEach(cleanup)
+
+/** A field over a value that takes what is committed, as a table does. */
+function Host({ def, first, commits }: { def: TableColumn; first: unknown; commits: unknown[] }) {
+  const [value, setValue] = useState(first)
+  const commit = (next: unknown) => {
+    commits.push(next)
+    setValue(next)
+  }
+  return <FieldEditor def={def} value={value} variant="widget" onCommit={commit} />
+}
+function show(type: TableColumn['type'], first: unknown, config: TableColumn['config'] = {}) {
+  const commits: unknown[] = []
+  render(<Host def={{ id: 'f', type, label: 'Field', config }} first={first} commits={commits} />)
+  return commits
+}
+
+test('a number is stored when the field is left, and only when it is one', async () => {
+  const user = userEvent.setup()
+  const commits = show('number', 12)
+  const field = screen.getByRole('textbox')
+  await user.type(field, ' kg{Tab}')
+  expect([commits, (field as HTMLInputElement).value]).toEqual([[], '12 kg'])
+  await user.clear(field)
+  await user.tab()
+  await user.type(field, '1,200{Enter}')
+  expect(commits).toEqual([null, 1200])
+})
+
+test('text is kept when its field goes away before it is left, and given up with Escape', async () => {
+  const user = userEvent.setup()
+  const commits = show('text-long', 'old')
+  await user.type(screen.getByRole('textbox'), ' and new')
+  cleanup()
+  expect(commits).toEqual(['old and new'])
+  const others = show('text-short', 'old')
+  await user.type(screen.getByRole('textbox'), 'x{Escape}{Tab}')
+  expect(others).toEqual([])
+})
+
+test('a year that is still being typed is not stored', () => {
+  const commits = show('date', null)
+  const field = screen.getByLabelText('Field')
+  for (const value of ['0002-03-01', '0202-03-01', '2026-03-01']) fireEvent.change(field, { target: { value } })
+  expect(commits).toEqual([Date.UTC(2026, 2, 1)])
+})
+
+test('a choice that is gone shows as none, and can be cleared', async () => {
+  const user = userEvent.setup()
+  const commits = show('single-select', 'gone', { options: [{ id: 'o1', label: 'Now' }] })
+  const button = screen.getByRole('button', { name: 'Field: none' })
+  await user.click(button)
+  await user.click(screen.getByRole('menuitemcheckbox', { name: '(none)' }))
+  await user.click(button)
+  await user.click(screen.getByRole('menuitemcheckbox', { name: 'Now' }))
+  expect([commits, screen.queryByRole('menu')]).toEqual([[null, 'o1'], null])
+})
+
+test('links to rows that are gone stay in the value', async () => {
+  const row = (id: string, name: string) => ({ id, tableId: 't', cells: { n: name }, sortOrder: 0, createdAt: 0, updatedAt: 0 })
+  const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }
+  answerCalls({
+    tables: {
+      get: () => ({ id: 't', taskId: null, title: 'People', schema, createdAt: 0, updatedAt: 0 }),
+      listRows: () => [row('r1', 'Maya'), row('r2', '')],
+    },
+  })
+  const user = userEvent.setup()
+  const commits = show('relation', ['gone'], { tableId: 't' })
+  await user.click(await screen.findByRole('button', { name: /link/ }))
+  await user.click(screen.getByRole('menuitem', { name: 'Maya' }))
+  await user.click(screen.getByRole('menuitem', { name: 'r2' }))
+  expect([commits.at(-1), screen.getByText('All rows linked.').textContent]).toEqual([['gone', 'r1', 'r2'], 'All rows linked.'])
+})

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { newColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
+
+const column = (id: string, type: TableColumn['type']): TableColumn => ({ id, type, label: id, config: {} })
+const table = { schema: { columns: [column('t', 'text-short'), column('d', 'date')] } }
+const row = (id: string, cells: TableRow['cells']): TableRow => ({ id, tableId: 'x', cells, sortOrder: 0, createdAt: 0, updatedAt: 0 })
+const day = Date.UTC(2026, 2, 1)
+const rows = [row('r1', { t: '12', d: day }), row('r2', { t: 'kg' }), row('r3', {})]
+
+test('a new type takes the cells along in the same change', () => {
+  const edit = retypeColumn(table, rows, 't', 'number')
+  expect(edit?.schema?.columns[0]).toEqual(column('t', 'number'))
+  expect(edit?.cells).toEqual([
+    { id: 'r1', cells: { t: 12 } },
+    { id: 'r2', cells: { t: null } },
+  ])
+  expect(retypeColumn(table, rows, 't', 'text-short')).toBeNull()
+})
+
+test('with a time or without, a date stays on its day', () => {
+  const edit = setColumnConfig(table, rows, 'd', { withTime: true })
+  const local = new Date(2026, 2, 1).getTime()
+  expect(edit.cells).toEqual(local === day ? [] : [{ id: 'r1', cells: { d: local } }])
+})
+
+test('new columns of one type have names of their own', () => {
+  const first = newColumn(table, 'number')
+  expect(newColumn({ schema: { columns: [first] } }, 'number').label).toBe('Number 2')
+})

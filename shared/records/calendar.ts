@@ -1,0 +1,111 @@
+// Calendars, whoever keeps them, and the events that were read from those of others.
+
+export type CalendarProvider = 'internal' | 'ics' | 'google' | 'microsoft'
+export type AccountProvider = 'google' | 'microsoft'
+export type SyncMode = 'read' | 'write' | 'both'
+
+export interface ExternalCalendar {
+  id: string
+  provider: CalendarProvider
+  name: string
+  color: string | null
+  /** A feed's address, or the provider's own id of the calendar; empty for the user's own. */
+  sourceRef: string
+  accountId: string | null
+  /** Shown, and kept up to date. */
+  enabled: boolean
+  lastSyncAt: number | null
+  /** A whole sentence; null after a success. */
+  lastSyncError: string | null
+  syncMode: SyncMode
+  /** Of an own calendar: the linked calendar that gets its blocks. */
+  pushTargetId: string | null
+  /** Where new blocks land. */
+  isDefault: boolean
+  createdAt: number
+  updatedAt: number
+}
+
+export interface CalendarDraft {
+  id?: string
+  provider: CalendarProvider
+  name: string
+  color?: string | null
+  sourceRef: string
+  accountId?: string | null
+  syncMode?: SyncMode
+  pushTargetId?: string | null
+  isDefault?: boolean
+}
+
+export type CalendarPatch = Partial<
+  Pick<ExternalCalendar, 'name' | 'color' | 'syncMode' | 'pushTargetId' | 'lastSyncAt' | 'lastSyncError' | 'enabled' | 'isDefault'>
+>
+
+export interface EventAttendee {
+  email: string
+  name: string | null
+  /** In the provider's words; "needsAction" without an answer. */
+  response: string | null
+  optional: boolean
+  organizer: boolean
+  self: boolean
+}
+
+export type ConferenceKind = 'meet' | 'zoom' | 'teams' | 'other'
+
+export interface EventInput {
+  uid: string
+  title: string
+  description?: string | null
+  location?: string | null
+  startMs: number
+  endMs: number
+  /** Start and end are then midnights in UTC: take the date there, or it shows a day early in the west. */
+  allDay?: boolean
+  status?: string | null
+  organizer?: string | null
+  url?: string | null
+  attendees?: EventAttendee[]
+  conferenceUrl?: string | null
+  conferenceKind?: ConferenceKind | null
+  /** The user's own answer. */
+  selfResponse?: string | null
+  seriesId?: string | null
+}
+
+export interface ExternalEvent extends Required<EventInput> {
+  id: string
+  calendarId: string
+  updatedAt: number
+}
+
+export interface ExternalAccount {
+  id: string
+  provider: AccountProvider
+  email: string | null
+}
+
+export interface CalendarSyncResult {
+  calendarId: string
+  ok: boolean
+  events: number
+  error?: string
+  /** What a feed holds that cannot be shown, in sentences. */
+  warnings?: string[]
+}
+
+export interface PushResult {
+  calendarId?: string
+  ok: boolean
+  created: number
+  updated: number
+  error?: string
+}
+
+export interface RemoteCalendar {
+  id: string
+  name: string
+  color: string | null
+  primary: boolean
+}

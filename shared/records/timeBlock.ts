@@ -1,0 +1,73 @@
+// Booked time of the user's day.
+
+export const RECURRENCES = ['daily', 'weekly', 'monthly'] as const
+export type Recurrence = (typeof RECURRENCES)[number]
+
+/** The meeting that a block carries, kept as the window gives it. */
+export interface BlockMeeting {
+  roomId: string
+  /** E-mail addresses. */
+  invitees: string[]
+  joinUrl?: string | null
+  location?: string | null
+  agenda?: string | null
+}
+
+export interface TimeBlock {
+  id: string
+  /** The desk, task or work item that the time is for. */
+  taskId: string | null
+  title: string
+  startMs: number
+  durationMin: number
+  /** "planned", "done" or "missed"; any text is kept. */
+  status: string
+  meeting: BlockMeeting | null
+  recurrence: string | null
+  /** The id of the series' first block. */
+  seriesId: string | null
+  /** "auto": the planner placed it. */
+  origin: 'manual' | 'auto'
+  /** The user wants it to stay where it is. */
+  locked: boolean
+  pushPolicy: 'push' | 'local'
+  /** The own calendar it sits on; null: the default one. */
+  calendarId: string | null
+  externalEventId: string | null
+  externalCalendarId: string | null
+  createdAt: number
+  updatedAt: number
+}
+
+export interface TimeBlockDraft {
+  id?: string
+  taskId?: string | null
+  title?: string
+  startMs: number
+  durationMin: number
+  meeting?: BlockMeeting | null
+  recurrence?: string | null
+  origin?: 'manual' | 'auto'
+}
+
+export type TimeBlockPatch = Partial<
+  Pick<
+    TimeBlock,
+    | 'taskId'
+    | 'title'
+    | 'startMs'
+    | 'durationMin'
+    | 'status'
+    | 'meeting'
+    | 'locked'
+    | 'pushPolicy'
+    | 'calendarId'
+    | 'externalEventId'
+    | 'externalCalendarId'
+  >
+>
+
+/** Only this block, or it and all later ones of its series. */
+export type DeleteScope = 'one' | 'series'
+
+export const blockEnd = ({ startMs, durationMin }: Pick<TimeBlock, 'startMs' | 'durationMin'>): number => startMs + durationMin * 60_000

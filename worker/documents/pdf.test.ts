@@ -1,0 +1,41 @@
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { drawPdf, pdfPages, pdfText } from './pdf.ts'
+
+const bytesOf = (text: string) => Buffer.from(text, 'latin1')
+/** One page that shows `content`, with one picture when there is one. */
+function pdf(content: string, picture?: { jpeg: Buffer; width: number; height: number }): Uint8Array {
+  const stream = (head: string, body: Buffer) =>
+    Buffer.concat([bytesOf(`<< ${head} /Length ${body.length} >>\nstream\n`), body, bytesOf('\nendstream')])
+  const size = picture && `/Width ${picture.width} /Height ${picture.height}`
+  const objects = [
+    bytesOf('<< /Type /Catalog /Pages 2 0 R >>'),
+    bytesOf('<< /Type /Pages /Kids [3 0 R] /Count 1 >>'),
+    bytesOf(`<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 200] /Contents 4 0 R
+      /Resources << /Font << /F1 5 0 R >> ${picture ? '/XObject << /Im 6 0 R >>' : ''} >> >>`),
+    stream('', bytesOf(content)),
+    bytesOf('<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>'),
+    ...(picture
+      ? [stream(`/Type /XObject /Subtype /Image ${size} /ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode`, picture.jpeg)]
+      : []),
+  ]
+  const numbered = objects.flatMap((object, at) => [bytesOf(`${at + 1} 0 obj\n`), object, bytesOf('\nendobj\n')])
+  return Buffer.concat([bytesOf('%PDF-1.4\n'), ...numbered, bytesOf('trailer << /Root 1 0 R >>\n%%EOF')])
+}
+const written = pdf('BT /F1 24 Tf 20 120 Td (Twelve people at the wheel) Tj 0 -40 Td (Kiln wiring on Monday) Tj ET')
+
+test('a PDF gives its words, its sizes and its pages', async () => {
+  expect(await pdfText(written)).toBe('Twelve people at the wheel\nKiln wiring on Monday')
+  expect(await pdfPages(written)).toEqual([{ width: 400, height: 200 }])
+  const pictures = await drawPdf(written, { pages: [1, 7], edge: 256 })
+  expect(pictures).toHaveLength(1)
+  expect(await sharp(pictures[0]).metadata()).toMatchObject({ format: 'png', width: 256, height: 128 })
+  await expect(pdfText(bytesOf('no pdf'))).rejects.toThrow()
+})
+
+test('a scan is read from its picture', async () => {
+  const [png] = await drawPdf(written, { pages: [1], scale: 2 })
+  const jpeg = await sharp(png).jpeg().toBuffer()
+  const text = await pdfText(pdf('400 0 0 200 0 0 cm /Im Do', { jpeg, width: 800, height: 400 }))
+  expect(text).toContain('Twelve people at the wheel')
+}, 30_000)

@@ -1,0 +1,123 @@
+// PDF files: their words, pictures of their pages, and the words in pictures of scanned pages.
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import type { Worker } from 'tesseract.js'
+
+const { resolve } = createRequire(import.meta.url)
+const MOST_TEXT = 12_000
+const MOST_READ_PAGES = 12
+const SCAN_SCALE = 2
+/** More than any screen shows; a page may claim to be as large as a field. */
+const MOST_PIXELS = 24_000_000
+
+interface CanvasFactory {
+  create(width: number, height: number): { canvas: { encode(format: 'png'): Promise<Uint8Array> }; context: object }
+}
+
+export interface PageSize {
+  width: number
+  height: number
+}
+
+async function openPdf<T>(bytes: Uint8Array, use: (pdf: PDFDocumentProxy) => Promise<T>): Promise<T> {
+  const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs')
+  const folder = (name: string) => `${join(dirname(resolve('pdfjs-dist/package.json')), name)}/`
+  const opening = getDocument({
+    // The library takes the bytes over, and they may be wanted again.
+    data: new Uint8Array(bytes),
+    cMapUrl: folder('cmaps'),
+    standardFontDataUrl: folder('standard_fonts'),
+    wasmUrl: folder('wasm'),
+    isEvalSupported: false,
+    useSystemFonts: false,
+    verbosity: VerbosityLevel.ERRORS,
+  })
+  try {
+    return await use(await opening.promise)
+  } finally {
+    await opening.destroy()
+  }
+}
+
+/** The text of a scan is missing or a few signs of its frame; then its pages are read as pictures. */
+export async function pdfText(bytes: Uint8Array): Promise<string> {
+  return openPdf(bytes, async (pdf) => {
+    let text = ''
+    for (let number = 1; number <= pdf.numPages && text.length <= MOST_TEXT; number++) {
+      const page = await pdf.getPage(number)
+      const { items } = await page.getTextContent()
+      text += `${items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')}\n\n`
+      page.cleanup()
+    }
+    const written = text.trim()
+    if (written.length >= 16 && written.length >= 8 * pdf.numPages) return written
+    const seen = await readPictures(pdf).catch((error: unknown) => {
+      console.error('[documents] a scan could not be read:', error)
+      return ''
+    })
+    return seen.length > written.length ? seen : written
+  })
+}
+
+export const pdfPages = (bytes: Uint8Array): Promise<PageSize[]> =>
+  openPdf(bytes, async (pdf) => {
+    const sizes: PageSize[] = []
+    for (let number = 1; number <= pdf.numPages; number++) {
+      const { width, height } = (await pdf.getPage(number)).getViewport({ scale: 1 })
+      sizes.push({ width, height })
+    }
+    return sizes
+  })
+
+/** Pages count from 1. `edge` makes the longer side that many pixels long, whatever the scale. */
+export interface Drawing {
+  pages: readonly number[]
+  scale?: number
+  edge?: number
+}
+
+export const drawPdf = (bytes: Uint8Array, { pages, scale, edge }: Drawing): Promise<Uint8Array[]> =>
+  openPdf(bytes, async (pdf) => {
+    const drawn: Uint8Array[] = []
+    for (const number of pages) if (number >= 1 && number <= pdf.numPages) drawn.push(await drawPage(pdf, number, { scale, edge }))
+    return drawn
+  })
+
+async function drawPage(pdf: PDFDocumentProxy, number: number, { scale = 1, edge }: Omit<Drawing, 'pages'>): Promise<Uint8Array> {
+  const page = await pdf.getPage(number)
+  const { width, height } = page.getViewport({ scale: 1 })
+  const wanted = edge ? edge / Math.max(width, height) : scale
+  const viewport = page.getViewport({ scale: Math.min(wanted, Math.sqrt(MOST_PIXELS / (width * height))) })
+  // The library's own canvas: shapes made for another one are refused.
+  const { canvas, context } = (pdf.canvasFactory as CanvasFactory).create(Math.ceil(viewport.width), Math.ceil(viewport.height))
+  await page.render({ canvas: null, canvasContext: context, viewport, background: '#ffffff' }).promise
+  page.cleanup()
+  return canvas.encode('png')
+}
+
+let reader: Promise<Worker> | null = null
+async function startReader(): Promise<Worker> {
+  const { createWorker, OEM } = await import('tesseract.js')
+  const langPath = join(dirname(resolve('@tesseract.js-data/eng/package.json')), '4.0.0_best_int')
+  // Without `none` it writes its data into the working folder.
+  return createWorker('eng', OEM.LSTM_ONLY, { langPath, gzip: true, cacheMethod: 'none', errorHandler: () => {} })
+}
+
+async function readPictures(pdf: PDFDocumentProxy): Promise<string> {
+  reader ??= startReader()
+  reader.catch(() => {
+    reader = null
+  })
+  const worker = await reader
+  const texts: string[] = []
+  let length = 0
+  for (let number = 1; number <= Math.min(pdf.numPages, MOST_READ_PAGES) && length <= MOST_TEXT; number++) {
+    const picture = await drawPage(pdf, number, { scale: SCAN_SCALE })
+    const { data } = await worker.recognize(Buffer.from(picture))
+    const text = data.text.trim()
+    if (text) texts.push(text)
+    length += text.length + 1
+  }
+  return texts.join('\n\n').trim()
+}
