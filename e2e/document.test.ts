@@ -83,34 +83,6 @@ test('a new user writes with headings, lists, a table and a picture, and finds i
   )
 })
 
-test('a long text is laid out on pages, and its last line starts where a page does', async () => {
-  await text().locator('table').click()
-  await page.evaluate(() => {
-    const data = new DataTransfer()
-    data.setData(
-      'text/plain',
-      Array.from({ length: 120 }, (_, index) => `Line ${index + 1} of a text that runs over several pages.`).join('\n'),
-    )
-    const target = document.querySelector('[data-testid=doc-text]') as HTMLElement
-    const selection = getSelection()
-    selection?.selectAllChildren(target)
-    selection?.collapseToEnd()
-    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
-  })
-  await page.getByText('Line 120 of').waitFor()
-  await page.getByText('Page 3', { exact: true }).waitFor()
-  // No line stands in the gap between two pages or in a margin.
-  const outside = () =>
-    text().evaluate((root) => {
-      const sheets = [...document.querySelectorAll('[aria-hidden=true] > div[style*="top"]')].map((sheet) => sheet.getBoundingClientRect())
-      return [...root.querySelectorAll('p')].filter((line) => {
-        const { top, bottom, height } = line.getBoundingClientRect()
-        return height > 0 && !sheets.some((sheet) => top >= sheet.top + 90 && bottom <= sheet.bottom - 90)
-      }).length
-    })
-  await expect.poll(outside).toBe(0)
-})
-
 test('text typed just before the application was quit is there after the restart', async () => {
   await text().locator('h2').click()
   await page.keyboard.press('End')
@@ -121,4 +93,40 @@ test('text typed just before the application was quit is there after the restart
   page = application.page
   await text().locator('h2').waitFor()
   expect(await text().locator('h2').textContent()).toBe('The day and the evening')
+})
+
+test('whatever a text is made of, no line of it stands in a margin or between two pages', async () => {
+  await page.evaluate(`(async () => {
+    const p = (words) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
+    const many = (make) => Array.from({ length: 60 }, (_, index) => make(index))
+    const cell = (type, words) => ({ type, content: [p(words)] })
+    const content = [
+      p('A paragraph of many words. '.repeat(400)),
+      { type: 'bulletList', content: [{ type: 'listItem', content: many((index) => p('In one item ' + index)) }] },
+      { type: 'taskList', content: many((index) => ({ type: 'taskItem', attrs: { checked: false }, content: [p('Task ' + index)] })) },
+      { type: 'codeBlock', content: [{ type: 'text', text: many((index) => 'line ' + index).join('\\n') }] },
+      { type: 'table', attrs: { headerRepeat: true }, content: many((index) => ({
+        type: 'tableRow', content: [cell(index ? 'tableCell' : 'tableHeader', 'Row ' + index)] })) },
+      p('The end'),
+    ]
+    const { id } = await api.documents.create({ docType: 'doc', title: 'Pages', body: { type: 'doc', content } })
+    __zvView.getState().goDocument(id)
+  })()`)
+  await page.getByText('The end', { exact: true }).waitFor()
+  const outside = () =>
+    text().evaluate((root) => {
+      const sheets = [...document.querySelectorAll('[data-testid=doc-canvas] [aria-hidden=true] > div')]
+        .map((sheet) => sheet.getBoundingClientRect())
+        .filter(({ height }) => height > 900)
+      const range = document.createRange()
+      const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+      let count = sheets.length > 8 ? 0 : Number.POSITIVE_INFINITY
+      while (walker.nextNode()) {
+        range.selectNodeContents(walker.currentNode)
+        for (const { top, bottom } of range.getClientRects())
+          if (!sheets.some((sheet) => top >= sheet.top + 90 && bottom <= sheet.bottom - 90)) count++
+      }
+      return count
+    })
+  await expect.poll(outside, { timeout: 10_000 }).toBe(0)
 })

@@ -1,9 +1,11 @@
-// One step of the browser agent.
+// The agent that pursues a goal in rounds: the core asks the model, the window carries out what it says.
+import type { AgentStepInput, AgentStepResult, AgentVerdict } from '../../shared/assistant/agent.ts'
 import { call, nullable, object, type Page } from '../family.ts'
 
 export const agent = {
-  step: call([nullable(object)]),
-  verify: call([object]),
+  step: call<(input: AgentStepInput | null) => AgentStepResult>([nullable(object)]),
+  /** `applied`: a line for each action that was carried out. */
+  verify: call<(run: { goal: string; applied: string }) => AgentVerdict>([object]),
 }
 
 declare module '../api.ts' {

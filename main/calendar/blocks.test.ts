@@ -50,9 +50,16 @@ test('a block is kept as it should be, and a known id makes no second one', () =
 })
 
 test('a series is there for sixty days, grows with time, and keeps what was changed or deleted', () => {
-  const first = createTimeBlock({ startMs: MONDAY, durationMin: 30, title: 'Review', recurrence: 'weekly' })
+  const first = createTimeBlock({
+    startMs: MONDAY,
+    durationMin: 30,
+    title: 'Review',
+    recurrence: 'weekly',
+    meeting: { roomId: 'r', invitees: [] },
+  })
   const made = all()
   expect(made).toHaveLength(9)
+  expect(made[8]?.meeting?.roomId).toBe('r')
   expect(made[8]?.id).toBe(`${first.id}@${MONDAY + 56 * DAY}`)
 
   // The latest occurrence moves by a day, and the one before it goes: the others stay on Mondays.

@@ -10,6 +10,8 @@ import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts
 export const RECUR_HORIZON_MS = 5_184_000_000
 export const RECUR_MAX_PER_RUN = 500
 const LEAST_MINUTES = 5
+/** A month: what overlaps a range has begun within that time before it. */
+const MOST_MINUTES = 44_640
 
 type BlockRow = Omit<TimeBlock, 'meeting' | 'locked' | 'origin' | 'pushPolicy'> & {
   meeting: string | null
@@ -17,10 +19,10 @@ type BlockRow = Omit<TimeBlock, 'meeting' | 'locked' | 'origin' | 'pushPolicy'> 
   origin: string
   pushPolicy: string
 }
-const SELECT = `SELECT id, task_id AS taskId, title, start_ms AS startMs, duration_min AS durationMin, status, meeting_json AS meeting,
+const COLUMNS = `id, task_id AS taskId, title, start_ms AS startMs, duration_min AS durationMin, status, meeting_json AS meeting,
   recurrence, series_id AS seriesId, origin, locked, push_policy AS pushPolicy, calendar_id AS calendarId,
-  external_event_id AS externalEventId, external_calendar_id AS externalCalendarId, created_at AS createdAt, updated_at AS updatedAt
-  FROM time_blocks`
+  external_event_id AS externalEventId, external_calendar_id AS externalCalendarId, created_at AS createdAt, updated_at AS updatedAt`
+const SELECT = `SELECT ${COLUMNS} FROM time_blocks`
 
 function readMeeting(stored: string | null): BlockMeeting | null {
   const meeting = stored ? parseJson(stored) : null
@@ -43,14 +45,16 @@ export function getTimeBlock(id: string): TimeBlock | null {
 
 /** The blocks of the active organisation that overlap the range, earliest first. */
 export function listBlocksInRange(fromMs: number, toMs: number): TimeBlock[] {
-  return sql<[string, number, number], BlockRow>(
-    `${SELECT} WHERE org_id = ? AND trashed_at IS NULL AND start_ms < ? AND start_ms + duration_min * 60000 > ? ORDER BY start_ms, id`,
+  // The sign before the organisation keeps the search on the index of the starts.
+  return sql<[string, number, number, number], BlockRow>(
+    `${SELECT} WHERE +org_id = ? AND trashed_at IS NULL AND start_ms > ? AND start_ms < ? AND start_ms + duration_min * 60000 > ?
+     ORDER BY start_ms, id`,
   )
-    .all(getActiveOrgId(), toMs, fromMs)
+    .all(getActiveOrgId(), fromMs - MOST_MINUTES * 60_000, toMs, fromMs)
     .map(rowToBlock)
 }
 
-const minutes = (length: number) => Math.max(LEAST_MINUTES, Math.round(length))
+const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTES, Math.round(length)))
 
 /** A draft with the id of a block that exists gives that block, in whatever state it is. */
 export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
@@ -78,7 +82,7 @@ export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
     now,
   )
   if (recurrence) {
-    checked = null
+    schedule = null
     materializeRecurringBlocks()
   }
   return getTimeBlock(id) as TimeBlock
@@ -142,61 +146,68 @@ export function advanceSchedule(every: string, fromMs: number, timeOfDay = new D
   return next.setHours(timeOfDay.getHours(), timeOfDay.getMinutes(), timeOfDay.getSeconds(), timeOfDay.getMilliseconds())
 }
 
-interface Head {
-  id: string
-  seriesId: string
-  recurrence: string
-}
 /** A block may have been moved, so a series goes on from the time that its last id names. Other devices come to the same ids. */
-const slotOf = ({ id, seriesId, startMs }: Pick<BlockRow, 'id' | 'startMs'> & { seriesId: string }) =>
+const slotOf = (seriesId: string, { id, startMs }: Pick<BlockRow, 'id' | 'startMs'>) =>
   id === seriesId ? startMs : Number(id.slice(seriesId.length + 1))
 
-let checked: { db: Database; at: number } | null = null
-const CHECK_MS = 60_000
+/** When each living series needs its next row. Kept for an hour, since other writers make series too. */
+let schedule: { db: Database; at: number; due: Map<string, number> } | null = null
+const SCHEDULE_MS = 3_600_000
+
+function readSchedule(now: number): Map<string, number> {
+  const db = getDb()
+  if (schedule?.db !== db || Math.abs(now - schedule.at) > SCHEDULE_MS) {
+    const living = sqlValue<[], string>(
+      'SELECT DISTINCT series_id FROM time_blocks WHERE series_id IS NOT NULL AND trashed_at IS NULL AND recurrence IS NOT NULL',
+    ).all()
+    schedule = { db, at: now, due: new Map(living.map((id) => [id, Number.NEGATIVE_INFINITY])) }
+  }
+  return schedule.due
+}
 
 /** Makes the rows of every series up to the horizon. What the user deleted keeps its row, and so does not come back. */
 export function materializeRecurringBlocks(now = Date.now()): void {
-  const db = getDb()
-  if (checked?.db === db && Math.abs(now - checked.at) < CHECK_MS) return
-  const horizon = now + RECUR_HORIZON_MS
-  // The greatest id is the latest occurrence, since its time stands at the end.
-  const heads = sql<[], Head>(
-    `SELECT series_id AS seriesId, MAX(id) AS id, recurrence FROM time_blocks
-     WHERE series_id IS NOT NULL AND trashed_at IS NULL AND recurrence IS NOT NULL GROUP BY series_id`,
-  ).all()
+  const due = readSchedule(now)
+  const waiting = [...due].filter(([, at]) => at <= now)
+  if (!waiting.length) return
   let budget = RECUR_MAX_PER_RUN
   inTransaction(() => {
-    for (const head of heads) {
+    for (const [seriesId] of waiting) {
       if (budget <= 0) break
-      budget -= growSeries(head, horizon, budget, now)
+      const { tried, next } = growSeries(seriesId, now, budget)
+      budget -= tried
+      if (next === null) due.delete(seriesId)
+      else due.set(seriesId, next - RECUR_HORIZON_MS)
     }
   })
-  checked = budget > 0 ? { db, at: now } : null
 }
 
-/** Gives the number of rows it tried to add. */
-function growSeries({ id, seriesId, recurrence }: Head, horizon: number, most: number, now: number): number {
-  const last = sql<[string], { id: string; startMs: number }>(
+/** `next`: the first time without a row; null when the series has ended. */
+function growSeries(seriesId: string, now: number, most: number): { tried: number; next: number | null } {
+  const slots = sql<[string], { id: string; startMs: number }>(
     'SELECT id, start_ms AS startMs FROM time_blocks WHERE series_id = ? ORDER BY id DESC LIMIT 2',
   )
     .all(seriesId)
-    .map((row) => slotOf({ ...row, seriesId }))
-  const [latest] = last
-  if (latest === undefined || !Number.isFinite(latest) || advanceSchedule(recurrence, latest) >= horizon) return 0
+    .map((row) => slotOf(seriesId, row))
+  const head = sql<[string], BlockRow & { org: string; recurrence: string }>(
+    `SELECT ${COLUMNS}, org_id AS org FROM time_blocks
+     WHERE series_id = ? AND trashed_at IS NULL AND recurrence IS NOT NULL ORDER BY id DESC LIMIT 1`,
+  ).get(seriesId)
+  const [latest] = slots
+  if (!head || latest === undefined || !Number.isFinite(latest)) return { tried: 0, next: null }
   // On the night when clocks go forward the time may not exist and the block starts later; the one before it tells the real time.
-  const timeOfDay = new Date(Math.min(...last.map((slot) => new Date(slot).setFullYear(2001, 0, 1))))
-  const org = sqlValue<[string], string>('SELECT org_id FROM time_blocks WHERE id = ?').get(id)
-  const head = getTimeBlock(id)
-  if (!head) return 0
+  const timeOfDay = new Date(Math.min(...slots.map((slot) => new Date(slot).setFullYear(2001, 0, 1))))
+  const { taskId, title, durationMin, meeting, recurrence, origin, org } = head
+  // Whoever meets every week joins by the same way every week.
   const insert = sql(
-    `INSERT OR IGNORE INTO time_blocks (id, task_id, title, start_ms, duration_min, status, recurrence, series_id, origin, org_id,
-     created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'planned', ?, ?, ?, ?, ?, ?)`,
+    `INSERT OR IGNORE INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin, org_id,
+     created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'planned', ?, ?, ?, ?, ?, ?, ?)`,
   )
+  let next = advanceSchedule(recurrence, latest, timeOfDay)
   let tried = 0
-  for (let at = latest; tried < most; tried++) {
-    at = advanceSchedule(recurrence, at, timeOfDay)
-    if (at >= horizon) break
-    insert.run(`${seriesId}@${at}`, head.taskId, head.title, at, head.durationMin, recurrence, seriesId, head.origin, org, now, now)
+  for (; next < now + RECUR_HORIZON_MS && tried < most; tried++) {
+    insert.run(`${seriesId}@${next}`, taskId, title, next, durationMin, meeting, recurrence, seriesId, origin, org, now, now)
+    next = advanceSchedule(recurrence, next, timeOfDay)
   }
-  return tried
+  return { tried, next }
 }

@@ -1,4 +1,5 @@
 import type { externalCalendars } from '../../bridge/families/externalCalendars.ts'
+import { describeProviderConfig, listAccounts, listRemoteCalendars, setProviderConfig } from '../calendar/accounts.ts'
 import {
   createCalendar,
   deleteCalendar,
@@ -8,9 +9,10 @@ import {
   setDefaultInternalCalendar,
   updateCalendar,
 } from '../calendar/calendars.ts'
+import { isAccountProvider } from '../calendar/providers.ts'
+import { connectCalendarAccount } from '../calendar/signIn.ts'
+import { addCalendar, pushNow, syncCalendar } from '../calendar/sync.ts'
 import type { Handlers } from './handlers.ts'
-
-const later = { ok: false, error: 'Linked calendars are not available in this version.' } as const
 
 export const handlers: Handlers<typeof externalCalendars> = {
   list() {
@@ -25,12 +27,13 @@ export const handlers: Handlers<typeof externalCalendars> = {
   listEvents,
   update: updateCalendar,
   remove: deleteCalendar,
-  pushNow: () => ({ ...later, created: 0, updated: 0 }),
-  add: () => later,
-  sync: (id) => ({ ...later, calendarId: id, events: 0 }),
-  accounts: () => [],
-  getProviderConfig: () => ({ configured: false, clientId: '', hasSecret: false }),
-  setProviderConfig: () => later,
-  connect: () => later,
-  remoteCalendars: () => later,
+  add: addCalendar,
+  sync: syncCalendar,
+  pushNow,
+  accounts: () => listAccounts(),
+  getProviderConfig: describeProviderConfig,
+  setProviderConfig: (provider, clientId, clientSecret) =>
+    isAccountProvider(provider) ? setProviderConfig(provider, clientId, clientSecret) : { ok: false, error: 'That provider is not known.' },
+  connect: (provider) => connectCalendarAccount(provider),
+  remoteCalendars: listRemoteCalendars,
 }

@@ -37,10 +37,17 @@ export function closeDb(): void {
   for (const forget of forgetters) forget()
   try {
     db.pragma('optimize')
+    forgetSmallTables(db)
   } catch (error) {
     console.warn('[db] PRAGMA optimize on close failed:', error)
   }
   const file = db.name
   db.close()
   noteCleanClose(file)
+}
+
+/** Figures of a table that is nearly empty make the planner read it whole, still when it has long grown. */
+function forgetSmallTables(db: Database): void {
+  if (db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'sqlite_stat1'").get())
+    db.exec('DELETE FROM sqlite_stat1 WHERE CAST(stat AS INTEGER) < 1000')
 }

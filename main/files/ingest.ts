@@ -6,6 +6,7 @@ import type { FileRecord } from '../../shared/records/file.ts'
 import { dialogParent } from '../calls/dialogs.ts'
 import { fileBlobs, fileStoreMimeFromExt, filesDir, getFile, insertFileRow, storedExtension } from '../db/files.ts'
 import { downsampleImage, isDownsampleable, MIN_BYTES_TO_BOTHER } from '../db/pictures.ts'
+import { inTransaction } from '../db/statements.ts'
 import { type FileFilter, platform } from '../platform/contract.ts'
 
 /** A larger picture is kept as it is rather than held in memory. */
@@ -29,7 +30,7 @@ export function mimeFromFileExt(ext: string): string {
   return (Object.hasOwn(PICKED_TYPES, name) && PICKED_TYPES[name]) || fileStoreMimeFromExt(name)
 }
 
-type NewRow = Parameters<typeof insertFileRow>[0]
+export type NewRow = Parameters<typeof insertFileRow>[0]
 
 /** Copies the file's bytes into the store. The row is still to be made; without one the copy must go again. */
 export async function copyIntoStore(path: string, given: PathIngest = {}): Promise<NewRow> {
@@ -61,7 +62,20 @@ export async function copyIntoStore(path: string, given: PathIngest = {}): Promi
   }
 }
 
-export async function insertStored(row: NewRow): Promise<FileRecord> {
+/** The answer names those that could not be kept; their copies are still there. */
+export const insertAllStored = (rows: readonly NewRow[]): NewRow[] =>
+  inTransaction(() =>
+    rows.filter((row) => {
+      try {
+        insertFileRow(row)
+        return false
+      } catch {
+        return true
+      }
+    }),
+  )
+
+async function insertStored(row: NewRow): Promise<FileRecord> {
   try {
     return insertFileRow(row)
   } catch (error) {

@@ -38,6 +38,7 @@ export interface OutsideAnswer {
   /** Where the answer came from in the end. */
   address: string
   status: number
+  statusText: string
   headers: IncomingMessage['headers']
   body: AsyncIterable<Uint8Array>
   /** Ends the transfer. */
@@ -58,9 +59,9 @@ export async function fetchOutside(address: string, options: OutsideOptions = {}
   let url = new URL(address)
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     const answer = await ask(url, options)
-    const { statusCode = 0, headers } = answer
+    const { statusCode = 0, statusMessage = '', headers } = answer
     if (![301, 302, 303, 307, 308].includes(statusCode) || !headers.location) {
-      return { address: url.href, status: statusCode, headers, body: answer, cancel: () => answer.destroy() }
+      return { address: url.href, status: statusCode, statusText: statusMessage, headers, body: answer, cancel: () => answer.destroy() }
     }
     answer.destroy()
     url = new URL(headers.location, url)

@@ -9,14 +9,16 @@ import { hasWidgetFileExtension } from '../../shared/widgetFileTypes.ts'
 import { dialogParent } from '../calls/dialogs.ts'
 import { importOmbrixFileText } from '../db/envelope.ts'
 import { createFolder, locateDocument } from '../db/fileManager.ts'
+import { fileBlobs } from '../db/files.ts'
 import { userDataDir } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
-import { copyIntoStore, ingestFromPath, insertStored } from './ingest.ts'
+import { copyIntoStore, ingestFromPath, insertAllStored, type NewRow } from './ingest.ts'
 
 const MOST_FILES = 5000
 const LARGEST = 100 * 1024 * 1024
-/** Large photos take long to make smaller. */
-const AT_ONCE = 4
+/** Large photos take long to make smaller, and much memory. */
+const atOnce = (size: number) => (size > 1024 * 1024 ? 4 : 16)
+const ROWS_AT_ONCE = 100
 const LEFT_OUT: ReadonlySet<string> = new Set(['node_modules', '__pycache__'])
 
 export interface FolderImport {
@@ -35,15 +37,24 @@ export async function importFolderTree(source: string, parentId: string | null):
   done.folders = 1
   // The store itself may lie inside, and would be copied into itself.
   const own = resolve(userDataDir())
-  const copies: Promise<Awaited<ReturnType<typeof copyIntoStore>> | null>[] = []
+  const copies: Promise<NewRow | null>[] = []
+  const copied: NewRow[] = []
+  /** Together, since the disk is waited for once each time. */
+  const keepRows = async () => {
+    const lost = insertAllStored(copied.splice(0))
+    done.files -= lost.length
+    done.skipped += lost.length
+    for (const { id, ext } of lost) await fileBlobs.remove(id, ext)
+  }
   /** Rows are made in the order of the walk, whichever copy is ready first. */
   const settle = async (most: number) => {
     while (copies.length > most) {
       const row = await copies.shift()
-      const stored = row && (await insertStored(row).catch(() => null))
-      if (stored) done.files++
+      if (row) copied.push(row)
+      if (row) done.files++
       else done.skipped++
     }
+    if (copied.length >= ROWS_AT_ONCE || !most) await keepRows()
   }
   const take = async (path: string, name: string, folderId: string): Promise<unknown> => {
     const found: Stats | null = await lstat(path).catch(() => null)
@@ -54,8 +65,8 @@ export async function importFolderTree(source: string, parentId: string | null):
     }
     if (!found.isFile()) return
     if (found.size > LARGEST) return done.skipped++
+    await settle(atOnce(found.size) - 1)
     copies.push(copyIntoStore(path, { parentId: folderId }).catch(() => null))
-    await settle(AT_ONCE - 1)
   }
   const walk = async (folder: string, folderId: string) => {
     for (const name of await readdir(folder).catch(() => [])) {

@@ -3,6 +3,7 @@ import { notifications } from '../../bridge/families/notifications.ts'
 import { DAY_MS } from '../../shared/workItems/due.ts'
 import { listBlocksInRange, materializeRecurringBlocks } from '../calendar/blocks.ts'
 import { tellWindow, tellWindows } from '../calls/events.ts'
+import { getNode } from '../db/nodeRecords.ts'
 import { platform } from '../platform/contract.ts'
 import { BLOCK_REMINDER_LEAD_MS, scheduleBlockReminders, sweepDeliveries } from '../workItems/notifications.ts'
 import { postDeadlineNudges } from '../workItems/nudges.ts'
@@ -11,12 +12,19 @@ import { decayLooseThoughts } from '../workItems/store.ts'
 export const SWEEP_INTERVAL_MS = 30_000
 const BLOCK_LOOKAHEAD_MS = DAY_MS
 
+/** Planned time is often named after what it is for. */
+const titleOf = (taskId: string | null): string => (taskId && getNode(taskId)?.title) || ''
+
 /** Gives the number of banners. */
 export function runSweepOnce(now = Date.now()): number {
   const preparations = {
     'time blocks': () => {
       materializeRecurringBlocks(now)
-      scheduleBlockReminders(listBlocksInRange(now - BLOCK_REMINDER_LEAD_MS, now + BLOCK_LOOKAHEAD_MS), now)
+      const blocks = listBlocksInRange(now - BLOCK_REMINDER_LEAD_MS, now + BLOCK_LOOKAHEAD_MS)
+      scheduleBlockReminders(
+        blocks.map((block) => ({ ...block, title: block.title || titleOf(block.taskId) })),
+        now,
+      )
     },
     'fading thoughts': () => decayLooseThoughts(now),
     deadlines: () => postDeadlineNudges(now),

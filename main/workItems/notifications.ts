@@ -117,7 +117,7 @@ function stillTrue(row: DueRow, now: number): DueRow | null {
     const block = sql<[string | null], { start: number; status: string }>(
       'SELECT start_ms AS start, status FROM time_blocks WHERE id = ? AND trashed_at IS NULL',
     ).get(row.ref)
-    if (!block || block.start !== start || block.status === 'done' || start <= now) return null
+    if (!block || block.start !== start || hasEnded(block.status) || start <= now) return null
     return { ...row, body: startsIn(start - now) }
   }
   if (row.trigger !== 'deadline-proximity' || !row.ref) return row
@@ -128,6 +128,8 @@ function stillTrue(row: DueRow, now: number): DueRow | null {
 // ── before a block of planned time ───────────────────────────────────────────
 export const BLOCK_REMINDER_LEAD_MS = 5 * MINUTE
 
+/** Done, or skipped. */
+const hasEnded = (status: string): boolean => status === 'done' || status === 'missed'
 const startsIn = (ms: number): string => {
   const minutes = Math.max(1, Math.round(ms / MINUTE))
   return `Starts in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`
@@ -145,7 +147,7 @@ export function scheduleBlockReminders(blocks: readonly PlannedBlock[], now = Da
   return inTransaction(() => {
     let posted = 0
     for (const { id, title, startMs, status } of blocks) {
-      if (startMs <= now || status === 'done') continue
+      if (startMs <= now || hasEnded(status)) continue
       const deliverAt = Math.max(now, startMs - BLOCK_REMINDER_LEAD_MS)
       const notice = postNotification(
         {

@@ -54,12 +54,12 @@ export function signatureAt(text: string, caret: number): { hint: string; argInd
 
 const WORD = /(?<![A-Za-z0-9_.$!'"])[A-Za-z][A-Za-z0-9]*$/
 
-/** Functions for the word before the caret: first those that begin with it, then those that contain it. */
+/** Functions for the word before the caret: first those that begin with it, the shortest first, then those that contain it. */
 export function functionsFor(text: string, caret: number, limit = 12): FunctionHint[] {
   if (!text.startsWith('=') || !openCalls(text, caret)) return []
   const word = WORD.exec(text.slice(0, caret))?.[0].toUpperCase()
   if (!word || /^[A-Za-z0-9]/.test(text.slice(caret))) return []
-  const beginning = FUNCTION_HINTS.filter(({ name }) => name.startsWith(word))
+  const beginning = FUNCTION_HINTS.filter(({ name }) => name.startsWith(word)).sort((a, b) => a.name.length - b.name.length)
   const containing = word.length < 2 ? [] : FUNCTION_HINTS.filter(({ name }) => name.indexOf(word) > 0)
   return [...beginning, ...containing].slice(0, limit)
 }

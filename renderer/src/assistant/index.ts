@@ -1,4 +1,17 @@
-// The assistant as other areas use it: its cards, what applies a proposal, and its conversation.
+// The assistant as other areas use it: its cards, what applies a proposal, its conversations, and how answers are drawn.
+export { GroundedAnswerText, GroundingNote } from './answer/ReplyBlockView.tsx'
+export { type SourceTarget, sourceTarget } from './answer/sources.ts'
 export { applyProposal, applyProposalDependencies } from './apply/applyProposal.ts'
+export { deliveryMessage, destinationOf } from './apply/deliveryDestination.ts'
+export { describePlacement, hasPlaceableFindings, planFindingsProposals, planFindingsWidgets } from './apply/findingsToWidgets.ts'
+export { applyTableAi } from './apply/tableAi.ts'
 export type { DependencyResult, ProposalApplyContext, ProposalApplyResult } from './apply/types.ts'
+export { noteArrivals, resolveAutonomyLevel, useAutonomyLevel, useAutonomyStore } from './cards/autonomy.ts'
+export { describeProposal } from './cards/describe.ts'
+export { renderLightMarkdown } from './cards/LightMarkdown.tsx'
 export { ProposalCardList, type ProposalCardListProps } from './cards/ProposalCardList.tsx'
+export { AssistantChatPanel } from './panel/AssistantChatPanel.tsx'
+export { openCitedSource } from './panel/openCitedSource.ts'
+export { useChatStore } from './store/chatStore.ts'
+export { useAssistantPanelStore } from './store/panelStore.ts'
+export { provideSpeech } from './store/speech.ts'

@@ -6,11 +6,16 @@ import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { startNewDeskFlow } from '../lib/services/newDesk.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { DeskCanvas } from './canvas/DeskCanvas.tsx'
 import styles from './DeskScreen.module.css'
+import { FullView } from './frame/FullView.tsx'
 import { DeskMenus } from './menus/DeskMenus.tsx'
 import { deskPanels } from './panels/panels.ts'
+import { useDeskViewMode } from './stores/viewMode.ts'
 import { useDeskView } from './views/deskViews.ts'
+import { listenToViewKeys } from './views/viewKeys.ts'
+import { WorkcentreHeader } from './views/workcentre/WorkcentreHeader.tsx'
 
 const NoDesk = ({ isGone }: { isGone?: boolean }) => (
   <div className={styles.place}>
@@ -51,15 +56,36 @@ export default function DeskScreen() {
   const deskId = useNodeStore((state) => state.activeTaskId)
   const View = useDeskView(deskId ?? '')
   useEffect(() => {
-    if (deskId) void useWidgetStore.getState().loadForTask(deskId)
+    if (!deskId) return
+    void useWidgetStore.getState().loadForTask(deskId)
+    useWidgetLinkStore
+      .getState()
+      .loadForTask(deskId)
+      .catch((error: unknown) => console.warn('[desk] the wires were not read', error))
   }, [deskId])
-  useEffect(() => () => useWidgetStore.getState().clear(), [])
+  useEffect(
+    () => () => {
+      useWidgetStore.getState().clear()
+      useWidgetLinkStore.getState().clear()
+    },
+    [],
+  )
+  const isCovered = !!View
+  const isTiled = useDeskViewMode(deskId ?? '') === 'workcentre'
+  const isCanvas = !isCovered && !isTiled
+  useEffect(() => (isCanvas ? undefined : listenToViewKeys()), [isCanvas])
+  // Once it has been shown it stays below the other views: its pages stay loaded, and what is written there stays as it is.
+  const [hasCanvas, setHasCanvas] = useState(!isCovered)
+  if (!isCovered && !hasCanvas) setHasCanvas(true)
   const isGone = useIsGone(deskId)
   if (!deskId || isGone) return <NoDesk isGone={isGone} />
   return (
     <>
-      {View ? <View /> : <DeskCanvas />}
-      {deskPanels.map(({ name, everywhere, component: Panel }) => (everywhere || !View) && <Panel key={name} />)}
+      {hasCanvas && <DeskCanvas isCovered={isCovered} isTiled={isTiled} />}
+      {isTiled && <WorkcentreHeader deskId={deskId} />}
+      {View && <View />}
+      {deskPanels.map(({ name, everywhere, component: Panel }) => (everywhere || isCanvas) && <Panel key={name} />)}
+      <FullView />
       <DeskMenus />
     </>
   )

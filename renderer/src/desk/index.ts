@@ -11,3 +11,5 @@ export {
 
 /** The screen of the desk that is open. */
 export const loadDeskScreen = () => import('./DeskScreen.tsx')
+export { openDeskDialog } from './panels/deskDialog.ts'
+export { type DeskViewMode, useDeskViewModeStore } from './stores/viewMode.ts'

@@ -9,10 +9,11 @@ import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { offerEditorCommands } from '../lib/services/commandPalette.ts'
 import { readStored, writeStored } from '../lib/store/stored.ts'
-import { KeyboardShortcutsDialog, OfficeShellLayout } from '../office/index.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '../office/index.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
 import { FactContext, watchFacts } from './facts.ts'
 import { MentionMenu } from './mentions/MentionMenu.tsx'
+import { Embeds } from './nodes/embeds.tsx'
 import { DocCanvas } from './page/DocCanvas.tsx'
 import type { DocCommenting } from './panes/CommentsPane.tsx'
 import { type DocSession, DocSessionProvider } from './session.ts'
@@ -22,6 +23,7 @@ import { DocPanels } from './shell/DocPanels.tsx'
 import { DocRail } from './shell/DocRail.tsx'
 import { DocSidePane } from './shell/DocSidePane.tsx'
 import { FindBar } from './shell/FindBar.tsx'
+import { PickDocument, PickWidget } from './shell/Pickers.tsx'
 import { SlashMenu } from './shell/SlashMenu.tsx'
 import { useDocActions } from './useDocActions.ts'
 import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
@@ -42,7 +44,7 @@ const wrapperOf = (body: unknown): Record<string, unknown> | null => {
 }
 
 export function DocEditor(props: DocEditorProps) {
-  const { documentId, body, title, onChange, documentOps, readOnly = false, panes, commenting, onEditorReady } = props
+  const { documentId, body, title, onChange, documentOps, readOnly = false, onDesk = false, panes, commenting, onEditorReady } = props
   // What lies around the text: styles, page, and whatever other versions keep there.
   const [wrapper, setWrapper] = useState(() => wrapperOf(body))
   const latest = useRef({ wrapper, onChange })
@@ -51,7 +53,7 @@ export function DocEditor(props: DocEditorProps) {
   const report = useCallback((doc: Editor['state']['doc'], around: Record<string, unknown> | null) => {
     latest.current.onChange(() => (around ? { ...around, doc: treeOfDoc(doc) } : treeOfDoc(doc)))
   }, [])
-  const editor = useDocEditor({ body, readOnly, onChange: (doc) => report(doc, latest.current.wrapper) })
+  const editor = useDocEditor({ documentId, body, readOnly, onChange: (doc) => report(doc, latest.current.wrapper) })
   const change = useCallback(
     (patch: Record<string, unknown>) => {
       // Other writers know the wrapper by its heading styles, so these are always there.
@@ -71,11 +73,15 @@ export function DocEditor(props: DocEditorProps) {
   const setPage = useCallback((patch: Partial<DocPageSetup>) => change({ page: normalizePageSetup({ ...page, ...patch }) }), [change, page])
   const setHeadingStyles = useCallback((styles: HeadingStyles) => change({ headingStyles: normalizeHeadingStyles(styles) }), [change])
 
-  const [pageView, setPageViewState] = useState(() => readStored(PAGE_VIEW) !== false)
-  const setPageView = useCallback((on: boolean) => {
-    setPageViewState(on)
-    writeStored(PAGE_VIEW, on)
-  }, [])
+  const [pageView, setPageViewState] = useState(() => !onDesk && readStored(PAGE_VIEW) !== false)
+  const setPageView = useCallback(
+    (on: boolean) => {
+      setPageViewState(on)
+      // On a desk there is rarely room for a page; what is chosen there holds only there.
+      if (!onDesk) writeStored(PAGE_VIEW, on)
+    },
+    [onDesk],
+  )
   const [ruler, setRulerState] = useState(() => readStored(RULER) === true)
   const setRuler = useCallback((on: boolean) => {
     setRulerState(on)
@@ -85,6 +91,9 @@ export function DocEditor(props: DocEditorProps) {
   const [find, setFind] = useState<'find' | 'replace' | null>(null)
   const [dialog, setDialog] = useState<DocDialog | 'shortcuts' | null>(null)
   const [focusMode, setFocusMode] = useState(false)
+  const [picker, setPicker] = useState<'widget' | 'document' | null>(null)
+  const closePicker = useCallback(() => setPicker(null), [])
+  const around = useMemo(() => [documentId], [documentId])
   const [suggesting, setSuggestingState] = useState(false)
   const setSuggesting = useCallback(
     (on: boolean) => {
@@ -109,9 +118,13 @@ export function DocEditor(props: DocEditorProps) {
     })
   }, [])
 
-  const actions = useDocActions({ editor, title, page, setPage, setPageView, setPane, setFind, setDialog, setFocusMode, documentId })
+  const actions = useDocActions({ editor, title, page, setPage, setPageView, setPane, setFind, setDialog, setFocusMode, setPicker })
   const commands = useMemo(() => buildWriteCommands({ editor, readOnly, pageView, actions }), [editor, readOnly, pageView, actions])
 
+  useEffect(() => {
+    const { insertWidget: onInsertWidget, insertDoc: onInsertDoc, insertSnippet: onInsertSnippet } = actions
+    Object.assign(editor.storage.slashCommand, { onInsertWidget, onInsertDoc, onInsertSnippet })
+  }, [editor, actions])
   useEffect(
     () =>
       offerEditorCommands(
@@ -184,6 +197,11 @@ export function DocEditor(props: DocEditorProps) {
           {find && <FindBar key={find} withReplace={find === 'replace'} onClose={() => setFind(null)} />}
           <DocCanvas showRuler={ruler} />
         </OfficeShellLayout>
+        <EmbeddingDocument value={around}>
+          <Embeds editor={editor} />
+        </EmbeddingDocument>
+        {picker === 'widget' && <PickWidget editor={editor} onClose={closePicker} />}
+        {picker === 'document' && <PickDocument editor={editor} documentId={documentId} onClose={closePicker} />}
         {!readOnly && <SlashMenu editor={editor} />}
         {!readOnly && <MentionMenu editor={editor} />}
         {dialog === 'wordcount' && <WordCountDialog editor={editor} onClose={closeDialog} />}

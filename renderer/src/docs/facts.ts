@@ -29,6 +29,7 @@ export interface DocFacts {
   canRedo: boolean
   hasSelection: boolean
   inTable: boolean
+  headerRepeats: boolean
 }
 
 function blockOf(editor: Editor): string {
@@ -81,6 +82,7 @@ function read(editor: Editor): DocFacts {
     canRedo: redoDepth(editor.state) > 0,
     hasSelection: !selection.empty,
     inTable: editor.isActive('table'),
+    headerRepeats: editor.getAttributes('table').headerRepeat === true,
   }
 }
 

@@ -3,6 +3,7 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
+import { askForText } from '../lib/prompt/prompts.ts'
 
 const isPicture = (file: File) => file.type.startsWith('image/')
 
@@ -54,6 +55,21 @@ async function storeEmbedded(editor: Editor): Promise<void> {
     })
     if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
   }
+}
+
+/** What a picture shows, for those who cannot see it. */
+export async function describePicture(editor: Editor, at: number): Promise<void> {
+  const find = () => {
+    for (const position of [at, at - 1]) {
+      const node = position >= 0 ? editor.state.doc.nodeAt(position) : null
+      if (node?.type.name === 'image') return { node, position }
+    }
+    return null
+  }
+  const initial = String(find()?.node.attrs.alt ?? '')
+  const alt = await askForText({ title: 'Describe this picture', label: 'Screen readers say it.', initial, confirmLabel: 'Save' })
+  const found = alt === null || editor.isDestroyed ? null : find()
+  if (found) editor.view.dispatch(editor.state.tr.setNodeMarkup(found.position, undefined, { ...found.node.attrs, alt }))
 }
 
 /** Lets the user choose pictures from the computer. */

@@ -13,7 +13,6 @@ import { choosePictures, insertPictures } from './pictures.ts'
 
 interface DocActionsOptions {
   editor: Editor
-  documentId: string
   title: string
   page: DocPageSetup
   setPage: (patch: Partial<DocPageSetup>) => void
@@ -22,6 +21,7 @@ interface DocActionsOptions {
   setFind: (find: 'find' | 'replace') => void
   setDialog: (dialog: DocDialog | 'shortcuts') => void
   setFocusMode: (change: (on: boolean) => boolean) => void
+  setPicker: (picker: 'widget' | 'document') => void
 }
 
 interface Answer {
@@ -69,8 +69,8 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     insertImage: async () => insertPictures(now().editor, await choosePictures()),
     insertLink: () => void editLink(now().editor),
     insertSnippet: notYet('Snippets'),
-    insertWidget: notYet('Work widgets'),
-    insertDoc: notYet('Office files'),
+    insertWidget: () => now().setPicker('widget'),
+    insertDoc: () => now().setPicker('document'),
     outline: togglePane('outline'),
     comments: togglePane('comments'),
     focusMode: () => now().setFocusMode((on) => !on),

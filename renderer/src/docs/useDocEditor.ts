@@ -8,6 +8,7 @@ import { type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '.
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import richText from '../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
+import { acceptDrag, takeDrop } from './drops.ts'
 import { commentDecorations } from './extensions/commentDecorations.ts'
 import { docSearch } from './extensions/docSearch.ts'
 import { zvFocusBlock } from './extensions/focusBlock.ts'
@@ -16,18 +17,20 @@ import { slashCommand } from './extensions/slashCommand.ts'
 import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
 import { mentionQuery } from './mentions/mentionQuery.ts'
+import { embedPlaces, OfficeEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
-import { takePictures } from './pictures.ts'
+import { describePicture, takePictures } from './pictures.ts'
 
 export const treeOfDoc = (doc: Node): DocTree => restoreTree(doc.toJSON() as DocTree)
 
 export interface DocEditorOptions {
+  documentId: string
   body: unknown
   readOnly: boolean
   onChange: (doc: Node) => void
 }
 
-export function useDocEditor({ body, readOnly, onChange }: DocEditorOptions): Editor {
+export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditorOptions): Editor {
   const change = useRef(onChange)
   change.current = onChange
   // Made and ended here: the library's own hook gives up an editor that a busy window draws late, and goes on with an empty one.
@@ -47,6 +50,9 @@ export function useDocEditor({ body, readOnly, onChange }: DocEditorOptions): Ed
           mentionQuery,
           ContentsView,
           FootnoteView,
+          embedPlaces,
+          WidgetEmbedView,
+          OfficeEmbedView,
         ],
       }),
       editorProps: {
@@ -60,11 +66,19 @@ export function useDocEditor({ body, readOnly, onChange }: DocEditorOptions): Ed
         // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
         transformPastedHTML: sanitizeHtml,
         handlePaste: (_view, event) => takePictures(made, event.clipboardData),
-        handleDrop: (view, event) => {
+        handleDrop: (view, event, _slice, moved) => {
+          if (!moved && takeDrop(made, event, documentId)) return true
           const at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
           return takePictures(made, event.dataTransfer, at)
         },
         handleDOMEvents: {
+          dblclick(view, event) {
+            const picture = event.target instanceof HTMLImageElement ? event.target : null
+            if (!picture || !made.isEditable) return false
+            void describePicture(made, view.posAtDOM(picture, 0))
+            return true
+          },
+          dragover: (_view, event) => acceptDrag(made, event),
           click(_view, event) {
             const link = event.target instanceof Element ? event.target.closest('a') : null
             if (!link) return false

@@ -1,6 +1,5 @@
 // The full page of one document: its head, and the editor of its type.
 import { Suspense, useCallback, useEffect, useMemo } from 'react'
-import type { DocType } from '../../../shared/records/document.ts'
 import { createDocumentActions } from '../lib/documents/actions.ts'
 import { documentEditorOf } from '../lib/documents/editors.tsx'
 import { ErrorBoundary } from '../lib/error/ErrorBoundary.tsx'
@@ -16,21 +15,13 @@ import { DocFiledInChip } from './DocFiledInChip.tsx'
 import { DocumentConflictBanner } from './DocumentConflictBanner.tsx'
 import styles from './DocumentView.module.css'
 import { VersionList } from './DocVersionHistory.tsx'
+import { kindOfDocument } from './kinds.ts'
 import { TitleField } from './TitleField.tsx'
 
 interface DocumentViewProps {
   documentId: string
   onBack?: () => void
 }
-
-const KINDS: Partial<Record<DocType, { label: string; icon: string; tone: string }>> = {
-  doc: { label: 'Document', icon: 'description', tone: 'purple' },
-  sheet: { label: 'Spreadsheet', icon: 'table_chart', tone: 'cyan' },
-  slides: { label: 'Slides', icon: 'slideshow', tone: 'pink' },
-  design: { label: 'Design', icon: 'palette', tone: 'fuchsia' },
-  draw: { label: 'Artwork', icon: 'brush', tone: 'rose' },
-}
-const DIAGRAM = { label: 'Diagram', icon: 'account_tree', tone: 'violet' }
 
 export function DocumentView({ documentId, onBack }: DocumentViewProps) {
   const active = useDocumentsStore((state) => (state.active?.id === documentId ? state.active : null))
@@ -79,7 +70,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
       </div>
     )
   }
-  const kind = KINDS[active.docType] ?? DIAGRAM
+  const kind = kindOfDocument(active.docType)
   const Editor = documentEditorOf(active.docType)?.component
   const backTo = onBack ? 'OmbrixOffice' : active.docType === 'design' ? 'OmbrixDesign' : 'Documents'
   return (
@@ -136,6 +127,9 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
 function SaveState() {
   const saving = useDocumentsStore((state) => state.saving)
   const failed = useDocumentsStore((state) => state.saveError)
+  // The banner says what became of the last change.
+  const clashes = useDocumentsStore((state) => state.conflict !== null)
+  if (clashes) return null
   if (failed) {
     const tip = 'The last change could not be saved to disk. Your edits are still here; they will be retried when you next type.'
     return (

@@ -16,6 +16,7 @@ import { Crumbs, FilesHeader, ShownAs } from './FilesHeader.tsx'
 import styles from './FilesView.module.css'
 import { EntryTable, EntryTiles } from './list/layouts.tsx'
 import { buildFilesBackgroundMenu, filesUndoKeyIntent } from './menus.ts'
+import { showEntry } from './showEntry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { TagLine } from './TagLine.tsx'
 import { TrashPane } from './TrashPane.tsx'
@@ -138,14 +139,14 @@ export default function FilesView({ folderId, tile = false }: FilesViewProps) {
         icon="folder_open"
         title="This folder is empty"
         action={
-          <>
+          <span className={styles.choices}>
             <Button icon="create_new_folder" onClick={adding.newFolder}>
               New folder
             </Button>
             <Button icon="upload_file" onClick={adding.addFiles}>
               Add files
             </Button>
-          </>
+          </span>
         }
       >
         Drag files in, or use the buttons below.
@@ -190,16 +191,6 @@ export default function FilesView({ folderId, tile = false }: FilesViewProps) {
       {filing && <FilingDialog onClose={() => setFiling(false)} />}
     </section>
   )
-}
-
-/** Opens the folder that holds it, with the entry chosen. */
-export async function showEntry({ id, parentId }: Pick<FileEntry, 'id' | 'parentId'>): Promise<void> {
-  const { clearSearch, clearTag, clearSmart } = useFilesViewStore.getState()
-  clearSearch()
-  clearTag()
-  clearSmart()
-  await openFolder(parentId)
-  select(id)
 }
 
 function useUndoKeys(root: React.RefObject<HTMLElement | null>, fullScreen: boolean) {

@@ -112,7 +112,6 @@ export function FilingDialog({ onClose }: { onClose: () => void }) {
           />
         ))}
       </div>
-      {!documents && <SymbolIcon name="post_add" size={20} />}
     </Dialog>
   )
 }

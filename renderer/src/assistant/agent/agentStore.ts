@@ -1,9 +1,7 @@
 // The agent's current run towards a goal: what it has done so far, and what waits for the user.
+import type { AgentStatus } from '../../../../shared/assistant/agent.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-
-export const AGENT_STATUSES = ['working', 'done', 'blocked', 'need_input'] as const
-export type AgentStatus = (typeof AGENT_STATUSES)[number]
 
 export interface AgentActionOutcome {
   kind: string

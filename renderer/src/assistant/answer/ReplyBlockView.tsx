@@ -91,7 +91,7 @@ function Sources({ sources, onOpen }: { sources: readonly CitedSource[]; onOpen?
         const words = (
           <>
             <b>{n}</b>
-            <span>{title}</span>
+            <span className={styles.sourceTitle}>{title}</span>
           </>
         )
         return (

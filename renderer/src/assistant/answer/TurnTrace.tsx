@@ -41,8 +41,8 @@ function Leaf({ leaf, onOpen }: { leaf: TraceLeaf; onOpen?: (source: CitedSource
     <>
       {source && <b>{source.n}</b>}
       <SymbolIcon name={icon} size={14} />
-      <span>{label}</span>
-      {place && <small>{place}</small>}
+      <span className={styles.leaf}>{label}</span>
+      {place && <small className={styles.place}>{place}</small>}
     </>
   )
   if (!source || !onOpen || !sourceTarget(source)) return <li>{words}</li>
@@ -141,8 +141,8 @@ export function TurnTrace({ trace, disclosure, onDisclosureChange, settled = fal
         {active && (
           <p className={styles.active}>
             <SymbolIcon name={active.icon} size={14} />
-            <span>{activeText}</span>
-            {seconds >= 2 && <small>{seconds}s</small>}
+            <span className={styles.working}>{activeText}</span>
+            {seconds >= 2 && <small className={styles.seconds}>{seconds}s</small>}
           </p>
         )}
         {status === 'done' && <AiRouteNote feature="assistant" since={startedAt} />}

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { assistantHands } from '../../lib/services/assistantHands.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { hostOf } from './hostOf.ts'
 import { addWidget } from './onDesk.ts'
@@ -139,6 +140,10 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
     if (missing && !id) return refused(missing)
     if (!Object.hasOwn(TARGETS, target)) return refused('Unknown place to open.')
     TARGETS[target](id)
+    if (!hasScreen(view().view.kind)) {
+      view().back()
+      return refused(`${label} is not part of this version yet.`)
+    }
     return done(`Opened ${label}`)
   },
 }

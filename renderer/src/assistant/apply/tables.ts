@@ -50,7 +50,7 @@ export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cel
     // Undoing the widget takes the table from sight, rows and all: they are no step of their own.
     const added = create.length ? await store.change(table.id, { create }).catch(() => []) : []
     const said = added.length ? `, ${counted(added.length, 'row')}` : ''
-    return done(`Added table "${title}" (${columns.length} columns${said})`)
+    return done(`Added table "${title}" (${counted(columns.length, 'column')}${said})`)
   },
 
   async 'add-table-row'({ tableId, cells: spec }, context) {

@@ -1,10 +1,12 @@
 // Widgets that the assistant makes and changes on a desk.
 import { defaultFieldConfig, emptyFieldValue } from '../../../../shared/fieldTypes.ts'
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { ColumnConfig } from '../../../../shared/records/table.ts'
 import type { WidgetPatch } from '../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
+import { parseWireConfig, serializeAgentContent } from '../../lib/agentContent.ts'
 import { assistantHands } from '../../lib/services/assistantHands.ts'
 import { type ResolvedWidget, resolveWidgetRef } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -13,12 +15,18 @@ import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { optionsOf } from './columns.ts'
 import { addWidget, changeWidget, findWidget, kindLabel, noWidget } from './onDesk.ts'
 import { showDesk } from './showDesk.ts'
-import { done, type Handlers, refused } from './types.ts'
+import { counted, done, type Handlers, refused } from './types.ts'
 import { toggleTasks, writeText } from './widgetText.ts'
 
 const STICKY = '#fef08a'
 const INTERVAL = 120
 const quoted = (title: string | undefined) => (title ? ` "${title}"` : '')
+
+/** The user wakes it: no agent begins to work by itself because a model has made it. */
+function sleepingAgent(content: string): string {
+  const instruction = isObject(parseJson(content)) ? {} : { instruction: content }
+  return serializeAgentContent({ ...parseWireConfig(content), ...instruction, enabled: false })
+}
 
 /** Shows a widget where it is: on its desk, or as the file it is. */
 async function reveal({ widget, isFile }: ResolvedWidget, inFullView: boolean): Promise<void> {
@@ -50,7 +58,7 @@ export const widgetHandlers: Handlers<
     if (!entry) return refused(`There is no work widget of the kind "${kind}".`)
     // A table shows the table whose id it holds, so a text in its place would show nothing.
     const given = kind === 'table' ? '' : content || entry.defaultContent
-    const text = kind === 'webview' ? (toHttpUrl(given)?.href ?? '') : given
+    const text = kind === 'webview' ? (toHttpUrl(given)?.href ?? '') : kind === 'agent' ? sleepingAgent(given) : given
     const widget = await addWidget(
       activeTaskId,
       { kind, title, content: text, ...(kind === 'sticky' && { color: STICKY }) },
@@ -65,7 +73,7 @@ export const widgetHandlers: Handlers<
     { activeTaskId, resolvedIds },
   ) {
     if (!activeTaskId) return refused('Open a desk first — agents live on a canvas.')
-    const content = JSON.stringify({ instruction, ...(profileId && { profileId }), trigger, intervalSec, enabled: false })
+    const content = sleepingAgent(JSON.stringify({ instruction, ...(profileId && { profileId }), trigger, intervalSec }))
     const widget = await addWidget(activeTaskId, { kind: 'agent', title: title || 'Desk agent', content }, { width: 320, height: 300 })
     resolvedIds.set(id, widget.id)
     return done(`Added desk agent${quoted(title)}`)
@@ -76,7 +84,7 @@ export const widgetHandlers: Handlers<
     const content = `# ${title}\n\n${items.map((item) => `- [ ] ${item.trim()}`).join('\n')}`
     const widget = await addWidget(activeTaskId, { kind: 'markdown', title, content }, { width: 280, height: 220 })
     resolvedIds.set(id, widget.id)
-    return done(`Added todo list "${title}" (${items.length} items)`)
+    return done(`Added todo list "${title}" (${counted(items.length, 'item')})`)
   },
 
   async 'create-page'({ id, title, content }, { activeTaskId, resolvedIds }) {

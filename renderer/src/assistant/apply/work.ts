@@ -1,10 +1,10 @@
 // Desks, tasks, planned time and knowledge that the assistant adds.
-import { isObject } from '../../../../shared/records/common.ts'
 import { NODE_STATUSES, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
 import { appendSuggestionReason } from '../../../../shared/widgetContent/text.ts'
 import { api } from '../../lib/api/index.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { counted, done, type Handlers, reasonOf, refused, resolveRef } from './types.ts'
@@ -76,21 +76,9 @@ export const workHandlers: Handlers<
   },
 
   async 'schedule-event'({ title, startMs, durationMinutes, taskId, recurrence }, context) {
-    const draft = { taskId: taskId ? resolveRef(taskId, context) : null, title, startMs, durationMin: durationMinutes, recurrence }
+    const desk = taskId ? resolveRef(taskId, context) : null
     try {
-      const block: unknown = await api.timeBlocks.create(draft)
-      const id = isObject(block) && typeof block.id === 'string' ? block.id : null
-      let own = id
-      if (own) {
-        recordUndo({
-          label: `Schedule “${title}”`,
-          undo: () => api.timeBlocks.delete(own ?? ''),
-          async redo() {
-            const again: unknown = await api.timeBlocks.create(draft)
-            own = isObject(again) && typeof again.id === 'string' ? again.id : own
-          },
-        })
-      }
+      await useTimeBlockStore.getState().create({ taskId: desk, title, startMs, durationMin: durationMinutes, recurrence })
     } catch (error) {
       return refused(`Could not schedule that: ${reasonOf(error)}`)
     }

@@ -1,5 +1,5 @@
 // "Where should it go?", for what needs a desk while none is open.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { mayGoToFiles, needsDesk } from '../../../../shared/assistant/kinds.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -11,15 +11,21 @@ const MOST = 8
 
 export function PlacementOffer({ list, activeTaskId }: { list: ProposalList; activeTaskId: string | null }) {
   const [name, setName] = useState('')
+  const place = useRef<HTMLElement>(null)
+  useEffect(() => {
+    // A conversation that follows its end has moved by then.
+    const timer = setTimeout(() => place.current?.scrollIntoView({ block: 'nearest' }), 60)
+    return () => clearTimeout(timer)
+  }, [])
   const nodes = useNodeStore((state) => state.nodes)
   const offer = list.offer ?? []
   const [first] = offer
   if (!first) return null
   const wantsDesk = offer.some(needsDesk)
   const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived).slice(0, MOST)
-  const subject = offer.length === 1 ? describeProposal(first).subject || 'this' : `these ${offer.length}`
+  const subject = offer.length === 1 ? describeProposal(first).subject.split(' · ')[0] || 'this' : `these ${offer.length}`
   return (
-    <section className={styles.offer} aria-label="Choose a place">
+    <section ref={place} className={styles.offer} aria-label="Choose a place">
       <strong>Where should {subject} go?</strong>
       <div className={styles.row}>
         {wantsDesk && activeTaskId && (

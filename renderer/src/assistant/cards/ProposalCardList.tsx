@@ -41,6 +41,7 @@ interface PendingProps {
 
 function PendingCard({ proposal, list, ticked, onTick, onDismiss }: PendingProps) {
   const { icon, verb, subject } = describeProposal(proposal)
+  const [name, ...details] = subject.split(' · ')
   const isWarmingUp = useAiWarmingUp()
   const isBusy = list.busyId === proposal.id
   const [idle, working] = applyWords(proposal)
@@ -61,8 +62,9 @@ function PendingCard({ proposal, list, ticked, onTick, onDismiss }: PendingProps
         )}
         <div className={styles.words}>
           <strong>
-            {verb} {subject}
+            {verb} {name}
           </strong>
+          {details.length > 0 && <small>{details.join(' · ')}</small>}
           <p className={isReasoned ? styles.why : `${styles.why} ${styles.unreasoned}`}>{isReasoned ? proposal.reason : NO_REASON}</p>
         </div>
       </header>
@@ -103,9 +105,7 @@ function DoneCard({ proposal, applied, onUndo }: { proposal: ChatProposal; appli
     <article className={`${styles.card} ${styles.done}`} data-testid="proposal-done" data-kind={proposal.kind}>
       <SymbolIcon name="check" size={16} />
       <div className={styles.words}>
-        <span>
-          {verb} · done <b>{subject}</b>
-        </span>
+        <span data-tip={subject}>{verb} · done</span>
         <small>{message}</small>
       </div>
       {onUndo && (

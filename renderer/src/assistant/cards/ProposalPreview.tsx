@@ -34,7 +34,7 @@ function TableSketch({ columns }: { columns: readonly string[] }) {
             {shown.map((label, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: two columns may share a name
               <td key={index} aria-label={`${label}, empty`}>
-                <i />
+                <i className={styles.placeholder} />
               </td>
             ))}
           </tr>

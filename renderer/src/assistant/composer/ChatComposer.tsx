@@ -7,6 +7,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -23,7 +24,20 @@ import { useAttachments } from './useAttachments.ts'
 
 const MentionComposer = lazy(() => import('./MentionComposer.tsx'))
 
+const asDocument = (text: string): ComposerDocument => ({
+  type: 'doc',
+  content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+})
 const textOf = (tree: ComposerDocument | null) => (tree ? serializeComposer(tree).text : '')
+
+let answered = 0
+/** Whoever opens the assistant wants to write. One that was open already at the start takes no keys from the desk. */
+function focusWhenAsked(editor: Editor | null) {
+  const { focusToken } = useAssistantPanelStore.getState()
+  if (!editor || focusToken === answered) return
+  answered = focusToken
+  editor.commands.focus('end')
+}
 
 interface ChatComposerProps {
   context: AssistantContext
@@ -55,9 +69,8 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
   const reading = attachments.tray.some(({ status }) => status === 'reading')
   const hasText = textOf(draft).trim() !== ''
 
-  useEffect(() => {
-    if (focusToken) editor.current?.commands.focus('end')
-  }, [focusToken])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request counts once
+  useEffect(() => focusWhenAsked(editor.current), [focusToken])
   useEffect(() => {
     if (hasKey !== false) setRefused(false)
   }, [hasKey])
@@ -90,7 +103,9 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
     if (reading || (!text && !ready.length) || useChatStore.getState().isSending(key)) return
     const found = parseFocusCapture(text)
     if (found.mode !== 'none') {
-      if (found.captureText) setCapture({ text: found.captureText, tree: draft })
+      // Cancelling puts back what was not sent.
+      const kept = found.mode === 'inline' ? asDocument(`@focus ${found.captureText}`) : draft
+      if (found.captureText) setCapture({ text: found.captureText, tree: kept })
       else dispatchEvent(new CustomEvent('zv:command-new-work-item'))
       put(null)
       if (found.mode === 'inline' && found.messageText) onSend(found.messageText)
@@ -107,6 +122,12 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
     onSend(text ? `${text}\n\n${line}` : line, { images, files })
   }
 
+  const cancelCapture = () => {
+    // What has been typed since is not replaced.
+    if (capture && !hasText) put(capture.tree)
+    setCapture(null)
+  }
+
   const desk = context.serverTaskId
   const deskTitle = useNodeStore((state) => state.nodes.find(({ id }) => id === desk)?.title)
   const hooks = {
@@ -120,7 +141,7 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
   return (
     <div className={styles.foot}>
       {capture && (
-        <div className={styles.capture}>
+        <ModalDialog label="File it" className={styles.capture} onClose={cancelCapture}>
           <CaptureFilingPanel
             text={capture.text}
             notes=""
@@ -131,12 +152,9 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
               setCapture(null)
               showNotice({ text: label, icon: 'check_circle' }, 6000)
             }}
-            onCancel={() => {
-              if (!hasText) put(capture.tree)
-              setCapture(null)
-            }}
+            onCancel={cancelCapture}
           />
-        </div>
+        </ModalDialog>
       )}
       {hasKey === false && (
         <div className={join(styles.noKey, refused && styles.insists)} role={refused ? 'alert' : 'status'} data-testid="assistant-no-key">
@@ -177,7 +195,9 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
                 ) : (
                   <SymbolIcon name={one.status === 'error' ? 'error' : one.kind === 'image' ? 'image' : 'description'} size={16} />
                 )}
-                <span>{one.status === 'error' ? one.error : one.status === 'reading' ? `Reading ${one.name}…` : one.name}</span>
+                <span className={one.status === 'error' ? styles.refusal : styles.name}>
+                  {one.status === 'error' ? one.error : one.status === 'reading' ? `Reading ${one.name}…` : one.name}
+                </span>
                 <IconButton small icon="close" iconSize={12} label={`Remove ${one.name}`} onClick={() => attachments.remove(one.id)} />
               </li>
             ))}
@@ -192,9 +212,7 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
             onSubmit={() => void send()}
             onReady={(ready) => {
               editor.current = ready
-              // Whoever opens the assistant wants to write; whoever writes elsewhere goes on there.
-              const at = document.activeElement
-              if (ready && (!at || at === document.body || box.current?.contains(at))) ready.commands.focus('end')
+              focusWhenAsked(ready)
             }}
             onFiles={take}
           />

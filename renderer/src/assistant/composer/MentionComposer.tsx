@@ -1,9 +1,8 @@
 // The field in which a message is written: text with mentions. Enter sends.
-import type { Editor, JSONContent } from '@tiptap/core'
+import { Editor, type JSONContent } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
-import { EditorContent, useEditor } from '@tiptap/react'
 import { StarterKit } from '@tiptap/starter-kit'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { MentionCandidate } from '../../lib/mentions/candidates.ts'
 import type { ComposerDocument } from '../store/chatState.ts'
 import styles from './composer.module.css'
@@ -67,50 +66,55 @@ export default function MentionComposer(props: MentionComposerProps) {
     if (!next) dismissed.current = -1
     setQuery(next && next.from === dismissed.current ? null : next)
   }
-  const editor = useEditor({
-    extensions: [
-      StarterKit.configure({
-        heading: false,
-        bulletList: false,
-        orderedList: false,
-        listItem: false,
-        listKeymap: false,
-        blockquote: false,
-        codeBlock: false,
-        horizontalRule: false,
-        link: false,
+  // Made and ended here: the library's own hook gives up an editor that a busy window draws late.
+  const [editor] = useState(
+    () =>
+      new Editor({
+        element: null,
+        extensions: [
+          StarterKit.configure({
+            heading: false,
+            bulletList: false,
+            orderedList: false,
+            listItem: false,
+            listKeymap: false,
+            blockquote: false,
+            codeBlock: false,
+            horizontalRule: false,
+            link: false,
+          }),
+          MentionNode,
+          Placeholder.configure({ placeholder: () => latest.current.placeholder, showOnlyWhenEditable: false }),
+        ],
+        content: initial as JSONContent | null,
+        editorProps: {
+          attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message', 'data-testid': 'assistant-input' },
+          handleKeyDown(_view, event) {
+            // While a word is being composed, Enter belongs to it.
+            if (event.isComposing || event.keyCode === 229) return false
+            if (open.current && event.key === 'Escape') {
+              dismissed.current = findQuery(editor)?.from ?? -1
+              setQuery(null)
+              event.stopPropagation()
+              return true
+            }
+            if (open.current && keys.current?.onKey(event.key)) return true
+            if (event.key !== 'Enter' || (event.shiftKey && !event.metaKey && !event.ctrlKey)) return false
+            latest.current.onSubmit()
+            return true
+          },
+          handlePaste: (_view, event) => take(event.clipboardData),
+          handleDrop: (_view, event) => take(event.dataTransfer),
+        },
+        onUpdate({ editor: own }) {
+          const tree = own.getJSON() as ComposerDocument
+          latest.current.onTextChange(serializeComposer(tree).text, tree)
+          look(own)
+        },
+        onSelectionUpdate: ({ editor: own }) => look(own),
+        onBlur: () => setQuery(null),
       }),
-      MentionNode,
-      Placeholder.configure({ placeholder: () => latest.current.placeholder, showOnlyWhenEditable: false }),
-    ],
-    content: initial as JSONContent | null,
-    editorProps: {
-      attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': 'Message', 'data-testid': 'assistant-input' },
-      handleKeyDown(_view, event) {
-        // While a word is being composed, Enter belongs to it.
-        if (event.isComposing || event.keyCode === 229) return false
-        if (open.current && event.key === 'Escape') {
-          dismissed.current = query ? (findQuery(editor)?.from ?? -1) : -1
-          setQuery(null)
-          event.stopPropagation()
-          return true
-        }
-        if (open.current && keys.current?.onKey(event.key)) return true
-        if (event.key !== 'Enter' || (event.shiftKey && !event.metaKey && !event.ctrlKey)) return false
-        latest.current.onSubmit()
-        return true
-      },
-      handlePaste: (_view, event) => take(event.clipboardData),
-      handleDrop: (_view, event) => take(event.dataTransfer),
-    },
-    onUpdate({ editor: own }) {
-      const tree = own.getJSON() as ComposerDocument
-      latest.current.onTextChange(serializeComposer(tree).text, tree)
-      look(own)
-    },
-    onSelectionUpdate: ({ editor: own }) => look(own),
-    onBlur: () => setQuery(null),
-  })
+  )
 
   function take(data: DataTransfer | null): boolean {
     const files = [...(data?.files ?? [])]
@@ -118,10 +122,17 @@ export default function MentionComposer(props: MentionComposerProps) {
     return files.length > 0
   }
 
-  useEffect(() => {
+  const place = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (!place.current) return
+    editor.mount(place.current)
     latest.current.onReady(editor)
-    return () => latest.current.onReady(null)
+    return () => {
+      latest.current.onReady(null)
+      editor.unmount()
+    }
   }, [editor])
+  useEffect(() => () => editor.destroy(), [editor])
   // The placeholder is drawn with the editor's state.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new text asks for a new drawing
   useEffect(() => {
@@ -146,7 +157,7 @@ export default function MentionComposer(props: MentionComposerProps) {
   }
   return (
     <>
-      <EditorContent editor={editor} className={styles.field} />
+      <div ref={place} className={styles.field} />
       {query && <MentionPicker query={query.text} at={query.at} taken={hooks.current} keys={keys} onChoose={choose} />}
     </>
   )

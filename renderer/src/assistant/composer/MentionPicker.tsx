@@ -1,6 +1,7 @@
 // The list under "@" in the composer.
 import { useEffect, useImperativeHandle, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { titleMatchScore } from '../../../../shared/mentions/titleMatch.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import type { MentionCandidate } from '../../lib/mentions/candidates.ts'
@@ -35,7 +36,7 @@ interface MentionPickerProps {
 }
 
 export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPickerProps) {
-  const [found, setFound] = useState<readonly MentionCandidate[] | null>(null)
+  const [found, setFound] = useState<{ query: string; items: readonly MentionCandidate[] } | null>(null)
   const [highlight, setHighlight] = useState(0)
   const atCap = taken.size >= MAX_THREAD_MENTIONS
 
@@ -46,7 +47,7 @@ export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPicke
       () =>
         void searchMentionItems(query).then((items) => {
           if (!wanted) return
-          setFound(items)
+          setFound({ query, items })
           setHighlight(0)
         }),
       query ? PAUSE : 0,
@@ -57,14 +58,19 @@ export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPicke
     }
   }, [query, atCap])
 
-  const free = atCap ? [] : (found ?? []).filter((candidate) => !taken.has(mentionKey(candidate)))
+  const isCurrent = found?.query === query
+  // Until the answer is there, only what fits the new words stands for choice: Enter must never put something else in their place.
+  const free = (atCap ? [] : (found?.items ?? [])).filter(
+    (candidate) => !taken.has(mentionKey(candidate)) && (isCurrent || titleMatchScore(candidate.title, query) > 0),
+  )
   const items = isFocusCaptureQuery(query) ? [CAPTURE, ...free] : free
   const active = Math.min(highlight, items.length - 1)
   const move = (by: number) => setHighlight((active + by + items.length) % items.length)
   useImperativeHandle(keys, () => ({
     onKey(key) {
       const item = items[active]
-      if (!item) return false
+      // One word is about to be found: sending it half-finished helps nobody.
+      if (!item) return !isCurrent && !atCap && !query.includes(' ') && query !== '' && (key === 'Enter' || key === 'Tab')
       if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
       else if (key === 'Enter' || key === 'Tab') onChoose(item)
@@ -74,7 +80,7 @@ export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPicke
   }))
 
   // Whoever writes on after an "@" that names nothing is not asked about it any more.
-  if (!items.length && !atCap && found && query.includes(' ')) return null
+  if (!items.length && !atCap && query.includes(' ')) return null
   const isBelow = innerHeight - at.bottom >= ROOM
   const place = {
     left: toStyleLength(Math.max(8, Math.min(at.left, innerWidth - ROOM))),
@@ -82,7 +88,7 @@ export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPicke
   }
   const says = atCap
     ? 'This conversation already references the maximum number of items. Remove one to add another.'
-    : found
+    : isCurrent
       ? 'Nothing found. Mention a desk, document, work widget, file or OmbrixBrain entry.'
       : 'Searching…'
   return createPortal(
@@ -101,7 +107,7 @@ export function MentionPicker({ query, at, taken, keys, onChoose }: MentionPicke
           onClick={() => onChoose(item)}
         >
           <SymbolIcon name={item.icon} size={16} />
-          <span>{item.title}</span>
+          <span className={styles.name}>{item.title}</span>
           <small>{item.detail}</small>
         </button>
       ))}

@@ -24,7 +24,7 @@ export function MentionRefRow({ refs, resolution, onRemove }: MentionRefRowProps
         return (
           <li key={mentionKey(ref)} data-unread={isUnread || undefined} data-tip={tip}>
             <SymbolIcon name={isUnread ? 'link_off' : ref.icon} size={13} />
-            <span>{ref.title}</span>
+            <span className={styles.name}>{ref.title}</span>
             <IconButton small icon="close" iconSize={12} label={`Stop referencing ${ref.title}`} onClick={() => onRemove(ref)} />
           </li>
         )

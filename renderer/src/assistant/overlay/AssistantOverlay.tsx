@@ -1,8 +1,8 @@
 // The assistant's panel: at the side, floating, or over the whole work area.
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, lazy, type PointerEvent, Suspense, useEffect, useRef, useState } from 'react'
 import { AttentionQueuesCard } from '../../focusLists/index.ts'
-import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { pageZoom } from '../../lib/kit/place.ts'
+import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { AssistantAgentTab } from '../agent/AssistantAgentTab.tsx'
 import { AssistantChatPanel } from '../panel/AssistantChatPanel.tsx'
@@ -11,9 +11,12 @@ import { type PanelTab, useAssistantPanelStore } from '../store/panelStore.ts'
 import styles from './overlay.module.css'
 import { useAutoMentionActiveWidget } from './useAutoMention.ts'
 
+const AssistantCalendarTab = lazy(() => import('./AssistantCalendarTab.tsx'))
+
 const TABS: readonly { value: PanelTab; label: string }[] = [
   { value: 'chat', label: 'Chat' },
   { value: 'attention', label: 'Focus' },
+  { value: 'calendar', label: 'Calendar' },
   { value: 'agent', label: 'Agents' },
 ]
 const KEY_STEP = 16
@@ -77,7 +80,7 @@ export function useSidebarDockWidth(active: boolean): number {
 }
 
 export default function AssistantOverlay() {
-  const { mode, width, activeTab, setTab } = useAssistantPanelStore()
+  const { mode, activeTab, setTab } = useAssistantPanelStore()
   const kind = useViewStore((state) => state.view.kind)
   const dock = useSidebarDockWidth(mode === 'fullscreen' && !WHOLE_VIEWS.has(kind))
   useAutoMentionActiveWidget()
@@ -88,7 +91,7 @@ export default function AssistantOverlay() {
       data-mode={mode}
       data-testid="assistant-overlay"
       aria-label="Ombrix"
-      style={mode === 'sidebar' ? { width } : mode === 'fullscreen' ? { left: dock } : undefined}
+      style={mode === 'fullscreen' ? { left: dock } : undefined}
     >
       {mode === 'sidebar' && <ResizeHandle />}
       <AssistantHeader chrome />
@@ -101,6 +104,11 @@ export default function AssistantOverlay() {
         <div className={styles.scroll}>
           <AttentionQueuesCard bare size="lg" limit={50} storageKey="zv.assistant.focus" />
         </div>
+      )}
+      {tab === 'calendar' && (
+        <Suspense>
+          <AssistantCalendarTab />
+        </Suspense>
       )}
       {tab === 'agent' && (
         <div className={styles.scroll}>

@@ -10,11 +10,13 @@ function AssistantPlace() {
   const { open, mode, width } = useAssistantPanelStore()
   const isHidden = useOverlayHidden()
   if (!open || isHidden) return null
-  // The room is there at once, so that the work moves only once.
+  // At the side the room is there at once, so that the work moves only once; elsewhere the sheet keeps its distance from the edge.
   return (
-    <Suspense fallback={mode === 'sidebar' && <div style={{ width }} />}>
-      <AssistantOverlay />
-    </Suspense>
+    <div style={{ width: mode === 'sidebar' ? width : 'var(--space-8)', height: '100%' }}>
+      <Suspense>
+        <AssistantOverlay />
+      </Suspense>
+    </div>
   )
 }
 

@@ -1,6 +1,7 @@
 // The conversations with the assistant as the window knows them. Whatever shows or changes one goes through here.
-import { api } from '../../lib/api/index.ts'
+
 import { isObject } from '../../../../shared/records/common.ts'
+import { api } from '../../lib/api/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { createWindowStore } from '../../lib/store/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
@@ -30,7 +31,9 @@ const NO_RECAP = "Couldn't summarize — try again in a moment."
 const DRAFTS_KEY = 'zv.assistant.drafts'
 function readDrafts(): ChatState['draftDocByThread'] {
   const stored = readStored(DRAFTS_KEY)
-  return isObject(stored) ? (Object.fromEntries(Object.entries(stored).filter(([, tree]) => isObject(tree))) as ChatState['draftDocByThread']) : {}
+  return isObject(stored)
+    ? (Object.fromEntries(Object.entries(stored).filter(([, tree]) => isObject(tree))) as ChatState['draftDocByThread'])
+    : {}
 }
 
 export const useChatStore = createWindowStore<ChatState>((set, get) => {

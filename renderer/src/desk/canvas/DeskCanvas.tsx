@@ -3,11 +3,13 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { warmBodies } from '../../lib/widgetBodies.ts'
-import { FullView } from '../frame/FullView.tsx'
+import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { PinnedLayer } from '../frame/PinnedLayer.tsx'
+import { isArranged } from '../frame/places.ts'
 import { DeskChrome } from '../menus/chrome/DeskChrome.tsx'
 import { openCanvasMenu } from '../menus/openMenu.ts'
 import { WireLayer } from '../panels/wires/WireLayer.tsx'
+import { Tiles } from '../views/workcentre/Tiles.tsx'
 import { startCamera } from './camera.ts'
 import styles from './DeskCanvas.module.css'
 import { EdgeGlow } from './EdgeGlow.tsx'
@@ -17,7 +19,7 @@ import { BlankSheets, Frames } from './Frames.tsx'
 import { IntakeLayer } from './intake/IntakeLayer.tsx'
 import { handleCanvasDragOver, handleCanvasDrop } from './intake/intake.ts'
 import { listenToKeys } from './keys.ts'
-import { followView, mountAfresh, recull, unmountAll } from './mounting.ts'
+import { followView, keepMounted, mountAfresh, recull, unmountAll } from './mounting.ts'
 import { useCanvasNavPrefs } from './navPrefs.ts'
 import { OfficeChooser } from './OfficeChooser.tsx'
 import { stopGlide } from './panAndSelect.ts'
@@ -28,33 +30,52 @@ import { WebLayer } from './WebLayer.tsx'
 import { wheelDesk } from './wheel.ts'
 import { ZoomControls } from './ZoomControls.tsx'
 
-export function DeskCanvas() {
+/** `isCovered`: another view of the desk lies over it. Everything stays mounted and waits. `isTiled`: its widgets stand as tiles. */
+export function DeskCanvas({ isCovered = false, isTiled = false }: { isCovered?: boolean; isTiled?: boolean }) {
   const surface = useRef<HTMLDivElement>(null)
   const dots = useRef<HTMLDivElement>(null)
   const world = useRef<HTMLDivElement>(null)
   const shield = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => keepMounted(isCovered), [isCovered])
   useCanvas(surface, world, dots, shield)
   return (
-    <div ref={surface} className={`${styles.surface} desk-paper`} data-canvas-surface="true" data-bare-canvas data-testid="desk-canvas">
+    <div
+      ref={surface}
+      className={`${styles.surface} desk-paper`}
+      data-canvas-surface="true"
+      data-bare-canvas
+      data-testid="desk-canvas"
+      data-tiled={isTiled || undefined}
+      inert={isCovered}
+    >
       <div ref={dots} className={`${styles.dots} desk-paper`} />
       <div ref={world} className={styles.world} data-canvas-world>
         <BlankSheets />
-        <WireLayer />
-        <Frames />
+        {isTiled ? <Tiles /> : <WireLayer />}
+        <PresentationContext value={isTiled ? asTile : onDesk}>
+          <Frames />
+        </PresentationContext>
         <WebLayer z={0} />
       </div>
       <div ref={shield} className={styles.shield} data-bare-canvas data-shield hidden />
-      <EdgePan surface={surface} />
-      <PinnedLayer />
-      <EmptyDesk />
-      <ZoomControls />
-      <DeskChrome />
-      <FullView />
+      {!isTiled && (
+        <>
+          <EdgePan surface={surface} />
+          <PinnedLayer />
+          <EmptyDesk />
+          <ZoomControls />
+          <DeskChrome />
+        </>
+      )}
       <IntakeLayer />
       <OfficeChooser />
     </div>
   )
 }
+
+const onDesk: Presentation = { surface: 'desk', display: 'object', editable: true }
+/** The tile decides about its size, not what is written in it. */
+const asTile: Presentation = { ...onDesk, surface: 'embedded' }
 
 type Layer = RefObject<HTMLDivElement | null>
 
@@ -87,7 +108,7 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
     })
 
     const onMenu = (event: MouseEvent) => {
-      if (event.defaultPrevented || !(event.target as Element).matches('[data-bare-canvas]')) return
+      if (event.defaultPrevented || isArranged() || !(event.target as Element).matches('[data-bare-canvas]')) return
       event.preventDefault()
       openCanvasMenu({ clientX: event.clientX, clientY: event.clientY, ...toDesk(event) })
     }

@@ -5,6 +5,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
+import { openDeskDialog } from '../panels/deskDialog.ts'
 import { addObject } from './addObject.ts'
 import styles from './DeskCanvas.module.css'
 
@@ -15,13 +16,13 @@ export function EmptyDesk() {
       !state.loadingFor &&
       !state.widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'),
   )
+  const deskId = useWidgetStore((state) => state.deskId)
   const failure = useWidgetStore((state) => state.loadError)
   const add = (kind: string) => {
     const entry = findWidgetKind(kind)
     if (entry) addObject(entry).catch(tellNotSaved)
   }
   if (failure) {
-    const deskId = useWidgetStore.getState().deskId
     return (
       <div className={styles.empty}>
         <EmptyState
@@ -47,6 +48,9 @@ export function EmptyDesk() {
               </Button>
               <Button icon="checklist" onClick={() => add('task-list')}>
                 Add tasks
+              </Button>
+              <Button icon="auto_awesome" tone="soft" onClick={() => deskId && openDeskDialog('setup', deskId)}>
+                Set it up with AI
               </Button>
             </span>
           }

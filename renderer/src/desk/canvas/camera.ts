@@ -1,6 +1,7 @@
 // Moves the desk. Gestures write plain numbers into the store; once a frame they become one transform on the layer of all widgets.
 import type { DeskView } from '../../lib/deskGeometry/view.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { isArranged } from '../frame/places.ts'
 import { followView } from './mounting.ts'
 
 const REST = 120
@@ -8,6 +9,9 @@ const TRAVEL = 280
 const DOTS = 20
 
 let travelUntil = 0
+let rewrite = () => {}
+/** After the frames have been arranged otherwise, or as before. */
+export const redrawCamera = () => rewrite()
 
 /** Lets the next change of the view be a short journey instead of a jump. */
 export function travelTo(view: DeskView) {
@@ -35,6 +39,12 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
   const write = () => {
     frame = 0
     const { zoom, panX, panY } = useWidgetStore.getState()
+    if (isArranged()) {
+      world.style.transform = ''
+      world.style.transition = ''
+      shown = { ...shown, zoom: Number.NaN }
+      return
+    }
     if (zoom === shown.zoom && panX === shown.panX && panY === shown.panY) return
     const transition = performance.now() < travelUntil ? `transform ${TRAVEL}ms var(--ease)` : ''
     if (world.style.transition !== transition) {
@@ -85,7 +95,9 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
     if (state.zoom !== before.zoom || state.panX !== before.panX || state.panY !== before.panY) frame ||= requestAnimationFrame(write)
   })
   write()
+  rewrite = write
   return () => {
+    rewrite = () => {}
     stop()
     cancelAnimationFrame(frame)
     clearTimeout(rest)

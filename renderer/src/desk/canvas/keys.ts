@@ -8,6 +8,7 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
+import { isArranged } from '../frame/places.ts'
 import { runDeskCommand } from '../menus/openMenu.ts'
 import { stopConnecting } from '../panels/wires/connect.ts'
 import { addObject } from './addObject.ts'
@@ -15,7 +16,7 @@ import { keepEarlyKey, typeIntoNew } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
-import { viewport } from './surface.ts'
+import { canvasElement, viewport } from './surface.ts'
 import { fitAllToView, goToWidget, resetDeskView } from './views.ts'
 import { stepZoom } from './ZoomControls.tsx'
 
@@ -23,7 +24,7 @@ const apple = api.platform === 'darwin'
 const directions = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', ArrowDown: 'down' } as const
 
 function isElsewhere({ target }: KeyboardEvent): boolean {
-  if (document.querySelector('[aria-modal="true"], [role="menu"]')) return true
+  if (canvasElement()?.inert || isArranged() || document.querySelector('[aria-modal="true"], [role="menu"]')) return true
   return isEditableTarget(target) || (target instanceof Element && !!target.closest('controlledframe, iframe, webview, [role="dialog"]'))
 }
 

@@ -1,11 +1,12 @@
 // Mounts the frames near the view: what is in sight first, a few at each frame of the screen, so that no step of a gesture waits.
 import { flushSync } from 'react-dom'
 import type { Rect } from '../../../../shared/placement/types.ts'
+import { pageZoom } from '../../lib/kit/place.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { CULLING } from '../constants.ts'
 import { enliven, forgetLive, isLive } from '../frame/liveFrames.ts'
-import { allPlaces } from '../frame/places.ts'
+import { allPlaces, isArranged } from '../frame/places.ts'
 import { meets, selectVisibleWidgets } from './culling.ts'
 import { canvasBox, canvasElement } from './surface.ts'
 
@@ -20,6 +21,7 @@ const nowhere: Rect = { x: Number.POSITIVE_INFINITY, y: 0, width: 0, height: 0 }
 let mounted: readonly string[] = []
 let wanted: ReadonlySet<string> = new Set()
 let covered: Rect | null = null
+let isCovered = false
 let isMoving = false
 let isZooming = false
 let lastZoom = 1
@@ -87,9 +89,13 @@ export function framesMounted() {
   publishedCount = 0
 }
 
+/** Tiles are shown at their own size, and scrolled. */
+const shownZoom = () => (isArranged() ? 1 : useWidgetStore.getState().zoom)
+
 export function viewOnDesk(): Rect {
   const { zoom, panX, panY } = useWidgetStore.getState()
   const { width, height } = canvasBox()
+  if (isArranged()) return { x: 0, y: (canvasElement()?.scrollTop ?? 0) * pageZoom(), width, height }
   return { x: -panX / zoom, y: -panY / zoom, width: width / zoom, height: height / zoom }
 }
 
@@ -105,9 +111,17 @@ function exempt(): Set<string> {
   return new Set([...ids].filter((id): id is string => !!id && allPlaces().has(id)))
 }
 
+/** While another view covers the desk, what is mounted stays and nothing is added. */
+export function keepMounted(on: boolean) {
+  if (isCovered === on) return
+  isCovered = on
+  if (!on && useWidgetStore.getState().layoutHydratedFor) recull()
+}
+
 /** Looks again at what should be mounted. */
 export function recull() {
-  const { zoom } = useWidgetStore.getState()
+  if (isCovered) return
+  const zoom = shownZoom()
   const view = viewOnDesk()
   covered = view
   const places = allPlaces()
@@ -159,7 +173,7 @@ function mountSome(_time: number, budget = isMoving ? GESTURE_BUDGET : REST_BUDG
 
 /** Bodies come alive once the desk stands still: those in sight first, then those around. From far away nobody could use them. */
 function wakeSoon() {
-  if (!isMoving && !wakeFrame && useWidgetStore.getState().zoom >= NEAR) wakeFrame = requestAnimationFrame(wakeSome)
+  if (!isMoving && !wakeFrame && shownZoom() >= NEAR) wakeFrame = requestAnimationFrame(wakeSome)
 }
 
 function wakeSome() {
@@ -184,18 +198,18 @@ function wakeSome() {
 export function followView(moving: boolean) {
   const ended = isMoving && !moving
   isMoving = moving
-  const { zoom } = useWidgetStore.getState()
+  const zoom = shownZoom()
   isZooming = moving && (isZooming || zoom !== lastZoom)
   lastZoom = zoom
   const view = viewOnDesk()
   const slack = CULLING.inner / 2 / zoom
-  const isCovered =
+  const isMounted =
     covered &&
     view.x >= covered.x - slack &&
     view.y >= covered.y - slack &&
     view.x + view.width <= covered.x + covered.width + slack &&
     view.y + view.height <= covered.y + covered.height + slack
-  if (!isCovered || ended) recull()
+  if (!isMounted || ended) recull()
   if (ended) wakeSoon()
 }
 

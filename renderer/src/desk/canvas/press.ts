@@ -1,5 +1,6 @@
 // Where a press on the canvas goes: to the desk itself, to an edge of a widget, to the line by which it is moved, or into the widget.
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { arrangement } from '../frame/arrangement.ts'
 import { dragFrame, type Edge } from '../frame/moveWidgets.ts'
 import { placeOf } from '../frame/places.ts'
 import { resizeFrame } from '../frame/resizeFrame.ts'
@@ -7,10 +8,12 @@ import { guardArrangeDrag } from '../menus/arrangeGate.ts'
 import { meets } from './culling.ts'
 import { pressDesk } from './panAndSelect.ts'
 
-const CONTROLS =
+export const CONTROLS =
   'button, a[href], input, select, textarea, summary, label, [contenteditable]:not([contenteditable="false"]), [data-no-drag], .widget-nodrag'
 
 export function pressCanvas(event: PointerEvent) {
+  const other = arrangement()
+  if (other) return other.press(event)
   const target = liveTarget(event)
   if (target.matches('[data-bare-canvas]')) {
     // The field that had the keyboard lets it go, as it does anywhere else.

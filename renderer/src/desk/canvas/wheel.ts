@@ -1,5 +1,6 @@
 // The wheel over the desk: it moves the view, with Ctrl or Cmd it zooms towards the pointer, and a widget in use scrolls first.
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { isArranged } from '../frame/places.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
 import { stopGlide } from './panAndSelect.ts'
 import { toSurface } from './surface.ts'
@@ -36,6 +37,8 @@ function belongsToWidget(event: WheelEvent): boolean {
 
 export function wheelDesk(event: WheelEvent) {
   const target = event.target as Element
+  // Tiles scroll as any page does.
+  if (isArranged()) return
   if (target.closest('[data-desk-view-host], [data-web-in-desk-view]') || belongsToWidget(event)) return
   event.preventDefault()
   stopGlide()

@@ -5,6 +5,7 @@ import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { widgetName } from '../../lib/widgetKinds.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
 import { aiOfWidget, openWidgetAi } from '../templates/ai/widgetAi.ts'
+import { arrangement } from './arrangement.ts'
 import styles from './FrameControls.module.css'
 import { growWidget, shrinkWidget } from './frameActions.ts'
 import { setRenaming, useIsAwake, useIsRenaming } from './frameState.ts'
@@ -74,7 +75,9 @@ export function NameField({ start, placeholder, onDone }: { start: string; place
 
 export function FrameControls({ id }: { id: string }) {
   const awake = useIsAwake(id)
-  return awake && <AwakeControls id={id} />
+  const isTile = usePlace(id)?.as === 'tile'
+  const Other = isTile && arrangement()?.Controls
+  return awake && (Other ? <Other id={id} /> : <AwakeControls id={id} />)
 }
 
 function AwakeControls({ id }: { id: string }) {

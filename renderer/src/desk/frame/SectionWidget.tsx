@@ -14,6 +14,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { openWidgetMenu } from '../menus/openMenu.ts'
+import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
 import { NameField } from './FrameControls.tsx'
 import { addFrameElement, placeFrame, restingStyle } from './frameElements.ts'
@@ -110,7 +111,7 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
   const onContextMenu = (event: MouseEvent) => {
     event.preventDefault()
     event.stopPropagation()
-    openWidgetMenu(section, event, { onRename: () => setRenaming(id) })
+    openWidgetMenu(section, event, { onRename: () => setRenaming(id), onMakeTask: () => openMakeDesk(section, title) })
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: everything here is also in the menu of the section

@@ -4,9 +4,11 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { SELF_SIZED } from '../../../../shared/widgetSizes.ts'
 import { useWidget, widgetById } from '../../lib/stores/widgets.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { type InsertTarget, type OuterFrame, OuterFrameContext } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
 import { openSelectionMenu, openWidgetMenu } from '../menus/openMenu.ts'
+import { SetupWithAiChip } from '../templates/ai/SetupWithAiChip.tsx'
 import { FrameControls, FrameTitle } from './FrameControls.tsx'
 import { addFrameElement, placeFrame, restingStyle } from './frameElements.ts'
 import { frameMenuHooks, selectionAround } from './frameMenu.ts'
@@ -45,7 +47,11 @@ export const WorkWidgetFrame = memo(function WorkWidgetFrame({ id }: { id: strin
 })
 
 /** `place`: on the desk in its own units, or on the screen for a pinned widget. */
-export function FrameAt({ widget, place, atRest }: Shown & { place: Pick<Place, 'x' | 'y' | 'width' | 'height' | 'zIndex'> }) {
+export function FrameAt({
+  widget,
+  place,
+  atRest,
+}: Shown & { place: Pick<Place, 'x' | 'y' | 'width' | 'height' | 'zIndex'> & { as?: Place['as'] } }) {
   const element = useRef<HTMLDivElement>(null)
   const { id, kind, color, createdAt } = widget
   // The first place comes with the element; later ones are written to it, so that React never undoes a gesture.
@@ -53,6 +59,7 @@ export function FrameAt({ widget, place, atRest }: Shown & { place: Pick<Place, 
   useLayoutEffect(() => (element.current ? addFrameElement(id, element.current) : undefined), [id])
   useEffect(() => (element.current ? glowWhileFresh(element.current, createdAt, 'widget') : undefined), [createdAt])
   const { x, y, width, height, zIndex } = place
+  const isTile = place.as === 'tile'
   const isPlaced = useRef(false)
   useLayoutEffect(() => {
     if (isPlaced.current) placeFrame(id, { x, y, width, height })
@@ -105,6 +112,7 @@ export function FrameAt({ widget, place, atRest }: Shown & { place: Pick<Place, 
       style={first}
       data-widget-id={id}
       data-widget-kind={kind}
+      {...(isTile && { tabIndex: 0, role: 'group', 'aria-label': widgetDisplayTitle(widget), 'data-tile': '' })}
       // Whoever works in a widget near the edge of the desk does not want to travel.
       data-edge-pan-quiet
       onPointerEnter={onPointerEnter}
@@ -116,13 +124,19 @@ export function FrameAt({ widget, place, atRest }: Shown & { place: Pick<Place, 
           <Body widget={widget} atRest={atRest} />
         </OuterFrameContext>
       </div>
-      {!SELF_SIZED.has(kind) && <ResizeEdges id={id} />}
+      <Invitation widget={widget} />
+      {(isTile || !SELF_SIZED.has(kind)) && <ResizeEdges id={id} edges={isTile ? TILE_EDGES : EDGES} />}
     </div>
   )
 }
 
-const EDGES = ['n', 'e', 's', 'w', 'ne', 'nw', 'se', 'sw'] as const
+/** It comes with the other tools of the frame. */
+const Invitation = ({ widget }: { widget: Widget }) => useIsAwake(widget.id) && <SetupWithAiChip widget={widget} />
 
-function ResizeEdges({ id }: { id: string }) {
-  return useIsAwake(id) && EDGES.map((edge) => <i key={edge} className={styles.edge} data-resize={edge} />)
+const EDGES = ['n', 'e', 's', 'w', 'ne', 'nw', 'se', 'sw'] as const
+/** A tile grows to the right and downwards. */
+const TILE_EDGES = ['e', 's', 'se'] as const
+
+function ResizeEdges({ id, edges }: { id: string; edges: readonly string[] }) {
+  return useIsAwake(id) && edges.map((edge) => <i key={edge} className={styles.edge} data-resize={edge} data-web-occluder />)
 }

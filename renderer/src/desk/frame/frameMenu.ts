@@ -2,9 +2,11 @@
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { playDismissCue } from '../../lib/sound/sounds.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
 import { toDesk } from '../canvas/surface.ts'
 import type { FrameMenuHooks } from '../menus/types.ts'
+import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
 import { duplicateWidget } from './frameActions.ts'
 import { setRenaming } from './frameState.ts'
 import { tellNotSaved } from './moveWidgets.ts'
@@ -39,6 +41,7 @@ export function frameMenuHooks(widget: Widget, insertTarget: InsertTarget | null
     onRename: () => setRenaming(id),
     onDuplicateIndependent: () => void duplicateWidget(id).catch(tellNotSaved),
     onDuplicateSynced: () => void duplicateWidget(id, true).catch(tellNotSaved),
+    onMakeTask: () => openMakeDesk(widget, widgetDisplayTitle(widget)),
     ...(insertTarget?.onPaste && { onPaste: () => void insertTarget.onPaste?.() }),
     ...(widget.parentSectionId && { onEjectFromSection: () => void ejectFromSection(id).catch(tellNotSaved) }),
     ...(widget.syncGroupId &&

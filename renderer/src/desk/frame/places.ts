@@ -9,8 +9,8 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 export interface Place extends Rect {
   id: string
   zIndex: number
-  /** "free": inside a section that leaves places to the user. "cell": the section decides. "card": the section draws it small. */
-  as: 'loose' | 'section' | 'free' | 'cell' | 'card'
+  /** "free": inside a section that leaves places to the user. "cell": the section decides. "card": the section draws it small. "tile": another arrangement than the desk's own. */
+  as: 'loose' | 'section' | 'free' | 'cell' | 'card' | 'tile'
   sectionId: string | null
 }
 
@@ -55,7 +55,19 @@ let source: readonly Widget[] | null = null
 let places = new Map<string, Place>()
 const watchers = new Map<string, Set<() => void>>()
 
+let arranged: ReadonlyMap<string, Place> | null = null
+export const isArranged = () => arranged !== null
+
+/** Puts the frames elsewhere than the desk has them; null puts them back. */
+export function arrangeFrames(next: ReadonlyMap<string, Place> | null) {
+  const old = allPlaces()
+  arranged = next
+  const now = allPlaces()
+  for (const [id, runs] of watchers) if (now.get(id) !== old.get(id)) for (const run of [...runs]) run()
+}
+
 export function allPlaces(): ReadonlyMap<string, Place> {
+  if (arranged) return arranged
   const { widgets } = useWidgetStore.getState()
   if (widgets === source) return places
   source = widgets

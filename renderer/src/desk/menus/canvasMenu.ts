@@ -43,6 +43,7 @@ export interface CanvasMenuHandlers {
   onStackByType: () => unknown
   customLayout: boolean
   onToggleCustomLayout: () => unknown
+  onBringCopy: () => unknown
 }
 
 export function buildCanvasMenu(handlers: CanvasMenuHandlers, platform: string): ContextMenuItem[] {
@@ -62,7 +63,7 @@ export function buildCanvasMenu(handlers: CanvasMenuHandlers, platform: string):
         ? [{ label: MENU.insertSnippet.label, icon: 'bookmarks', testid: 'canvas-ctx-insert-snippet', onClick: onInsertSnippet }]
         : []),
     ],
-    [addObject],
+    [addObject, { label: 'Bring a synced copy…', icon: 'add_link', testid: 'canvas-ctx-bring-copy', onClick: handlers.onBringCopy }],
     [
       {
         label: MENU.selectAll.label,

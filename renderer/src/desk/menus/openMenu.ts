@@ -15,6 +15,7 @@ import { fitAllToView, resetDeskView } from '../canvas/views.ts'
 import { duplicateWidget } from '../frame/frameActions.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { removeWidget } from '../frame/removeWidget.ts'
+import { openDeskDialog } from '../panels/deskDialog.ts'
 import { buildSelectionMenuContext, buildWidgetMenuContext, type MenuContext } from './actions.ts'
 import { buildAddObjectMenu, buildCanvasMenu } from './canvasMenu.ts'
 import { composeDeskMenu } from './composeMenu.ts'
@@ -50,7 +51,8 @@ export const openSelectionMenu = (widgets: readonly Widget[], at: PressedPoint):
 
 /** On the empty desk; `x` and `y` are the same point on the desk. */
 export function openCanvasMenu(at: PressedPoint & { x: number; y: number }): void {
-  if (!useNodeStore.getState().activeTaskId) return
+  const deskId = useNodeStore.getState().activeTaskId
+  if (!deskId) return
   const { customLayout, setDeskCustomLayout, setSelection } = useWidgetStore.getState()
   const ids = selectableWidgets().map(({ id }) => id)
   const snippets = snippetLibrary()
@@ -66,6 +68,7 @@ export function openCanvasMenu(at: PressedPoint & { x: number; y: number }): voi
       onStackByType: () => arrangeByType('stacks'),
       customLayout,
       onToggleCustomLayout: () => setDeskCustomLayout(!customLayout),
+      onBringCopy: () => openDeskDialog('synced-copy', deskId),
     },
     api.platform,
   )

@@ -1,15 +1,13 @@
 // New widgets that come out of others: placed beside them and wired to them, as one step.
 import { findFreeSpot } from '../../../../shared/placement/overlaps.ts'
 import type { Spot } from '../../../../shared/placement/types.ts'
-import type { Widget, WidgetLink, WireType } from '../../../../shared/records/widget.ts'
+import type { Widget, WireType } from '../../../../shared/records/widget.ts'
 import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
-import { api } from '../../lib/api/index.ts'
 import { looseObstacles } from '../../lib/deskGeometry/sections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { scheduleChangeNotice } from '../../lib/store/changeNotice.ts'
-import { emitLinkCreate, emitLinkDelete } from '../../lib/store/syncEmitter.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { recordUndo, useUndoStore } from '../../lib/undo/undo.ts'
+import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { SPAWN_GAP } from '../constants.ts'
 import { placeOf } from '../frame/places.ts'
@@ -28,26 +26,8 @@ export interface LinkedWidget {
   wireType?: WireType
 }
 
-/** Wires two widgets; null when the core refuses. */
-async function connect(source: Widget, target: string, type?: WireType): Promise<WidgetLink | null> {
-  let link = await api.widgetLinks.create(source.id, target, source.taskId, type)
-  if (!link) return null
-  emitLinkCreate(link)
-  scheduleChangeNotice()
-  recordUndo({
-    label: 'Connect work widgets',
-    async undo() {
-      if (!link) return
-      await api.widgetLinks.delete(link.id)
-      emitLinkDelete(link.id, source.taskId)
-    },
-    async redo() {
-      link = await api.widgetLinks.create(source.id, target, source.taskId, type)
-      if (link) emitLinkCreate(link)
-    },
-  })
-  return link
-}
+const connect = (source: Widget, target: string, type?: WireType) =>
+  useWidgetLinkStore.getState().create(source.id, target, source.taskId, type)
 
 async function inOneStep<T>(label: string, run: () => Promise<T>): Promise<T> {
   const { beginBatch, endBatch } = useUndoStore.getState()

@@ -28,6 +28,7 @@ declare module '@tiptap/core' {
 
 const key = new PluginKey<SearchState>('docSearch')
 const NOTHING: SearchState = { query: '', opts: {}, set: DecorationSet.empty, matches: [] }
+const CURRENT = { style: 'outline: 2px solid #ca8a04; outline-offset: 1px; border-radius: 2px' }
 const MARK = { style: 'background-color: rgba(250,204,21,0.55)' }
 
 /** Text nodes never change, so each is searched once for the same question, whatever is typed elsewhere. */
@@ -116,7 +117,15 @@ export const docSearch = Extension.create({
             return before.query && transaction.docChanged ? search(transaction.doc) : before
           },
         },
-        props: { decorations: (state) => key.getState(state)?.set },
+        props: {
+          decorations(state) {
+            const { set, matches } = key.getState(state) ?? NOTHING
+            const { from, to } = state.selection
+            // The selection itself is not drawn while the focus is in the search field.
+            const isMatch = matches.length > 0 && matches.some((match) => match.from === from && match.to === to)
+            return isMatch ? set.add(state.doc, [Decoration.inline(from, to, CURRENT)]) : set
+          },
+        },
       }),
     ]
   },

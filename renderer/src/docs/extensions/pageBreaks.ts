@@ -1,13 +1,25 @@
 // Where the pages of a text end, measured from what is drawn. Room put in for earlier breaks is left out of every measurement.
 import type { Node } from '@tiptap/pm/model'
 import { Decoration, type EditorView } from '@tiptap/pm/view'
-import { countTableColumns, type PaginationSettings } from './pagination.ts'
+
+export interface PaginationSettings {
+  enabled: boolean
+  /** The height of the text on one page. All lengths are pixels. */
+  pageContentPx: number
+  gapPx: number
+  mTop: number
+  mBottom: number
+  /** Hears the number of pages after every layout. */
+  onPages: ((count: number) => void) | null
+}
 
 export interface PageLayout {
   decorations: Decoration[]
   pages: number
   /** Equal for layouts that look the same. */
   signature: string
+  /** Of each block, without the room put into it. */
+  heights: readonly number[]
 }
 
 const SPACER = 'zv-page-spacer'
@@ -37,6 +49,19 @@ function makeRowSpacer(height: number, columns: number): HTMLElement {
   cell.style.cssText = `height:${height}px;padding:0;border:0;background:none`
   row.append(cell)
   return row
+}
+
+/** Of the widest row; merged cells count as many as they cover. */
+export function countTableColumns(table: Node): number {
+  let most = 1
+  table.forEach((row) => {
+    let count = 0
+    row.forEach((cell) => {
+      count += Number(cell.attrs.colspan) || 1
+    })
+    most = Math.max(most, count)
+  })
+  return most
 }
 
 export function cloneRepeatHeaderRow(row: HTMLElement): HTMLElement {
@@ -72,7 +97,6 @@ function ruler(block: HTMLElement, scale: number) {
   const start = block.getBoundingClientRect().top
   const spacers = [...block.getElementsByClassName(SPACER)].map((spacer) => spacer.getBoundingClientRect())
   return {
-    isSpacer: (rect: DOMRect) => spacers.some((spacer) => Math.abs(spacer.top - rect.top) < 1 && Math.abs(spacer.height - rect.height) < 1),
     at(top: number, y: number) {
       const above = spacers.reduce((sum, spacer) => (spacer.top < top - 1 ? sum + spacer.height : sum), 0)
       return (y - start - above) / scale
@@ -80,13 +104,27 @@ function ruler(block: HTMLElement, scale: number) {
   }
 }
 
+/** Text and what stands like a letter or a block among it, but not the boxes around them. */
+function* boxesOf(block: HTMLElement): Generator<DOMRect> {
+  const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, (node) => {
+    if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
+    if (isOwn(node)) return NodeFilter.FILTER_REJECT
+    return node.matches('br, img, hr') ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+  })
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (node instanceof Element) yield node.getBoundingClientRect()
+    else if (range) {
+      range.selectNodeContents(node)
+      yield* range.getClientRects()
+    }
+  }
+}
+
 function linesOf(block: HTMLElement, scale: number): Line[] {
-  if (!range) return []
-  range.selectNodeContents(block)
-  const { at, isSpacer } = ruler(block, scale)
+  const { at } = ruler(block, scale)
   const lines: Line[] = []
-  for (const rect of range.getClientRects()) {
-    if (!rect.height || isSpacer(rect)) continue
+  for (const rect of boxesOf(block)) {
+    if (!rect.height) continue
     const line = { top: at(rect.top, rect.top), bottom: at(rect.top, rect.bottom) }
     const last = lines.at(-1)
     // Words in several fonts make several boxes in one line.
@@ -95,7 +133,8 @@ function linesOf(block: HTMLElement, scale: number): Line[] {
       last.bottom = Math.max(last.bottom, line.bottom)
     } else lines.push(line)
   }
-  return lines
+  // Without any line it is one thing, such as an embedded widget.
+  return lines.length ? lines : [{ top: 0, bottom: block.offsetHeight }]
 }
 
 /** The place in the document where a line begins. Works for text that is scrolled out of sight too. */
@@ -134,9 +173,24 @@ function outermostStart(doc: Node, position: number): number {
   return depth >= 1 ? at.before(depth) : position
 }
 
+/** Whether a change left every block as high as it was, so that no page can end elsewhere. True for most keys. */
+export function keepsLayout(view: EditorView, before: Node, heights: readonly number[]): boolean {
+  const { doc } = view.state
+  if (before.childCount !== doc.childCount || heights.length !== doc.childCount) return false
+  let [first, last] = [0, doc.childCount - 1]
+  while (first < last && before.child(first) === doc.child(first)) first++
+  while (last > first && before.child(last) === doc.child(last)) last--
+  if (first !== last) return false
+  let position = 0
+  for (let index = 0; index < first; index++) position += doc.child(index).nodeSize
+  const element = view.nodeDOM(position)
+  // A page may end inside the block; then its words can move on without its height changing.
+  return element instanceof HTMLElement && !element.querySelector(`.${SPACER}`) && element.offsetHeight === heights[first]
+}
+
 export function layoutPageBreaks(view: EditorView, settings: PaginationSettings): PageLayout {
   const { enabled, pageContentPx: page, gapPx, mTop, mBottom } = settings
-  if (!enabled || page <= 0) return { decorations: [], pages: 1, signature: 'off' }
+  if (!enabled || page <= 0) return { decorations: [], pages: 1, signature: 'off', heights: [] }
   const decorations: Decoration[] = []
   const signature: string[] = []
   const between = mBottom + gapPx + mTop
@@ -165,6 +219,7 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
       if (block !== spacer) inner.set(block, (inner.get(block) ?? 0) + heightOf(spacer))
     }
   }
+  const heights: number[] = []
   let added = 0
   let child = 0
   let position = 0
@@ -180,6 +235,7 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
     const ownRoom = inner.get(element) ?? 0
     const top = element.offsetTop - added
     const height = element.offsetHeight - ownRoom
+    heights.push(height)
     if (top + height > pageTop + page + SLACK) {
       if (node.type.name === 'table') breakTable(node, element, top)
       else breakBlock(node, element, top, height)
@@ -188,7 +244,7 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
     position += node.nodeSize
     child++
   }
-  return { decorations, pages: signature.length + 1, signature: signature.join('|') }
+  return { decorations, pages: signature.length + 1, signature: signature.join('|'), heights }
 
   function breakBlock(node: Node, element: HTMLElement, top: number, height: number) {
     const width = element.offsetWidth

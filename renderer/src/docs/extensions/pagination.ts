@@ -3,18 +3,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { DecorationSet } from '@tiptap/pm/view'
-import { layoutPageBreaks } from './pageBreaks.ts'
-
-export interface PaginationSettings {
-  enabled: boolean
-  /** The height of the text on one page. All lengths are pixels. */
-  pageContentPx: number
-  gapPx: number
-  mTop: number
-  mBottom: number
-  /** Hears the number of pages after every layout. */
-  onPages: ((count: number) => void) | null
-}
+import { keepsLayout, layoutPageBreaks, type PaginationSettings } from './pageBreaks.ts'
 
 const settingsOf = new WeakMap<Editor, PaginationSettings>()
 const triggers = new WeakMap<Editor, () => void>()
@@ -34,19 +23,6 @@ export function setPaginationSettings(editor: Editor, patch: Partial<PaginationS
   triggers.get(editor)?.()
 }
 
-/** Of the widest row; merged cells count as many as they cover. */
-export function countTableColumns(table: Node): number {
-  let most = 1
-  table.forEach((row) => {
-    let count = 0
-    row.forEach((cell) => {
-      count += Number(cell.attrs.colspan) || 1
-    })
-    most = Math.max(most, count)
-  })
-  return most
-}
-
 export const pagePagination = Extension.create({
   name: 'pagePagination',
   addProseMirrorPlugins() {
@@ -63,12 +39,18 @@ export const pagePagination = Extension.create({
         view(view) {
           let frame = 0
           let signature = 'off'
+          let laid: { doc: Node; heights: readonly number[] } | null = null
           const run = () => {
             frame = 0
             if (view.isDestroyed || !view.dom.isConnected) return
             const settings = getPaginationSettings(editor)
             try {
+              if (laid && keepsLayout(view, laid.doc, laid.heights)) {
+                laid.doc = view.state.doc
+                return
+              }
               const layout = layoutPageBreaks(view, settings)
+              laid = { doc: view.state.doc, heights: layout.heights }
               settings.onPages?.(layout.pages)
               if (layout.signature === signature) return
               signature = layout.signature
@@ -78,9 +60,13 @@ export const pagePagination = Extension.create({
               // The text was changing under the measurement; the next frame measures again.
             }
           }
-          const trigger = () => {
+          const afterKey = () => {
             cancelAnimationFrame(frame)
             frame = requestAnimationFrame(run)
+          }
+          const trigger = () => {
+            laid = null
+            afterKey()
           }
           triggers.set(editor, trigger)
           const observer = new ResizeObserver(trigger)
@@ -88,7 +74,8 @@ export const pagePagination = Extension.create({
           trigger()
           return {
             update: (_view, before) => {
-              if (before.doc !== view.state.doc || key.getState(before) !== key.getState(view.state)) trigger()
+              if (before.doc !== view.state.doc) afterKey()
+              else if (key.getState(before) !== key.getState(view.state)) trigger()
             },
             destroy() {
               cancelAnimationFrame(frame)

@@ -1,5 +1,6 @@
 // Suggesting: what is written is marked as new, and what is taken away stays, struck through, until somebody decides.
 import { Extension } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import type { MarkType } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
@@ -119,7 +120,8 @@ function settleAll(state: EditorState, tr: Transaction, keep: 'insertion' | 'del
     else tr.removeMark(from, to, kept)
     if (!drop && legacy && line) tr.removeMark(from, to, line)
   }
-  tr.setMeta(key, true)
+  // A step of its own, also right after the last key.
+  closeHistory(tr).setMeta(key, true)
   return found.length > 0
 }
 

@@ -1,6 +1,6 @@
 // The sheet of paper that a document is written on: one after the other in the page view, else a single one that grows.
 import type { Editor } from '@tiptap/core'
-import { type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { headingStylesCss } from '../../../../shared/docs/headingStyles.ts'
 import { type DocPageSetup, PAGE_GAP, type PageMargins, pageGeometry } from '../../../../shared/docs/pageSetup.ts'
 import { join } from '../../lib/kit/join.ts'
@@ -40,7 +40,15 @@ export function DocCanvas({ showRuler }: { showRuler: boolean }) {
 
   const css = useMemo(() => headingStylesCss(scope, headingStyles), [scope, headingStyles])
   const { width, height, left, right } = geometry
-  const minHeight = pageView ? pages * height + (pages - 1) * PAGE_GAP : height
+  const minHeight = pages * height + (pages - 1) * PAGE_GAP
+  const sheet: CSSProperties = pageView
+    ? { width, minHeight, padding: `${top}px ${right}px ${bottom}px ${left}px` }
+    : // A page that need not look like paper gives way where there is less room.
+      {
+        width: `min(${width}px, 100%)`,
+        minHeight: `min(${height}px, 100%)`,
+        padding: `min(${top}px, 6%) min(${right}px, 9%) ${bottom}px min(${left}px, 9%)`,
+      }
   // A press beside the text leads into it, as on paper.
   const onMouseDown = (event: MouseEvent) => {
     if (event.button !== 0 || editor.view.dom.contains(event.target as Node) || event.target !== event.currentTarget) return
@@ -55,14 +63,7 @@ export function DocCanvas({ showRuler }: { showRuler: boolean }) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the text inside is what the keyboard reaches */}
       <div
         className={join(styles.paper, !pageView && styles.endless, focusMode && styles.focused)}
-        style={
-          {
-            width,
-            minHeight,
-            padding: `${top}px ${right}px ${bottom}px ${left}px`,
-            '--page-text': `${textHeight}px`,
-          } as React.CSSProperties
-        }
+        style={{ ...sheet, '--page-text': `${textHeight}px` } as CSSProperties}
         onMouseDown={onMouseDown}
       >
         {pageView && <PageSheets count={pages} geometry={geometry} page={page as DocPageSetup} />}

@@ -6,11 +6,12 @@ import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { BarButton, BarToggle, RibbonBar, type RibbonTab, runCommand, SIDE_PANE_ID, useOfficeChromePrefs } from '../../office/index.ts'
 import { useFact } from '../facts.ts'
 import { commandOf, useDocSession } from '../session.ts'
-import { useWordCount } from '../words.ts'
+import { readingTime, useWordCount } from '../words.ts'
 import styles from './DocBar.module.css'
 import { DocMenuBar } from './DocMenuBar.tsx'
 import { FormatStrip } from './FormatStrip.tsx'
 import { LayoutStrip, ReviewStrip } from './PageStrip.tsx'
+import { TableStrip } from './TableStrip.tsx'
 
 interface DocBarProps {
   documentOps: DocumentActions | undefined
@@ -21,20 +22,23 @@ interface DocBarProps {
 }
 
 interface Context {
+  inTable: boolean
   ruler: boolean
   onRuler: (on: boolean) => void
 }
 
 const TABS: readonly RibbonTab<Context>[] = [
   { id: 'home', label: 'Home', render: () => <FormatStrip /> },
-  { id: 'layout', label: 'Layout', render: (context) => <LayoutStrip {...context} /> },
+  { id: 'layout', label: 'Layout', render: ({ ruler, onRuler }) => <LayoutStrip ruler={ruler} onRuler={onRuler} /> },
   { id: 'review', label: 'Review', render: () => <ReviewStrip /> },
+  { id: 'table', label: 'Table', contextual: true, visible: ({ inTable }) => inTable, render: () => <TableStrip /> },
 ]
 
 export const DocBar = memo(function DocBar({ documentOps, ruler, onRuler, pane, onPane }: DocBarProps) {
   const { commands, readOnly } = useDocSession()
   const { tab, setTab, collapsed, setCollapsed } = useOfficeChromePrefs('doc')
-  const context = useMemo(() => ({ ruler, onRuler }), [ruler, onRuler])
+  const inTable = useFact((facts) => facts.inTable) && !readOnly
+  const context = useMemo(() => ({ inTable, ruler, onRuler }), [inTable, ruler, onRuler])
   return (
     <RibbonBar
       tabs={TABS}
@@ -102,7 +106,7 @@ function Words() {
     <button
       type="button"
       className={styles.words}
-      data-tip="Word count"
+      data-tip={readingTime(count)}
       data-testid="doc-words"
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => runCommand(commandOf(commands, 'doc-wordcount', 'DocBar'))}

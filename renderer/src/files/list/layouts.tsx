@@ -1,3 +1,5 @@
+// biome-ignore-all lint/a11y/useSemanticElements: a table cannot hold rows that are placed by themselves
+// biome-ignore-all lint/a11y/useFocusableInteractive: the grid around has the focus and names the entry it is on
 // The two ways the Files screen shows a folder: a table with columns, and tiles in three sizes.
 import { useEffect, useRef, useState } from 'react'
 import type { FileEntry } from '../../../../shared/records/file.ts'
@@ -29,8 +31,6 @@ function Heads() {
   const sortDir = useFilesViewStore((state) => state.sortDir)
   const { setSort } = useFilesViewStore.getState()
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: its buttons have the focus
-    // biome-ignore lint/a11y/useSemanticElements: the rows below are no table's
     <div
       role="row"
       className={styles.heads}
@@ -48,8 +48,6 @@ function Heads() {
       }}
     >
       {COLUMNS.map(([key, label]) => (
-        // biome-ignore lint/a11y/useFocusableInteractive: its button has the focus
-        // biome-ignore lint/a11y/useSemanticElements: the rows below are no table's
         <span key={key} role="columnheader" aria-sort={key !== sortKey ? 'none' : sortDir === 'asc' ? 'ascending' : 'descending'}>
           <button type="button" onClick={() => setSort(key)}>
             {label}
@@ -67,20 +65,20 @@ export function EntryTable({ renaming, onRenamed, ...area }: LayoutProps) {
   const hasWidgets = area.entries.some(isWidgetEntry)
   const draw = (entry: FileEntry) => (
     <span className={styles.cells}>
-      <span className={styles.nameCell}>
+      <span role="gridcell" className={styles.nameCell}>
         <EntryPicture entry={entry} iconSize={18} className={styles.rowPicture} />
         <span className={styles.words}>
           <EntryName entry={entry} renaming={renaming === entry.id} onRenamed={(name) => onRenamed(entry.id, name)} />
           {entry.kind === 'doc' && isWidgetEntry(entry) && <PlacementLine entry={entry} />}
         </span>
       </span>
-      <span>{fileTypeLabel(entry)}</span>
-      <span>
+      <span role="gridcell">{fileTypeLabel(entry)}</span>
+      <span role="gridcell">
         {entry.kind === 'file' && sizeLabel(entry.sizeBytes)}
         {isOverLimit(entry) && <OverLimitBadge />}
       </span>
-      <span>{dateLabel(entry.createdAt)}</span>
-      <span>{dateLabel(entry.updatedAt)}</span>
+      <span role="gridcell">{dateLabel(entry.createdAt)}</span>
+      <span role="gridcell">{dateLabel(entry.updatedAt)}</span>
     </span>
   )
   return (

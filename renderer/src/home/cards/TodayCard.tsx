@@ -3,8 +3,11 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { DenseWorkItemRow, useNow } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { setBlockStatus } from '../../lib/services/blockStatus.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
+import { canJoin, joinMeeting, openAddress } from '../../lib/services/meetingRoom.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -72,22 +75,34 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
 }
 
 function BlockRow({ block, now }: { block: DayBlock; now: number }) {
-  const { title, isMeeting, startMs, endMs, place, status } = block
+  const { title, isMeeting, startMs, endMs, place, status, own, joinUrl } = block
   const isLive = startMs <= now && endMs > now
+  const isDone = status === 'done'
   const minutes = Math.round((endMs - startMs) / 60_000)
   const detail = [place ?? (isMeeting ? 'Meeting' : 'Focus time'), isLive ? 'now' : `${minutes} min`].join(', ')
+  const name = title || (isMeeting ? 'Meeting' : 'Focus time')
   return (
-    <button
-      type="button"
-      className={join(styles.block, isMeeting && styles.meeting, isLive && styles.live, (endMs < now || status === 'done') && styles.past)}
-      data-tip="Open the calendar"
-      onClick={useViewStore.getState().goCalendar}
-    >
+    <div className={join(styles.block, isMeeting && styles.meeting, isLive && styles.live, (endMs < now || isDone) && styles.past)}>
       <i />
-      <span>
-        {title || (isMeeting ? 'Meeting' : 'Focus time')}
+      <button type="button" data-tip="Open the calendar" onClick={useViewStore.getState().goCalendar}>
+        {name}
         <small>{detail}</small>
+      </button>
+      <span className={styles.tools}>
+        {joinUrl && <IconButton small icon="videocam" label={`Join ${name}`} onClick={() => void openAddress(joinUrl)} />}
+        {own && canJoin(own) && <IconButton small icon="videocam" label={`Join ${name}`} onClick={() => void joinMeeting(own)} />}
+        {own && (
+          <IconButton
+            small
+            icon={isDone ? 'undo' : 'check'}
+            label={isDone ? `${name} is not done` : `Mark ${name} as done`}
+            onClick={() => void setBlockStatus(own, name, isDone ? 'planned' : 'done')}
+          />
+        )}
+        {own && !isDone && (
+          <IconButton small icon="skip_next" label={`Skip ${name}`} onClick={() => void setBlockStatus(own, name, 'missed')} />
+        )}
       </span>
-    </button>
+    </div>
   )
 }

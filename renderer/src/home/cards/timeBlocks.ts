@@ -1,8 +1,12 @@
-// The blocks of planned time that a day holds.
-import { useEffect, useState } from 'react'
+// What a day holds: the user's blocks, and the events of other calendars.
+import { useEffect, useMemo } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../../shared/workItems/due.ts'
-import { api } from '../../lib/api/index.ts'
+import { claimEventRange, useExternalEventsStore, watchCalendars } from '../../lib/stores/calendars.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 
 export interface DayBlock {
   id: string
@@ -12,6 +16,9 @@ export interface DayBlock {
   isMeeting: boolean
   status: string
   place: string | null
+  /** The block itself; an event of another calendar has none. */
+  own?: TimeBlock
+  joinUrl?: string | null
 }
 
 export function readBlocks(answer: unknown): DayBlock[] {
@@ -33,19 +40,37 @@ export function readBlocks(answer: unknown): DayBlock[] {
   })
 }
 
-/** Asked anew with every minute, since other windows and the calendar change them too. */
 export function useBlocksOfDay(now: number): DayBlock[] {
-  const [blocks, setBlocks] = useState<DayBlock[]>([])
+  const from = startOfDay(now)
+  const to = addDays(from, 1)
+  const blocks = useTimeBlockStore((state) => state.blocks)
+  const events = useExternalEventsStore((state) => state.events)
+  const items = useWorkItemStore((state) => state.items)
+  const nodes = useNodeStore((state) => state.nodes)
   useEffect(() => {
-    let wanted = true
-    const from = startOfDay(now)
-    api.timeBlocks.list(from, startOfDay(addDays(now, 1)) - 1).then(
-      (answer: unknown) => wanted && setBlocks(readBlocks(answer).filter(({ startMs }) => startMs >= from)),
-      () => {},
-    )
+    const release = [claimBlockRange(from, to), claimEventRange(from, to), watchCalendars()]
     return () => {
-      wanted = false
+      for (const done of release) done()
     }
-  }, [now])
-  return blocks
+  }, [from, to])
+  return useMemo(() => {
+    const isToday = ({ startMs }: { startMs: number }) => startMs >= from && startMs < to
+    const planned = blocks.filter((block) => isToday(block) && block.status !== 'missed')
+    const titleOf = (id: string | null) =>
+      (id && (items.find((item) => item.id === id) ?? nodes.find((node) => node.id === id))?.title) || ''
+    const own = readBlocks(planned).map((block, index): DayBlock => {
+      const source = planned[index]
+      return { ...block, title: block.title || titleOf(source?.taskId ?? null), own: source }
+    })
+    const others = events
+      .filter((event) => isToday(event) && !event.allDay && event.selfResponse !== 'declined')
+      .map(
+        ({ id, title, startMs, endMs, location, conferenceUrl }): DayBlock => ({
+          ...{ id, title: title || 'Untitled event', startMs, endMs, isMeeting: true, status: 'planned' },
+          place: location,
+          joinUrl: conferenceUrl,
+        }),
+      )
+    return [...own, ...others]
+  }, [blocks, events, items, nodes, from, to])
 }

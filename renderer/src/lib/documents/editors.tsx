@@ -25,17 +25,34 @@ export interface DocumentEditorEntry {
   docType: DocType
   /** `() => import('./SheetEditor.tsx')`, whose default export fills the room it is given. */
   load: () => Promise<{ default: ComponentType<DocumentEditorProps> }>
+  /** The document to look at only, as it stands inside another one. */
+  output?: () => Promise<{ default: ComponentType<DocumentOutputProps> }>
+}
+
+/** Height divided by width, or the height that the content takes. */
+export type NaturalShape = { aspect: number } | { height: number }
+
+export interface DocumentOutputProps {
+  body: unknown
+  title: string
+  /** Of the place, in style lengths. */
+  width: number
+  onShape: (shape: NaturalShape) => void
 }
 
 const files = import.meta.glob<{ editors?: DocumentEditorEntry[] }>('../../**/editors.tsx', { eager: true })
-let known: Map<DocType, DocumentEditorEntry & { component: LazyExoticComponent<ComponentType<DocumentEditorProps>> }> | undefined
+interface Known extends DocumentEditorEntry {
+  component: LazyExoticComponent<ComponentType<DocumentEditorProps>>
+  Output?: LazyExoticComponent<ComponentType<DocumentOutputProps>>
+}
+let known: Map<DocType, Known> | undefined
 
 // Read at the first question, not while the files still load each other.
-export function documentEditorOf(docType: DocType) {
+export function documentEditorOf(docType: DocType): Known | undefined {
   known ??= new Map(
     Object.values(files)
       .flatMap(({ editors }) => editors ?? [])
-      .map((entry) => [entry.docType, { ...entry, component: lazy(entry.load) }]),
+      .map((entry) => [entry.docType, { ...entry, component: lazy(entry.load), ...(entry.output && { Output: lazy(entry.output) }) }]),
   )
   return known.get(docType)
 }

@@ -32,49 +32,49 @@ export const glyphList =
   'copyright:e90c cottage:e587 create_new_folder:e2cc credit_card:e8a1 crop:e3be crop_16_9:e3bc crop_free:e3c2 crop_landscape:e3c3 ' +
   'crop_portrait:e3c5 crop_rotate:e437 crop_square:e3c6 csv:e6cf currency_pound:eaf1 curtains:ec1e cycle:f854 dark_mode:e51c ' +
   'dashboard:e871 dashboard_customize:e99b data_object:ead3 data_table:e99c data_usage:eff2 database:f20e database_upload:f3dc ' +
-  'dataset:f8ee date_range:e916 deblur:eb77 deck:ea42 delete:e92e delete_forever:e92b delete_sweep:e16c deployed_code:f720 ' +
-  'deployed_code_history:f5f3 deployed_code_update:f5f4 description:e873 deselect:ebb6 design_services:f10a desk:f8f4 ' +
-  'desktop_windows:e30c destruction:f585 details:e3c8 developer_board:e30d device_hub:e335 devices:e326 diamond:ead5 difference:eb7d ' +
-  'directions:e52e directions_bike:e52f directions_car:eff7 directions_walk:e536 diversity_3:f8d9 dns:e875 do_not_disturb_on:f08f ' +
-  'dock_to_bottom:f7e6 dock_to_left:f7e5 dock_to_right:f7e4 docs:ea7d domain:e7ee done:e876 done_all:e877 donut_large:e917 ' +
-  'donut_small:e918 door_front:effd door_open:e77c download:f090 download_done:f091 downloading:f001 draft:e66d drafts:e151 ' +
-  'drag_indicator:e945 draw:e746 draw_collage:f7f7 dresser:e210 drive_file_move:e9a1 drive_file_rename_outline:e9a2 ' +
+  'dataset:f8ee date_range:e916 deblur:eb77 deck:ea42 delete:e92e delete_forever:e92b delete_sweep:e16c density_small:eba8 ' +
+  'deployed_code:f720 deployed_code_history:f5f3 deployed_code_update:f5f4 description:e873 deselect:ebb6 design_services:f10a ' +
+  'desk:f8f4 desktop_windows:e30c destruction:f585 details:e3c8 developer_board:e30d device_hub:e335 devices:e326 diamond:ead5 ' +
+  'difference:eb7d directions:e52e directions_bike:e52f directions_car:eff7 directions_walk:e536 diversity_3:f8d9 dns:e875 ' +
+  'do_not_disturb_on:f08f dock_to_bottom:f7e6 dock_to_left:f7e5 dock_to_right:f7e4 docs:ea7d domain:e7ee done:e876 done_all:e877 ' +
+  'donut_large:e917 donut_small:e918 door_front:effd door_open:e77c download:f090 download_done:f091 downloading:f001 draft:e66d ' +
+  'drafts:e151 drag_indicator:e945 draw:e746 draw_collage:f7f7 dresser:e210 drive_file_move:e9a1 drive_file_rename_outline:e9a2 ' +
   'drive_folder_upload:e9a3 dropdown:e9a4 duo:e9a5 dynamic_form:f1bf eco:ea35 edit:f097 edit_document:f88c edit_note:e745 ' +
   'electrical_services:f102 emoji_emotions:ea22 emoji_events:ea23 emoji_objects:ea24 emoji_people:ea1d enable:f188 encrypted:e593 ' +
   'engineering:ea3d equal:f77b error:f8b6 error_outline:f8b6 euro:ea15 event:e878 event_available:e614 event_busy:e615 ' +
   'event_note:e616 event_repeat:eb7b exit_to_app:e879 expand:e94f expand_less:e5ce expand_more:e5cf explore:e87a explore_off:e9a8 ' +
   'explosion:f685 exposure:e3f6 exposure_plus_1:e800 extension:e87b extension_off:e4f5 eyebrow:eeb3 eyeglasses:f6ee fact_check:f0c5 ' +
-  'fast_forward:e01f fast_rewind:e020 favorite:e87e feedback:e87f file_copy:e173 file_open:eaf3 file_save:f17f files:ea85 filter:e3d3 ' +
-  'filter_alt:ef4f filter_alt_off:eb32 filter_center_focus:e3dc filter_list:e152 filter_vintage:e3e3 finance:e6bf find_in_page:e880 ' +
-  'find_replace:e881 fingerprint:e90d first_page:e5dc fit_screen:ea10 fitness_center:eb43 flag:f0c6 flag_2:f40f flash_on:e3e7 ' +
-  'flight:e539 flip:e3e8 flip_to_back:e882 flip_to_front:e883 flowchart:f38d folder:e2c7 folder_copy:ebbd folder_managed:f775 ' +
-  'folder_off:eb83 folder_open:e2c8 folder_shared:e2c9 folder_special:e617 folder_zip:eb2c forest:ea99 fork_right:ebac ' +
-  'format_align_center:e234 format_align_justify:e235 format_align_left:e236 format_align_right:e237 format_bold:e238 ' +
-  'format_clear:e239 format_color_fill:e23a format_color_reset:e23b format_color_text:e23c format_h1:f85d format_h2:f85e ' +
-  'format_h3:f85f format_image_left:f863 format_image_right:f864 format_indent_decrease:e23d format_indent_increase:e23e ' +
-  'format_ink_highlighter:f82b format_italic:e23f format_letter_spacing:f773 format_line_spacing:e240 format_list_bulleted:e241 ' +
-  'format_list_bulleted_add:f849 format_list_numbered:e242 format_paint:e243 format_paragraph:f865 format_quote:e244 ' +
-  'format_shapes:e25e format_size:e245 format_strikethrough:e246 format_textdirection_l_to_r:e247 format_underlined:e249 ' +
-  'format_underlined_squiggle:f885 forum:e8af forward:f57a forward_10:e056 free_cancellation:e748 front_hand:e769 fullscreen:e5d0 ' +
-  'fullscreen_exit:e5d1 function:f866 functions:e24a gavel:e90e gesture:e155 gif:e908 gpp_bad:f012 gpp_good:f013 gpp_maybe:f014 ' +
-  'gps_fixed:e55c grade:f09a gradient:e3e9 grain:e3ea graphic_eq:e1b8 grid_3x3:f015 grid_4x4:f016 grid_off:e3eb grid_on:e3ec ' +
-  'grid_view:e9b0 group:ea21 group_add:e7f0 group_work:e886 groups:f233 groups_2:f8df handshake:ebcb handyman:f10b hard_drive:f80e ' +
-  'hardware:ea59 hdr_strong:e3f1 headphones:f01f health_and_safety:e1d5 hearing:e023 height:ea16 help:e8fd help_center:f1c0 ' +
-  'hexagon:eb39 hide:ef9e history:e8b3 history_toggle_off:f17d home:e9b2 home_repair_service:f100 home_storage:f86c home_work:f030 ' +
-  'horizontal_distribute:e014 horizontal_rule:f108 horizontal_split:e947 hotel:e549 hourglass:ebff hourglass_bottom:ea5c ' +
-  'hourglass_empty:e88b hourglass_top:ea5b house:ea44 html:eb7e http:e902 hub:e9f4 id_card:f4ca image:e3f4 image_search:e43f ' +
-  'import_contacts:e0e0 import_export:e8d5 inbox:e156 info:e88e info_i:f59b ink_eraser:e6d0 ink_highlighter:e6d1 ink_marker:e6d2 ' +
-  'ink_pen:e6d3 input:e890 input_circle:f71a insert_chart:f0cc insert_comment:e24c insert_drive_file:e66d insert_emoticon:ea22 ' +
-  'insert_link:e250 insert_page_break:eaca insert_photo:e3f4 insights:f092 integration_instructions:ef54 interests:e7c8 ' +
-  'interpreter_mode:e83b inventory:e179 inventory_2:e1a1 invert_colors:e891 ios_share:e6b8 join:f84f join_full:f84f join_inner:eaf4 ' +
-  'join_left:eaf2 keep:f027 keep_off:e6f9 key:e73c key_vertical:f51a keyboard:e312 keyboard_arrow_down:e313 keyboard_arrow_left:e314 ' +
-  'keyboard_arrow_right:e315 keyboard_arrow_up:e316 keyboard_command_key:eae7 keyboard_return:e31b keyboard_tab:e31c label:e893 ' +
-  'lan:eb2f landscape:e564 language:ea07 laptop:e31e lasso_select:eb03 last_page:e5dd launch:e89e layers:e53b layers_clear:e53c ' +
-  'leaderboard:f20c left_panel_close:f717 left_panel_open:f716 legend_toggle:f11b library_add:e03c library_books:e02f ' +
-  'library_music:e030 light:f02a light_mode:e518 lightbulb:e90f lightbulb_2:f3e3 line_curve:f757 line_end:f826 line_start:f825 ' +
-  'line_style:e919 line_weight:e91a linear_scale:e260 link:e250 link_off:e16f list:e896 live_help:e0c6 local_cafe:eb44 ' +
-  'local_fire_department:ef55 local_movies:e8da local_offer:f05b location_off:e0c7 location_on:f1db lock:e899 lock_clock:ef57 ' +
-  'lock_open:e898 lock_person:f8f3 lock_reset:eade login:ea77 logout:e9ba low_priority:e16d lowercase:f48a mail:e159 ' +
+  'fast_forward:e01f fast_rewind:e020 favorite:e87e feedback:e87f fiber_manual_record:e061 file_copy:e173 file_open:eaf3 ' +
+  'file_save:f17f files:ea85 filter:e3d3 filter_alt:ef4f filter_alt_off:eb32 filter_center_focus:e3dc filter_list:e152 ' +
+  'filter_vintage:e3e3 finance:e6bf find_in_page:e880 find_replace:e881 fingerprint:e90d first_page:e5dc fit_screen:ea10 ' +
+  'fitness_center:eb43 flag:f0c6 flag_2:f40f flash_on:e3e7 flight:e539 flip:e3e8 flip_to_back:e882 flip_to_front:e883 flowchart:f38d ' +
+  'folder:e2c7 folder_copy:ebbd folder_managed:f775 folder_off:eb83 folder_open:e2c8 folder_shared:e2c9 folder_special:e617 ' +
+  'folder_zip:eb2c forest:ea99 fork_right:ebac format_align_center:e234 format_align_justify:e235 format_align_left:e236 ' +
+  'format_align_right:e237 format_bold:e238 format_clear:e239 format_color_fill:e23a format_color_reset:e23b format_color_text:e23c ' +
+  'format_h1:f85d format_h2:f85e format_h3:f85f format_image_left:f863 format_image_right:f864 format_indent_decrease:e23d ' +
+  'format_indent_increase:e23e format_ink_highlighter:f82b format_italic:e23f format_letter_spacing:f773 format_line_spacing:e240 ' +
+  'format_list_bulleted:e241 format_list_bulleted_add:f849 format_list_numbered:e242 format_paint:e243 format_paragraph:f865 ' +
+  'format_quote:e244 format_shapes:e25e format_size:e245 format_strikethrough:e246 format_textdirection_l_to_r:e247 ' +
+  'format_underlined:e249 format_underlined_squiggle:f885 forum:e8af forward:f57a forward_10:e056 free_cancellation:e748 ' +
+  'front_hand:e769 fullscreen:e5d0 fullscreen_exit:e5d1 function:f866 functions:e24a gavel:e90e gesture:e155 gif:e908 gpp_bad:f012 ' +
+  'gpp_good:f013 gpp_maybe:f014 gps_fixed:e55c grade:f09a gradient:e3e9 grain:e3ea graphic_eq:e1b8 grid_3x3:f015 grid_4x4:f016 ' +
+  'grid_off:e3eb grid_on:e3ec grid_view:e9b0 group:ea21 group_add:e7f0 group_work:e886 groups:f233 groups_2:f8df handshake:ebcb ' +
+  'handyman:f10b hard_drive:f80e hardware:ea59 hdr_strong:e3f1 headphones:f01f health_and_safety:e1d5 hearing:e023 height:ea16 ' +
+  'help:e8fd help_center:f1c0 hexagon:eb39 hide:ef9e history:e8b3 history_toggle_off:f17d home:e9b2 home_repair_service:f100 ' +
+  'home_storage:f86c home_work:f030 horizontal_distribute:e014 horizontal_rule:f108 horizontal_split:e947 hotel:e549 hourglass:ebff ' +
+  'hourglass_bottom:ea5c hourglass_empty:e88b hourglass_top:ea5b house:ea44 html:eb7e http:e902 hub:e9f4 id_card:f4ca image:e3f4 ' +
+  'image_search:e43f import_contacts:e0e0 import_export:e8d5 inbox:e156 info:e88e info_i:f59b ink_eraser:e6d0 ink_highlighter:e6d1 ' +
+  'ink_marker:e6d2 ink_pen:e6d3 input:e890 input_circle:f71a insert_chart:f0cc insert_comment:e24c insert_drive_file:e66d ' +
+  'insert_emoticon:ea22 insert_link:e250 insert_page_break:eaca insert_photo:e3f4 insights:f092 integration_instructions:ef54 ' +
+  'interests:e7c8 interpreter_mode:e83b inventory:e179 inventory_2:e1a1 invert_colors:e891 ios_share:e6b8 join:f84f join_full:f84f ' +
+  'join_inner:eaf4 join_left:eaf2 keep:f027 keep_off:e6f9 key:e73c key_vertical:f51a keyboard:e312 keyboard_arrow_down:e313 ' +
+  'keyboard_arrow_left:e314 keyboard_arrow_right:e315 keyboard_arrow_up:e316 keyboard_command_key:eae7 keyboard_return:e31b ' +
+  'keyboard_tab:e31c label:e893 lan:eb2f landscape:e564 language:ea07 laptop:e31e lasso_select:eb03 last_page:e5dd launch:e89e ' +
+  'layers:e53b layers_clear:e53c leaderboard:f20c left_panel_close:f717 left_panel_open:f716 legend_toggle:f11b library_add:e03c ' +
+  'library_books:e02f library_music:e030 light:f02a light_mode:e518 lightbulb:e90f lightbulb_2:f3e3 line_curve:f757 line_end:f826 ' +
+  'line_start:f825 line_style:e919 line_weight:e91a linear_scale:e260 link:e250 link_off:e16f list:e896 live_help:e0c6 ' +
+  'local_cafe:eb44 local_fire_department:ef55 local_movies:e8da local_offer:f05b location_off:e0c7 location_on:f1db lock:e899 ' +
+  'lock_clock:ef57 lock_open:e898 lock_person:f8f3 lock_reset:eade login:ea77 logout:e9ba low_priority:e16d lowercase:f48a mail:e159 ' +
   'manage_accounts:f02e manage_search:f02f map:e55b map_search:f3ca margin:e9bb mark_chat_unread:f189 mark_email_read:f18c ' +
   'mark_email_unread:f18a markdown:f552 match_case:f6f1 match_word:f6f0 mediation:efa7 medical_services:f109 meeting_room:eb4f ' +
   'memory:e322 memory_alt:f7a3 menu:e5d2 menu_book:ea19 menu_open:e9bd merge:eb98 merge_type:e252 mic:e31d mic_off:e02b ' +

@@ -86,6 +86,7 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
       const entry: UndoEntry = {
         label,
         ...(toast && { toast }),
+        toastIcon: entries.findLast(({ toastIcon }) => toastIcon)?.toastIcon,
         undo: async () => {
           for (const one of entries.toReversed()) await one.undo()
         },

@@ -77,6 +77,7 @@ export function OfficeMenuList({ listsRef, anchor, entries, at, label, testid, o
       {...(entry.active !== undefined && { checked: entry.active })}
       end={entry.shortcut}
       disabled={entry.disabled}
+      danger={entry.danger}
       active={isInner ? at.inner === index : at.row === index}
       onPointerEnter={() => (isInner ? onMove({ ...at, inner: index }) : moveTo(index))}
       onClick={() => onChoose(entry)}

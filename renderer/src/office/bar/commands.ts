@@ -88,6 +88,7 @@ function menuItem(command: EditorCommand, label: string): OfficeMenuItem {
     ...(command.checked && { active: command.checked() }),
     ...(off && { disabled: true }),
     ...(hint && { hint }),
+    ...(command.danger && { danger: true }),
     run: command.run,
   }
 }

@@ -12,6 +12,7 @@ export interface OfficeMenuItem {
   disabled?: boolean
   /** Shows a check. */
   active?: boolean
+  danger?: boolean
   run: () => unknown
 }
 export interface OfficeSubmenu {

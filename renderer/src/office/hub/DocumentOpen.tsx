@@ -6,12 +6,22 @@ import { api } from '../../lib/api/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { liveDocuments } from '../../lib/documents/live.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
 
 type Way = 'widget' | 'live' | 'plain'
 
 const LiveEditor = lazy(async () => (await liveDocuments()?.loadEditor()) ?? { default: () => null })
 
+/** Without live documents its type alone decides, which the window mostly knows. */
+function knownWay(documentId: string): Way | null {
+  if (liveDocuments() && useAccountStore.getState().sessionToken) return null
+  const known = useDocumentsStore.getState().list.find(({ id }) => id === documentId)
+  return known ? (known.docType === 'widget' ? 'widget' : 'plain') : null
+}
+
 async function chooseWay(documentId: string): Promise<Way> {
+  const known = knownWay(documentId)
+  if (known) return known
   // The token of this moment: a renewed one must not take the editor away while somebody types.
   const token = useAccountStore.getState().sessionToken
   const live = liveDocuments()
@@ -25,7 +35,10 @@ async function chooseWay(documentId: string): Promise<Way> {
 }
 
 export default function DocumentOpen({ documentId }: { documentId: string }) {
-  const [chosen, setChosen] = useState<{ id: string; way: Way } | null>(null)
+  const [chosen, setChosen] = useState(() => {
+    const way = knownWay(documentId)
+    return way && { id: documentId, way }
+  })
   const isSignedIn = useAccountStore((state) => !!state.sessionToken)
   // biome-ignore lint/correctness/useExhaustiveDependencies: signing in may lead to the live editor
   useEffect(() => {

@@ -13,6 +13,7 @@ import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, pointedRange,
 import { enterHead, fitColumn, pressHead, releaseHead, startResize } from './heads.ts'
 import { answerKey } from './keys.ts'
 import { cellMenu, lineMenu } from './menus.ts'
+import { PlacedWidgets } from './PlacedWidgets.tsx'
 import { type SheetSession, selectionOf, sheetOf, useSheet, useSheetSession } from './session.ts'
 
 function toggleGroup(session: SheetSession, kind: Line, index: number): void {
@@ -162,6 +163,9 @@ function useClipboard(session: SheetSession): void {
   }, [session])
 }
 
+/** One element for good, or the grid would be drawn again for it. */
+const PLACED = <PlacedWidgets />
+
 export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCommand> }) {
   const session = useSheetSession()
   const latest = useRef(commands)
@@ -196,6 +200,8 @@ export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCom
       pointCell={pointedRange(point)}
       formulaRefMode={edit !== null && editText.startsWith('=')}
       commitOnArrow={edit?.typed ?? false}
-    />
+    >
+      {PLACED}
+    </SheetGrid>
   )
 }

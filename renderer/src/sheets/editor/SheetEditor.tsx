@@ -4,12 +4,13 @@ import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/bo
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
-import { KeyboardShortcutsDialog } from '../../office/index.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog } from '../../office/index.ts'
 import { FormulaAids } from '../entry/FormulaAids.tsx'
 import { buildSheetPrintModel } from '../tools/printModel.ts'
 import { createSheetActions } from './actions.ts'
 import { buildCellsCommands } from './commands.ts'
 import type { SheetContext } from './context.ts'
+import { acceptDrag, takeDrop } from './drops.ts'
 import { commitEdit, typeText } from './editing.ts'
 import styles from './editor.module.css'
 import { exportFile, importFile } from './files.ts'
@@ -64,6 +65,7 @@ export function SheetEditor(props: DocumentEditorProps) {
     }
   }, [session, readOnly, documentOps])
   const { commands } = context
+  const around = useMemo(() => [documentId], [documentId])
 
   useEffect(
     () =>
@@ -87,15 +89,22 @@ export function SheetEditor(props: DocumentEditorProps) {
 
   return (
     <SheetSessionProvider value={session}>
-      <SheetShell context={context} documentOps={documentOps} panes={panes} bottom={<Bottom />}>
-        <div className={styles.work}>
-          <div className={styles.cells}>
-            <GridHost commands={commands} />
-            <Aids />
+      <EmbeddingDocument value={around}>
+        <SheetShell context={context} documentOps={documentOps} panes={panes} bottom={<Bottom />}>
+          <div className={styles.work}>
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: files and widgets can be dropped here; the menus bring them in as well */}
+            <div
+              className={styles.cells}
+              onDragOver={(event) => acceptDrag(session, event)}
+              onDrop={(event) => takeDrop(session, event, documentId)}
+            >
+              <GridHost commands={commands} />
+              <Aids />
+            </div>
+            <Cards />
           </div>
-          <Cards />
-        </div>
-      </SheetShell>
+        </SheetShell>
+      </EmbeddingDocument>
       <Dialogs context={context} />
     </SheetSessionProvider>
   )

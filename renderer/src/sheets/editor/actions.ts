@@ -8,6 +8,7 @@ import { sortSheet } from '../tools/sort.ts'
 import { deleteLines, insertLines, type Line } from '../tools/structure.ts'
 import { clearCells, pasteCells } from './clipboard.ts'
 import { commitEdit } from './editing.ts'
+import { selectedBand, wholeLines } from './heads.ts'
 import type { SheetSession } from './session.ts'
 import { addTab } from './tabs.ts'
 
@@ -54,7 +55,13 @@ export const activeFormatOf = (session: SheetSession): CellFormat | undefined =>
   return session.sheet.formats?.[merged ? cellKey(r0, c0) : cellKey(active.r, active.c)]
 }
 
-const isEmpty = (format: CellFormat) => Object.keys(format).length === 0
+/** Null when nothing is left of it. */
+function layOver(before: CellFormat | undefined, part: object): CellFormat | null {
+  const fields = Object.entries({ ...before, ...part }).filter(([, value]) => value !== undefined && value !== false)
+  const format: CellFormat = Object.fromEntries(fields)
+  if (format.numFmt?.kind === 'general') delete format.numFmt
+  return Object.keys(format).length ? format : null
+}
 
 export function createSheetActions(session: SheetSession): SheetActions {
   const range = () => {
@@ -70,40 +77,50 @@ export function createSheetActions(session: SheetSession): SheetActions {
   const format: SheetActions['format'] = (part) => {
     commitEdit(session)
     const { r0, c0, r1, c1 } = session.selection
+    // Cells with the same format before have the same one after: a whole column costs one.
+    const made = new Map<CellFormat | undefined, CellFormat | null>()
+    const changed = (before: CellFormat | undefined): CellFormat | null => {
+      const known = made.get(before)
+      if (known !== undefined) return known
+      const next = layOver(before, part)
+      made.set(before, next)
+      return next
+    }
     session.change((sheet) => {
       const formats = { ...sheet.formats }
       for (let r = r0; r <= r1; r++) {
         for (let c = c0; c <= c1; c++) {
           const key = cellKey(r, c)
-          const next = Object.fromEntries(
-            Object.entries({ ...formats[key], ...part }).filter(([, value]) => value !== undefined && value !== false),
-          ) as CellFormat
-          if (next.numFmt?.kind === 'general') delete next.numFmt
-          if (isEmpty(next)) delete formats[key]
-          else formats[key] = next
+          const next = changed(formats[key])
+          if (next) formats[key] = next
+          else delete formats[key]
         }
       }
       return { ...sheet, formats }
     })
+  }
+  /** What is selected afterwards: a whole line when whole lines were, else the cell. */
+  const selectAt = (kind: Line, at: number) => {
+    if (selectedBand(session, kind)) return wholeLines(session, kind, at)
+    const { active } = session.state
+    const to: Cell = kind === 'row' ? { r: at, c: active.c } : { r: active.r, c: at }
+    return { anchor: to, active: to, reveal: to }
   }
   const insert = (kind: Line, after: boolean) => () => {
     commitEdit(session)
     const { r0, c0, r1, c1 } = session.selection
     const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
     const at = after ? last + 1 : first
-    const { body, active } = session.state
-    const to: Cell = kind === 'row' ? { r: at, c: active.c } : { r: active.r, c: at }
-    session.changeBody(insertLines(body, session.tab, kind, at), { anchor: to, active: to, reveal: to })
+    session.changeBody(insertLines(session.state.body, session.tab, kind, at), selectAt(kind, at))
   }
   const remove = (kind: Line) => () => {
     commitEdit(session)
     const { r0, c0, r1, c1 } = session.selection
     const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
-    const { body, active } = session.state
-    const to: Cell = kind === 'row' ? { r: first, c: active.c } : { r: active.r, c: first }
+    const { body } = session.state
     const next = deleteLines(body, session.tab, kind, first, last)
     if (next === body) session.tell(`A sheet keeps at least one ${kind === 'row' ? 'row' : 'column'}.`)
-    else session.changeBody(next, { anchor: to, active: to })
+    else session.changeBody(next, selectAt(kind, first))
   }
   const dialog = (id: string) => () => {
     commitEdit(session)

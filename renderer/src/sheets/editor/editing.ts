@@ -1,6 +1,7 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
 import { formatCellRef, formatRange, type Rect } from '../../../../shared/sheets/address.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
+import { writeField } from '../entry/writeField.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
 import type { SheetSession } from './session.ts'
@@ -87,15 +88,14 @@ export const canPoint = (session: SheetSession): boolean => placeForReference(se
 function writeReference(session: SheetSession, { from, to }: { from: number; to: number }, anchor: Cell, cell: Cell): void {
   const { editText } = session.state
   const text = formatRange(asRect(rangeOf({ anchor, cell })))
+  const next = editText.slice(0, from) + text + editText.slice(to)
+  // The field first, with its caret: the next key may come before anything is drawn.
+  const field = session.field.current
+  if (field) writeField(field, next, from + text.length)
   session.store.setState({
-    editText: editText.slice(0, from) + text + editText.slice(to),
+    editText: next,
     point: { from, to: from + text.length, anchor, cell },
     reveal: cell,
-  })
-  requestAnimationFrame(() => {
-    const field = session.field.current
-    field?.focus({ preventScroll: true })
-    field?.setSelectionRange(from + text.length, from + text.length)
   })
 }
 

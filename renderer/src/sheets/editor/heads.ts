@@ -1,6 +1,7 @@
 // Whole rows and columns: chosen by their heads, dragged to another place, resized at their edges.
 import type { PointerEvent } from 'react'
 import { scaleOf } from '../grid/gridPointer.ts'
+import type { Cell } from '../grid/types.ts'
 import { bandOrder, type Line, moveLines } from '../tools/structure.ts'
 import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
@@ -8,16 +9,22 @@ import type { SheetSession } from './session.ts'
 const lastOf = (session: SheetSession, kind: Line) => (kind === 'row' ? session.sheet.rows : session.sheet.columns).length - 1
 
 /** The selected band, when the selection covers whole lines of that kind. */
-function selectedBand(session: SheetSession, kind: Line): readonly [number, number] | null {
+export function selectedBand(session: SheetSession, kind: Line): readonly [number, number] | null {
   const { r0, c0, r1, c1 } = session.selection
   const [first, last, from, to] = kind === 'col' ? [c0, c1, r0, r1] : [r0, r1, c0, c1]
   return from === 0 && to === lastOf(session, kind === 'col' ? 'row' : 'col') ? [first, last] : null
 }
 
-function selectLines(session: SheetSession, kind: Line, from: number, to: number): void {
+/** A whole row or column as the selection. */
+export function wholeLines(session: SheetSession, kind: Line, from: number, to = from): { anchor: Cell; active: Cell } {
   const across = lastOf(session, kind === 'col' ? 'row' : 'col')
-  if (kind === 'col') session.select({ r: 0, c: from }, { r: across, c: to }, false)
-  else session.select({ r: from, c: 0 }, { r: to, c: across }, false)
+  return kind === 'col'
+    ? { anchor: { r: 0, c: from }, active: { r: across, c: to } }
+    : { anchor: { r: from, c: 0 }, active: { r: to, c: across } }
+}
+function selectLines(session: SheetSession, kind: Line, from: number, to: number): void {
+  const { anchor, active } = wholeLines(session, kind, from, to)
+  session.select(anchor, active, false)
 }
 
 export function pressHead(session: SheetSession, kind: Line, index: number, shift: boolean): void {

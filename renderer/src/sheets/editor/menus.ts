@@ -8,6 +8,7 @@ import {
   READ_ONLY_REASON,
 } from '../../office/index.ts'
 import { deleteLines, insertLines, type Line } from '../tools/structure.ts'
+import { wholeLines } from './heads.ts'
 import type { SheetSession } from './session.ts'
 
 export function cellMenu(commands: ReadonlyMap<string, EditorCommand>): ContextMenuItem[] {
@@ -37,16 +38,12 @@ export function lineMenu(session: SheetSession, kind: Line, index: number): Cont
   const field = kind === 'row' ? 'rowGroups' : 'colGroups'
 
   const insertAt = (at: number) => () => {
-    const { body, active } = session.state
-    const to = kind === 'row' ? { r: at, c: active.c } : { r: active.r, c: at }
-    session.changeBody(insertLines(body, session.tab, kind, at), { anchor: to, active: to })
+    session.changeBody(insertLines(session.state.body, session.tab, kind, at), wholeLines(session, kind, at))
   }
   const freeze = (lines: number) => () =>
     session.change((now) => ({ ...now, freeze: { ...frozen, ...(kind === 'row' ? { rows: lines } : { cols: lines }) } }))
   const remove = () => {
-    const { body, active } = session.state
-    const to = kind === 'row' ? { r: first, c: active.c } : { r: active.r, c: first }
-    session.changeBody(deleteLines(body, session.tab, kind, first, last), { anchor: to, active: to })
+    session.changeBody(deleteLines(session.state.body, session.tab, kind, first, last), wholeLines(session, kind, first))
   }
   const setGroups = (next: typeof groups) => () => session.change((now) => ({ ...now, [field]: next }))
 

@@ -43,8 +43,8 @@ export interface SheetState {
   edit: Edit | null
   editText: string
   point: PointReference | null
-  /** A new object scrolls to it. */
-  reveal: Cell | null
+  /** A new object scrolls to it; without a row or column the sheet keeps its place in that direction. */
+  reveal: Partial<Cell> | null
   fillPreview: Selection | null
   headerDrag: HeaderDrag | null
   pendingMove: (LineMove & { kind: Line }) | null
@@ -245,7 +245,7 @@ export class SheetSession {
     const { body, anchor, active } = this.state
     to.push({ body, anchor, active })
     this.#run = null
-    this.#take(step.body, { anchor: step.anchor, active: step.active, reveal: step.active, edit: null, point: null })
+    this.#take(step.body, { anchor: step.anchor, active: step.active, reveal: placeOf(step), edit: null, point: null })
     this.#onChange(step.body)
   }
   readonly undo = (): void => this.#travel(this.#past, this.#future)
@@ -289,6 +289,16 @@ export class SheetSession {
   end(): void {
     clearTimeout(this.#slices)
     clearTimeout(this.#noticeTimer)
+  }
+}
+
+/** Of a whole row or column only the line itself is brought into view, not its far end. */
+function placeOf({ body, anchor, active }: Step): Partial<Cell> {
+  const { rows, columns } = sheetOf(body)
+  const isWhole = (from: number, to: number, count: number) => count > 1 && Math.abs(from - to) === count - 1
+  return {
+    ...(!isWhole(anchor.r, active.r, rows.length) && { r: active.r }),
+    ...(!isWhole(anchor.c, active.c, columns.length) && { c: active.c }),
   }
 }
 

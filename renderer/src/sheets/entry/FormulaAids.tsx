@@ -6,6 +6,7 @@ import { join } from '../../lib/kit/join.ts'
 import { placeBeside, toStyleLength } from '../../lib/kit/place.ts'
 import { layers } from '../../lib/view/overlay.ts'
 import styles from './entry.module.css'
+import { writeField } from './writeField.ts'
 
 /** Keeps a box below the field, or above it where there is no room. */
 function Below({ field, className, children }: { field: Element; className: string | undefined; children: React.ReactNode }) {
@@ -34,7 +35,9 @@ interface FormulaFunctionMenuProps {
 export function FormulaFunctionMenu({ field, items, activeIndex, onPick }: FormulaFunctionMenuProps) {
   const list = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row is active
-  useLayoutEffect(() => list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' }), [activeIndex])
+  useLayoutEffect(() => {
+    list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' })
+  }, [activeIndex])
   return (
     <Below field={field} className={styles.menu}>
       <div ref={list} role="listbox" aria-label="Functions">
@@ -114,8 +117,8 @@ export function FormulaAids({ fieldRef, text, isPointing, onText }: FormulaAidsP
     if (!item || !field) return
     const next = pickFunction(text, field.selectionStart, item.name)
     setActive(0)
+    writeField(field, next.text, next.caret)
     onText(next.text)
-    requestAnimationFrame(() => field.setSelectionRange(next.caret, next.caret))
   }
   const latest = useRef({ items, chosen, pick, text })
   latest.current = { items, chosen, pick, text }

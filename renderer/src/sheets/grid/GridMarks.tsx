@@ -36,7 +36,14 @@ export function GridMarks({ area, rows, columns, top, left, selection, active, f
   }
   const isWide = selection && (selection.r1 > active.r1 || selection.c1 > active.c1 || selection.r0 < active.r0 || selection.c0 < active.c0)
   const showsHandle =
-    hasHandle && selection && selection.r1 >= area.r0 && selection.r1 <= area.r1 && selection.c1 >= area.c0 && selection.c1 <= area.c1
+    hasHandle &&
+    selection &&
+    rows.size(selection.r1) &&
+    columns.size(selection.c1) &&
+    selection.r1 >= area.r0 &&
+    selection.r1 <= area.r1 &&
+    selection.c1 >= area.c0 &&
+    selection.c1 <= area.c1
   return (
     <>
       {isWide && mark(selection, styles.selected)}

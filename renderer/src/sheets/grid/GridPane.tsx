@@ -48,10 +48,14 @@ interface CellProps {
   look: CellLook
   place: CSSProperties
   width: number
+  height: number
   merged?: boolean
 }
 
-function drawCell({ r, c, look, place, width, merged }: CellProps) {
+/** With room for two lines a text wraps; in less, more of it shows on one. */
+const TWO_LINES = 40
+
+function drawCell({ r, c, look, place, width, height, merged }: CellProps) {
   const { text, bar, icon, sparkline, invalid, choices, color, bg } = look
   if (text === '' && !bg && !sparkline && !invalid && !choices && !merged) return null
   return (
@@ -62,7 +66,13 @@ function drawCell({ r, c, look, place, width, merged }: CellProps) {
       role="gridcell"
       aria-colindex={c + 1}
       data-cell={`${r} ${c}`}
-      className={join(styles.cell, (color || bg) && styles.ink, bg && styles.filled, merged && styles.merged)}
+      className={join(
+        styles.cell,
+        (color || bg) && styles.ink,
+        bg && styles.filled,
+        merged && styles.merged,
+        height >= TWO_LINES && styles.wraps,
+      )}
       style={styleOf(look, place)}
       title={text || undefined}
     >
@@ -104,7 +114,7 @@ const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, p
   for (let c = c0; c <= c1; c++) {
     const width = columns.size(c)
     if (!width || own.some((merge) => covers(merge, r, c))) continue
-    const cell = drawCell({ r, c, look: painter.look(r, c), place: { left: columns.start(c) - left, width }, width })
+    const cell = drawCell({ r, c, look: painter.look(r, c), place: { left: columns.start(c) - left, width }, width, height })
     if (cell) cells.push(cell)
   }
   return (
@@ -143,7 +153,7 @@ export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, 
         if (!width || !height) return null
         const place = { left: columns.start(merge.c1) - left, top: rows.start(merge.r1) - top, width, height }
         const look = painter.look(merge.r1, merge.c1)
-        return <div key={`${merge.r1} ${merge.c1}`}>{drawCell({ r: merge.r1, c: merge.c1, look, place, width, merged: true })}</div>
+        return <div key={`${merge.r1} ${merge.c1}`}>{drawCell({ r: merge.r1, c: merge.c1, look, place, width, height, merged: true })}</div>
       })}
     </>
   )

@@ -40,8 +40,8 @@ export interface SheetGridProps {
   editValue: string
   editInputRef: RefObject<HTMLTextAreaElement | null>
   scrollerRef: RefObject<HTMLDivElement | null>
-  /** A cell to bring into view; a new object asks again. */
-  reveal: Cell | null
+  /** What to bring into view; a new object asks again. */
+  reveal: Partial<Cell> | null
   readOnly: boolean
   filterActive: boolean
   reorderOver: HeadDrag | null
@@ -173,15 +173,16 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
   useLayoutEffect(() => {
     const element = scrollerRef.current
     if (!element || !reveal) return
-    const { r, c } = reveal
+    // Frozen rows and columns are always in view.
+    const { r = -1, c = -1 } = reveal
     const [top, bottom] = [rows.start(r), rows.start(r + 1)]
     const [left, right] = [columns.start(c), columns.start(c + 1)]
     const [height, width] = [element.clientHeight - COLUMN_HEADER, element.clientWidth - ROW_HEADER]
-    if (r >= frozenRows) {
+    if (r >= 0 && r >= frozenRows) {
       if (top < element.scrollTop + frozenHeight) element.scrollTop = top - frozenHeight
       else if (bottom > element.scrollTop + height) element.scrollTop = bottom - height
     }
-    if (c >= frozenColumns) {
+    if (c >= 0 && c >= frozenColumns) {
       if (left < element.scrollLeft + frozenWidth) element.scrollLeft = left - frozenWidth
       else if (right > element.scrollLeft + width) element.scrollLeft = right - width
     }

@@ -1,5 +1,7 @@
 // Says in the top bar where the user is.
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { useOpenDeskId } from '../../lib/services/openDesk.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { placeNameOf } from '../root/placeNames.ts'
 import { trayKeyOf } from '../tray/trayKeys.ts'
@@ -9,6 +11,10 @@ import styles from './PlaceTitle.module.css'
 export function PlaceTitle() {
   const view = useViewStore((state) => state.view)
   const tab = useTrayLabel(view)
+  // An open desk has its own menu here.
+  const deskId = useOpenDeskId()
+  const isDesk = useNodeStore((state) => !!deskId && state.nodes.some(({ id }) => id === deskId))
+  if (isDesk) return <span className={styles.split} />
   const { label, icon } = trayKeyOf(view) ? tab : placeNameOf(view)
   return (
     <>

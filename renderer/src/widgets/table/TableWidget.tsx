@@ -1,5 +1,5 @@
 // One of the user's tables on a desk.
-import { type ReactNode, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import { type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
@@ -67,6 +67,21 @@ function useRows(tableId: string): readonly TableRow[] | undefined {
   return rows
 }
 
+/** A table that is called as its widget goes on being called so: pickers elsewhere list it by its own name. */
+function useSharedName(table: Table | null | undefined, title: string) {
+  const before = useRef(title)
+  useEffect(() => {
+    const old = before.current
+    if (!table || old === title) return
+    before.current = title
+    if (!title.trim() || table.title !== old) return
+    useTableStore
+      .getState()
+      .updateTable(table.id, { title })
+      .catch((error) => console.error('[tables] a table could not be renamed', error))
+  }, [table, title])
+}
+
 /** What could not be written stays on the screen, and is offered again. */
 async function write(tableId: string, edit: TableEdit, label: string, options?: ChangeOptions): Promise<TableRow[]> {
   try {
@@ -100,6 +115,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const tableId = widget.content.trim()
   const table = useTable(tableId, widget.id, widget.taskId, editable)
   const rows = useRows(tableId)
+  useSharedName(table, widget.title)
   const config = useMemo(() => readViewConfig(widget.layout), [widget.layout])
   const setViewConfig = useCallback(
     (next: TableViewConfig) => void useWidgetStore.getState().update(widget.id, { layout: JSON.stringify(next) }, { record: false }),

@@ -1,5 +1,5 @@
 // Everything that can be dropped on the desk. The first form that a drop holds, in the order below, decides.
-import { FILE_DRAG_TYPE, type FileRef, parseFileDragPayload } from '../../../../../shared/interchange/fileDrag.ts'
+import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../../shared/interchange/fileDrag.ts'
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget, WidgetDraft } from '../../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../../shared/webAddress/toHttpUrl.ts'
@@ -63,26 +63,6 @@ async function placeDocument(
   return file && place(documentId, taskId, spotUnder(at, sizeOf(file.kind, 320, 240)))
 }
 
-async function placeFileRefs(refs: readonly FileRef[], taskId: string, at: Spot) {
-  const widgets: Widget[] = []
-  const failed: string[] = []
-  for (const { entryId, kind, name, docId, docType } of refs) {
-    const spot = { x: at.x + 24 * widgets.length, y: at.y + 24 * widgets.length }
-    try {
-      const widget =
-        kind === 'doc' && docId && docType
-          ? await placeDocument({ documentId: docId, docType, title: name }, taskId, spot)
-          : await addOne({ kind: kind === 'folder' ? 'drive' : 'file', title: name, content: entryId }, taskId, spot)
-      if (widget) widgets.push(widget)
-      else failed.push(name)
-    } catch {
-      failed.push(name)
-    }
-  }
-  finishArrival(widgets, widgets.length === 1 ? 'Add from Files' : `Add ${widgets.length} items from Files`, { ownsFiles: false })
-  if (failed.length) showNotice({ text: `Could not be added: ${failed.map((name) => `“${name}”`).join(', ')}.`, icon: 'warning' }, 8000)
-}
-
 /** The first line that says something, when it is a web address and nothing else. */
 function webAddressIn(text: string): string | null {
   const line = text.split(/\r?\n/).find((one) => one.trim() && !one.startsWith('#'))
@@ -114,7 +94,10 @@ async function dropNewFile(kind: string, taskId: string, at: Spot) {
 export function takeDrop(data: DataTransfer, taskId: string, at: Spot): (() => Promise<unknown>) | null {
   const value = (type: string) => data.getData(type)
   const dragged = parseFileDragPayload(value(FILE_DRAG_TYPE))
-  if (dragged.ok) return () => placeFileRefs(dragged.payload.refs, taskId, at)
+  if (dragged.ok) {
+    const { refs } = dragged.payload
+    return async () => (await import('../../../files/index.ts')).addEntriesFromFiles(refs, { taskId, at })
+  }
   const { reason } = dragged
   if (reason) return async () => showNotice({ text: reason, icon: 'info' }, 8000)
 

@@ -1,5 +1,6 @@
 // What arrives on the desk by dropping, pasting or importing. The canvas hands its events and commands over to these functions.
 import type { Spot } from '../../../../../shared/placement/types.ts'
+import { chooseNewWidgetSpot } from '../../../lib/deskGeometry/newWidget.ts'
 import { chooseFromBar } from '../../../lib/native/asked.ts'
 import { inputOf } from '../../../lib/pastePayload/clipboardForms.ts'
 import { readCopiedWidgets, WIDGETS_TYPE } from '../../../lib/pastePayload/copiedWidgets.ts'
@@ -9,6 +10,7 @@ import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { isEditableTarget } from '../../../lib/widgetFrame/bodyHelpers.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
+import { isArranged } from '../../frame/places.ts'
 import { canvasElement, toDesk } from '../surface.ts'
 import { canTake, takeDrop } from './drop.ts'
 import { putFilesOnDesk } from './filesOnDesk.ts'
@@ -37,7 +39,9 @@ export function handleCanvasDragOver(event: DragEvent): void {
 export function handleCanvasDrop(event: DragEvent): void {
   const taskId = openDesk()
   if (event.defaultPrevented || !event.dataTransfer || !taskId) return
-  const run = takeDrop(event.dataTransfer, taskId, toDesk(event))
+  // Among tiles the pointer is at no point of the desk itself: there the widget goes where there is room.
+  const at = isArranged() ? chooseNewWidgetSpot(360, 280) : toDesk(event)
+  const run = takeDrop(event.dataTransfer, taskId, at)
   useDropPreview.setState({ isOver: false })
   if (!run) return
   event.preventDefault()

@@ -1,14 +1,80 @@
 // The assistant's own place in a widget: what it can do there, and opening it.
+import { isObject, parseJson } from '../../../../../shared/records/common.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
+import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
 
 export interface WidgetAi {
   label: string
   purpose: string
 }
 
-/** Null for a widget in which the assistant has nothing to offer; its header then has no button for it. */
-export function aiOfWidget(_widget: Pick<Widget, 'kind'>): WidgetAi | null {
-  return null
+/** The words for a widget that is not set up yet, and for one that is. */
+export const widgetAiVerbFamilies = {
+  text: ['Write with AI', 'Rewrite with AI'],
+  structured: ['Build with AI', 'Rebuild with AI'],
+  target: ['Find with AI', 'Change with AI'],
+  instruction: ['Describe with AI', 'Refine with AI'],
+  config: ['Set up with AI', 'Reconfigure with AI'],
+  naming: ['Name with AI', 'Rename with AI'],
+} as const
+type Family = keyof typeof widgetAiVerbFamilies
+
+/** The kinds for which the core makes proposals. */
+const kinds: Readonly<Record<Family, string>> = {
+  text: 'page sticky note markdown card scratchpad',
+  structured: 'mindmap diagram',
+  target: 'webview task-link portal table drive file pdf image video gdoc gsheet gslide',
+  instruction: 'inbox attention agent living-doc custom image-gen inbound-hook voice-recorder',
+  config: 'chart webhook',
+  naming: 'calculator color section',
+}
+const families = new Map(
+  (Object.entries(kinds) as [Family, string][]).flatMap(([family, list]) => list.split(' ').map((kind) => [kind, family] as const)),
+)
+
+/** A page whose body is one empty paragraph; any other widget without content. */
+export function isWidgetUnset({
+  kind,
+  content,
+  archived,
+  livingQuery,
+}: Pick<Widget, 'kind' | 'content' | 'archived' | 'livingQuery'>): boolean {
+  if (!families.has(kind) || archived || livingQuery) return false
+  const text = content.trim()
+  if (!text || kind !== 'page') return !text
+  const value = parseJson(text)
+  if (!isObject(value) || !Array.isArray(value.content)) return false
+  const [only, ...more] = value.content as unknown[]
+  const isBlank = isObject(only) && only.type === 'paragraph' && (!Array.isArray(only.content) || !only.content.length)
+  return only === undefined || (!more.length && isBlank)
 }
 
-export function openWidgetAi(_widgetId: string): void {}
+/** Null for a widget in which the assistant has nothing to offer; its header then has no button for it. */
+export function aiOfWidget(widget: Widget): WidgetAi | null {
+  const family = families.get(widget.kind)
+  if (!family) return null
+  const [first, again] = widgetAiVerbFamilies[family]
+  return { label: isWidgetUnset(widget) ? first : again, purpose: 'Set up this work widget from what this desk is about' }
+}
+
+/** "Set up with AI" on the widget itself: for what is empty, unless there is nothing but a name to give. */
+export const invitesSetup = (widget: Widget) => isWidgetUnset(widget) && families.get(widget.kind) !== 'naming'
+
+interface WidgetAiSetup {
+  open: boolean
+  widgetId: string | null
+  /** What the user asked for already. */
+  intent: string | null
+  start(widgetId: string, intent?: string | null): void
+  close(): void
+}
+/** One widget at a time: a second start takes the place of the first. */
+export const useWidgetAiSetupStore = createWindowStore<WidgetAiSetup>((set) => ({
+  open: false,
+  widgetId: null,
+  intent: null,
+  start: (widgetId, intent = null) => set({ open: true, widgetId, intent }),
+  close: () => set({ open: false, widgetId: null, intent: null }),
+}))
+
+export const openWidgetAi = (widgetId: string) => useWidgetAiSetupStore.getState().start(widgetId)

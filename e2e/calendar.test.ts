@@ -1,0 +1,78 @@
+import { rmSync } from 'node:fs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let app: Application
+beforeAll(async () => {
+  app = await startApplication()
+})
+afterAll(async () => {
+  await app.end()
+  rmSync(app.folder, { recursive: true, force: true })
+})
+
+const openCalendar = () => app.page.evaluate('__zvView.getState().goCalendar()')
+const block = (title: string) => app.page.locator('[data-block]', { hasText: title })
+
+/** The point of a time in a column of the week. */
+async function at(column: number, hour: number): Promise<{ x: number; y: number }> {
+  const day = app.page.locator('[data-day]').nth(column)
+  const { x, y, width, height } = (await day.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  return { x: x + width * 0.3, y: y + (height * hour) / 24 }
+}
+async function drag(from: { x: number; y: number }, to: { x: number; y: number }): Promise<void> {
+  const { mouse } = app.page
+  await mouse.move(from.x, from.y)
+  await mouse.down()
+  await mouse.move((from.x + to.x) / 2, (from.y + to.y) / 2)
+  await mouse.move(to.x, to.y)
+  await mouse.up()
+}
+const times = (title: string) =>
+  app.page.evaluate<string[]>(
+    `__zvTimeBlocks.getState().blocks.filter((one) => one.title === '${title}').map((one) =>
+      new Date(one.startMs).toLocaleString('en-GB', { weekday: 'short', hour: '2-digit', minute: '2-digit' }) + ' ' + one.durationMin)`,
+  )
+
+test('a week is booked by hand and still there after a restart', async () => {
+  const { page } = app
+  await openCalendar()
+  await page.locator('[data-day]').first().waitFor()
+  await page.evaluate(`document.querySelector('[data-day]').closest('[tabindex="-1"]').scrollTop = 8 * 48`)
+
+  await drag(await at(1, 10), await at(1, 11.5))
+  await page.getByLabel('Title').fill('Pottery')
+  await page.getByLabel('Repeat').selectOption('weekly')
+  await page.keyboard.press('Enter')
+  await block('Pottery').waitFor()
+  expect(await times('Pottery')).toEqual(['Tue 10:00 90'])
+
+  // Held in the middle, it moves to the next day and an hour later; at its lower edge it grows.
+  await drag(await at(1, 10.6), await at(2, 11.6))
+  await expect.poll(() => times('Pottery')).toEqual(['Wed 11:00 90'])
+  const box = await block('Pottery').boundingBox()
+  const edge = { x: (box?.x ?? 0) + 20, y: (box?.y ?? 0) + (box?.height ?? 0) - 2 }
+  await drag(edge, { x: edge.x, y: edge.y + 24 })
+  await expect.poll(() => times('Pottery')).toEqual(['Wed 11:00 120'])
+
+  await page.getByRole('button', { name: 'Next week' }).click()
+  await expect.poll(() => times('Pottery')).toEqual(['Tue 10:00 90'])
+
+  await app.stop()
+  app = await startApplication({ folder: app.folder })
+  await openCalendar()
+  await block('Pottery').waitFor()
+  expect(await times('Pottery')).toEqual(['Wed 11:00 120'])
+})
+
+test('words become a plan, and one undo takes it back', async () => {
+  const { page } = app
+  await openCalendar()
+  await page.getByLabel('What do you want to work on?').fill('write the report tomorrow morning')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Add “Write the report” and plan it' }).click()
+  await page.getByRole('button', { name: 'Book 1 block' }).click()
+  await block('Write the report').waitFor()
+  await page.getByTestId('undo-toast-undo').click()
+  await block('Write the report').waitFor({ state: 'detached' })
+})

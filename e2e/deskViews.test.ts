@@ -1,0 +1,89 @@
+// One desk in all its views: what is on it stays as it is, each gesture is one step, and the choice is there after a restart.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+interface Exposed {
+  api: {
+    nodes: { create(draft: object): Promise<{ id: string }> }
+    widgets: { create(draft: object): Promise<{ id: string }>; listByTask(id: string): Promise<{ id: string; status: string | null }[]> }
+  }
+  __zvView: { getState(): { goTask(id: string): void } }
+  __zvNodes: { getState(): { refresh(): Promise<void> } }
+  __zvUndo: { getState(): { past: { label: string }[] } }
+}
+const folder = mkdtempSync(join(tmpdir(), 'ombrix-views-'))
+let application: Application | undefined
+afterAll(async () => {
+  await application?.end()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const steps = (page: Page) => page.evaluate(() => (window as unknown as Exposed).__zvUndo.getState().past.map(({ label }) => label))
+async function choose(page: Page, view: string) {
+  await page.getByTestId('desk-view-selector').click()
+  await page.getByTestId(`desk-view-${view}`).click()
+}
+
+test('a desk keeps what is written in it through every view, and its tiles through a restart', { timeout: 120_000 }, async () => {
+  application = await startApplication({ folder })
+  let { page } = application
+  const { desk, note } = await page.evaluate(async () => {
+    const { api, __zvView, __zvNodes } = window as unknown as Exposed
+    const made = await api.nodes.create({ kind: 'task', title: 'Studio opening' })
+    const place = { taskId: made.id, width: 280, height: 200 }
+    const first = await api.widgets.create({ ...place, kind: 'note', title: 'Opening day', content: 'Doors at 11', x: 40, y: 80 })
+    await api.widgets.create({ ...place, kind: 'note', title: 'Suppliers', content: 'Clay', x: 360, y: 80 })
+    await __zvNodes.getState().refresh()
+    __zvView.getState().goTask(made.id)
+    return { desk: made.id, note: first.id }
+  })
+  const body = page.locator(`[data-widget-id="${note}"] [data-widget-body]`)
+  await body.getByText('Doors at 11').click()
+  await body.locator('textarea').waitFor()
+  await page.keyboard.press('End')
+  await page.keyboard.type(', tea at noon')
+  // The same element, with all that belongs to it, not one that was made again.
+  await body.evaluate((element) => element.setAttribute('data-same', ''))
+
+  await choose(page, 'workcentre')
+  const tile = page.locator(`[data-tile][data-widget-id="${note}"]`)
+  await tile.waitFor()
+  expect(await body.getAttribute('data-same')).toBe('')
+  await body.getByText('Doors at 11, tea at noon').waitFor()
+  const before = await tile.boundingBox()
+  await tile.focus()
+  await page.keyboard.press('Alt+ArrowDown')
+  await page.keyboard.press('Alt+ArrowRight')
+  await page.keyboard.press('Alt+Shift+ArrowLeft')
+  await expect.poll(async () => (await tile.boundingBox())?.width).not.toBe(before?.width)
+  const tiled = async (on: Page) => on.locator(`[data-tile][data-widget-id="${note}"]`).boundingBox()
+
+  await choose(page, 'columns')
+  await page.getByTestId(`board-card-${note}`).dragTo(page.locator('[data-column-id=done]'))
+  const status = () =>
+    page.evaluate(async (id) => (await (window as unknown as Exposed).api.widgets.listByTask(id)).map((widget) => widget.status), desk)
+  await expect.poll(status).toContain('done')
+  expect((await steps(page)).at(-1)).toBe('Change status')
+  await page.keyboard.press('Control+z')
+  await expect.poll(status).toEqual([null, null])
+
+  await choose(page, 'list')
+  await page.getByTestId(`desk-object-${note}`).click()
+  await page.locator('[data-full-view]').getByText('Doors at 11, tea at noon').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('[data-full-view]').waitFor({ state: 'detached' })
+
+  await choose(page, 'workcentre')
+  await tile.waitFor()
+  await page.waitForTimeout(400)
+  const last = await tiled(page)
+  await application.stop()
+  application = await startApplication({ folder })
+  page = application.page
+  await page.locator(`[data-tile][data-widget-id="${note}"]`).waitFor()
+  await expect.poll(() => tiled(page)).toEqual(last)
+})

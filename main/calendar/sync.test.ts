@@ -1,0 +1,251 @@
+// Feeds and linked calendars, read from and written to a server on this computer.
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { parseIcs } from '../../shared/ics/parse.ts'
+import type { AccountProvider } from '../../shared/records/calendar.ts'
+import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { readJsonFile } from '../db/userData.ts'
+import { setPlatform } from '../platform/contract.ts'
+import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import {
+  accessTokenFor,
+  describeProviderConfig,
+  listAccounts,
+  listRemoteCalendars,
+  readTokens,
+  saveTokens,
+  setProviderConfig,
+} from './accounts.ts'
+import { createTimeBlock, getTimeBlock } from './blocks.ts'
+import { ensureDefaultInternalCalendar, getCalendar, listCalendars, listEvents, updateCalendar } from './calendars.ts'
+import { providers } from './providers.ts'
+import { connectCalendarAccount } from './signIn.ts'
+import { addCalendar, pushNow, syncAll, syncCalendar } from './sync.ts'
+
+interface Asked {
+  method: string
+  path: string
+  query: URLSearchParams
+  body: string
+  headers: IncomingMessage['headers']
+}
+type Answer = { status?: number; type?: string; body: unknown }
+
+let workspace: TestDatabase
+let core: StandIn
+let server: Server
+let base: string
+let asked: Asked[]
+let answer: (asked: Asked) => Answer
+const usual = structuredClone({ google: { ...providers.google, calendar: null }, microsoft: { ...providers.microsoft, calendar: null } })
+const calendarOf = { google: providers.google.calendar, microsoft: providers.microsoft.calendar }
+
+beforeEach(async () => {
+  workspace = openTestDatabase()
+  core = createStandInPlatform({ folder: workspace.folder })
+  setPlatform(core)
+  // The reader's process, without the process.
+  core.workers.start = () => {
+    let tell = (_: unknown) => {}
+    return {
+      post: (message) => {
+        const { text, from, to } = message as { text: string; from: number; to: number }
+        queueMicrotask(() => tell(parseIcs(text, from, to)))
+      },
+      onMessage: (run) => {
+        tell = run
+        return () => {}
+      },
+      onOutput: () => () => {},
+      onExit: () => () => {},
+      stop: () => {},
+    }
+  }
+  asked = []
+  server = createServer(async (request, reply) => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://server')
+    let body = ''
+    for await (const piece of request) body += piece
+    const one = { method: request.method ?? '', path: pathname, query: searchParams, body, headers: request.headers }
+    asked.push(one)
+    const { status = 200, type = 'application/json', body: said } = answer(one)
+    reply.writeHead(status, { 'Content-Type': type }).end(typeof said === 'string' ? said : JSON.stringify(said))
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  for (const name of ['google', 'microsoft'] as const) {
+    const own = { authorise: `${base}/authorise`, token: `${base}/token`, whoami: `${base}/whoami`, calendars: `${base}/calendars` }
+    Object.assign(providers[name], own, { calendar: (id: string) => `${base}/${name}/${encodeURIComponent(id)}` })
+  }
+})
+afterEach(() => {
+  for (const name of ['google', 'microsoft'] as const) Object.assign(providers[name], usual[name], { calendar: calendarOf[name] })
+  server.close()
+  server.closeAllConnections()
+  setPlatform(null)
+  workspace.end()
+})
+
+const day = (offset: number) => new Date(Date.now() + offset * 86_400_000).toISOString()
+const stamp = (offset: number) => day(offset).replace(/[-:]|\.\d+/g, '')
+const titles = () => listEvents(0, Date.now() * 2).map(({ title }) => title)
+
+async function link(provider: AccountProvider, expiresIn = 3600): Promise<string> {
+  return saveTokens(provider, {
+    accessToken: 'old',
+    refreshToken: 'again',
+    expiresAt: Date.now() + expiresIn * 1000,
+    email: 'kim@example.org',
+  })
+}
+
+test('a feed shows its events, and keeps them when it answers with something else', async () => {
+  let body = [
+    'BEGIN:VCALENDAR',
+    'BEGIN:VEVENT',
+    'UID:a',
+    `DTSTART:${stamp(1)}`,
+    'RRULE:FREQ=DAILY;COUNT=3',
+    'SUMMARY:Kiln',
+    'END:VEVENT',
+    'END:VCALENDAR',
+  ].join('\n')
+  answer = () => ({ type: 'text/calendar', body })
+  const added = await addCalendar({ provider: 'ics', name: 'Studio', sourceRef: ` ${base}/secret.ics ` })
+  expect(added).toMatchObject({ ok: true, result: { ok: true, events: 3, warnings: [] }, calendar: { lastSyncError: null } })
+  expect(asked[0]?.headers['user-agent']).toBe('OmbriDesk Calendar Sync')
+  const id = added.ok ? added.calendar.id : ''
+
+  body = '<html>Sign in</html>'
+  const [one, other] = await Promise.all([syncCalendar(id), syncCalendar(id)])
+  expect(one.error).toMatch(/^That URL returned a page, not a calendar feed/)
+  expect([other === one, asked.length]).toEqual([true, 2])
+  expect(titles()).toEqual(['Kiln', 'Kiln', 'Kiln'])
+  answer = () => ({ status: 404, body: '' })
+  expect((await syncCalendar(id)).error).toBe('The calendar service answered 404 Not Found.')
+  expect(getCalendar(id)?.lastSyncError).toBe('The calendar service answered 404 Not Found.')
+})
+
+test.each([
+  ['nonsense', 'That does not look like a URL.'],
+  ['ftp://example.org/a.ics', 'A calendar feed must be an http(s) or webcal address.'],
+])('the address "%s" adds no calendar', async (sourceRef, error) => {
+  expect(await addCalendar({ provider: 'ics', name: 'x', sourceRef })).toEqual({ ok: false, error })
+  expect(listCalendars()).toEqual([])
+})
+
+test('an account is linked in the browser, and linked again it stays the same account', async () => {
+  expect(await connectCalendarAccount('google')).toEqual({ ok: false, error: 'No Google client ID is configured yet.' })
+  await setProviderConfig('google', ' own ', 'hush')
+  await setProviderConfig('google', 'own')
+  expect(describeProviderConfig('google')).toEqual({ configured: true, clientId: 'own', hasSecret: true })
+  expect(JSON.stringify(readJsonFile('calendar-oauth.json'))).not.toContain('hush')
+
+  answer = ({ path }) => ({
+    body: path === '/token' ? { access_token: 'fresh', refresh_token: 'r', expires_in: 3600 } : { email: 'kim@example.org' },
+  })
+  let query = (state: string) => `code=c&state=${state}`
+  const pages: string[] = []
+  core.system.openAddress = async (address) => {
+    const { searchParams } = new URL(address)
+    const redirect = searchParams.get('redirect_uri')
+    void (async () => {
+      expect((await fetch(`${redirect}/favicon.ico`)).status).toBe(404)
+      pages.push(await (await fetch(`${redirect}/?${query(searchParams.get('state') ?? '')}`)).text())
+    })()
+    return { ok: true }
+  }
+  const first = await connectCalendarAccount('google')
+  const second = await connectCalendarAccount('google')
+  expect([first, second]).toEqual([first, { ok: true, accountId: listAccounts()[0]?.id, email: 'kim@example.org' }])
+  expect(listAccounts()).toHaveLength(1)
+  const form = new URLSearchParams(asked[0]?.body)
+  expect([form.get('client_secret'), form.get('code'), form.get('code_verifier')?.length]).toEqual(['hush', 'c', 86])
+
+  query = () => 'error=access_denied'
+  expect(await connectCalendarAccount('google')).toEqual({ ok: false, error: 'The provider returned: access_denied' })
+  query = () => 'code=c&state=wrong'
+  expect(await connectCalendarAccount('google')).toEqual({ ok: false, error: 'No authorisation code came back.' })
+  await expect
+    .poll(() => pages.map((page) => /<h1>(.*?)<\/h1>/.exec(page)?.[1]))
+    .toEqual([...['Calendar connected', 'Calendar connected', 'Connection cancelled', 'Connection cancelled']])
+  core.system.openAddress = async () => ({ ok: true })
+  expect(await connectCalendarAccount('google', 20)).toEqual({ ok: false, error: 'Sign-in timed out after five minutes.' })
+})
+
+test('a token that is about to end is renewed once, however many ask', async () => {
+  await setProviderConfig('microsoft', 'own')
+  const id = await link('microsoft', 59)
+  answer = () => ({ body: { access_token: 'new' } })
+  expect(await Promise.all([accessTokenFor(id), accessTokenFor(id)])).toEqual([
+    { ok: true, token: 'new' },
+    { ok: true, token: 'new' },
+  ])
+  expect(asked).toHaveLength(1)
+  expect((await readTokens(id))?.tokens).toMatchObject({ accessToken: 'new', refreshToken: 'again' })
+  expect(await accessTokenFor(null)).toEqual({ ok: false, error: 'This calendar is not linked to an account.' })
+  answer = () => ({ body: { value: [{ id: 'a', name: 'Work', hexColor: 'auto', isDefaultCalendar: true }] } })
+  expect(await listRemoteCalendars(id)).toEqual({ ok: true, calendars: [{ id: 'a', name: 'Work', color: null, primary: true }] })
+})
+
+test('linked calendars are read page by page, and half a reading changes nothing', async () => {
+  const accountId = await link('google')
+  const meeting = (id: string) => ({
+    id,
+    summary: id,
+    start: { dateTime: day(1) },
+    end: { dateTime: day(1.1) },
+    attendees: [{ email: 'kim@example.org', self: true, responseStatus: 'accepted' }],
+    hangoutLink: 'https://meet.google.com/x',
+  })
+  let broken = false
+  answer = ({ query }) => {
+    if (!query.get('pageToken')) return { body: { items: [meeting('one'), { id: 'no time' }], nextPageToken: 'next' } }
+    return broken ? { status: 500, body: 'no' } : { body: { items: [meeting('two')] } }
+  }
+  const added = await addCalendar({ provider: 'google', name: 'Work', sourceRef: 'kim/1', accountId, syncMode: 'both' })
+  expect(added).toMatchObject({ ok: true, result: { events: 2 } })
+  expect(asked[0]).toMatchObject({ path: '/google/kim%2F1/events', headers: { authorization: 'Bearer old' } })
+  expect(listEvents(0, Date.now() * 2)[0]).toMatchObject({ selfResponse: 'accepted', conferenceKind: 'meet', allDay: false })
+  broken = true
+  expect(await syncAll()).toMatchObject([{ ok: false, error: 'The calendar service answered 500 Internal Server Error.' }])
+  expect(titles()).toEqual(['one', 'two'])
+
+  answer = () => ({
+    body: {
+      value: [
+        {
+          ...{ id: 'm', subject: 'Plan', start: { dateTime: day(2).replace('Z', '0000') }, end: { dateTime: day(2.1) } },
+          attendees: [{ emailAddress: { address: 'ann@example.org' }, status: { response: 'none' }, type: 'optional' }],
+        },
+      ],
+      '@odata.nextLink': 'https://elsewhere.example/steal',
+    },
+  })
+  await addCalendar({ provider: 'microsoft', name: 'Office', sourceRef: 'o', accountId: await link('microsoft') })
+  expect(listEvents(0, Date.now() * 2)[2]).toMatchObject({ title: 'Plan', attendees: [{ response: 'needsAction', optional: true }] })
+})
+
+test('blocks appear in the linked calendar, and are written anew when they were deleted there', async () => {
+  const accountId = await link('google')
+  answer = () => ({ body: { items: [] } })
+  const added = await addCalendar({ provider: 'google', name: 'Work', sourceRef: 'w', accountId })
+  const own = ensureDefaultInternalCalendar()
+  updateCalendar(own.id, { syncMode: 'write', pushTargetId: added.ok ? added.calendar.id : null })
+  const block = createTimeBlock({ title: 'Write', startMs: Date.now(), durationMin: 30 })
+  let made = 0
+  answer = ({ method }) => (method === 'POST' ? { body: { id: `event ${++made}` } } : { body: '' })
+  expect(await pushNow(own.id)).toMatchObject({ ok: true, created: 1, updated: 0 })
+  expect(await pushNow(own.id)).toMatchObject({ ok: true, created: 0, updated: 1 })
+  expect(asked.at(-1)).toMatchObject({ method: 'PATCH', path: '/google/w/events/event%201' })
+  expect(JSON.parse(asked.at(-1)?.body ?? '')).toMatchObject({
+    summary: 'Write',
+    extendedProperties: { private: { ombrixBlockId: block.id } },
+  })
+  answer = ({ method }) => (method === 'POST' ? { body: { id: `event ${++made}` } } : { status: 410, body: { error: { message: 'Gone' } } })
+  expect(await pushNow(own.id)).toMatchObject({ ok: true, created: 1 })
+  expect(getTimeBlock(block.id)?.externalEventId).toBe('event 2')
+  answer = () => ({ status: 403, body: { error: { message: 'Not yours' } } })
+  expect(await pushNow(own.id)).toMatchObject({ ok: false, error: 'The calendar service answered 403: Not yours.' })
+})

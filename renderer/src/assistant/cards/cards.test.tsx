@@ -1,0 +1,103 @@
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { AppliedProposal, ChatProposal } from '../../../../shared/assistant/types.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { usePromptStore } from '../../lib/prompt/prompts.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { noteArrivals, resolveAutonomyLevel, useAutonomyStore } from './autonomy.ts'
+import { ProposalCardList } from './ProposalCardList.tsx'
+
+const column = { id: 'c', type: 'text-short', label: 'What', config: {} } as const
+const stored = { id: 'T', taskId: 'd', title: 'Open', schema: { columns: [column] }, createdAt: 1, updatedAt: 1 }
+const row: ChatProposal = { id: 'r', kind: 'add-table-row', tableId: '$t', cells: { what: 'Kiln' }, reason: 'Why' }
+const table: ChatProposal = { id: 't', kind: 'create-table', title: 'Open', columns: [{ label: 'What', type: 'text-short' }] }
+
+let core: FakeCore
+beforeEach(() => {
+  core = answerCalls({
+    tables: { create: () => stored, get: () => stored, listRows: () => [], change: () => {} },
+    widgets: { create: (draft) => ({ ...draft, id: `w-${draft.kind}`, archived: false }) as never, get: () => null, delete: () => true },
+    widgetFiles: { get: () => null },
+    snapshots: { create: () => null as never },
+    trail: { record: () => true },
+    localAi: { getEngine: () => null as never },
+  })
+  useNodeStore.setState({ nodes: [{ id: 'd', kind: 'task', title: 'Studio', archived: false } as never] })
+  useWidgetStore.setState({ deskId: 'd', widgets: [] })
+  useTableStore.setState({ tables: {}, rows: {} })
+  useUndoStore.getState().clear()
+  useAutonomyStore.setState({ systemChoice: null })
+})
+afterEach(cleanup)
+
+function Host({ proposals, desk = 'd' }: { proposals: readonly ChatProposal[]; desk?: string | null }) {
+  const [applied, setApplied] = useState<Record<string, AppliedProposal>>({})
+  const [gone, setGone] = useState<readonly string[]>([])
+  return (
+    <ProposalCardList
+      proposals={proposals.filter(({ id }) => !gone.includes(id))}
+      activeTaskId={desk}
+      appliedProposals={applied}
+      onApplied={(id, record) => setApplied((before) => ({ ...before, [id]: record }))}
+      onConsume={(id) => setGone([...gone, id])}
+    />
+  )
+}
+const cards = () => screen.queryAllByTestId('proposal-card')
+const press = async (name: string, at = 0) => {
+  const within_ = cards()[at]
+  const button = within_ && within(within_).queryByRole('button', { name })
+  await act(async () => {
+    fireEvent.click(button ?? screen.getByRole('button', { name }))
+    await new Promise((done) => setTimeout(done, 30))
+  })
+}
+const done = () => screen.queryAllByTestId('proposal-done').map((card) => card.querySelector('small')?.textContent)
+
+test('a row brings its table along, once, and both are one step to undo', async () => {
+  render(<Host proposals={[row, table]} />)
+  await press('Add')
+  expect(done()).toEqual(['Added row to "Open"', 'Added table "Open" (1 column)'])
+  expect(core.argsOf('tables:create')).toHaveLength(1)
+  expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add row Kiln'])
+})
+
+test('without a desk it asks for one, and applies nothing until then', async () => {
+  render(<Host proposals={[table, row]} desk={null} />)
+  await press('Apply all 2', 5)
+  expect(screen.getByText('Where should Open go?')).toBeTruthy()
+  expect(core.argsOf('tables:create')).toHaveLength(0)
+  await press('Cancel', 5)
+  expect(cards()).toHaveLength(2)
+})
+
+test('removing in a batch is confirmed with what it will do', async () => {
+  const remove = (id: string, scope: 'desk' | 'everywhere'): ChatProposal => ({ id, kind: 'delete-widget', widgetId: id, label: id, scope })
+  render(<Host proposals={[remove('a', 'desk'), remove('b', 'everywhere')]} />)
+  await press('Apply all 2', 5)
+  expect(usePromptStore.getState().req).toMatchObject({
+    title: 'Delete 1 work widget everywhere?',
+    label:
+      'This batch applies 2 changes: it will remove 1 work widget from this desk (they stay in Files) and delete 1 work widget everywhere (to Trash, with every copy on every desk). You can undo it afterwards.',
+  })
+  await act(async () => usePromptStore.getState().settle(null))
+  expect(core.argsOf('widgets:get')).toHaveLength(0)
+  expect(done()).toEqual([])
+})
+
+test('what arrives before the eyes of a trusting user is applied by itself, an old card is not', async () => {
+  useAutonomyStore.setState({ systemChoice: 'auto' })
+  const fresh: ChatProposal = { ...table, id: 'fresh' }
+  noteArrivals([fresh])
+  await act(async () => {
+    render(<Host proposals={[{ ...table, id: 'old' }, fresh]} />)
+    await new Promise((ended) => setTimeout(ended, 30))
+  })
+  expect([cards().length, done().length]).toEqual([1, 1])
+  const settings = { assistantChoices: { a: 'auto' }, systemChoice: 'ask', orgDefault: null, orgCeiling: 'suggest' } as const
+  expect(resolveAutonomyLevel(settings, 'a')).toEqual({ level: 'suggest', source: 'assistant', cappedByOrg: true })
+})

@@ -1,0 +1,80 @@
+// Makes the assistant available to menus, to the home screen and to whoever asks for it by an event.
+import { api } from '../../lib/api/index.ts'
+import { provideAssistant, type TextForAssistant } from '../../lib/services/assistant.ts'
+import { widgetById } from '../../lib/stores/widgets.ts'
+import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
+import { serializeComposer } from '../composer/serialize.ts'
+import { useChatStore } from '../store/chatStore.ts'
+import { useAssistantPanelStore } from '../store/panelStore.ts'
+
+function show() {
+  const { setTab, openPanel } = useAssistantPanelStore.getState()
+  setTab('chat')
+  openPanel()
+}
+
+const paragraphs = (text: string) =>
+  text.split('\n').map((line) => ({ type: 'paragraph', ...(line && { content: [{ type: 'text', text: line }] }) }))
+
+/** Puts the text into the composer, behind what stands there. Asked for twice, it stands there once. */
+function stage(text: string) {
+  const { conversationKey, draftDocByThread, setThreadDraft } = useChatStore.getState()
+  const key = conversationKey()
+  const draft = draftDocByThread[key]
+  const there = draft ? serializeComposer(draft).text : ''
+  if (!text.trim() || there.includes(text.trim())) return
+  setThreadDraft(key, { type: 'doc', content: [...(there.trim() ? (draft?.content ?? []) : []), ...paragraphs(text)] })
+}
+
+function mention({ widgetId }: Pick<TextForAssistant, 'widgetId'>) {
+  const widget = widgetId ? widgetById(widgetId) : undefined
+  if (!widget) return
+  const { addMentionRef, conversationKey } = useChatStore.getState()
+  const icon = findWidgetKind(widget.kind)?.icon ?? 'widgets'
+  const { id, taskId } = widget
+  addMentionRef({ kind: 'widget', id, title: widgetName(widget), taskId, icon, conversationKey: conversationKey() })
+}
+
+export function offerAssistant() {
+  const store = useChatStore.getState
+  // What answers may change while the window is open: a key, a model on this device.
+  api.localAi.onChanged(() => void store().checkApiKey())
+  void store().checkApiKey()
+
+  const onStage = (event: Event) => event instanceof CustomEvent && typeof event.detail === 'string' && stage(event.detail)
+  addEventListener('zv:open-assistant', show)
+  addEventListener('zv:composer-stage', onStage)
+  addEventListener('keydown', (event) => {
+    const isMod = api.platform === 'darwin' ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey
+    if (!isMod || event.shiftKey || event.altKey || event.key.toLowerCase() !== 'o' || event.defaultPrevented) return
+    event.preventDefault()
+    store().newConversation()
+    show()
+  })
+
+  provideAssistant({
+    ask(about) {
+      mention(about)
+      if (about.text.trim()) stage(`“${about.text.trim().slice(0, 2000)}”\n`)
+      show()
+    },
+    begin(message) {
+      if (store().hasApiKey === false) {
+        void store().checkApiKey()
+        return false
+      }
+      if (store().isSending(store().conversationKey())) return false
+      store().newConversation()
+      store().setPendingContext({ kind: 'workspace', label: 'your workspace', icon: 'auto_awesome' })
+      show()
+      void store().send(null, message, store().conversationKey())
+      return true
+    },
+    transform({ text, widgetId, instruction, awaitsInput }) {
+      mention({ widgetId })
+      const request = awaitsInput ? `${instruction} ` : instruction
+      stage(`${request}\n\n“${text.trim().slice(0, 4000)}”`)
+      show()
+    },
+  })
+}

@@ -1,0 +1,127 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { ChatConversationMeta, ChatMessageDraft, ChatProposal, StoredConversation } from '../../../../shared/assistant/types.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { humaniseChatError } from './chatError.ts'
+import { PENDING_THREAD_KEY, useChatStore } from './chatStore.ts'
+import { toSpeechText } from './speech.ts'
+
+const store = () => useChatStore.getState()
+const first = useChatStore.getState()
+const table = { id: 't', kind: 'create-table', title: 'Open', columns: [] } satisfies ChatProposal
+
+let core: FakeCore
+let made: (meta: ChatConversationMeta) => void
+let stored: Record<string, ChatMessageDraft[]>
+const metaOf = (id: string): ChatConversationMeta => {
+  return { id, taskId: null, title: id, createdAt: 1, updatedAt: 1, context: null, linkedDesks: [], mode: 'chat', webSearch: false }
+}
+
+beforeEach(() => {
+  useChatStore.setState(first)
+  stored = {}
+  core = answerCalls({
+    aiChat: {
+      createConversation: () => new Promise<ChatConversationMeta>((done) => (made = done)) as never,
+      appendMessage(id, message) {
+        stored[id] = [...(stored[id] ?? []), message]
+        return { id: `${id}-${message.ts}` } as never
+      },
+      listConversations: () => [metaOf('c1')],
+      getConversation: (id): StoredConversation => ({
+        meta: metaOf(id),
+        messages: (stored[id] ?? []).map((message) => {
+          const empty = { proposals: [], applied: {}, sources: [], question: null, trace: null, mentions: [], blocks: [], grounding: null }
+          return { id: `${id}-${message.ts}`, ...empty, ...message }
+        }),
+      }),
+      setMessageApplied: () => {},
+      deleteConversation: () => {},
+    },
+    chat: { sendStream: () => ({ ok: true }) as never, cancelStream: () => ({ ok: true }) },
+    signals: { record: () => ({ id: 's' }) as never, matchState: () => null as never, markPrompted: () => null as never },
+    voiceCommand: { getPrefs: () => ({}) },
+  })
+})
+
+const texts = (key: string) =>
+  store()
+    .getMessages(key)
+    .map(({ role, content }) => `${role}: ${content}`)
+const requests = () => core.argsOf('chat:sendStream').map(([request]) => request as { requestId: string; conversationId?: string })
+const settled = () => new Promise((done) => setTimeout(done, 20))
+const say = (type: string, payload: unknown, at = -1) => core.tell(`chat:stream:${requests().at(at)?.requestId}`, { type, payload })
+const answer = (content: string) => ({ ok: true, message: { role: 'assistant', content, ts: 1 }, proposals: [table] })
+
+test('a first message shows at once, makes its conversation, and both sides are kept in it', async () => {
+  store().setThreadDraft(PENDING_THREAD_KEY, { type: 'doc' })
+  const sent = store().send(null, 'What is open?', PENDING_THREAD_KEY)
+  expect(texts(PENDING_THREAD_KEY)).toEqual(['user: What is open?'])
+  made(metaOf('c1'))
+  await settled()
+  expect(store().conversationKey()).toBe('c1')
+  expect(store().draftDocByThread).toEqual({ c1: { type: 'doc' } })
+  expect(requests()[0]?.conversationId).toBe('c1')
+
+  say('reply-delta', '  ')
+  expect(texts('c1')).toHaveLength(1)
+  say('reply-delta', 'Three')
+  say('complete', answer('Three things.'))
+  say('complete', answer('Four.'))
+  await sent
+  expect(texts('c1')).toEqual(['user: What is open?', 'assistant: Three things.'])
+  expect(store().isSending('c1')).toBe(false)
+  expect(stored.c1?.map(({ content }) => content)).toEqual(['What is open?', 'Three things.'])
+
+  const { ts } = store().getMessages('c1')[1] ?? { ts: 0 }
+  store().markProposalApplied(ts, 't', { message: 'Made', target: null, appliedAt: 1, createdId: 'x' })
+  expect(core.argsOf('aiChat:setMessageApplied')[0]?.slice(0, 2)).toEqual(['c1', `c1-${ts}`])
+  store().rewindTo('c1', 1)
+  expect([store().getProposals(ts), store().appliedProposals]).toEqual([[], {}])
+  await store().openConversation('c1')
+  expect(texts('c1')).toHaveLength(2)
+})
+
+test('an answer keeps the conversation it began in, wherever the user has gone meanwhile', async () => {
+  const sent = store().send(null, 'One', PENDING_THREAD_KEY)
+  store().newConversation()
+  expect(texts(PENDING_THREAD_KEY)).toEqual([])
+  made(metaOf('c1'))
+  await settled()
+  expect(store().activeConversationId).toBeNull()
+  say('reply-delta', 'On it')
+  // Opening it again while the answer arrives must not lose the answer.
+  await store().openConversation('c1')
+  say('complete', answer('On it.'))
+  await sent
+  expect(texts('c1')).toEqual(['user: One', 'assistant: On it.'])
+  expect(stored.c1).toHaveLength(2)
+})
+
+test('a turn always ends with an answer: a failure in plain words, a stop as a stop', async () => {
+  useChatStore.setState({ activeConversationId: 'c1' })
+  const failed = store().send(null, 'One', 'c1')
+  await settled()
+  say('error', { ok: false, error: 'The key was refused (HTTP 401 invalid_x).' })
+  await failed
+  const stopped = store().send(null, 'Two', 'c1')
+  store().cancelSend('c1')
+  await stopped
+  expect(requests()).toHaveLength(1)
+  expect(texts('c1')).toEqual(['user: One', 'assistant: The key was refused.', 'user: Two', 'assistant: Stopped.'])
+  const times = store()
+    .getMessages('c1')
+    .map(({ ts }) => ts)
+  expect(new Set(times).size).toBe(4)
+})
+
+test.each([
+  ['Too many requests.', 'Too many requests.'],
+  ['JSON undefined', 'The on-device model could not write an answer this time. Nothing was sent anywhere. Try again or rephrase it.'],
+  ['It stopped. The kv cache overflowed. Try again.', 'It stopped. Try again.'],
+])('the failure %j reads %j', (error, said) => expect(humaniseChatError(error)).toBe(said))
+
+test('what is read aloud ends with a sentence', () => {
+  expect(toSpeechText('# Hi\n- **a** `b` [1] [site](https://x.y) https://z\n```js\nx\n```')).toBe('Hi a b site a link (code omitted)')
+  expect(toSpeechText(`${'a'.repeat(300)}. ${'b'.repeat(700)}`)).toBe(`${'a'.repeat(300)}.`)
+  expect(toSpeechText('a'.repeat(1000))).toBe(`${'a'.repeat(420)}…`)
+})

@@ -1,0 +1,155 @@
+// The user's time: days, months and years, the planner above them and the open items beside them.
+import { useEffect, useMemo, useState } from 'react'
+import { listPlannableItems } from '../../../shared/planner/place.ts'
+import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
+import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
+import { scoreWorkItemPriority } from '../../../shared/workItems/items.ts'
+import { useNow } from '../focusLists/index.ts'
+import { Button } from '../lib/kit/Button.tsx'
+import { Dialog } from '../lib/kit/Dialog.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import { Segmented, Tabs } from '../lib/kit/Tabs.tsx'
+import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { CalendarAccountsSettings } from './accounts/CalendarAccountsSettings.tsx'
+import { BlockEditorDialog, type EditorRequest } from './booking/BlockEditorDialog.tsx'
+import styles from './CalendarScreen.module.css'
+import { orSay } from './grid/blockActions.ts'
+import { snapTime } from './grid/geometry.ts'
+import { WeekTimeGrid } from './grid/WeekTimeGrid.tsx'
+import { type CalendarMode, readMode, titleOf, writeMode } from './mode.ts'
+import { addMonths, startOfMonth, startOfWeek } from './overview/diary.ts'
+import { MonthView } from './overview/MonthView.tsx'
+import { YearView } from './overview/YearView.tsx'
+import { BacklogRail } from './planner/BacklogRail.tsx'
+import { IntentBox } from './planner/IntentBox.tsx'
+import { PlannerSettingsForm } from './planner/PlannerSettingsForm.tsx'
+import { idsOnCalendar, isSlipped, usePlanner } from './planner/planner.ts'
+import { ReviewList } from './planner/ReviewList.tsx'
+
+const MODES = [
+  { value: 'day', label: 'Day' },
+  { value: 'week', label: 'Week' },
+  { value: 'month', label: 'Month' },
+  { value: 'year', label: 'Year' },
+] as const satisfies { value: CalendarMode; label: string }[]
+const SETTINGS = [
+  { value: 'calendars', label: 'Calendars' },
+  { value: 'planning', label: 'Planning' },
+] as const
+
+export default function CalendarScreen() {
+  const now = useNow()
+  const [mode, setMode] = useState(readMode)
+  /** The day that is looked at, also inside a week or month. */
+  const [day, setDay] = useState(() => startOfDay(Date.now()))
+  const [holding, setHolding] = useState(false)
+  const [settings, setSettings] = useState<(typeof SETTINGS)[number]['value'] | null>(null)
+  const [editor, setEditor] = useState<EditorRequest | null>(null)
+  const proposals = usePlanner((state) => state.proposals)
+  const blocks = useTimeBlockStore((state) => state.blocks)
+  const items = useWorkItemStore((state) => state.items)
+  const waiting = useMemo(
+    () =>
+      listPlannableItems(items, now)
+        .map((item) => ({ item, score: scoreWorkItemPriority(item, now) }))
+        .sort((a, b) => b.score - a.score)
+        .map(({ item }) => item),
+    [items, now],
+  )
+  const onCalendar = useMemo(() => idsOnCalendar(blocks, now), [blocks, now])
+  const slipped = useMemo(() => blocks.filter((block) => isSlipped(block, now)).length, [blocks, now])
+
+  const show = (next: CalendarMode, at = day) => {
+    writeMode(next)
+    setMode(next)
+    setDay(startOfDay(at))
+  }
+  const step = (by: 1 | -1) => {
+    if (mode === 'year') setDay(addMonths(day, 12 * by))
+    else setDay(mode === 'month' ? addMonths(day, by) : addDays(day, mode === 'week' ? 7 * by : by))
+  }
+  // The proposals are shown where they are.
+  const first = proposals?.length ? Math.min(...proposals.map(({ startMs }) => startMs)) : null
+  useEffect(() => {
+    if (first === null) return
+    setDay(startOfDay(first))
+    setMode((before) => (before === 'month' || before === 'year' ? 'week' : before))
+  }, [first])
+
+  /** A block that is put back on the list leaves the calendar. */
+  const takeBack = (block: TimeBlock, x: number, y: number): boolean => {
+    if (!block.taskId || !document.elementFromPoint(x, y)?.closest('[data-backlog]')) return false
+    void orSay(useTimeBlockStore.getState().remove(block.id), 'This block could not be taken off the calendar.')
+    return true
+  }
+  const isGrid = mode === 'day' || mode === 'week'
+  return (
+    <div className={styles.page}>
+      <header className={styles.head}>
+        <h1>{titleOf(mode, day)}</h1>
+        <Button onClick={() => setDay(startOfDay(Date.now()))}>Today</Button>
+        <div>
+          <IconButton icon="chevron_left" label={`Previous ${mode}`} onClick={() => step(-1)} />
+          <IconButton icon="chevron_right" label={`Next ${mode}`} onClick={() => step(1)} />
+        </div>
+        <span />
+        <Segmented label="View" value={mode} options={MODES} onChange={(next) => show(next)} />
+        <Button icon="add" onClick={() => setEditor({ startMs: nextHour(day, now) })}>
+          Book time
+        </Button>
+        <IconButton icon="tune" label="Calendars and planning" onClick={() => setSettings('calendars')} />
+      </header>
+      <IntentBox day={day} slipped={slipped} />
+      <div className={styles.body}>
+        {isGrid && (
+          <>
+            <WeekTimeGrid
+              fill
+              weekStart={mode === 'week' ? startOfWeek(day) : day}
+              days={mode === 'week' ? 7 : 1}
+              ghosts={proposals ?? undefined}
+              onGhostRemove={(itemId) => {
+                const row = proposals?.find((one) => one.itemId === itemId)
+                if (row) usePlanner.getState().drop(row.id)
+              }}
+              onBlockDragActive={setHolding}
+              onBlockDragOut={takeBack}
+            />
+            {proposals ? (
+              <ReviewList rows={proposals} className={styles.review} />
+            ) : (
+              <BacklogRail items={waiting} onCalendar={onCalendar} now={now} receiving={holding} />
+            )}
+          </>
+        )}
+        {mode === 'month' && <MonthView month={startOfMonth(day)} now={now} onOpenDay={(at) => show('day', at)} />}
+        {mode === 'year' && (
+          <YearView
+            year={new Date(day).getFullYear()}
+            now={now}
+            onOpenDay={(at) => show('day', at)}
+            onOpenMonth={(at) => show('month', at)}
+          />
+        )}
+      </div>
+      {editor && <BlockEditorDialog request={editor} onClose={() => setEditor(null)} />}
+      {settings && (
+        <Dialog
+          title="Calendars and planning"
+          width={640}
+          onClose={() => setSettings(null)}
+          actions={<Button onClick={() => setSettings(null)}>Done</Button>}
+        >
+          <Tabs label="Settings" value={settings} options={SETTINGS} onChange={setSettings} className={styles.tabs} />
+          {settings === 'calendars' ? <CalendarAccountsSettings /> : <PlannerSettingsForm />}
+        </Dialog>
+      )}
+    </div>
+  )
+}
+
+/** The next full quarter today; nine o'clock on another day. */
+function nextHour(day: number, now: number): number {
+  return day === startOfDay(now) ? snapTime(now + 15 * 60_000) : new Date(day).setHours(9, 0, 0, 0)
+}

@@ -1,0 +1,240 @@
+// Books a stretch of time, alone or with others, and changes one that is booked.
+import { type FormEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { durationLabel, parseBookingText } from '../../../../shared/bookingText.ts'
+import { newId } from '../../../../shared/newId.ts'
+import type { Node } from '../../../../shared/records/node.ts'
+import type { BlockMeeting, TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Switch } from '../../lib/kit/Check.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import type { Proposal } from '../grid/proposals.ts'
+import styles from './BlockEditorDialog.module.css'
+import { createBlockWithInvites, updateBlockWithUndo } from './booking.ts'
+import { dateField, lengthOptions, readFields, timeField } from './fields.ts'
+import { InviteeField } from './InviteeField.tsx'
+
+export interface EditorRequest {
+  startMs: number
+  durationMin?: number
+  title?: string
+  /** What the time is for. */
+  node?: Pick<Node, 'id' | 'title'>
+  /** The block to change. */
+  block?: TimeBlock
+  /** Books itself when its time has come. */
+  proposal?: Proposal
+}
+
+const DEFAULT_MINUTES = 30
+const REPEATS = [
+  { value: '', label: 'Does not repeat' },
+  { value: 'daily', label: 'Every day' },
+  { value: 'weekly', label: 'Every week' },
+  { value: 'monthly', label: 'Every month' },
+]
+const PLACES = [
+  { value: 'link', label: 'Link' },
+  { value: 'inperson', label: 'In person' },
+] as const
+type Place = (typeof PLACES)[number]['value']
+
+function readRequest({ startMs, durationMin, title, node, block }: EditorRequest) {
+  const meeting = block?.meeting
+  return {
+    title: block?.title ?? title ?? '',
+    taskId: block?.taskId ?? node?.id ?? '',
+    date: dateField(startMs),
+    time: timeField(startMs),
+    durationMin: block?.durationMin ?? durationMin ?? DEFAULT_MINUTES,
+    recurrence: '',
+    isMeeting: Boolean(meeting),
+    invitees: meeting?.invitees ?? [],
+    place: (meeting?.location ? 'inperson' : 'link') as Place,
+    joinUrl: meeting?.joinUrl ?? '',
+    location: meeting?.location ?? '',
+    agenda: meeting?.agenda ?? '',
+  }
+}
+type Form = ReturnType<typeof readRequest>
+
+function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMeeting | null {
+  if (!form.isMeeting) return null
+  const { place, joinUrl, location, agenda, invitees } = form
+  return {
+    roomId: before?.roomId ?? newId(),
+    invitees: [...invitees],
+    joinUrl: (place === 'link' && joinUrl.trim()) || null,
+    location: (place === 'inperson' && location.trim()) || null,
+    agenda: agenda.trim() || null,
+  }
+}
+
+/** Desks, and what the block is for already, whatever that is. */
+function usePlaces(request: EditorRequest): { value: string; label: string }[] {
+  const nodes = useNodeStore((state) => state.nodes)
+  const items = useWorkItemStore((state) => state.items)
+  return useMemo(() => {
+    const own = request.block?.taskId ?? request.node?.id
+    const desks = nodes.filter(({ kind, archived, id }) => (kind === 'task' && !archived) || id === own)
+    const item = own && !desks.some(({ id }) => id === own) ? items.find(({ id }) => id === own) : undefined
+    return [
+      { value: '', label: 'No desk' },
+      ...[...(item ? [item] : []), ...desks].map(({ id, title }) => ({ value: id, label: title || 'Untitled' })),
+    ]
+  }, [nodes, items, request])
+}
+
+export function BlockEditorDialog({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
+  const [form, setForm] = useState(() => readRequest(request))
+  const [error, setError] = useState('')
+  const [saving, setSaving] = useState(false)
+  const busy = useRef(false)
+  const formId = useId()
+  const places = usePlaces(request)
+  const { block, proposal } = request
+  const set = (part: Partial<Form>) => setForm((before) => ({ ...before, ...part }))
+  const startMs = readFields(form.date, form.time)
+  const spoken = parseBookingText(form.title, [], true)
+  const linkedTitle = places.find(({ value }) => value && value === form.taskId)?.label
+  const defaultTitle = linkedTitle ?? (form.isMeeting ? 'Meeting' : 'Focus time')
+
+  const takeSpoken = (): Form => {
+    if (spoken.durationMin === null) return form
+    const heard = { ...form, title: spoken.cleaned.trim(), durationMin: spoken.durationMin }
+    setForm(heard)
+    return heard
+  }
+  const submit = async () => {
+    if (busy.current) return
+    if (startMs === null) return setError('Give it a day and a time.')
+    const said = takeSpoken()
+    busy.current = true
+    setSaving(true)
+    const fields = {
+      taskId: said.taskId || null,
+      title: said.title.trim() || defaultTitle,
+      startMs,
+      durationMin: said.durationMin,
+      meeting: meetingOf(said, block?.meeting),
+    }
+    try {
+      if (block) await updateBlockWithUndo(block, fields)
+      else await createBlockWithInvites({ ...fields, recurrence: said.recurrence || null })
+      onClose()
+    } catch (fault) {
+      console.error('[calendar]', fault)
+      setError('This could not be saved. Nothing you typed is lost; try again.')
+      busy.current = false
+      setSaving(false)
+    }
+  }
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault()
+    void submit()
+  }
+  const verb = block ? 'Save' : form.isMeeting ? 'Schedule' : 'Book time'
+  return (
+    <Dialog
+      title={block ? 'Edit block' : proposal ? 'Time held for you' : 'Book time'}
+      width={520}
+      onClose={onClose}
+      testId="block-editor"
+      actions={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button tone="primary" type="submit" form={formId} disabled={saving}>
+            {verb}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} className={styles.form} onSubmit={onSubmit}>
+        {proposal && <Countdown proposal={proposal} onTime={submit} />}
+        <TextField
+          label="Title"
+          value={form.title}
+          placeholder={defaultTitle}
+          hint={spoken.echo ?? undefined}
+          onChange={(title) => set({ title })}
+          onBlur={takeSpoken}
+        />
+        <div className={styles.when}>
+          <TextField label="Day" type="date" value={form.date} onChange={(date) => set({ date })} />
+          <TextField label="Start" type="time" value={form.time} onChange={(time) => set({ time })} />
+          <SelectField
+            label="Length"
+            value={String(form.durationMin)}
+            options={lengthOptions(form.durationMin).map((length) => ({ value: String(length), label: durationLabel(length) }))}
+            onChange={(length) => set({ durationMin: Number(length) })}
+          />
+        </div>
+        <div className={styles.two}>
+          <SelectField label="For" value={form.taskId} options={places} onChange={(taskId) => set({ taskId })} />
+          {!block && (
+            <SelectField label="Repeat" value={form.recurrence} options={REPEATS} onChange={(recurrence) => set({ recurrence })} />
+          )}
+        </div>
+        <Switch label="Meet with others" checked={form.isMeeting} onChange={(isMeeting) => set({ isMeeting })} />
+        {form.isMeeting && (
+          <>
+            <InviteeField invitees={form.invitees} onChange={(invitees) => set({ invitees })} />
+            <div className={styles.place}>
+              <Segmented label="Where" value={form.place} options={PLACES} onChange={(place) => set({ place })} />
+              {form.place === 'link' ? (
+                <TextField
+                  aria-label="Link to join"
+                  type="url"
+                  placeholder="https://"
+                  value={form.joinUrl}
+                  onChange={(joinUrl) => set({ joinUrl })}
+                />
+              ) : (
+                <TextField
+                  aria-label="Place"
+                  placeholder="Where you meet"
+                  value={form.location}
+                  onChange={(location) => set({ location })}
+                />
+              )}
+            </div>
+            <TextArea label="Agenda" rows={2} value={form.agenda} onChange={(agenda) => set({ agenda })} />
+          </>
+        )}
+        {error && (
+          <p className={styles.error} role="alert">
+            {error}
+          </p>
+        )}
+      </form>
+    </Dialog>
+  )
+}
+
+function Countdown({ proposal: { reason, autoBookAtMs }, onTime }: { proposal: Proposal; onTime: () => unknown }) {
+  const [left, setLeft] = useState(() => autoBookAtMs - Date.now())
+  const latest = useRef(onTime)
+  latest.current = onTime
+  useEffect(() => {
+    const timer = setInterval(() => {
+      const rest = autoBookAtMs - Date.now()
+      setLeft(rest)
+      if (rest > 0) return
+      clearInterval(timer)
+      void latest.current()
+    }, 1000)
+    return () => clearInterval(timer)
+  }, [autoBookAtMs])
+  const seconds = Math.max(0, Math.ceil(left / 1000))
+  return (
+    <p className={styles.held}>
+      {reason}
+      <b>
+        {Math.floor(seconds / 60)}:{String(seconds % 60).padStart(2, '0')}
+      </b>
+    </p>
+  )
+}

@@ -1,0 +1,21 @@
+// Dates and times as the fields of a form hold them.
+const two = (value: number) => String(value).padStart(2, '0')
+
+export function dateField(ms: number): string {
+  const at = new Date(ms)
+  return `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())}`
+}
+export function timeField(ms: number): string {
+  const at = new Date(ms)
+  return `${two(at.getHours())}:${two(at.getMinutes())}`
+}
+/** null while one of them is incomplete. */
+export function readFields(date: string, time: string): number | null {
+  const ms = new Date(`${date}T${time}:00`).getTime()
+  return date && time && Number.isFinite(ms) ? ms : null
+}
+
+const LENGTHS = [15, 30, 45, 60, 90, 120, 180, 240]
+export function lengthOptions(own: number): number[] {
+  return LENGTHS.includes(own) ? LENGTHS : [...LENGTHS, own].sort((a, b) => a - b)
+}

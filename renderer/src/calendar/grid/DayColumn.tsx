@@ -1,0 +1,147 @@
+// One day of the grid. It is drawn anew only when something of that day changes.
+import { type CSSProperties, type DragEvent, memo, type PointerEvent, type ReactNode, useMemo } from 'react'
+import type { PlanGhost } from '../../../../shared/planner/place.ts'
+import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { join } from '../../lib/kit/join.ts'
+import type { LinkedNode } from './blockActions.ts'
+import { colourOfItem } from './DeadlineBand.tsx'
+import { boxOf, HOURS, laneOut, minuteOfDay, shortTime, timeAt } from './geometry.ts'
+import { GhostCard, OutsideEventCard } from './OtherCards.tsx'
+import { TimeBlockCard, type TimeBlockCardProps } from './TimeBlockCard.tsx'
+import type { Preview, Selection } from './useGridDrag.ts'
+import styles from './WeekTimeGrid.module.css'
+
+export interface DayActions extends Pick<TimeBlockCardProps, 'onEdit' | 'onGrab' | 'justDragged'> {
+  onPress: (event: PointerEvent, dayStart: number) => void
+  onDragOver: (event: DragEvent) => void
+  onDrop: (event: DragEvent, dayStart: number) => void
+  onGhostRemove?: (itemId: string) => void
+}
+
+export interface DayColumnProps {
+  dayStart: number
+  label: string
+  blocks: readonly TimeBlock[]
+  events: readonly ExternalEvent[]
+  ghosts: readonly PlanGhost[]
+  linked: ReadonlyMap<string, LinkedNode>
+  colours: ReadonlyMap<string | null, string>
+  pxPerHour: number
+  /** Only of today; null for other days. */
+  now: number | null
+  /** The end of what has passed, for all days. */
+  passed: number
+  /** The block in the user's hand, when it is over this day. */
+  preview: Preview | null
+  draggedId: string | null
+  selection: Selection | null
+  actions: DayActions
+  children?: ReactNode
+}
+
+const EVENT_LEAST = 16
+
+export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
+  const {
+    dayStart,
+    label,
+    blocks,
+    events,
+    ghosts,
+    linked,
+    colours,
+    pxPerHour,
+    now,
+    passed,
+    preview,
+    draggedId,
+    selection,
+    actions,
+    children,
+  } = props
+  const { boxes, lanes } = useMemo(() => {
+    const boxes = new Map([
+      ...blocks.map(({ id, startMs, durationMin }) => [id, boxOf(startMs, durationMin, pxPerHour)] as const),
+      ...events.map(({ id, startMs, endMs }) => [id, boxOf(startMs, (endMs - startMs) / 60_000, pxPerHour, EVENT_LEAST)] as const),
+      ...ghosts.map(
+        ({ itemId, startMs, durationMin }) => [`ghost ${itemId}`, boxOf(startMs, durationMin, pxPerHour, EVENT_LEAST)] as const,
+      ),
+    ])
+    return { boxes, lanes: laneOut(Array.from(boxes, ([id, { top, height }]) => ({ id, top, height }))) }
+  }, [blocks, events, ghosts, pxPerHour])
+  const box = (id: string) => boxes.get(id) ?? { top: 0, height: 0, tight: true }
+
+  const card = (block: TimeBlock, own: Partial<TimeBlockCardProps> = {}) => {
+    const node = linked.get(block.taskId ?? '')
+    const tint = node?.kind === 'work_item' ? colourOfItem(node as WorkItem) : (colours.get(block.calendarId) ?? colours.get(null) ?? '')
+    return (
+      <TimeBlockCard
+        key={block.id}
+        block={block}
+        linked={node}
+        tint={tint}
+        box={box(block.id)}
+        lane={lanes.get(block.id)}
+        past={blockEnd(block) < passed || block.status === 'missed'}
+        dragged={false}
+        {...actions}
+        {...own}
+      />
+    )
+  }
+  const line = (minute: number) => (minute / 60) * pxPerHour
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
+    <div
+      role="group"
+      aria-label={label}
+      data-day={dayStart}
+      className={join(styles.day, now !== null && styles.today)}
+      onPointerDown={(event) => actions.onPress(event, dayStart)}
+      onDragOver={actions.onDragOver}
+      onDrop={(event) => actions.onDrop(event, dayStart)}
+    >
+      {events.map((event) => (
+        <OutsideEventCard
+          key={event.id}
+          event={event}
+          tint={colours.get(event.calendarId) ?? ''}
+          box={box(event.id)}
+          lane={lanes.get(event.id)}
+        />
+      ))}
+      {ghosts.map((ghost) => (
+        <GhostCard
+          key={ghost.itemId}
+          ghost={ghost}
+          box={box(`ghost ${ghost.itemId}`)}
+          lane={lanes.get(`ghost ${ghost.itemId}`)}
+          onRemove={actions.onGhostRemove}
+        />
+      ))}
+      {blocks.map((block) => card(block, block.id === draggedId ? { dragged: true } : {}))}
+      {preview && <DraggedBlock preview={preview} pxPerHour={pxPerHour} />}
+      {selection && (
+        <div
+          className={styles.selection}
+          style={{ top: line(selection.from), height: Math.max(10, line(selection.to - selection.from)) } as CSSProperties}
+        >
+          {shortTime(timeAt(dayStart, selection.from))} – {shortTime(timeAt(dayStart, selection.to))}
+        </div>
+      )}
+      {now !== null && <i className={styles.now} style={{ top: Math.min(line(minuteOfDay(now)), HOURS * pxPerHour - 2) }} />}
+      {children}
+    </div>
+  )
+})
+
+function DraggedBlock({ preview: { startMs, durationMin }, pxPerHour }: { preview: Preview; pxPerHour: number }) {
+  const { top, height } = boxOf(startMs, durationMin, pxPerHour)
+  return (
+    <div className={styles.held} style={{ top, height }}>
+      {shortTime(startMs)} – {shortTime(startMs + durationMin * 60_000)}
+    </div>
+  )
+}

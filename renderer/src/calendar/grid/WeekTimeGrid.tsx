@@ -1,0 +1,275 @@
+// Days side by side with their hours: the user's blocks, the events of other calendars and what the planner proposes. Drawing,
+// dropping, moving and resizing book time at once.
+import { type DragEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { PlanGhost } from '../../../../shared/planner/place.ts'
+import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { addDays, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
+import { intentClassOf } from '../../../../shared/workItems/intents.ts'
+import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
+import { useNow } from '../../focusLists/index.ts'
+import { join } from '../../lib/kit/join.ts'
+import {
+  CALENDAR_COLOUR,
+  claimEventRange,
+  useExternalCalendarsStore,
+  useExternalEventsStore,
+  watchCalendars,
+} from '../../lib/stores/calendars.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { BlockEditorDialog, type EditorRequest } from '../booking/BlockEditorDialog.tsx'
+import { updateBlockWithUndo } from '../booking/booking.ts'
+import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
+import { getPlannerSettings } from '../planner/settings.ts'
+import { type LinkedNode, orSay } from './blockActions.ts'
+import { DayColumn } from './DayColumn.tsx'
+import { DeadlineBand } from './DeadlineBand.tsx'
+import {
+  COMPACT_PX_PER_HOUR,
+  dayIndex,
+  HOURS,
+  hourLabel,
+  LEAST_MIN,
+  minuteOfDay,
+  PX_PER_HOUR,
+  snapMinute,
+  snapTime,
+  timeAt,
+} from './geometry.ts'
+import { InlineTitle } from './InlineTitle.tsx'
+import { takeProposals } from './proposals.ts'
+import { useGridDrag } from './useGridDrag.ts'
+import styles from './WeekTimeGrid.module.css'
+
+export interface WeekTimeGridProps {
+  /** Midnight of the first day. */
+  weekStart: number
+  days?: number
+  compact?: boolean
+  ghosts?: readonly PlanGhost[]
+  onGhostRemove?: (itemId: string) => void
+  /** Above the days only what belongs to this queue. */
+  filterQueue?: string
+  /** Answers true when the host took the block, dropped at that point of the window. */
+  onBlockDragOut?: (block: TimeBlock, x: number, y: number) => boolean
+  onBlockDragActive?: (active: boolean) => void
+  /** Takes the whole height of its host. */
+  fill?: boolean
+}
+
+const NONE: readonly never[] = []
+const NO_GHOSTS: readonly PlanGhost[] = []
+const DROP_MINUTES = 30
+const EDGE = 56
+
+function byDay<T>(weekStart: number, days: number, list: readonly T[], startOf: (one: T) => number): (readonly T[])[] {
+  const found = Array.from({ length: days }, (): T[] => [])
+  for (const one of list) found[dayIndex(weekStart, startOf(one))]?.push(one)
+  return found.map((own) => (own.length ? own : (NONE as readonly T[])))
+}
+/** Days whose list says the same keep the old one, so that they are not drawn again. */
+function useSteadyDays<T>(next: (readonly T[])[]): (readonly T[])[] {
+  const before = useRef(next)
+  const steady = next.map((list, day) => {
+    const old = before.current[day]
+    return old && old.length === list.length && old.every((one, index) => one === list[index]) ? old : list
+  })
+  before.current = steady
+  return steady
+}
+
+export function WeekTimeGrid({
+  weekStart,
+  days = 7,
+  compact = false,
+  ghosts = NO_GHOSTS,
+  onGhostRemove,
+  filterQueue,
+  onBlockDragOut,
+  onBlockDragActive,
+  fill = false,
+}: WeekTimeGridProps) {
+  const pxPerHour = compact ? COMPACT_PX_PER_HOUR : PX_PER_HOUR
+  const scroller = useRef<HTMLDivElement>(null)
+  const [editor, setEditor] = useState<EditorRequest | null>(null)
+  const [titled, setTitled] = useState<TimeBlock | null>(null)
+  const dayStarts = useMemo(() => Array.from({ length: days }, (_, day) => addDays(weekStart, day)), [weekStart, days])
+  const rangeEnd = addDays(weekStart, days)
+
+  const blocks = useTimeBlockStore((state) => state.blocks)
+  const events = useExternalEventsStore((state) => state.events)
+  const calendars = useExternalCalendarsStore((state) => state.calendars)
+  const nodes = useNodeStore((state) => state.nodes)
+  const items = useWorkItemStore((state) => state.items)
+  const now = useNow()
+
+  useEffect(() => watchCalendars(), [])
+  useEffect(() => {
+    const release = [claimBlockRange(weekStart, rangeEnd), claimEventRange(weekStart, rangeEnd)]
+    return () => {
+      for (const let_go of release) let_go()
+    }
+  }, [weekStart, rangeEnd])
+  useEffect(() => {
+    if (!useWorkItemStore.getState().loaded) void useWorkItemStore.getState().refresh()
+  }, [])
+  useEffect(() => takeProposals((startMs, durationMin, proposal) => setEditor({ startMs: snapTime(startMs), durationMin, proposal })), [])
+  useLayoutEffect(() => {
+    const hour = minuteOfDay(Date.now()) / 60
+    scroller.current?.scrollTo({ top: Math.max(0, (hour - 1) * pxPerHour) })
+  }, [pxPerHour])
+
+  const linked = useMemo(
+    () => new Map<string, LinkedNode>([...items.map((item) => [item.id, item] as const), ...nodes.map((node) => [node.id, node] as const)]),
+    [nodes, items],
+  )
+  const colours = useMemo(
+    () =>
+      new Map<string | null, string>([
+        ...calendars.map(({ id, color }) => [id, color ?? CALENDAR_COLOUR] as const),
+        [null, calendars.find(({ isDefault }) => isDefault)?.color ?? CALENDAR_COLOUR],
+      ]),
+    [calendars],
+  )
+  const blocksOf = useSteadyDays(useMemo(() => byDay(weekStart, days, blocks, (one) => one.startMs), [weekStart, days, blocks]))
+  const eventsOf = useSteadyDays<ExternalEvent>(
+    useMemo(() => {
+      const timed = events.filter(({ allDay }) => !allDay)
+      return byDay(weekStart, days, timed, (one) => one.startMs)
+    }, [weekStart, days, events]),
+  )
+  const ghostsOf = useSteadyDays(useMemo(() => byDay(weekStart, days, ghosts, (one) => one.startMs), [weekStart, days, ghosts]))
+  const dueOf = useMemo(() => {
+    const due = items.flatMap((item) => {
+      const at =
+        item.dueAt && isLiveWorkItem(item) && (!filterQueue || intentClassOf(item) === filterQueue) ? parseDueValue(item.dueAt) : null
+      return at && at.ms >= weekStart && at.ms < rangeEnd ? { item, at: at.ms } : []
+    })
+    due.sort((a, b) => a.at - b.at)
+    return byDay(weekStart, days, due, ({ at }) => at).map((list) => list.map(({ item }) => item))
+  }, [items, filterQueue, weekStart, rangeEnd, days])
+
+  const { preview, selection, start } = useGridDrag(scroller, {
+    days: dayStarts,
+    onDragOut: onBlockDragOut,
+    onDragActive: onBlockDragActive,
+    onCreate(startMs, durationMin) {
+      if (editor || titled) return
+      if (durationMin && getPlannerSettings().inlineCreate) void createInPlace(startMs, durationMin)
+      else setEditor({ startMs, durationMin })
+    },
+    onChange: (block, change) => void orSay(updateBlockWithUndo(block, change, true), 'This block could not be moved.'),
+  })
+  const createInPlace = (startMs: number, durationMin: number) =>
+    orSay(
+      useTimeBlockStore.getState().create({ startMs, durationMin, title: 'Focus time' }).then(setTitled),
+      'This time could not be booked.',
+    )
+
+  const drop = (event: DragEvent, dayStart: number) => {
+    const { top, height } = event.currentTarget.getBoundingClientRect()
+    const minute = Math.min(HOURS * 60 - LEAST_MIN, snapMinute(((event.clientY - top) / height) * HOURS * 60))
+    const startMs = timeAt(dayStart, minute)
+    const item = items.find(({ id }) => id === event.dataTransfer.getData(WORK_ITEM_DRAG))
+    const node = nodes.find(({ id }) => id === event.dataTransfer.getData(NODE_DRAG))
+    if (!item && !node) return
+    event.preventDefault()
+    if (item) {
+      const draft = { taskId: item.id, title: '', startMs, durationMin: DROP_MINUTES }
+      void orSay(useTimeBlockStore.getState().create(draft), 'This time could not be booked.')
+    } else if (node) setEditor({ startMs, node })
+  }
+  const latest = useRef({ drop, onGhostRemove })
+  latest.current = { drop, onGhostRemove }
+  const hasGhostRemove = Boolean(onGhostRemove)
+  const actions = useMemo(
+    () => ({
+      onPress: start.create,
+      onGrab: start.block,
+      justDragged: start.justDragged,
+      onEdit: (block: TimeBlock) => setEditor({ block, startMs: block.startMs }),
+      onDrop: (event: DragEvent, dayStart: number) => latest.current.drop(event, dayStart),
+      onDragOver(event: DragEvent) {
+        if (!event.dataTransfer.types.some((type) => type === WORK_ITEM_DRAG || type === NODE_DRAG)) return
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'copy'
+      },
+      ...(hasGhostRemove && { onGhostRemove: (itemId: string) => latest.current.onGhostRemove?.(itemId) }),
+    }),
+    [start, hasGhostRemove],
+  )
+
+  /** What is dragged over the upper or lower edge scrolls the hours. */
+  const scrollAtEdge = (event: DragEvent) => {
+    const area = scroller.current
+    if (!area || !event.dataTransfer.types.some((type) => type === WORK_ITEM_DRAG || type === NODE_DRAG)) return
+    const { top, bottom } = area.getBoundingClientRect()
+    const [above, below] = [EDGE - (event.clientY - top), EDGE - (bottom - event.clientY)]
+    const depth = Math.max(above, below)
+    if (depth > 0) area.scrollTop += Math.max(6, depth / 2) * (above > below ? -1 : 1)
+  }
+
+  const today = startOfDay(now)
+  const columns = { '--days': days, '--hour': `${pxPerHour}px` } as React.CSSProperties
+  return (
+    <div className={join(styles.grid, compact && styles.compact, fill && styles.fill)} style={columns}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only scrolls while something is dragged */}
+      <div ref={scroller} className={styles.scroll} tabIndex={-1} onDragOver={scrollAtEdge}>
+        <div className={styles.head}>
+          <span />
+          {dayStarts.map((day, index) => (
+            <div key={day} className={join(styles.dayHead, day === today && styles.todayHead)}>
+              <p data-tip={new Date(day).toLocaleDateString('en-GB', { weekday: 'long', month: 'long', day: 'numeric' })}>
+                {new Date(day).toLocaleDateString('en-GB', { weekday: 'short' })} <b>{new Date(day).getDate()}</b>
+              </p>
+              <DeadlineBand items={(dueOf[index] ?? NONE) as readonly WorkItem[]} most={compact ? 2 : 4} />
+            </div>
+          ))}
+        </div>
+        <div className={styles.hours}>
+          <div className={styles.axis} aria-hidden="true">
+            {Array.from({ length: HOURS }, (_, hour) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: hours never change their order
+              <span key={hour}>{hour > 0 && hourLabel(hour, compact)}</span>
+            ))}
+          </div>
+          {dayStarts.map((day, index) => (
+            <DayColumn
+              key={day}
+              dayStart={day}
+              label={new Date(day).toLocaleDateString('en-GB', { weekday: 'long', month: 'long', day: 'numeric' })}
+              blocks={blocksOf[index] ?? NONE}
+              events={eventsOf[index] ?? NONE}
+              ghosts={ghostsOf[index] ?? NONE}
+              linked={linked}
+              colours={colours}
+              pxPerHour={pxPerHour}
+              now={day === today ? now : null}
+              passed={now}
+              preview={preview && startOfDay(preview.startMs) === day ? preview : null}
+              draggedId={preview && blocksOf[index]?.some(({ id }) => id === preview.blockId) ? preview.blockId : null}
+              selection={selection?.dayStart === day ? selection : null}
+              actions={actions}
+            >
+              {titled && startOfDay(titled.startMs) === day && (
+                <InlineTitle
+                  block={titled}
+                  pxPerHour={pxPerHour}
+                  onClose={() => setTitled(null)}
+                  onMore={(title) => {
+                    setTitled(null)
+                    setEditor({ startMs: titled.startMs, durationMin: titled.durationMin, title })
+                  }}
+                />
+              )}
+            </DayColumn>
+          ))}
+        </div>
+      </div>
+      {editor && <BlockEditorDialog request={editor} onClose={() => setEditor(null)} />}
+    </div>
+  )
+}

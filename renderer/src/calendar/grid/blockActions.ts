@@ -1,0 +1,108 @@
+// What can be done with a block in the grid.
+import type { Node } from '../../../../shared/records/node.ts'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { closeActionFor } from '../../../../shared/workItems/intents.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
+import { openFocusItem } from '../../focusLists/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { askToChoose } from '../../lib/prompt/prompts.ts'
+import { setBlockStatus } from '../../lib/services/blockStatus.ts'
+import { openAddress } from '../../lib/services/meetingRoom.ts'
+import { playPowerUp } from '../../lib/sound/sounds.ts'
+import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { closeTask } from '../../workItems/index.ts'
+import { roomLink } from '../booking/invitations.ts'
+
+export type LinkedNode = Node | WorkItem
+
+/** A user action says what did not work. */
+export async function orSay(work: Promise<unknown>, sentence: string): Promise<void> {
+  try {
+    await work
+  } catch (error) {
+    console.error('[calendar]', error)
+    showNotice({ text: sentence, icon: 'error' }, 9000)
+  }
+}
+
+export function openNode(node: LinkedNode): void {
+  const view = useViewStore.getState()
+  if (node.kind === 'work_item') view.goAttention()
+  else if (node.kind === 'task') {
+    useNodeStore.getState().setActive(node.id)
+    view.goTask(node.id)
+  } else view.goProject(node.id)
+}
+
+export function openBlock(block: TimeBlock, linked: LinkedNode | undefined, edit: (block: TimeBlock) => void): void {
+  if (block.meeting || !linked) edit(block)
+  else if (linked.kind === 'work_item') openFocusItem(linked.id)
+  else openNode(linked)
+}
+
+/** Closes the item the way its kind is closed; the time counts as done when the item is. */
+export async function completeItemOfBlock(block: TimeBlock, item: WorkItem): Promise<void> {
+  await closeTask(item, closeActionFor(item.intentClass).state)
+  const now = useWorkItemStore.getState().items.find(({ id }) => id === item.id)
+  if (isTerminalWorkItemState(now?.workItemState)) await setBlockStatus(block, block.title || item.title, 'done')
+}
+
+export async function deleteBlock(block: TimeBlock): Promise<void> {
+  const scope = !block.seriesId
+    ? 'one'
+    : await askToChoose({
+        title: 'Delete future occurrences too?',
+        label: `“${block.title || 'This block'}” repeats.`,
+        choices: [
+          { value: 'one', label: 'Only this one' },
+          { value: 'series', label: 'This and future', danger: true },
+        ],
+      })
+  if (scope) await orSay(useTimeBlockStore.getState().remove(block.id, scope), 'This block could not be deleted.')
+}
+
+export async function startFocusOnBlock(block: TimeBlock, linked: LinkedNode | undefined): Promise<void> {
+  playPowerUp()
+  const deskId = linked?.kind === 'task' ? linked.id : null
+  await orSay(useFocusSessionStore.getState().start(deskId, block.durationMin * 60, 'planned'), 'The focus session could not be started.')
+  if (linked && deskId) openNode(linked)
+}
+
+const stamp = (ms: number) => new Date(ms).toISOString().replace(/[-:]|\.\d+/g, '')
+
+function googleEventAddress({ title, startMs, durationMin, meeting }: TimeBlock): string {
+  const roomId = meeting?.roomId ?? ''
+  const words = new URLSearchParams({
+    action: 'TEMPLATE',
+    text: title || 'Meeting',
+    dates: `${stamp(startMs)}/${stamp(startMs + durationMin * 60_000)}`,
+    details: `Join the meeting: ${meeting?.joinUrl || roomLink(roomId)}`,
+    uid: `${roomId}@ombridesk`,
+  })
+  return `https://calendar.google.com/calendar/render?${words}`
+}
+
+export function openAddToCalendarMenu(block: TimeBlock, at: { x: number; y: number }): void {
+  const { meeting, title, startMs, durationMin } = block
+  if (!meeting) return
+  const addFile = async () => {
+    const answer = await api.calendar.addMeetingIcs({ roomId: meeting.roomId, title: title || 'Meeting', startMs, durationMin })
+    if (!answer.ok) throw new Error(answer.error)
+  }
+  const items = [
+    {
+      label: 'Apple Calendar / Outlook',
+      icon: 'event',
+      onClick: () => orSay(addFile(), 'No program took the meeting. Is there one for calendars?'),
+    },
+    { label: 'Google Calendar', icon: 'open_in_new', onClick: () => openAddress(googleEventAddress(block)) },
+  ]
+  openMenu(at, items, { label: 'Add to calendar' })
+}

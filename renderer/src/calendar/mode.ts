@@ -1,0 +1,34 @@
+// Which view of the calendar is open. It is remembered on this computer.
+import { addDays } from '../../../shared/workItems/due.ts'
+import { startOfWeek } from './overview/diary.ts'
+
+export type CalendarMode = 'day' | 'week' | 'month' | 'year'
+const KEY = 'calendar.mode'
+const MODES: readonly CalendarMode[] = ['day', 'week', 'month', 'year']
+
+export function readMode(): CalendarMode {
+  try {
+    return MODES.find((mode) => mode === localStorage.getItem(KEY)) ?? 'week'
+  } catch {
+    return 'week'
+  }
+}
+export function writeMode(mode: CalendarMode): void {
+  try {
+    localStorage.setItem(KEY, mode)
+  } catch {
+    // Only the next start forgets it.
+  }
+}
+
+export function titleOf(mode: CalendarMode, day: number): string {
+  const text = (at: number, parts: Intl.DateTimeFormatOptions) => new Date(at).toLocaleDateString('en-GB', parts)
+  if (mode === 'year') return text(day, { year: 'numeric' })
+  if (mode === 'day') return text(day, { weekday: 'long', day: 'numeric', month: 'long' })
+  const from = mode === 'week' ? startOfWeek(day) : day
+  const to = mode === 'week' ? addDays(from, 6) : day
+  const last = text(to, { month: 'long', year: 'numeric' })
+  if (new Date(from).getMonth() === new Date(to).getMonth()) return last
+  const sameYear = new Date(from).getFullYear() === new Date(to).getFullYear()
+  return `${text(from, sameYear ? { month: 'long' } : { month: 'long', year: 'numeric' })} – ${last}`
+}

@@ -1,0 +1,50 @@
+// Where the user says what they want to work on, and what the planner answers.
+import type { FormEvent } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import styles from './planner.module.css'
+import { usePlanner } from './planner.ts'
+
+export function IntentBox({ day, slipped }: { day: number; slipped: number }) {
+  const { intent, busy, note, newItem, proposals, plan, planNewItem, replan } = usePlanner()
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    void plan(intent.trim(), day)
+  }
+  return (
+    <div className={styles.intent}>
+      <form onSubmit={submit}>
+        <SymbolIcon name="auto_awesome" size={18} />
+        <input
+          type="text"
+          aria-label="What do you want to work on?"
+          placeholder="What do you want to work on? “Write the report tomorrow morning”"
+          value={intent}
+          onChange={(event) => usePlanner.setState({ intent: event.target.value })}
+        />
+        {slipped > 0 && (
+          <Button
+            tone="plain"
+            icon="event_repeat"
+            disabled={busy}
+            data-tip="Marks what was missed and proposes new times"
+            onClick={() => void replan(day)}
+          >
+            Replan {slipped} missed
+          </Button>
+        )}
+        <Button type="submit" tone={proposals ? 'normal' : 'primary'} disabled={busy}>
+          {busy ? 'Planning…' : intent.trim() ? 'Plan' : 'Plan my day'}
+        </Button>
+      </form>
+      <div className={styles.note} role="status">
+        {note && <span>{note}</span>}
+        {newItem && !busy && (
+          <Button tone="soft" small icon="add" onClick={() => void planNewItem(day)}>
+            Add “{newItem}” and plan it
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TimeBlock, TimeBlockDraft } from '../../../../shared/records/timeBlock.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { usePlanner } from './planner.ts'
+
+/** The eighth is a Monday. */
+const on = (day: number, hour = 0) => new Date(2024, 0, day, hour).getTime()
+const shown = (ms: number) => new Date(ms).toLocaleString('sv').slice(8, 16)
+let stored: TimeBlock[]
+let core: FakeCore
+let made = 0
+
+const block = (id: string, startMs: number, more: Partial<TimeBlock> = {}) =>
+  ({
+    id,
+    startMs,
+    durationMin: 60,
+    title: '',
+    status: 'planned',
+    taskId: null,
+    meeting: null,
+    locked: false,
+    seriesId: null,
+    ...more,
+  }) as TimeBlock
+const item = (id: string) =>
+  ({ id, title: id, kind: 'work_item', workItemState: 'open', intentClass: 'to_do', updatedAt: on(8), createdAt: on(8) }) as WorkItem
+const plan = (intent: string) => usePlanner.getState().plan(intent, on(8))
+const proposals = () => usePlanner.getState().proposals?.map(({ itemId, startMs }) => `${itemId} ${shown(startMs)}`)
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: on(8, 8) })
+  stored = []
+  core = answerCalls({
+    timeBlocks: {
+      list: (from, to) => stored.filter(({ startMs }) => startMs >= from && startMs < to),
+      create(draft: TimeBlockDraft) {
+        const one = block(`made ${++made}`, draft.startMs, { ...draft, id: `made ${made}` } as Partial<TimeBlock>)
+        stored.push(one)
+        return one
+      },
+      update(id, patch) {
+        const one = stored.find((known) => known.id === id)
+        return one ? { ...Object.assign(one, patch) } : null
+      },
+      delete(id) {
+        stored = stored.filter((one) => one.id !== id)
+        return true
+      },
+    },
+    externalCalendars: { listEvents: () => [] },
+    workItems: {
+      planSelect: (intent, candidates) => ({
+        ids: candidates.filter(({ title }) => intent.includes(title)).map(({ id }) => id),
+        note: null,
+        via: 'fallback',
+      }),
+    },
+  })
+  useWorkItemStore.setState({ items: [item('report'), item('bake')], loaded: true })
+  useUndoStore.getState().clear()
+  usePlanner.getState().discard()
+  await useTimeBlockStore.getState().loadRange(on(8), on(15))
+})
+afterEach(() => vi.useRealTimers())
+
+test('words choose the item, the day and the hours; accepting books, and one undo takes it back', async () => {
+  await plan('write the report tomorrow afternoon')
+  expect([proposals(), usePlanner.getState().note]).toEqual([['report 09 12:00'], 'Planning Tuesday. Keeping it to the afternoon.'])
+  await usePlanner.getState().accept()
+  expect(stored).toMatchObject([{ taskId: 'report', origin: 'auto', title: '' }])
+  expect(useUndoStore.getState().toast?.label).toBe('Planned 1 block')
+  await useUndoStore.getState().undo()
+  expect(stored).toEqual([])
+
+  await plan('')
+  expect(proposals()).toEqual(['report 08 09:00', 'bake 08 09:55'])
+  expect(core.argsOf('planner:selectItems')).toHaveLength(1)
+  await plan('paint the door')
+  expect(usePlanner.getState()).toMatchObject({
+    proposals: null,
+    note: 'No open items match that.',
+    noMatch: true,
+    newItem: 'Paint the door',
+  })
+})
+
+test('today’s blocks move to other days, meetings stay, and nothing goes before its new time is booked', async () => {
+  stored = [
+    block('a', on(8, 10), { taskId: 'report' }),
+    block('b', on(8, 12), { taskId: 'bake', locked: true }),
+    block('c', on(8, 14), { meeting: { roomId: 'r', invitees: [] } }),
+  ]
+  await useTimeBlockStore.getState().reload()
+  await plan('move today to friday')
+  expect(proposals()).toEqual(['report 12 09:00'])
+  expect(usePlanner.getState().note).toBe(
+    'Moving 1 of today’s blocks — Friday. Accepting removes them from today. Meetings and pinned blocks stay put — those need you.',
+  )
+  core.answer({ timeBlocks: { create: () => Promise.reject(new Error('no')) } })
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await usePlanner.getState().accept()
+  silent.mockRestore()
+  expect(stored).toHaveLength(3)
+  expect(proposals()).toEqual(['report 12 09:00'])
+})
+
+test('what slipped is marked and gets a new time; what was done stays', async () => {
+  stored = [block('a', on(5, 10), { taskId: 'report' }), block('b', on(5, 12), { taskId: 'bake', status: 'done' })]
+  await usePlanner.getState().replan(on(8))
+  expect(stored.map(({ status }) => status)).toEqual(['missed', 'done'])
+  expect(proposals()).toEqual(['report 08 09:00'])
+  await usePlanner.getState().replan(on(8))
+  expect(usePlanner.getState().note).toBe('Nothing slipped. Clean slate.')
+})

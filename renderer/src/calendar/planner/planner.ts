@@ -1,0 +1,291 @@
+// Turns the user's words into proposed blocks, and proposals into booked time. Nothing is written before the user accepts.
+
+import { atMinute, nextDay, occupiesTime, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
+import { asksForWeek, parseMoveRequest, parseTargetDay, parseTimeWindow, topicOf } from '../../../../shared/planner/intent.ts'
+import {
+  listPlannableItems,
+  type PlaceOptions,
+  type PlanGhost,
+  placeItemsInWindows,
+  placeOnDays,
+  reorderKeepingSlots,
+  spreadAcrossWeek,
+} from '../../../../shared/planner/place.ts'
+import type { PlannerSettings } from '../../../../shared/planner/settings.ts'
+import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { addDays, calendarDaysBetween, startOfDay } from '../../../../shared/workItems/due.ts'
+import { parseMentions } from '../../../../shared/workItems/mentions.ts'
+import { parseTags } from '../../../../shared/workItems/tags.ts'
+import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
+import { getPlannerSettings } from './settings.ts'
+
+export interface PlanRow extends PlanGhost {
+  id: string
+}
+interface Move {
+  block: TimeBlock
+  itemId: string
+}
+interface PlannerState {
+  /** What is typed. */
+  intent: string
+  busy: boolean
+  note: string | null
+  /** The words named something, and no open item is about it. */
+  noMatch: boolean
+  /** What the words named, as the title of a new item. */
+  newItem: string | null
+  proposals: readonly PlanRow[] | null
+  moves: readonly Move[] | null
+  lastIntent: string
+  plan(intent: string, day: number): Promise<void>
+  /** Adds what the last words named as an item, and plans that. */
+  planNewItem(day: number): Promise<void>
+  replan(day: number): Promise<void>
+  accept(): Promise<void>
+  discard(): void
+  change(id: string, part: Partial<Pick<PlanRow, 'startMs' | 'durationMin'>>): void
+  drop(id: string): void
+  reorder(movedId: string, targetId: string, position: 'before' | 'after'): void
+}
+
+const MINUTE = 60_000
+const NOTHING = { note: null, noMatch: false, newItem: null, proposals: null, moves: null }
+const weekday = (day: number) => new Date(day).toLocaleDateString('en-GB', { weekday: 'long' })
+const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
+
+interface Booked {
+  blocks: TimeBlock[]
+  /** Blocks and what other calendars hold. */
+  all: PlannedTime[]
+}
+
+const eventAsTime = ({ startMs, endMs, attendees, conferenceUrl }: ExternalEvent): PlannedTime => ({
+  startMs,
+  durationMin: (endMs - startMs) / MINUTE,
+  status: 'planned',
+  meeting: attendees.length || conferenceUrl ? {} : null,
+  taskId: null,
+})
+
+/** From a week back, where something may have slipped, to the end of the working week after the day. */
+async function readBooked(day: number, now: number): Promise<Booked> {
+  const [from, to] = [addDays(startOfDay(Math.min(day, now)), -7), addDays(Math.max(day, now), 15)]
+  const [blocks, events] = await Promise.all([
+    api.timeBlocks.list(from, to),
+    api.externalCalendars.listEvents(from, to).catch((): ExternalEvent[] => []),
+  ])
+  const busy = events.filter(({ allDay, selfResponse }) => !allDay && selfResponse !== 'declined')
+  return { blocks, all: [...blocks, ...busy.map(eventAsTime)] }
+}
+
+const itemIdsOf = (blocks: readonly TimeBlock[]) => [...new Set(blocks.flatMap(({ taskId }) => taskId ?? []))]
+export const isSlipped = (block: TimeBlock, now: number): boolean =>
+  block.status === 'planned' && blockEnd(block) < now && block.taskId !== null && !block.meeting
+
+/** The items that still have time booked for them. */
+export const idsOnCalendar = (blocks: readonly TimeBlock[], now: number): Set<string> =>
+  new Set(itemIdsOf(blocks.filter((block) => occupiesTime(block) && blockEnd(block) > now)))
+
+const deskTitles = () => new Map(useNodeStore.getState().nodes.map(({ id, title }) => [id, title]))
+
+interface Plan {
+  found: readonly PlanGhost[]
+  note: string
+  moves?: readonly Move[]
+  noMatch?: boolean
+}
+
+/** After its last hour today means tomorrow. */
+function resolveDay(day: number, settings: PlannerSettings, now: number): { day: number; rolled: boolean } {
+  const rolled = day === startOfDay(now) && now >= atMinute(day, settings.dayEndMin)
+  return { day: rolled ? nextDay(day) : day, rolled }
+}
+
+function planMove(
+  targets: readonly number[],
+  settings: PlannerSettings,
+  items: readonly WorkItem[],
+  booked: Booked,
+  day: number,
+  now: number,
+): Plan {
+  const today = startOfDay(now)
+  const on = (which: number) => booked.blocks.filter(({ startMs, status }) => status === 'planned' && startOfDay(startMs) === which)
+  const movable = on(today).filter(({ meeting, locked, taskId }) => !meeting && !locked && taskId)
+  const fixed = on(day).filter(({ meeting, locked, startMs }) => (meeting || locked) && startMs > now).length
+  if (!movable.length) {
+    const left = 'Nothing left today that I can move — what remains is meetings or pinned blocks, and those need you.'
+    return { found: [], note: fixed ? left : 'Nothing left on today to move.' }
+  }
+  const ids = itemIdsOf(movable)
+  // What is moved is on the calendar already, which must not keep it from being placed.
+  const found = placeOnDays(items, booked.all, settings, targets, now, { onlyItemIds: ids, deskTitles: deskTitles(), source: 'intent' })
+  if (!found.length) return { found, note: 'Those days have no room in the working window — nothing moved.' }
+  const placed = new Set(found.map(({ itemId }) => itemId))
+  const days = targets.map((target) => (calendarDaysBetween(now, target) === 1 ? 'tomorrow' : weekday(target))).join(' + ')
+  const rest = ids.length - placed.size
+  return {
+    found,
+    moves: movable.flatMap((block) => (block.taskId && placed.has(block.taskId) ? { block, itemId: block.taskId } : [])),
+    note: [
+      `Moving ${placed.size} of today’s blocks — ${days}. Accepting removes them from today.`,
+      fixed && 'Meetings and pinned blocks stay put — those need you.',
+      rest && `${rest} didn’t fit and ${rest === 1 ? 'stays' : 'stay'} on today.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+  }
+}
+
+async function planIntent(intent: string, selectedDay: number, now: number, only?: readonly string[]): Promise<Plan> {
+  const usual = getPlannerSettings()
+  const window = parseTimeWindow(intent, usual)
+  const settings = window ? { ...usual, dayStartMin: window.startMin, dayEndMin: window.endMin } : usual
+  const named = parseTargetDay(intent, now)
+  const { day, rolled } = resolveDay(named ?? selectedDay, settings, now)
+  const spread = asksForWeek(intent)
+  const booked = await readBooked(day, now)
+  const { items } = useWorkItemStore.getState()
+  const targets = parseMoveRequest(intent, now)
+  if (targets) return planMove(targets, settings, items, booked, selectedDay, now)
+
+  const meets = booked.blocks.some(({ meeting, status, startMs }) => meeting && status === 'planned' && startOfDay(startMs) === day)
+  const run = [
+    rolled
+      ? 'Today’s working window has closed — this plans tomorrow instead.'
+      : named !== null && named !== selectedDay && `Planning ${weekday(day)}.`,
+    window && `Keeping it to ${window.label}.`,
+    spread && 'Spreading across the week.',
+    meets && settings.meetingBufferMin > 0 && `Kept ${settings.meetingBufferMin} min clear around your meetings.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+  const place = (options: PlaceOptions) =>
+    (spread ? spreadAcrossWeek : placeItemsInWindows)(items, booked.all, settings, day, now, { deskTitles: deskTitles(), ...options })
+
+  if (only) return { found: place({ onlyItemIds: only, source: 'intent' }), note: run }
+  const placedIds = idsOnCalendar(booked.blocks, now)
+  if (!topicOf(intent)) return { found: place({ placedIds }), note: run }
+  const titles = deskTitles()
+  const candidates = listPlannableItems(items, now)
+    .filter(({ id }) => !placedIds.has(id))
+    .map(({ id, title, tags, mentions, parentId }) => {
+      const context = [...parseTags(tags), ...parseMentions(mentions).map((one) => one.title), titles.get(parentId ?? '')]
+      return { id, title, context: context.filter(Boolean).join(', ') }
+    })
+  const chosen = await api.workItems.planSelect(intent, candidates)
+  if (!chosen.ids.length) return { found: [], note: chosen.note ?? 'No open items match that.', noMatch: true }
+  return { found: place({ onlyItemIds: chosen.ids, source: 'intent' }), note: [chosen.note, run].filter(Boolean).join(' — ') }
+}
+
+export const usePlanner = createWindowStore<PlannerState>((set, get) => {
+  let rows = 0
+  const show = ({ found, note, moves, noMatch }: Plan) =>
+    set({
+      proposals: found.length ? found.map((ghost) => ({ ...ghost, id: `row-${++rows}` })) : null,
+      note: note || null,
+      moves: moves ?? null,
+      noMatch: noMatch ?? false,
+    })
+  /** One at a time, and a failure says so. */
+  const run = async (work: () => Promise<void>) => {
+    if (get().busy) return
+    set({ ...NOTHING, busy: true })
+    try {
+      await work()
+    } catch (error) {
+      console.error('[calendar]', error)
+      set({ note: 'The plan could not be made. Nothing was changed; try again.' })
+    } finally {
+      set({ busy: false })
+    }
+  }
+  const planned = (plan: Plan) => {
+    if (plan.found.length || plan.noMatch || plan.moves) return show(plan)
+    const nothing = 'Nothing to place — the day is full, or everything left is waiting on someone else.'
+    show({ ...plan, note: plan.note ? `${plan.note} Still nothing fit — the queue may be empty or waiting on others.` : nothing })
+  }
+  return {
+    intent: '',
+    busy: false,
+    lastIntent: '',
+    ...NOTHING,
+    plan: (intent, day) =>
+      run(async () => {
+        const now = Date.now()
+        const plan = await planIntent(intent, day, now)
+        if (parseMoveRequest(intent, now)) return show(plan)
+        planned(plan)
+        const topic = topicOf(intent)
+        const title = topic && topic.charAt(0).toUpperCase() + topic.slice(1)
+        const isKnown = plan.found.some((ghost) => ghost.title.toLowerCase() === title.toLowerCase())
+        set({ lastIntent: intent, newItem: title && !isKnown ? title : null })
+      }),
+    async planNewItem(day) {
+      const { newItem, lastIntent } = get()
+      if (!newItem) return
+      await run(async () => {
+        const item = await useWorkItemStore.getState().create({ title: newItem, intentClass: 'to_do', wiOrigin: 'human' })
+        planned(await planIntent(lastIntent, day, Date.now(), [item.id]))
+      })
+    },
+    replan: (day) =>
+      run(async () => {
+        const now = Date.now()
+        const { blocks, all } = await readBooked(day, now)
+        const slipped = blocks.filter((block) => isSlipped(block, now))
+        if (!slipped.length) return show({ found: [], note: 'Nothing slipped. Clean slate.' })
+        for (const { id } of slipped) await useTimeBlockStore.getState().update(id, { status: 'missed' })
+        const { items } = useWorkItemStore.getState()
+        const options = { onlyItemIds: itemIdsOf(slipped), deskTitles: deskTitles(), source: 'replan' } as const
+        const found = placeItemsInWindows(items, all, getPlannerSettings(), day, now, options)
+        const note = found.length
+          ? `${counted(slipped.length, 'block')} slipped — marked missed (the record stays), fresh time proposed below.`
+          : `${counted(slipped.length, 'slipped block')} marked missed — no room left today to re-propose.`
+        show({ found, note })
+      }),
+    async accept() {
+      const { proposals, moves, busy } = get()
+      if (busy || !proposals?.length) return
+      set({ busy: true })
+      const { beginBatch, endBatch } = useUndoStore.getState()
+      const { create, remove } = useTimeBlockStore.getState()
+      const label = `${moves ? 'Moved' : 'Planned'} ${counted(proposals.length, 'block')}`
+      const done = new Set<string>()
+      const nothing = async () => {}
+      beginBatch()
+      try {
+        for (const { id, itemId, startMs, durationMin } of proposals) {
+          await create({ taskId: itemId, title: '', startMs, durationMin, origin: 'auto' })
+          done.add(id)
+          for (const { block } of moves?.filter((move) => move.itemId === itemId) ?? []) await remove(block.id, 'one', block)
+        }
+        set({ ...NOTHING, intent: '' })
+      } catch (error) {
+        console.error('[calendar]', error)
+        set({ proposals: proposals.filter(({ id }) => !done.has(id)) })
+        showNotice({ text: `${done.size} of ${proposals.length} blocks were booked. The others are still proposed.`, icon: 'error' }, 9000)
+      } finally {
+        if (done.size) recordUndoWithToast({ label, toastIcon: 'event_available', undo: nothing, redo: nothing })
+        endBatch(label)
+        set({ busy: false })
+      }
+    },
+    discard: () => set({ ...NOTHING }),
+    change: (id, part) => set({ proposals: get().proposals?.map((row) => (row.id === id ? { ...row, ...part } : row)) ?? null }),
+    drop(id) {
+      const rest = get().proposals?.filter((row) => row.id !== id) ?? []
+      set(rest.length ? { proposals: rest } : { ...NOTHING })
+    },
+    reorder: (movedId, targetId, position) => set({ proposals: reorderKeepingSlots(get().proposals ?? [], movedId, targetId, position) }),
+  }
+})

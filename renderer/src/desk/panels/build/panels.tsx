@@ -1,0 +1,27 @@
+import { lazy, Suspense, useEffect } from 'react'
+import { provideDeskAction } from '../../../lib/services/deskActions.ts'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { closeDeskDialog, openDeskDialog, useDeskDialog } from '../deskDialog.ts'
+import type { DeskPanel } from '../panels.ts'
+
+const load = () => import('../../templates/ai/DeskProposals.tsx')
+const BuildWithAiDialog = lazy(async () => ({ default: (await load()).BuildWithAiDialog }))
+const DeskSetupDialog = lazy(async () => ({ default: (await load()).DeskSetupDialog }))
+
+function Build() {
+  const deskId = useNodeStore((state) => state.activeTaskId)
+  const build = useDeskDialog('build', deskId)
+  const setup = useDeskDialog('setup', deskId)
+  useEffect(() => {
+    provideDeskAction('build', { run: (id) => openDeskDialog('build', id) })
+    return () => provideDeskAction('build', null)
+  }, [])
+  return (
+    <Suspense>
+      {build && <BuildWithAiDialog deskId={build.deskId} initialPrompt={build.prompt} onClose={closeDeskDialog} />}
+      {setup && <DeskSetupDialog deskId={setup.deskId} onClose={closeDeskDialog} />}
+    </Suspense>
+  )
+}
+
+export const panels: DeskPanel[] = [{ name: 'build', everywhere: true, component: Build }]

@@ -1,0 +1,36 @@
+import { useRef } from 'react'
+import type { Widget } from '../../../../../shared/records/widget.ts'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import type { DeskPanel } from '../panels.ts'
+import { ContextHealthStrip } from './ContextHealthStrip.tsx'
+import { LinearDeskView } from './LinearDeskView.tsx'
+
+function Health() {
+  const deskId = useNodeStore((state) => state.activeTaskId)
+  return deskId && <ContextHealthStrip deskId={deskId} variant="chrome" />
+}
+
+const open = (id: string) => useWidgetStore.getState().focusOn(id)
+const isSameList = (a: readonly Widget[], b: readonly Widget[]) =>
+  a.length === b.length &&
+  a.every((one, index) => {
+    const other = b[index]
+    return one === other || (one.id === other?.id && one.title === other.title && one.archived === other.archived)
+  })
+
+/** Drawn again only when a name or the number of widgets changes, not with every move. */
+function Linear() {
+  const last = useRef<readonly Widget[]>([])
+  const widgets = useWidgetStore((state) => {
+    if (!isSameList(last.current, state.widgets)) last.current = state.widgets
+    return last.current
+  })
+  const title = useNodeStore((state) => state.nodes.find(({ id }) => id === state.activeTaskId)?.title)
+  return <LinearDeskView widgets={widgets} deskTitle={title} onOpen={open} />
+}
+
+export const panels: DeskPanel[] = [
+  { name: 'health', component: Health },
+  { name: 'linear', component: Linear },
+]

@@ -1,0 +1,81 @@
+// The note of where the user left off on a desk, written from what stands there.
+import { useState } from 'react'
+import Markdown from 'react-markdown'
+import { isObject } from '../../../../../shared/records/common.ts'
+import type { Node } from '../../../../../shared/records/node.ts'
+import { api } from '../../../lib/api/index.ts'
+import { flushDrafts } from '../../../lib/drafts.ts'
+import { Button } from '../../../lib/kit/Button.tsx'
+import { Dialog } from '../../../lib/kit/Dialog.tsx'
+import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
+import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import styles from './ResumeNotePanel.module.css'
+
+const FAILED = 'Generation failed'
+const asTime = (time: number) =>
+  new Date(time).toLocaleString(undefined, { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
+
+/** Links would lead away from the desk; their words stay. */
+const Note = ({ text }: { text: string }) => (
+  <div className={styles.note}>
+    <Markdown disallowedElements={['a', 'img']} unwrapDisallowed>
+      {text}
+    </Markdown>
+  </div>
+)
+
+export function ResumeNotePanel({ task, onClose }: { task: Node; onClose: () => void }) {
+  const { id, title, resumeMarkdown: note, resumeUpdatedAt } = task
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const generate = async () => {
+    if (busy) return
+    setBusy(true)
+    setError(null)
+    try {
+      await flushDrafts()
+      const answer: unknown = await api.resume.generate(id)
+      const { ok, markdown, error: reason } = isObject(answer) ? answer : {}
+      if (ok !== true || typeof markdown !== 'string' || !markdown.trim()) {
+        return setError(typeof reason === 'string' && reason ? reason : FAILED)
+      }
+      await useNodeStore.getState().update(id, { resumeMarkdown: markdown, resumeUpdatedAt: Date.now() })
+    } catch (reason) {
+      setError((reason instanceof Error && reason.message) || FAILED)
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <Dialog
+      title={`Resume — ${title || 'Untitled desk'}`}
+      width={520}
+      testId="resume-panel"
+      onClose={onClose}
+      corner={<IconButton icon="close" label="Close" keys="Esc" onClick={onClose} />}
+      actions={
+        <>
+          <Button onClick={onClose}>Close</Button>
+          <Button tone="primary" icon={busy ? 'hourglass_top' : 'auto_awesome'} disabled={busy} onClick={() => void generate()}>
+            {busy ? 'Generating…' : note ? 'Regenerate' : 'Generate resume'}
+          </Button>
+        </>
+      }
+    >
+      {resumeUpdatedAt && <p className={styles.time}>Updated {asTime(resumeUpdatedAt)}</p>}
+      {note ? (
+        <Note text={note} />
+      ) : (
+        <EmptyState icon="description" title="No resume saved yet for this task.">
+          Generate one to capture where you are right now.
+        </EmptyState>
+      )}
+      {error && (
+        <p className={styles.error} role="alert">
+          <b>Generation failed:</b> {error}
+        </p>
+      )}
+    </Dialog>
+  )
+}

@@ -1,0 +1,22 @@
+import { lazy, Suspense } from 'react'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { closeDeskDialog, useDeskDialog } from '../deskDialog.ts'
+import type { DeskPanel } from '../panels.ts'
+
+const SyncedCopyPicker = lazy(async () => ({ default: (await import('./SyncedCopyPicker.tsx')).SyncedCopyPicker }))
+
+function SyncedCopy() {
+  const open = useDeskDialog(
+    'synced-copy',
+    useNodeStore((state) => state.activeTaskId),
+  )
+  return (
+    open && (
+      <Suspense>
+        <SyncedCopyPicker targetTaskId={open.deskId} onClose={closeDeskDialog} />
+      </Suspense>
+    )
+  )
+}
+
+export const panels: DeskPanel[] = [{ name: 'synced-copy', everywhere: true, component: SyncedCopy }]

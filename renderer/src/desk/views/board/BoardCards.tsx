@@ -1,0 +1,64 @@
+// The cards of one column, of which only those near the view are drawn.
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { memo, type PointerEvent, useRef } from 'react'
+import type { Widget } from '../../../../../shared/records/widget.ts'
+import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
+import { toneStyle } from '../../../lib/kit/tones.ts'
+import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
+import { findWidgetKind } from '../../../lib/widgetKinds.ts'
+import { textOfWidget } from '../../menus/widgetText.ts'
+import { openInFullView, openItemMenu } from '../viewParts.ts'
+import styles from './DeskBoard.module.css'
+
+const HEIGHT = 88
+
+interface Props {
+  items: readonly Widget[]
+  onCardPress?: (event: PointerEvent, card: Widget) => void
+  moveTo: (card: Widget) => readonly { title: string; onMove: () => unknown }[]
+}
+
+export function BoardCards({ items, onCardPress, moveTo }: Props) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const rows = useVirtualizer({ count: items.length, getScrollElement: () => scroller.current, estimateSize: () => HEIGHT, overscan: 5 })
+  return (
+    <div ref={scroller} className={styles.cards} data-col-scroll>
+      <div style={{ height: rows.getTotalSize() }}>
+        {rows.getVirtualItems().map(({ index, start }) => {
+          const card = items[index]
+          return (
+            card && (
+              <div key={card.id} style={{ transform: `translateY(${start}px)` }} data-card-id={card.id}>
+                <button
+                  type="button"
+                  className={styles.card}
+                  data-testid={`board-card-${card.id}`}
+                  onPointerDown={onCardPress && ((event) => onCardPress(event, card))}
+                  onClick={() => openInFullView(card)}
+                  onContextMenu={(event) => openItemMenu(event, card, moveTo(card))}
+                >
+                  <CardFace card={card} />
+                </button>
+              </div>
+            )
+          )
+        })}
+      </div>
+    </div>
+  )
+}
+
+const CardFace = memo(function CardFace({ card }: { card: Widget }) {
+  const kind = findWidgetKind(card.kind)
+  const title = widgetDisplayTitle(card)
+  const text = textOfWidget(card)
+  return (
+    <>
+      <span className={styles.title}>
+        <SymbolIcon name={kind?.icon ?? 'widgets'} size={16} style={toneStyle(kind?.tone)} />
+        <strong>{title}</strong>
+      </span>
+      <span className={styles.text}>{text ? text !== title && text.slice(0, 160) : kind?.hint}</span>
+    </>
+  )
+})

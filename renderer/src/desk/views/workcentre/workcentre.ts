@@ -1,0 +1,65 @@
+// The tiles of the open desk: as they are saved, and as they are shown while something moves.
+import type { Rect, Spot } from '../../../../../shared/placement/types.ts'
+import { isObject } from '../../../../../shared/records/common.ts'
+import { api } from '../../../lib/api/index.ts'
+import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { useAccountStore } from '../../../lib/stores/account.ts'
+import { recordUndo } from '../../../lib/undo/undo.ts'
+import { tellNotSaved } from '../../frame/moveWidgets.ts'
+import type { Span, WorkcentreTile } from './grid.ts'
+import type { WorkcentreLayout } from './layout.ts'
+
+interface Workcentre {
+  /** The desk whose saved layout this is. */
+  loadedFor: string | null
+  saved: WorkcentreLayout | null
+  /** The saved layout as it fits the window now. */
+  layout: WorkcentreLayout | null
+  drag: { base: readonly WorkcentreTile[]; floating: (Rect & { id: string }) | null } | null
+  drop: { cell: Spot; span: Span } | null
+}
+export const useWorkcentreStore = createWindowStore<Workcentre>(() => ({
+  loadedFor: null,
+  saved: null,
+  layout: null,
+  drag: null,
+  drop: null,
+}))
+
+const DEVICE = 'desktop'
+const userId = () => useAccountStore.getState().account?.id ?? 'local'
+const isFigure = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
+
+export function readWorkcentreLayout(value: unknown): WorkcentreLayout | null {
+  if (!isObject(value) || !isFigure(value.cols) || value.cols < 1 || !isObject(value.items)) return null
+  const items = Object.entries(value.items).flatMap(([id, tile]) => {
+    if (!isObject(tile)) return []
+    const { x, y, w, h, fixW, fixH } = tile
+    if (!isFigure(x) || !isFigure(y) || !isFigure(w) || !isFigure(h)) return []
+    const own: Omit<WorkcentreTile, 'id'> = { x, y, w, h, ...(fixW === true && { fixW }), ...(fixH === true && { fixH }) }
+    return [[id, own] as const]
+  })
+  const hidden = Array.isArray(value.hidden) ? value.hidden.filter((id): id is string => typeof id === 'string') : []
+  return { cols: Math.round(value.cols), items: Object.fromEntries(items), ...(hidden.length && { hidden }) }
+}
+
+export async function loadWorkcentre(deskId: string): Promise<void> {
+  const layout = await api.deskLayout.load(userId(), deskId, DEVICE).catch(() => null)
+  useWorkcentreStore.setState({ loadedFor: deskId, saved: readWorkcentreLayout(layout?.workcentre), drag: null, drop: null })
+}
+
+/** Kept in memory at once; a save that fails is made up for by the next. */
+export async function saveWorkcentre(deskId: string, layout: WorkcentreLayout): Promise<void> {
+  if (useWorkcentreStore.getState().loadedFor === deskId) useWorkcentreStore.setState({ saved: layout })
+  await api.deskLayout.saveWorkcentre(userId(), deskId, DEVICE, layout)
+}
+
+/** What the user did to the tiles: one step to undo. */
+export function changeWorkcentre(label: string, next: WorkcentreLayout) {
+  const { loadedFor: deskId, saved } = useWorkcentreStore.getState()
+  if (!deskId || !saved) return
+  const after = next.hidden || !saved.hidden ? next : { ...next, hidden: saved.hidden }
+  if (JSON.stringify(after) === JSON.stringify(saved)) return
+  saveWorkcentre(deskId, after).catch(tellNotSaved)
+  recordUndo({ label, undo: () => saveWorkcentre(deskId, saved), redo: () => saveWorkcentre(deskId, after) })
+}

@@ -1,0 +1,39 @@
+// Lets the user choose what to show inside a document.
+import type { Editor } from '@tiptap/core'
+import { lazy, Suspense } from 'react'
+
+const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
+const DocumentPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).OfficeFilePickerDialog }))
+
+interface PickerProps {
+  editor: Editor
+  onClose: () => void
+}
+
+export function PickWidget({ editor, onClose }: PickerProps) {
+  return (
+    <Suspense>
+      <WidgetPicker
+        onClose={onClose}
+        onPick={(widgetId) => {
+          onClose()
+          editor.chain().focus().insertWidgetEmbed(widgetId).run()
+        }}
+      />
+    </Suspense>
+  )
+}
+
+export function PickDocument({ editor, documentId, onClose }: PickerProps & { documentId: string }) {
+  return (
+    <Suspense>
+      <DocumentPicker
+        onClose={onClose}
+        onPick={({ id }) => {
+          onClose()
+          if (id !== documentId) editor.chain().focus().insertWidgetEmbed(`doc:${id}`).run()
+        }}
+      />
+    </Suspense>
+  )
+}

@@ -1,0 +1,82 @@
+// An office document on a desk, in its own editor.
+import { type MouseEvent, Suspense, useMemo, useState } from 'react'
+import { DOC_TYPES, type DocType } from '../../../shared/records/document.ts'
+import { createDocumentActions } from '../lib/documents/actions.ts'
+import { documentEditorOf } from '../lib/documents/editors.tsx'
+import { EmptyState } from '../lib/kit/EmptyState.tsx'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import type { WidgetBodyProps } from '../lib/widgetBodies.ts'
+import { usePresentation } from '../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { DocumentConflictBanner } from './DocumentConflictBanner.tsx'
+import { kindOfDocument } from './kinds.ts'
+import styles from './OfficeDocWidget.module.css'
+import { useHostedDocument } from './useHostedDocument.ts'
+
+const docTypeOf = (kind: string): DocType => DOC_TYPES.find((type) => type === kind) ?? 'doc'
+/** The desk's own menu must not open over an editor. */
+const keepMenu = (event: MouseEvent) => event.stopPropagation()
+
+export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
+  const docType = docTypeOf(widget.kind)
+  const kind = kindOfDocument(docType)
+  const { document, error, conflict, epoch, change, resolve, rename } = useHostedDocument(widget, docType, kind.label)
+  const [isTrashed, setTrashed] = useState(false)
+  const { editable } = usePresentation()
+  const id = document?.id
+  const documentOps = useMemo(
+    () =>
+      id === undefined
+        ? undefined
+        : createDocumentActions({
+            id,
+            docType,
+            title: () => document?.title ?? '',
+            onOpen: (other) => useViewStore.getState().goDocument(other),
+            onTrashed: () => setTrashed(true),
+            onRenamed: rename,
+          }),
+    [id, docType, rename, document?.title],
+  )
+  const Editor = documentEditorOf(docType)?.component
+  const said = isTrashed
+    ? { title: 'Moved to the trash.', text: 'Restore it from Documents to use this work widget again.' }
+    : error
+      ? { title: error, text: '' }
+      : !Editor && { title: `${kind.label}s cannot be edited here yet`, text: 'Everything in it is kept as it is.' }
+  return (
+    <WidgetBodyFrame widget={widget} label={document?.title || kind.label} inline={inline} flush>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the desk's menu away */}
+      <div className={styles.host} onContextMenu={keepMenu}>
+        {said && (
+          <EmptyState icon={kind.icon} title={said.title}>
+            {said.text}
+          </EmptyState>
+        )}
+        {!said && !document && <p className={styles.loading}>Loading {kind.label.toLowerCase()}…</p>}
+        {!said && document && Editor && (
+          <Suspense fallback={<p className={styles.loading}>Loading {kind.label.toLowerCase()}…</p>}>
+            <Editor
+              key={`${document.id} ${epoch}`}
+              documentId={document.id}
+              body={document.body}
+              title={document.title}
+              onChange={change}
+              documentOps={documentOps}
+              readOnly={!editable}
+              onDesk
+            />
+          </Suspense>
+        )}
+        {conflict && (
+          <DocumentConflictBanner
+            theirs={conflict}
+            onTheirs={() => resolve('theirs')}
+            onMine={() => resolve('mine')}
+            onCopy={() => resolve('copy')}
+          />
+        )}
+      </div>
+    </WidgetBodyFrame>
+  )
+}

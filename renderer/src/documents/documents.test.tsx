@@ -1,0 +1,65 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Document } from '../../../shared/records/document.ts'
+import type { Widget } from '../../../shared/records/widget.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { TitleField } from './TitleField.tsx'
+import { useHostedDocument } from './useHostedDocument.ts'
+
+let core: FakeCore
+const document = (id: string, more: Partial<Document> = {}): Document => ({
+  id,
+  docType: 'doc',
+  title: id,
+  body: {},
+  archived: false,
+  createdAt: 0,
+  updatedAt: Date.now(),
+  orgId: null,
+  bodyRev: 0,
+  ...more,
+})
+beforeEach(() => {
+  vi.useFakeTimers()
+  core = answerCalls({
+    documents: {
+      get: (id: string) => (id === 'gone' ? null : document(id)),
+      create: (draft) => document('made', { title: draft.title }),
+    },
+    widgets: { update: (id, patch) => ({ id, ...patch }) as Widget },
+  })
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+const later = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+test('a title is passed on when the typing pauses, and an older answer takes no letter back', () => {
+  const onCommit = vi.fn()
+  const shown = render(<TitleField title="Old" placeholder="Untitled" onCommit={onCommit} />)
+  const field = screen.getByLabelText<HTMLInputElement>('Title')
+  for (const value of ['N', 'Ne', 'New']) fireEvent.change(field, { target: { value } })
+  shown.rerender(<TitleField title="Ne" placeholder="Untitled" onCommit={onCommit} />)
+  expect(field.value).toBe('New')
+  vi.advanceTimersByTime(600)
+  expect(onCommit.mock.calls).toEqual([['New']])
+  fireEvent.change(field, { target: { value: ' ' } })
+  fireEvent.blur(field)
+  expect(onCommit).toHaveBeenCalledOnce()
+})
+
+const Host = ({ widget }: { widget: Widget }) => <p>{useHostedDocument(widget, 'doc', 'Document').document?.title ?? 'loading'}</p>
+
+test.each(['', 'gone'])('a widget with the content "%s" gets exactly one document', async (content) => {
+  const widget = { id: `w${content}`, kind: 'doc', title: 'Plan', content } as Widget
+  render(
+    <>
+      <Host widget={widget} />
+      <Host widget={widget} />
+    </>,
+  )
+  await later()
+  expect(screen.getAllByText('Plan')).toHaveLength(2)
+  expect(core.argsOf('documents:create')).toEqual([[{ docType: 'doc', title: 'Plan' }]])
+})

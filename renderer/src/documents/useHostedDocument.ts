@@ -1,0 +1,115 @@
+// The document behind a widget of a desk: made when there is none yet, saved while it is edited, and followed when others change it.
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { DocType, Document } from '../../../shared/records/document.ts'
+import type { Widget } from '../../../shared/records/widget.ts'
+import { api } from '../lib/api/index.ts'
+import { type ConflictChoice, DocumentSaver, type NewBody, settleDocument } from '../lib/documentSaver/documentSaver.ts'
+import { useWidgetStore } from '../lib/stores/widgets.ts'
+
+export interface HostedDocument {
+  document: Document | null
+  error: string | null
+  conflict: Document | null
+  /** Rises when the editor has to start anew. */
+  epoch: number
+  change: (body: NewBody) => void
+  resolve: (choice: ConflictChoice) => void
+  rename: (title: string) => void
+}
+
+const DELAY = 500
+/** One document for each widget, however often it is drawn before the first answer. */
+const beingMade = new Map<string, Promise<Document>>()
+
+const reasonOf = (error: unknown) => (error instanceof Error && error.message) || 'The document could not be read.'
+
+async function obtain(widget: Widget, docType: DocType, label: string): Promise<Document> {
+  await settleDocument(widget.content)
+  const found = widget.content ? await api.documents.get(widget.content) : null
+  if (found) return found
+  let making = beingMade.get(widget.id)
+  if (!making) {
+    making = api.documents.create({ docType, title: widget.title.trim() || label })
+    beingMade.set(widget.id, making)
+    making.catch(() => beingMade.delete(widget.id))
+    const made = await making
+    await useWidgetStore.getState().update(widget.id, { content: made.id })
+    return made
+  }
+  return making
+}
+
+export function useHostedDocument(widget: Widget, docType: DocType, label: string): HostedDocument {
+  const [document, setDocument] = useState<Document | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [conflict, setConflict] = useState<Document | null>(null)
+  const [epoch, setEpoch] = useState(0)
+  const saver = useRef<DocumentSaver | null>(null)
+  const latest = useRef(widget)
+  latest.current = widget
+
+  const show = useCallback((next: Document) => {
+    void saver.current?.close()
+    saver.current = new DocumentSaver(next, {
+      delay: DELAY,
+      onState: (state) => {
+        setConflict(state.conflict)
+        if (state.failed && !state.saving) {
+          void api.documents.get(next.id).then((stored) => stored === null && setError('That document is no longer there.'))
+        }
+      },
+    })
+    setDocument(next)
+    setConflict(null)
+    setError(null)
+    setEpoch((before) => before + 1)
+  }, [])
+
+  const { content, id } = widget
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the widget's content says which document it is
+  useEffect(() => {
+    if (saver.current?.id === content && content) return
+    let isCurrent = true
+    obtain(latest.current, docType, label).then(
+      (found) => isCurrent && show(found),
+      (reason) => isCurrent && setError(reasonOf(reason)),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [id, content, docType, show])
+  useEffect(
+    () => () => {
+      void saver.current?.close()
+      saver.current = null
+    },
+    [],
+  )
+  useEffect(
+    () =>
+      api.documents.onChanged(async (changed, bodyRev) => {
+        const own = saver.current
+        const isNews = () => own === saver.current && own?.id === changed && own.isClean && bodyRev > own.revision
+        if (!isNews()) return
+        const stored = await api.documents.get(changed)
+        if (!stored || !isNews()) return
+        own?.rebase(stored.bodyRev)
+        setDocument(stored)
+        setEpoch((before) => before + 1)
+      }),
+    [],
+  )
+
+  const change = useCallback((body: NewBody) => saver.current?.change(body), [])
+  const resolve = useCallback(
+    async (choice: ConflictChoice) => {
+      const shown = await saver.current?.resolve(choice)
+      if (!shown) return
+      show(shown)
+      if (choice === 'copy') await useWidgetStore.getState().update(latest.current.id, { content: shown.id })
+    },
+    [show],
+  )
+  const rename = useCallback((title: string) => setDocument((now) => now && { ...now, title }), [])
+  return { document, error, conflict, epoch, change, resolve: (choice) => void resolve(choice), rename }
+}

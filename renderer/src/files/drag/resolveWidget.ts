@@ -1,0 +1,41 @@
+// A work widget by whatever stands for it: on a desk, in Files, or an office document shown as one.
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { fromWidgetFileRef, isWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
+import { api } from '../../lib/api/index.ts'
+
+export interface ResolvedWidget {
+  widget: Widget
+  /** Empty for one that is on no desk. */
+  deskTitle: string
+}
+
+const DOCUMENT = 'doc:'
+export const toDocumentRef = (documentId: string): string => DOCUMENT + documentId
+
+export async function resolveWidgetById(id: string): Promise<ResolvedWidget | null> {
+  if (id.startsWith(DOCUMENT)) {
+    const document = await api.documents.get(id.slice(DOCUMENT.length))
+    if (!document || document.docType === 'widget') return null
+    const now = Date.now()
+    const { id: documentId, title, docType: kind } = document
+    const file = {
+      id: documentId,
+      kind,
+      title,
+      content: documentId,
+      color: null,
+      titleSource: 'user' as const,
+      createdAt: now,
+      updatedAt: now,
+    }
+    return { widget: { ...widgetFromWidgetFile({ ...file, orgId: null, trashed: false }), id }, deskTitle: '' }
+  }
+  if (isWidgetFileRef(id)) {
+    const file = await api.widgetFiles.get(fromWidgetFileRef(id) ?? '')
+    return file && !file.trashed ? { widget: widgetFromWidgetFile(file), deskTitle: '' } : null
+  }
+  const widget = await api.widgets.get(id)
+  if (!widget || widget.status === 'archived') return null
+  const desk = await api.nodes.get(widget.taskId)
+  return { widget, deskTitle: desk?.title ?? '' }
+}

@@ -1,0 +1,240 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fileRefOf } from '../../../shared/interchange/fileDrag.ts'
+import type { FileEntry } from '../../../shared/records/file.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { type SyncEmitter, setSyncEmitter } from '../lib/store/syncEmitter.ts'
+import { decideFileDrop } from './drop/decide.ts'
+import { clickSelection, moveKeyboardSelection, typeAhead } from './list/selection.ts'
+import { parseSharedFolderManifest, removeEntry } from './live/manifest.ts'
+import { buildFileEntryMenu, filesUndoKeyIntent } from './menus.ts'
+import { dragRect, placeFlyout } from './panel/geometry.ts'
+import { useFilesViewStore } from './store/filesView.ts'
+import { fileEntryIcon, fileTypeFilterOptions, sizeLabel, sortFileEntries } from './store/kinds.ts'
+
+const times = { createdAt: 1, updatedAt: 1 }
+const folder = (id: string, parentId: string | null = null): FileEntry => ({
+  ...times,
+  id,
+  parentId,
+  name: id,
+  kind: 'folder',
+  childCount: 0,
+})
+const file = (id: string, more: object = {}): FileEntry => ({
+  ...times,
+  id,
+  parentId: null,
+  name: id,
+  kind: 'file',
+  ext: '',
+  mimeType: null,
+  sizeBytes: 0,
+  ...more,
+})
+const widget = (id: string, widgetKind: string): FileEntry => ({
+  ...times,
+  id,
+  parentId: null,
+  name: id,
+  kind: 'doc',
+  docId: id,
+  docType: 'widget',
+  widgetKind,
+})
+
+/** A tree that moves, trashes and restores as the core does. */
+function tree(...entries: FileEntry[]) {
+  const live = new Map(entries.map((entry) => [entry.id, entry]))
+  const gone = new Map<string, FileEntry>()
+  const core = answerCalls({
+    fileManager: {
+      list: (parent) => [...live.values()].filter(({ parentId }) => parentId === parent),
+      path: () => [],
+      get: (id) => live.get(id) ?? null,
+      move: (id, parentId) => {
+        const entry = live.get(id)
+        if (entry && id !== parentId) live.set(id, { ...entry, parentId })
+        return !!entry && id !== parentId
+      },
+      delete: (id) => {
+        const entry = live.get(id)
+        if (!entry) return []
+        gone.set(id, entry)
+        live.delete(id)
+        return [id]
+      },
+      restore: (ids) => {
+        for (const id of ids) live.set(id, gone.get(id) ?? folder(id))
+        return true
+      },
+      rename: (id, name) => {
+        const entry = { ...(live.get(id) ?? folder(id)), name }
+        live.set(id, entry)
+        return entry
+      },
+      createFolder: (parentId, name) => {
+        const made = { ...folder('new', parentId), name }
+        live.set('new', made)
+        return made
+      },
+    },
+  })
+  return { core, live }
+}
+const store = useFilesViewStore.getState
+beforeEach(() => useFilesViewStore.setState({ cwd: null, past: [], future: [], search: '', selectedIds: [], entries: [] }))
+
+test('moving, renaming, making and trashing are undone and done again, and other devices hear of both', async () => {
+  const { live } = tree(folder('box'), file('a'), file('b', { parentId: 'deep' }))
+  const told: unknown[][] = []
+  setSyncEmitter(
+    new Proxy(
+      {},
+      {
+        get:
+          (_, name) =>
+          (...args: unknown[]) =>
+            told.push([name, ...args]),
+      },
+    ) as SyncEmitter,
+  )
+  expect(await store().moveMany(['a', 'b', 'box', 'a', 'gone'], 'box')).toBe(2)
+  expect(store().past.map(({ label }) => label)).toEqual(['Move 2 items'])
+  await store().undo()
+  expect([live.get('a')?.parentId, live.get('b')?.parentId]).toEqual([null, 'deep'])
+  expect(told.at(-1)).toEqual(['fileParent', 'a', null])
+  await store().redo()
+  expect(live.get('a')?.parentId).toBe('box')
+  expect(await store().moveMany(['a', 'box'], 'box')).toBe(0)
+
+  await store().rename('a', 'Glaze')
+  await store().undo()
+  expect(live.get('a')?.name).toBe('a')
+  const made = await store().createFolder('New folder')
+  await store().undo()
+  expect(live.has(made.id)).toBe(false)
+  await store().remove('a')
+  await store().undo()
+  expect(live.has('a')).toBe(true)
+  await store().remove('gone')
+  expect(store().past).toHaveLength(1)
+  setSyncEmitter(null)
+})
+
+test('a failed step stays where it was', async () => {
+  const { core } = tree(file('a'), folder('box'))
+  await store().move('a', 'box')
+  core.answer({ fileManager: { move: () => Promise.reject(new Error('The disk is full.')) } })
+  await store().undo()
+  expect([store().past.length, store().future.length]).toEqual([1, 0])
+})
+
+test('late answers never show another folder or another search', async () => {
+  const answers = new Map<string, (entries: FileEntry[]) => void>()
+  const later = (key: string | null) => new Promise<FileEntry[]>((done) => answers.set(String(key), done))
+  const core: FakeCore = answerCalls({ fileManager: { list: later, path: () => [], search: later } })
+  const first = store().openFolder('one')
+  const second = store().openFolder('two')
+  await vi.waitFor(() => expect(core.argsOf('fileManager:list')).toHaveLength(2))
+  answers.get('two')?.([file('new')])
+  answers.get('one')?.([file('old')])
+  await Promise.all([first, second])
+  expect(store().entries.map(({ id }) => id)).toEqual(['new'])
+  const searches = [store().runSearch('a'), store().runSearch(' ab ')]
+  await vi.waitFor(() => expect(answers.has('ab')).toBe(true))
+  answers.get('ab')?.([file('right')])
+  answers.get('a')?.([file('wrong')])
+  await Promise.all(searches)
+  expect(store().searchResults.map(({ id }) => id)).toEqual(['right'])
+})
+
+test('order, filter, icons and sizes', () => {
+  const names = (entries: FileEntry[]) => entries.map(({ name }) => name)
+  const list = [file('File 10'), file('b', { sizeBytes: 5 }), folder('z'), file('file 2'), file('a', { sizeBytes: 5 })]
+  expect(names(sortFileEntries(list, 'name', 'asc'))).toEqual(['z', 'a', 'b', 'file 2', 'File 10'])
+  expect(names(sortFileEntries(list, 'size', 'desc')).slice(0, 3)).toEqual(['z', 'b', 'a'])
+  expect(fileTypeFilterOptions([widget('w', 'sticky')]).at(-1)).toEqual({ value: 'widget:sticky', label: 'Sticky' })
+  expect(
+    [file('x', { ext: '.7z' }), file('y', { mimeType: 'image/png', ext: '.zip' }), file('z', { ext: '.q' })].map(fileEntryIcon),
+  ).toEqual(['folder_zip', 'image', 'draft'])
+  expect([0, 999, 1500, 999_600, 52_428_800].map(sizeLabel)).toEqual(['0 B', '999 B', '1.5 kB', '1 MB', '52 MB'])
+})
+
+const none = { ids: [], focus: null, anchor: null }
+test('selecting by click, arrows and letters', () => {
+  const all = ['1', '2', '3', '4', '5', '6']
+  expect(moveKeyboardSelection(all, none, -1, false).focus).toBe('6')
+  expect(moveKeyboardSelection(all, { ...none, focus: '6' }, 1, false).focus).toBe('6')
+  let chosen = clickSelection(all, none, '2', { toggle: false, extend: false })
+  for (let k = 0; k < 3; k++) chosen = moveKeyboardSelection(all, chosen, 1, true)
+  expect(chosen).toEqual({ ids: ['2', '3', '4', '5'], focus: '5', anchor: '2' })
+  expect(clickSelection(all, chosen, '3', { toggle: true, extend: false }).ids).toEqual(['2', '4', '5'])
+  expect(clickSelection(all, chosen, '1', { toggle: false, extend: true }).ids).toEqual(['1', '2'])
+  expect(moveKeyboardSelection([], chosen, 1, true)).toEqual(none)
+  expect([typeAhead({ text: 'r', time: 0 }, 'E', 500).text, typeAhead({ text: 'r', time: 0 }, 'e', 800).text]).toEqual(['re', 'e'])
+})
+
+test('what a drop makes of each entry', () => {
+  const desk = { to: 'desk' } as const
+  const inner = { to: 'folder', folderId: 'inner', above: ['outer'] } as const
+  const sheet: FileEntry = { ...times, id: 's', parentId: null, name: 's', kind: 'doc', docId: 'd', docType: 'sheet' }
+  const routes = [folder('x'), file('y'), sheet, widget('w', 'sticky')].map((entry) => decideFileDrop(fileRefOf(entry), desk).route)
+  expect(routes).toEqual(['drive-widget', 'file-widget', 'office-widget', 'linked-instance'])
+  for (const id of ['outer', 'inner']) expect(decideFileDrop(fileRefOf(folder(id)), inner).route).toBe('refuse')
+  expect(decideFileDrop(fileRefOf(file('y')), { ...inner, currentParentId: 'inner' }).route).toBe('noop')
+  expect(decideFileDrop(fileRefOf(file('y', { sizeBytes: 60 * 2 ** 20 })), desk).warning).toMatch('stay on this device')
+})
+
+test('the menu offers what the entry can do', () => {
+  const handlers = new Proxy({}, { get: () => () => {} }) as Parameters<typeof buildFileEntryMenu>[2]
+  const labels = (entry: FileEntry, more: object = {}) =>
+    buildFileEntryMenu(entry, { signedIn: false, mayShareWithTeam: true, platform: 'darwin', ...more }, handlers).flatMap((item) =>
+      item.separator ? [] : [item.label],
+    )
+  expect(labels(file('a'), { toDesk: 3 })).toEqual(
+    expect.arrayContaining(['Add 3 items to this desk', 'Show in Finder', 'Share with team or group…', 'Move to Trash']),
+  )
+  expect(labels(widget('w', 'sticky'))).not.toContain('Share…')
+  expect(labels({ ...times, id: 's', parentId: null, name: 's', kind: 'doc', docId: 'd', docType: 'doc' })).toContain('Remove from folder')
+})
+
+test('undo keys belong to the screen unless somebody types or works elsewhere', () => {
+  document.body.innerHTML = '<main><div tabindex="0"></div><input></main><p tabindex="0"></p>'
+  const root = document.querySelector('main')
+  const intent = (focused: string, fullScreen: boolean, more: KeyboardEventInit = {}) =>
+    filesUndoKeyIntent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, ...more }), {
+      root,
+      focused: document.querySelector(focused),
+      fullScreen,
+    })
+  expect([intent('div', false), intent('div', true, { shiftKey: true, key: 'Z' }), intent('body', true)]).toEqual(['undo', 'redo', 'undo'])
+  expect([intent('input', true), intent('p', true), intent('body', false), intent('div', true, { altKey: true })]).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ])
+})
+
+test('the panel keeps to its room', () => {
+  const anchor = { left: 100, top: 40, bottom: 800, contentRight: 400, overCanvas: false }
+  expect(placeFlyout(anchor, { width: 500, pinned: true, reserved: 0 })).toMatchObject({ kind: 'sheet', width: 284 })
+  const room = { width: 1000, height: 800 }
+  const rect = { x: 100, y: 100, w: 400, h: 400 }
+  expect(dragRect(rect, 'w', 300, 0, room)).toEqual({ x: 180, y: 100, w: 320, h: 400 })
+  expect(dragRect(rect, 'move', 5000, -5000, room)).toEqual({ x: 600, y: 0, w: 400, h: 400 })
+})
+
+test('a shared tree written by others is read without its traps', () => {
+  const entry = (id: unknown, parentId: unknown, kind = 'folder') => ({ id, parentId, kind, name: 'x'.repeat(900) })
+  const manifest = parseSharedFolderManifest({
+    entries: [entry('a', 'b'), entry('b', 'a'), entry('c', 'nowhere', 'file'), entry(5, null), entry('l', null, 'link')],
+  })
+  expect(manifest?.entries.map(({ id, parentId, name }) => [id, parentId, name.length])).toEqual([
+    ['a', null, 400],
+    ['b', 'a', 400],
+    ['c', null, 400],
+  ])
+  expect(manifest && removeEntry(manifest, 'a').entries.map(({ id }) => id)).toEqual(['c'])
+  expect([parseSharedFolderManifest([]), parseSharedFolderManifest({ entries: 3 })]).toEqual([null, null])
+})

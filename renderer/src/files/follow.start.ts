@@ -1,0 +1,29 @@
+// What happens outside Files and concerns it, and an import that concerns everything.
+import { api } from '../lib/api/index.ts'
+import { useDocumentsStore } from '../lib/stores/documents.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
+import { onOrgSwitch } from '../lib/stores/organisations.ts'
+import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { useFilesPanelBrowserStore } from './store/browser.ts'
+import { useFilesViewStore } from './store/filesView.ts'
+
+/** Folders belong to an organisation: in another one the old place means nothing. */
+export function followOrganisationInFiles() {
+  onOrgSwitch(async () => {
+    for (const store of [useFilesViewStore, useFilesPanelBrowserStore]) {
+      const { started, openFolder } = store.getState()
+      if (started) await openFolder(null)
+    }
+    useFilesViewStore.setState({ past: [], future: [] })
+  })
+}
+
+export function followWorkspaceImport() {
+  api.workspaceExport.onImported(() => {
+    const { deskId, loadForTask } = useWidgetStore.getState()
+    void useNodeStore.getState().refresh()
+    void useDocumentsStore.getState().refresh()
+    if (useFilesViewStore.getState().started) void useFilesViewStore.getState().refresh()
+    if (deskId) void loadForTask(deskId, { refresh: true })
+  })
+}

@@ -1,0 +1,148 @@
+// The booked time of the days that are shown. Every change the window makes to a block goes through here.
+import {
+  blockEnd,
+  type DeleteScope,
+  type TimeBlock,
+  type TimeBlockDraft,
+  type TimeBlockPatch,
+} from '../../../../shared/records/timeBlock.ts'
+import { api } from '../api/index.ts'
+import { createWindowStore } from '../store/createWindowStore.ts'
+import { makeRangeClaims } from '../store/rangeClaims.ts'
+import { emitTimeBlock, emitTimeBlockCreate, emitTimeBlockDelete } from '../store/syncEmitter.ts'
+import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
+import { onOrgSwitch } from './organisations.ts'
+
+interface TimeBlocksState {
+  /** Those of the range, earliest first. */
+  blocks: TimeBlock[]
+  rangeFrom: number | null
+  rangeTo: number | null
+  loadRange(from: number, to: number): Promise<void>
+  reload(): Promise<void>
+  create(draft: TimeBlockDraft): Promise<TimeBlock>
+  /** null: there is no such block. Records no step to undo. */
+  update(id: string, patch: TimeBlockPatch): Promise<TimeBlock | null>
+  /** A block outside the range can be brought back only when it is given. */
+  remove(id: string, scope?: DeleteScope, known?: TimeBlock): Promise<void>
+}
+
+const finished = new Set<(taskId: string) => unknown>()
+/** Called with the desk or item of a block whose time the user marked as done. */
+export function onBlockDone(run: (taskId: string) => unknown): () => void {
+  finished.add(run)
+  return () => void finished.delete(run)
+}
+
+const byStart = (a: TimeBlock, b: TimeBlock) => a.startMs - b.startMs || (a.id < b.id ? -1 : 1)
+const wholeOf = ({ seriesId }: TimeBlock): DeleteScope => (seriesId ? 'series' : 'one')
+
+export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) => {
+  // An answer that was asked for before the newest write, or for an earlier range, must not replace what is shown.
+  let asked = 0
+  let writes = 0
+  const latest = new Map<string, number>()
+  // What is made again has a new id; earlier steps of the history still know the old one.
+  const madeAgain = new Map<string, string>()
+  const idNow = (id: string): string => {
+    const next = madeAgain.get(id)
+    return next ? idNow(next) : id
+  }
+
+  const put = (block: TimeBlock) => {
+    const { blocks, rangeFrom, rangeTo } = get()
+    const isShown = rangeFrom !== null && rangeTo !== null && block.startMs < rangeTo && blockEnd(block) > rangeFrom
+    const others = blocks.filter(({ id }) => id !== block.id)
+    set({ blocks: isShown ? [...others, block].sort(byStart) : others })
+  }
+  const make = async (draft: TimeBlockDraft): Promise<TimeBlock> => {
+    const block = await api.timeBlocks.create(draft)
+    writes++
+    put(block)
+    emitTimeBlockCreate(block)
+    if (block.seriesId) await get().reload()
+    return block
+  }
+  const drop = async (id: string, scope: DeleteScope): Promise<void> => {
+    await api.timeBlocks.delete(id, scope)
+    writes++
+    set({ blocks: get().blocks.filter((block) => block.id !== id) })
+    await get().reload()
+    emitTimeBlockDelete(id)
+  }
+
+  return {
+    blocks: [],
+    rangeFrom: null,
+    rangeTo: null,
+    async loadRange(from, to) {
+      const own = ++asked
+      for (let attempt = 0; attempt < 3; attempt++) {
+        const before = writes
+        const blocks = await api.timeBlocks.list(from, to)
+        if (own !== asked) return
+        if (before !== writes) continue
+        set({ blocks, rangeFrom: from, rangeTo: to })
+        return
+      }
+    },
+    async reload() {
+      const { rangeFrom, rangeTo } = get()
+      if (rangeFrom !== null && rangeTo !== null) await get().loadRange(rangeFrom, rangeTo)
+    },
+    async create(draft) {
+      const block = await make(draft)
+      recordUndo({
+        label: `Scheduled ${block.title ? `“${block.title}”` : 'time block'}`,
+        undo: () => drop(idNow(block.id), wholeOf(block)),
+        // The core would answer with the deleted block to its old id.
+        redo: async () => void madeAgain.set(idNow(block.id), (await make({ ...draft, id: undefined })).id),
+      })
+      return block
+    },
+    async update(given, patch) {
+      const id = idNow(given)
+      const own = (latest.get(id) ?? 0) + 1
+      latest.set(id, own)
+      const before = get().blocks.find((block) => block.id === id)
+      if (before) put({ ...before, ...patch })
+      let block: TimeBlock | null
+      try {
+        block = await api.timeBlocks.update(id, patch)
+      } catch (error) {
+        if (before && latest.get(id) === own) put(before)
+        throw error
+      } finally {
+        writes++
+      }
+      if (!block) return null
+      if (latest.get(id) === own) put(block)
+      emitTimeBlock(id, patch)
+      if (patch.status === 'done' && block.taskId) for (const run of finished) run(block.taskId)
+      return block
+    },
+    async remove(given, scope = 'one', known) {
+      const id = idNow(given)
+      const before = get().blocks.find((block) => block.id === id) ?? known
+      await drop(id, scope)
+      if (!before) return
+      recordUndoWithToast({
+        label: `Deleted ${before.title ? `“${before.title}”` : 'block'}${scope === 'series' ? ' series' : ''}`,
+        toastIcon: 'delete',
+        async undo() {
+          const { taskId, title, startMs, durationMin, meeting, origin, status, locked, pushPolicy, calendarId } = before
+          const recurrence = scope === 'series' ? before.recurrence : null
+          const block = await make({ taskId, title, startMs, durationMin, meeting, recurrence, origin })
+          madeAgain.set(idNow(id), block.id)
+          await get().update(block.id, { status, locked, pushPolicy, calendarId })
+        },
+        redo: () => drop(idNow(id), scope),
+      })
+    },
+  }
+})
+onOrgSwitch(() => useTimeBlockStore.getState().reload())
+Object.assign(globalThis, { __zvTimeBlocks: useTimeBlockStore })
+
+/** Keeps the blocks of these days at hand until the returned function is called. */
+export const claimBlockRange = makeRangeClaims((from, to) => useTimeBlockStore.getState().loadRange(from, to), '[calendar] blocks:')

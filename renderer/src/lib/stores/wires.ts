@@ -1,0 +1,122 @@
+// The wires of the desk that is open: directed links through which one widget feeds another.
+import type { WidgetLink, WidgetLinkPatch, WireType } from '../../../../shared/records/widget.ts'
+import { api } from '../api/index.ts'
+import { scheduleChangeNotice } from '../store/changeNotice.ts'
+import { createWindowStore } from '../store/createWindowStore.ts'
+import { emitLinkAttrs, emitLinkCreate, emitLinkDelete } from '../store/syncEmitter.ts'
+import { recordUndo } from '../undo/undo.ts'
+
+interface Wires {
+  links: WidgetLink[]
+  loadingFor: string | null
+  loadForTask(deskId: string): Promise<void>
+  clear(): void
+  /** The wire that is there when the two are wired already; null from a widget to itself. */
+  create(sourceWidgetId: string, targetWidgetId: string, deskId: string, type?: WireType): Promise<WidgetLink | null>
+  update(id: string, patch: WidgetLinkPatch): Promise<void>
+  remove(id: string): Promise<void>
+  /** For a widget that is gone; the core has dropped its wires itself. */
+  pruneByWidget(widgetId: string): void
+}
+
+export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
+  let shownDesk: string | null = null
+  const find = (id: string) => get().links.find((link) => link.id === id)
+  const drop = (id: string) => set(({ links }) => ({ links: links.filter((link) => link.id !== id) }))
+  const put = (link: WidgetLink) => {
+    if (link.taskId === shownDesk && !find(link.id)) set(({ links }) => ({ links: [...links, link] }))
+  }
+  const make = async (...given: Parameters<typeof api.widgetLinks.create>) => {
+    const link = await api.widgetLinks.create(...given)
+    if (!link) return null
+    emitLinkCreate(link)
+    scheduleChangeNotice()
+    return link
+  }
+  const unmake = async ({ id, taskId }: WidgetLink) => {
+    emitLinkDelete(id, taskId)
+    drop(id)
+    scheduleChangeNotice()
+    await api.widgetLinks.delete(id)
+  }
+  return {
+    links: [],
+    loadingFor: null,
+    async loadForTask(deskId) {
+      shownDesk = deskId
+      set({ loadingFor: deskId, links: [] })
+      try {
+        const links = await api.widgetLinks.listByTask(deskId)
+        // A wire drawn while the list was on its way is newer than the list.
+        if (get().loadingFor !== deskId) return
+        const ids = new Set(links.map(({ id }) => id))
+        set((state) => ({ links: [...links, ...state.links.filter(({ id }) => !ids.has(id))], loadingFor: null }))
+      } catch (error) {
+        if (get().loadingFor === deskId) set({ loadingFor: null })
+        throw error
+      }
+    },
+    clear() {
+      shownDesk = null
+      set({ links: [], loadingFor: null })
+    },
+    async create(source, target, deskId, type) {
+      if (source === target) return null
+      const made = await api.widgetLinks.create(source, target, deskId, type)
+      if (!made || find(made.id)) return made
+      emitLinkCreate(made)
+      scheduleChangeNotice()
+      put(made)
+      let link = made
+      recordUndo({
+        label: 'Connect work widgets',
+        undo: () => unmake(link),
+        async redo() {
+          // It may come back under another id, which the next undo needs.
+          const again = await make(source, target, deskId, type)
+          if (!again) return
+          link = again
+          put(again)
+        },
+      })
+      return made
+    },
+    async update(id, patch) {
+      const link = find(id)
+      if (link) {
+        set(({ links }) => ({ links: links.map((one) => (one.id === id ? { ...one, ...patch } : one)) }))
+        const { type, verb, enabled } = patch
+        const shared = {
+          ...(type !== undefined && { type }),
+          ...(verb !== undefined && { verb }),
+          ...(enabled !== undefined && { enabled }),
+        }
+        if (Object.keys(shared).length) emitLinkAttrs(id, link.taskId, shared)
+      }
+      const saved = await api.widgetLinks.update(id, patch)
+      scheduleChangeNotice()
+      if (saved) set(({ links }) => ({ links: links.map((one) => (one.id === id ? saved : one)) }))
+    },
+    async remove(id) {
+      const link = find(id)
+      if (!link) return void (await api.widgetLinks.delete(id))
+      await unmake(link)
+      const { sourceWidgetId, targetWidgetId, taskId, type, verb, enabled } = link
+      let current = link
+      recordUndo({
+        label: 'Unlink work widgets',
+        async undo() {
+          const again = await make(sourceWidgetId, targetWidgetId, taskId, type)
+          if (!again) return
+          current = (await api.widgetLinks.update(again.id, { verb, enabled })) ?? again
+          put(current)
+        },
+        redo: () => unmake(current),
+      })
+    },
+    pruneByWidget: (widgetId) =>
+      set(({ links }) => ({ links: links.filter((link) => link.sourceWidgetId !== widgetId && link.targetWidgetId !== widgetId) })),
+  }
+})
+
+Object.assign(globalThis, { __zvLinks: useWidgetLinkStore })

@@ -1,0 +1,121 @@
+// Keeps an open Markdown file and the editor together: one write at a time, and never over what another program wrote meanwhile.
+import type { Editor } from '@tiptap/core'
+import { api } from '../../lib/api/index.ts'
+import { onFlush } from '../../lib/link/flush.ts'
+import { loadSource, type SourceFile, writeSource } from './sourceBlocks.ts'
+
+export type FileState =
+  | { at: 'loading' | 'clean' | 'dirty' | 'saving' }
+  | { at: 'error' | 'load-error'; message: string }
+  /** Another program has changed the file. */
+  | { at: 'changed'; theirs: string }
+
+const PAUSE = 800
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+export class ExternalFile {
+  #path: string
+  #editor: Editor
+  #tell: (state: FileState) => void
+  #state: FileState = { at: 'loading' }
+  #file: SourceFile | null = null
+  /** What the file holds as far as is known here. */
+  #text = ''
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #work: Promise<void> = Promise.resolve()
+  #isChanged = false
+  #stop: () => void
+
+  constructor(path: string, editor: Editor, tell: (state: FileState) => void) {
+    this.#path = path
+    this.#editor = editor
+    this.#tell = tell
+    const onUpdate = () => this.#touch()
+    editor.on('update', onUpdate)
+    const forget = onFlush(() => this.flush())
+    this.#stop = () => {
+      editor.off('update', onUpdate)
+      forget()
+    }
+    void this.load()
+  }
+
+  readonly load = async (): Promise<void> => {
+    this.#set({ at: 'loading' })
+    clearTimeout(this.#timer)
+    try {
+      const read = await api.mdext.read(this.#path)
+      if (!read.ok) return this.#set({ at: 'load-error', message: read.error || 'could not read the file' })
+      this.#show(read.content)
+    } catch (error) {
+      this.#set({ at: 'load-error', message: messageOf(error) })
+    }
+  }
+
+  /** After another program's change: the user's own text wins. */
+  readonly keepMine = async (): Promise<void> => {
+    if (this.#state.at !== 'changed') return
+    this.#text = this.#state.theirs
+    this.#isChanged = true
+    await this.flush()
+  }
+  readonly takeTheirs = (): void => {
+    if (this.#state.at === 'changed') this.#show(this.#state.theirs)
+  }
+
+  readonly flush = (): Promise<void> => {
+    clearTimeout(this.#timer)
+    // The text of this moment, since the editor may be gone when its turn comes.
+    const text = this.#isChanged && this.#file && !this.#editor.isDestroyed ? writeSource(this.#editor, this.#file) : null
+    this.#isChanged = false
+    if (text !== null) this.#work = this.#work.then(() => this.#write(text))
+    return this.#work
+  }
+
+  readonly close = (): void => {
+    void this.flush()
+    this.#stop()
+  }
+
+  #show(content: string) {
+    this.#text = content
+    this.#isChanged = false
+    if (this.#editor.isDestroyed) return
+    this.#file = loadSource(this.#editor, content)
+    this.#set({ at: 'clean' })
+  }
+
+  #touch() {
+    if (!this.#file || this.#state.at === 'loading' || this.#state.at === 'load-error') return
+    this.#isChanged = true
+    if (this.#state.at === 'changed') return
+    this.#set({ at: 'dirty' })
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => void this.flush(), PAUSE)
+  }
+
+  async #write(text: string): Promise<void> {
+    const settle = (state: FileState) => this.#set(this.#isChanged && state.at === 'clean' ? { at: 'dirty' } : state)
+    if (text === this.#text) return settle({ at: 'clean' })
+    this.#set({ at: 'saving' })
+    try {
+      const now = await api.mdext.read(this.#path)
+      if (now.ok && now.content !== this.#text && now.content !== text) return this.#set({ at: 'changed', theirs: now.content })
+      const written = await api.mdext.write(this.#path, text)
+      if (!written.ok) {
+        this.#isChanged = true
+        return this.#set({ at: 'error', message: written.error || 'save failed' })
+      }
+      this.#text = text
+      settle({ at: 'clean' })
+    } catch (error) {
+      this.#isChanged = true
+      this.#set({ at: 'error', message: messageOf(error) })
+    }
+  }
+
+  #set(state: FileState) {
+    this.#state = state
+    this.#tell(state)
+  }
+}

@@ -1,0 +1,47 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DocumentMeta } from '../../../../shared/records/document.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import DocumentsView from './DocumentsView.tsx'
+import { editedAgo } from './kinds.ts'
+
+let core: FakeCore
+const letter: DocumentMeta = { id: 'letter', docType: 'doc', title: 'Letter', archived: false, createdAt: 0, updatedAt: 0 }
+beforeEach(() => {
+  vi.useFakeTimers()
+  core = answerCalls({
+    documents: { list: () => [letter], listTrashed: () => [], reindex: () => null },
+    fileManager: { locateDocument: () => null },
+  })
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  useDocumentsStore.setState({ list: [] })
+})
+const later = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+test.each([
+  [20, 'just now'],
+  [90, '2 min ago'],
+  [59.6 * 60, '1h ago'],
+  [30 * 3600, '1d ago'],
+])('%d seconds ago reads "%s"', (seconds, text) => expect(editedAgo(0, seconds * 1000)).toBe(text))
+
+test('blanks are no prompt, and a failed creation says what to do', async () => {
+  core.answer({ documents: { generate: () => ({ ok: false, error: 'no key', needsApiKey: true }) } })
+  render(<DocumentsView />)
+  await later()
+  expect(screen.getByTestId('doc-recent-card').textContent).toContain('Letter')
+  const prompt = screen.getByLabelText('What it should say')
+  const create = screen.getByRole<HTMLButtonElement>('button', { name: 'Create with AI' })
+  fireEvent.change(prompt, { target: { value: '   ' } })
+  fireEvent.keyDown(prompt, { key: 'Enter', ctrlKey: true })
+  expect(create.disabled).toBe(true)
+  fireEvent.change(prompt, { target: { value: ' a letter ' } })
+  fireEvent.keyDown(prompt, { key: 'Enter', ctrlKey: true })
+  await later()
+  expect(core.argsOf('documents:generate')).toEqual([[{ docType: 'doc', prompt: 'a letter' }]])
+  expect(screen.getByRole('alert').textContent).toContain('Settings → AI')
+})

@@ -1,0 +1,105 @@
+// What is dropped onto the cells from elsewhere in the window: entries of Files, work widgets, kinds from the catalogue.
+import type { DragEvent } from 'react'
+import { FILE_DRAG_TYPE, type FileRef, parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
+import { type ClipboardForm, pickBestForm } from '../../../../shared/interchange/forms.ts'
+import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import type { PlacedWidget } from '../../../../shared/sheets/body.ts'
+import { toWidgetFileRef } from '../../../../shared/widgetFiles.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { fitEmbedSize, isCatalogueDrag, resolveDroppedEmbed } from '../../office/index.ts'
+import { COLUMN_HEADER, ROW_HEADER } from '../grid/axis.ts'
+import { scaleOf } from '../grid/gridPointer.ts'
+import type { Cell } from '../grid/types.ts'
+import { writeBlockAt } from '../tools/cells.ts'
+import { cellAt } from './PlacedWidgets.tsx'
+import type { SheetSession } from './session.ts'
+
+const SIZE = { w: 360, h: 240, maxH: 480 }
+/** Rows from one dropped widget to the next. */
+const APART = 10
+
+const isFiles = (data: DataTransfer) => data.types.includes(FILE_DRAG_TYPE)
+
+export function acceptDrag(session: SheetSession, event: DragEvent): void {
+  const data = event.dataTransfer
+  if (!isFiles(data) && !isCatalogueDrag(data)) return
+  event.preventDefault()
+  event.stopPropagation()
+  data.dropEffect = session.readOnly ? 'none' : 'copy'
+}
+
+async function place(
+  session: SheetSession,
+  sheetId: string,
+  widget: Pick<PlacedWidget, 'id' | 'widgetId' | 'mode' | 'r' | 'c' | 'x' | 'y'>,
+) {
+  const { w, h } = await fitEmbedSize(widget.widgetId, SIZE)
+  // The sheet may have changed meanwhile, and another tab be open.
+  const { body } = session.state
+  const sheets = body.sheets.map((sheet) =>
+    sheet.id === sheetId ? { ...sheet, widgets: [...(sheet.widgets ?? []), { ...widget, w, h }] } : sheet,
+  )
+  session.changeBody({ ...body, sheets })
+}
+
+/** The cells that a form brings; null when it brings none. */
+function blockOf(forms: readonly ClipboardForm[]): string[][] | null {
+  const best = pickBestForm(forms, ['rows', 'text', 'markdown', 'link'])
+  if (!best) return null
+  if (best.kind === 'rows') return best.value.rows
+  return splitTextRows(best.kind === 'link' ? best.value.href : best.value)
+}
+
+async function dropFiles(session: SheetSession, refs: readonly FileRef[], from: Cell, alt: boolean, ownDocumentId: string) {
+  const { id: sheetId } = session.sheet
+  let at = from
+  const widgets = alt ? [] : refs.filter((ref) => ref.docType === 'widget' && ref.docId)
+  for (const { docId = '' } of widgets) {
+    const id = `sw-${Date.now().toString(36)}-${docId.slice(0, 6)}`
+    await place(session, sheetId, { id, widgetId: toWidgetFileRef(docId), mode: 'cell', ...at, x: 0, y: 0 })
+    at = { r: at.r + APART, c: at.c }
+  }
+  const others = refs.filter((ref) => !widgets.includes(ref))
+  if (!others.length) return
+  const { applyDroppedItems } = await import('../../files/index.ts')
+  await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly }, (forms) => {
+    const block = blockOf(forms)
+    if (!block) return 'nothing'
+    const { body } = session.state
+    const { r, c } = at
+    const sheets = body.sheets.map((sheet) => (sheet.id === sheetId ? writeBlockAt(sheet, r, c, block) : sheet))
+    at = { r: r + block.length + 1, c }
+    return session.changeBody({ ...body, sheets })
+  })
+}
+
+export function takeDrop(session: SheetSession, event: DragEvent, ownDocumentId: string): void {
+  const { dataTransfer: data, clientX, clientY, altKey } = event
+  const scroller = session.scroller.current
+  if (!scroller || (!isFiles(data) && !isCatalogueDrag(data))) return
+  event.preventDefault()
+  event.stopPropagation()
+  if (session.readOnly) return
+  const box = scroller.getBoundingClientRect()
+  const scale = scaleOf(scroller)
+  const x = Math.max(ROW_HEADER, Math.round((clientX - box.left) / scale + scroller.scrollLeft))
+  const y = Math.max(COLUMN_HEADER, Math.round((clientY - box.top) / scale + scroller.scrollTop))
+  const cell = cellAt(session, x, y)
+  const { r0: r, c0: c } = session.selection
+  if (isFiles(data)) {
+    const read = parseFileDragPayload(data.getData(FILE_DRAG_TYPE))
+    if (read.ok) void dropFiles(session, read.payload.refs, cell ?? { r, c }, altKey, ownDocumentId)
+    else if (read.reason) showNotice({ text: read.reason, icon: 'info' }, 8000)
+    return
+  }
+  const { id: sheetId } = session.sheet
+  void resolveDroppedEmbed(data).then((widgetId) => {
+    if (!widgetId) return
+    if (widgetId === `doc:${ownDocumentId}`) {
+      showNotice({ text: 'A document cannot be put into itself.', icon: 'info' }, 8000)
+      return
+    }
+    const id = `sw-${Date.now().toString(36)}`
+    return place(session, sheetId, { id, widgetId, x, y, ...(cell ?? { r: 0, c: 0 }), mode: cell ? 'cell' : 'float' })
+  })
+}

@@ -1,0 +1,103 @@
+import { expect, test, vi } from 'vitest'
+import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
+import { createSheetActions } from './actions.ts'
+import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
+import { SheetSession } from './session.ts'
+import { addTab, deleteTab, renameTab } from './tabs.ts'
+
+const open = (rows: string[][], more: object = {}, readOnly = false) => {
+  const onChange = vi.fn()
+  const columns = (rows[0] ?? []).map((_, c) => String.fromCharCode(65 + c))
+  const body = normalizeSheetBody({ version: 2, sheets: [{ id: 'one', name: 'Data', columns, rows, ...more }], activeSheet: 0 })
+  return { session: new SheetSession(body, { readOnly, onChange }), onChange }
+}
+const type = (session: SheetSession, r: number, c: number, text: string) => {
+  session.select({ r, c })
+  typeText(session, text)
+  return commitEdit(session, 'down')
+}
+
+test('every change is one step back and forth, the letters of a name are one together', () => {
+  const { session, onChange } = open([['1'], ['=A1*2']])
+  type(session, 0, 0, '5')
+  expect([session.cellText(1, 0), session.state.active]).toEqual(['10', { r: 1, c: 0 }])
+  for (const name of ['P', 'Pr', 'Pri']) session.change((sheet) => ({ ...sheet, columns: [name] }), { run: 'header' })
+  session.undo()
+  expect(session.sheet.columns).toEqual(['A'])
+  session.undo()
+  expect([session.cellText(1, 0), session.state.canUndo]).toEqual(['2', false])
+  session.redo()
+  expect([session.cellText(1, 0), onChange.mock.lastCall?.[0]]).toEqual(['10', session.state.body])
+})
+
+test('a strict rule refuses what would be shown, be it typed or computed', () => {
+  const rule = { kind: 'number', op: 'between', value: 0, value2: 10 }
+  const { session } = open([['4', '']], { validations: [{ id: 'v', range: 'B1', rule, strict: true }] })
+  expect(type(session, 0, 1, '11')).toBe(false)
+  expect(session.state.notice).toBe('"11" is not allowed in B1 by its data validation.')
+  expect(type(session, 0, 1, '=A1*5')).toBe(false)
+  expect(type(session, 0, 1, '=A1*2')).toBe(true)
+  expect(session.cellText(0, 1)).toBe('8')
+})
+
+test('a formula is pointed together: arrows from its end, presses anywhere it goes on', () => {
+  const { session } = open([
+    ['', '', '', ''],
+    ['', '', '', ''],
+    ['', '', '', ''],
+  ])
+  session.select({ r: 1, c: 1 })
+  beginEdit(session, '=A1+')
+  expect(pointByArrow(session, 'right', false)).toBe(true)
+  expect(session.state.editText).toBe('=A1+C2')
+  pointByArrow(session, 'down', false)
+  expect(session.state.editText).toBe('=A1+C3')
+  typeText(session, '=A1+C3,')
+  pointAt(session, { r: 0, c: 0 }, false)
+  pointAt(session, { r: 1, c: 0 }, true)
+  expect(session.state.editText).toBe('=A1+C3,A1:A2')
+  typeText(session, '=A1')
+  expect([pointByArrow(session, 'left', false), pointAt(session, { r: 0, c: 0 }, false)]).toEqual([false, false])
+})
+
+test('tabs have names that formulas can use, and keep what points at them', () => {
+  const { session } = open([['7']])
+  addTab(session)
+  type(session, 0, 0, '=Data!A1')
+  renameTab(session, 0, "It's new")
+  expect([session.sheet.rows[0]?.[0], session.cellText(0, 0)]).toEqual(["='Its new'!A1", '7'])
+  renameTab(session, 1, 'ITS NEW')
+  expect(session.sheet.name).toBe('ITS NEW 2')
+  deleteTab(session, 0)
+  expect([session.state.body.sheets.length, session.tab, session.sheet.name]).toEqual([1, 0, 'ITS NEW 2'])
+})
+
+test('a read-only sheet can be looked at and not changed', () => {
+  const { session, onChange } = open([['1', '2']], {}, true)
+  const actions = createSheetActions(session)
+  beginEdit(session, 'x')
+  actions.deleteSelection()
+  actions.format({ bold: true })
+  actions.insertRowAbove()
+  actions.addSheet()
+  expect([session.state.edit, session.sheet.rows, session.state.body.sheets.length, onChange.mock.calls.length]).toEqual([
+    null,
+    [['1', '2']],
+    1,
+    0,
+  ])
+})
+
+test('formats are laid over the selection, cleared without leaving anything, and the filter goes with its funnels', () => {
+  const { session } = open([['1', '2']])
+  const actions = createSheetActions(session)
+  actions.selectAll()
+  actions.format({ bold: true, color: '#ff0000' })
+  actions.format({ bold: undefined })
+  expect(session.sheet.formats).toEqual({ '0,0': { color: '#ff0000' }, '0,1': { color: '#ff0000' } })
+  actions.toggleFilter()
+  session.change((sheet) => ({ ...sheet, filters: { 0: ['1'] } }))
+  expect(session.rows.hidden.has(0)).toBe(true)
+  actions.toggleFilter()
+  expect([session.sheet.filters, session.rows.hidden.size]).toEqual([undefined, 0])
+})

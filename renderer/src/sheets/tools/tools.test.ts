@@ -1,0 +1,213 @@
+import { expect, test } from 'vitest'
+import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { growRangeToMerges, pasteBlockIntoRange, toggleMerge } from './cells.ts'
+import { buildCellsSnippetBody, insertCellsPayload } from './cellsPayload.ts'
+import { fillCells, numericFill } from './fill.ts'
+import { computePivot, type PivotSpec, pivotPrintHtml, togglePivotExclusion } from './pivot.ts'
+import { buildSheetPrintModel, sheetUsedRange } from './printModel.ts'
+import { applyQuery, describeQueryStep, type QueryStep } from './query.ts'
+import { buildRangeCopySnapshot } from './rangeSnapshot.ts'
+import { sortSheet } from './sort.ts'
+import { bandOrder, deleteLines, insertLines, moveLines } from './structure.ts'
+
+/** Rows are written as "a|b|c". */
+const sheet = (rows: readonly string[], more: Partial<Sheet> = {}): Sheet => {
+  const cells = rows.map((row) => row.split('|'))
+  const width = Math.max(...cells.map((row) => row.length))
+  const columns = Array.from({ length: width }, (_, c) => String.fromCharCode(65 + c))
+  return { id: more.name ?? 'one', name: 'Data', columns, rows: cells.map((row) => columns.map((_, c) => row[c] ?? '')), ...more }
+}
+const book = (...sheets: Sheet[]): SheetBody => normalizeSheetBody({ version: 2, sheets, activeSheet: 0 })
+const written = ({ rows }: Pick<Sheet, 'rows'>) => rows.map((row) => row.join('|'))
+const reader = (one: Sheet) => (r: number, c: number) => new Calculator(book(one)).text(0, r, c)
+const area = (text: string) => {
+  const [r0 = 0, c0 = 0, r1 = r0, c1 = c0] = text.split(' ').map(Number)
+  return { r0, c0, r1, c1 }
+}
+
+const everything: Partial<Sheet> = {
+  formats: { '0,0': { bold: true }, '2,1': { italic: true } },
+  merges: [{ r1: 1, c1: 0, r2: 2, c2: 0 }],
+  rowHeights: { 2: 40 },
+  colWidths: { 1: 200 },
+  freeze: { rows: 1, cols: 1 },
+  rowGroups: [{ start: 1, end: 2, collapsed: false }],
+  filters: { 1: ['x'] },
+  condRules: [{ id: 'c', range: 'A1:B3', op: 'notEmpty' }],
+  validations: [{ id: 'v', range: 'B3', rule: { kind: 'textNotEmpty' } }],
+  charts: [{ id: 'h', type: 'bar', range: 'A2:B3' }],
+  pivots: [{ id: 'p', range: 'A1:B3', rowField: 0, valueField: 1, agg: 'sum' }],
+  widgets: [{ id: 'w', widgetId: 'w', mode: 'cell', r: 2, c: 1, x: 0, y: 0, w: 10, h: 10 }],
+  printArea: 'A1:B3',
+  repeatRows: '1:1',
+}
+
+test('all that belongs to a row or column goes with it when others are inserted, deleted or moved', () => {
+  const before = book(sheet(['1|2', '3|=A1+A3', '5|6'], everything), sheet(['=Data!A3'], { name: 'Other', id: 'two' }))
+  const inserted = insertLines(before, 0, 'row', 1)
+  expect(written(inserted.sheets[0] ?? sheet(['']))).toEqual(['1|2', '|', '3|=A1+A4', '5|6'])
+  expect(inserted.sheets[1]?.rows).toEqual([['=Data!A4']])
+  expect(inserted.sheets[0]).toMatchObject({
+    formats: { '0,0': { bold: true }, '3,1': { italic: true } },
+    merges: [{ r1: 2, c1: 0, r2: 3, c2: 0 }],
+    rowHeights: { 3: 40 },
+    colWidths: { 1: 200 },
+    freeze: { rows: 1, cols: 1 },
+    rowGroups: [{ start: 2, end: 3 }],
+    condRules: [{ range: 'A1:B4' }],
+    validations: [{ range: 'B4' }],
+    charts: [{ range: 'A3:B4' }],
+    pivots: [{ range: 'A1:B4' }],
+    widgets: [{ r: 3, c: 1 }],
+    printArea: 'A1:B4',
+    repeatRows: '1:1',
+  })
+  const wider = insertLines(before, 0, 'col', 1).sheets[0]
+  expect(wider?.columns).toEqual(['A', 'B', 'C'])
+  expect(wider).toMatchObject({ filters: { 2: ['x'] }, pivots: [{ range: 'A1:C3', rowField: 0, valueField: 2 }], freeze: { cols: 1 } })
+
+  const less = deleteLines(before, 0, 'row', 2)
+  expect(written(less.sheets[0] ?? sheet(['']))).toEqual(['1|2', '3|=A1+#REF!'])
+  expect(less.sheets[0]).toMatchObject({ merges: [], validations: [], rowHeights: {}, charts: [{ range: 'A2:B2' }], printArea: 'A1:B2' })
+  expect(deleteLines(before, 0, 'row', 0, 2)).toBe(before)
+})
+
+test('a dragged band lands before the head it is dropped on, and formulas can follow', () => {
+  expect(bandOrder(5, [1, 2], 4)).toEqual([0, 3, 1, 2, 4])
+  expect(bandOrder(5, [3, 4], 0)).toEqual([3, 4, 0, 1, 2])
+  expect(bandOrder(5, [1, 2], 2)).toBeNull()
+  const before = book(sheet(['=C1|3|5']))
+  const { moved, fixed, affectsFormulas } = moveLines(before, 0, 'col', [2, 0, 1])
+  expect([affectsFormulas, moved.sheets[0]?.rows, fixed.sheets[0]?.rows]).toEqual([true, [['5', '=C1', '3']], [['5', '=A1', '3']]])
+  expect(moveLines(book(sheet(['1|2|3'])), 0, 'col', [2, 0, 1]).affectsFormulas).toBe(false)
+})
+
+test.each([
+  ['down, each column by itself', ['1|Mon', '3|Tue'], '0 0 1 1', '0 0 3 1', ['1|Mon', '3|Tue', '5|Wed', '7|Thu']],
+  ['up, from the first cell', ['', '', '5', '6'], '2 0 3 0', '0 0 3 0', ['3', '4', '5', '6']],
+  ['right, beyond the last column', ['a1'], '0 0', '0 0 0 2', ['a1|a2|a3']],
+  ['formulas move along', ['2|=A1*2', '3|', '4|'], '0 1', '0 1 2 1', ['2|=A1*2', '3|=A2*2', '4|=A3*2']],
+])('the fill handle: %s', (_, rows, source, target, after) => {
+  expect(written(fillCells(sheet(rows), area(source), area(target)))).toEqual(after)
+})
+
+test('numbers fill by their last step, or as copies', () => {
+  expect(numericFill(['1', '3'], 3, 'series')).toEqual(['5', '7', '9'])
+  expect(numericFill(['1', '3'], 2, 'copy')).toEqual(['3', '3'])
+})
+
+test('a block is repeated over whole multiples and written once elsewhere', () => {
+  const empty = sheet(['|||', '|||', '|||', '|||'])
+  const block = [
+    ['a', 'b'],
+    ['c', 'd'],
+  ]
+  expect(written(pasteBlockIntoRange(empty, area('0 0 3 3'), block))).toEqual(['a|b|a|b', 'c|d|c|d', 'a|b|a|b', 'c|d|c|d'])
+  const once = pasteBlockIntoRange(empty, area('0 0 2 2'), block)
+  expect(written(once)).toEqual(['a|b||', 'c|d||', '|||', '|||'])
+  // Rows that nothing was written into are the same arrays: the calculator passes them over.
+  expect(once.rows[3]).toBe(empty.rows[3])
+})
+
+test('merging keeps the first text, takes the place of merges it touches, and comes apart again', () => {
+  const merged = toggleMerge(sheet(['a|b', 'c|d'], { merges: [{ r1: 0, c1: 1, r2: 1, c2: 1 }] }), area('0 0 1 1'))
+  expect([written(merged), merged.merges]).toEqual([['a|', '|'], [{ r1: 0, c1: 0, r2: 1, c2: 1 }]])
+  expect(growRangeToMerges(merged, area('1 1'))).toEqual(area('0 0 1 1'))
+  expect(toggleMerge(merged, area('0 0 1 1')).merges).toEqual([])
+})
+
+test('cells go from one sheet to another with their formats, and refuse where they would do harm', () => {
+  const source = sheet(['x|=A1', 'y|2'], { formats: { '0,0': { bold: true } }, merges: [{ r1: 1, c1: 0, r2: 1, c2: 1 }] })
+  const snapshot = buildRangeCopySnapshot(source, area('0 0 1 0'), reader(source))
+  expect([snapshot.tsv, snapshot.values]).toEqual(['x\ny', [['x'], ['y']]])
+  const body = buildCellsSnippetBody(source, area('0 0 1 1'))
+  if (!body) throw new Error('There is something to copy.')
+  const there = insertCellsPayload(sheet(['||', '||', '||']), { body }, { r: 1, c: 1 })
+  expect(there).toMatchObject({ sheet: { formats: { '1,1': { bold: true } }, merges: [{ r1: 2, c1: 1, r2: 2, c2: 2 }] } })
+  expect('sheet' in there && written(there.sheet)).toEqual(['||', '|x|=B2', '|y|2'])
+  const held = sheet(['||', '||', '||'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] })
+  expect(insertCellsPayload(held, { body }, { r: 1, c: 0 })).toEqual({
+    declined: 'The block at A2:B3 would cut through the merged cells A1:A2. Unmerge them or choose another cell.',
+  })
+  expect(buildCellsSnippetBody(sheet(['|']), area('0 0 0 1'))).toBeNull()
+})
+
+test('sorting takes whole rows along, keeps frozen headings above and blanks below', () => {
+  const before = sheet(['Name|Price|Twice', 'b|10|=B2*2', '|1|', 'a|9|=B4*2'], {
+    freeze: { rows: 1, cols: 0 },
+    formats: { '3,0': { bold: true } },
+  })
+  const sorted = sortSheet(before, 0, 'asc', reader(before))
+  expect('sheet' in sorted && written(sorted.sheet)).toEqual(['Name|Price|Twice', 'a|9|=B2*2', 'b|10|=B3*2', '|1|'])
+  expect(sorted).toMatchObject({ sheet: { formats: { '1,0': { bold: true } } } })
+  expect(sortSheet(sheet(['a', 'b'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }), 0, 'asc', () => '')).toHaveProperty('refused')
+})
+
+const sales = sheet(['Region|Product|Sales', 'North|Pens|3', 'South|Pens|4', 'North|Ink|5', 'North|Pens|x', 'South|Ink|1'])
+const pivot: PivotSpec = { id: 'p', range: 'A1:C6', rowField: 0, colField: 1, valueField: 2, agg: 'sum' }
+
+test('a pivot adds up by row and column, and its slicers go on offering what they leave out', () => {
+  const read = reader(sales)
+  expect(computePivot(read, pivot)).toMatchObject({
+    colKeys: ['Ink', 'Pens'],
+    rows: [
+      { key: 'North', cells: [5, 3], total: 8 },
+      { key: 'South', cells: [1, 4], total: 5 },
+    ],
+    grandTotal: 13,
+  })
+  expect(computePivot(read, { ...pivot, agg: 'count' })?.rows[0]).toEqual({ key: 'North', cells: [1, 2], total: 3 })
+  const without = computePivot(read, togglePivotExclusion(pivot, 0, 'North'))
+  expect([without?.rows.map(({ key }) => key), without?.rowFieldValues]).toEqual([['South'], ['North', 'South']])
+  expect(computePivot(read, { ...pivot, range: '#REF!' })).toBeNull()
+  expect(pivotPrintHtml((r, c) => (r === 1 && c === 0 ? '<b>' : read(r, c)), pivot)?.html).toContain('&#60;b&#62;')
+})
+
+test('query steps shape a copy, each named by the columns it receives', () => {
+  const source = {
+    columns: ['A', 'B'],
+    rows: [
+      ['Name', ''],
+      ['x', '2'],
+      ['a,b', '1'],
+      ['x', '2'],
+    ],
+  }
+  const steps: QueryStep[] = [
+    { kind: 'promoteHeaders' },
+    { kind: 'removeDuplicates' },
+    { kind: 'sort', col: 1, dir: 'asc' },
+    { kind: 'filter', col: 1, op: 'eq', value: '2.0' },
+    { kind: 'changeCase', col: 0, to: 'upper' },
+  ]
+  expect(applyQuery(source, steps)).toEqual({ columns: ['Name', 'B'], rows: [['X', '2']] })
+  expect(describeQueryStep({ kind: 'filter', col: 0, op: 'empty' }, ['Name'])).toBe('Filter Name empty')
+  expect(applyQuery(source, [{ kind: 'keepColumns', cols: [1, 0, 7] }]).columns).toEqual(['B', 'A'])
+})
+
+test('what prints is what the screen shows: without hidden rows, with repeated ones once, and placeholders for the rest', () => {
+  const printed = sheet(['Head|', 'a|=1/0', 'b|2', 'c|3'], {
+    repeatRows: '1:1',
+    filters: { 0: ['b'] },
+    formats: { '3,1': { numFmt: { kind: 'currency', decimals: 2, symbol: '$' } } },
+    charts: [{ id: 'h', type: 'bar', range: 'A1:B2' }],
+    pivots: [{ id: 'p', range: '#REF!' }],
+  })
+  const model = buildSheetPrintModel(book(printed))
+  expect(model.rows.map(({ r }) => r)).toEqual([1, 3])
+  expect(model.repeatRows?.map(({ r }) => r)).toEqual([0])
+  expect(model.cells).toEqual({
+    '0,0': { text: 'Head', align: 'left' },
+    '1,0': { text: 'a', align: 'left' },
+    '1,1': { text: '#DIV/0!', color: '#ef4444', align: 'left' },
+    '3,0': { text: 'c', align: 'left' },
+    '3,1': { text: '$3.00', align: 'right' },
+  })
+  expect(model.blocks).toEqual([
+    { label: 'Bar chart · chart not on screen, not printed', w: 480, h: 220 },
+    { label: 'Pivot table · its source range is not valid, not printed', w: 480, h: 80 },
+  ])
+  expect(sheetUsedRange(sheet(['|', '|x'], { formats: { '0,0': { bg: '#ffffff' } } }))).toEqual({ r1: 0, c1: 0, r2: 1, c2: 1 })
+  expect(buildSheetPrintModel(book(sheet(['|'], { charts: [{ id: 'h', type: 'bar' }] })))).not.toHaveProperty('blocks')
+})

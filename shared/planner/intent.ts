@@ -1,0 +1,153 @@
+// What the user's words say about days and times, and what is left of them.
+import { addDays, startOfDay } from '../workItems/due.ts'
+import type { PlannerSettings } from './settings.ts'
+
+const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+type Meridiem = 'am' | 'pm' | undefined
+
+/** The next such day, never today. */
+function comingWeekday(weekday: number, now: number): number {
+  const ahead = (weekday - new Date(now).getDay() + 7) % 7 || 7
+  return addDays(startOfDay(now), ahead)
+}
+
+export function parseTargetDay(text: string, now: number): number | null {
+  const words = text.toLowerCase()
+  if (/\btomorrow\b/.test(words)) return addDays(startOfDay(now), 1)
+  if (/\b(today|tonight)\b/.test(words)) return startOfDay(now)
+  const weekday = WEEKDAYS.findIndex((name) => new RegExp(`\\b${name}\\b`).test(words))
+  return weekday < 0 ? null : comingWeekday(weekday, now)
+}
+
+/** Every day that is named, in the order of the text. */
+export function parseDayMentions(text: string, now: number): number[] {
+  const words = text.toLowerCase()
+  const found = [
+    { at: words.search(/\btomorrow\b/), day: addDays(startOfDay(now), 1) },
+    { at: words.search(/\b(today|tonight)\b/), day: startOfDay(now) },
+    ...WEEKDAYS.map((name, weekday) => ({ at: words.search(new RegExp(`\\b${name}\\b`)), day: comingWeekday(weekday, now) })),
+  ]
+  const named = found.filter(({ at }) => at >= 0).sort((a, b) => a.at - b.at)
+  return [...new Set(named.map(({ day }) => day))]
+}
+
+/** Minutes after midnight. Without am or pm the hours from 1 to 6 are in the afternoon. */
+export function parseClockTime(hour: number, minutes: number, meridiem: Meridiem): number | null {
+  if (minutes > 59 || hour > 23 || (meridiem && (hour < 1 || hour > 12))) return null
+  if (meridiem) return ((hour % 12) + (meridiem === 'pm' ? 12 : 0)) * 60 + minutes
+  return (hour >= 1 && hour <= 6 ? hour + 12 : hour) * 60 + minutes
+}
+
+export const formatClockTime = (minutes: number): string => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+
+export interface TimeWindow {
+  startMin: number
+  endMin: number
+  label: string
+}
+const HOUR = 60
+const TIME = '(\\d{1,2})(?::(\\d{2}))?\\s*(am|pm)?\\b'
+const BETWEEN = new RegExp(`\\bbetween\\s+${TIME}\\s+and\\s+${TIME}`)
+const AFTER = new RegExp(`\\b(?:after|from|starting(?:\\s+at)?)\\s+${TIME}`)
+const BEFORE = new RegExp(`\\b(?:before|by)\\s+${TIME}`)
+
+interface Phrase {
+  words: RegExp
+  label: string
+  window: (day: Pick<PlannerSettings, 'dayStartMin' | 'dayEndMin'>) => [startMin: number, endMin: number]
+}
+const PHRASES: readonly Phrase[] = [
+  { words: /\bfirst half\b/, label: 'the first half of the day', window: (day) => [day.dayStartMin, 12.5 * HOUR] },
+  { words: /\bsecond half\b/, label: 'the second half of the day', window: (day) => [12.5 * HOUR, day.dayEndMin] },
+  { words: /\b(before|by) noon\b/, label: 'before noon', window: (day) => [day.dayStartMin, 12 * HOUR] },
+  { words: /\b(around noon|midday|over lunch)\b/, label: 'around midday', window: () => [11 * HOUR, 14 * HOUR] },
+  { words: /\bmorning\b/, label: 'the morning', window: (day) => [day.dayStartMin, 12 * HOUR] },
+  {
+    words: /\b(late afternoon|end of (the )?day)\b/,
+    label: 'the end of the day',
+    window: (day) => [Math.max(day.dayStartMin, 15 * HOUR), day.dayEndMin],
+  },
+  {
+    words: /\blater (in the day|on the day|today|tomorrow)\b/,
+    label: 'later in the day',
+    window: (day) => [Math.max(day.dayStartMin, 14 * HOUR), day.dayEndMin],
+  },
+  { words: /\bafternoon\b/, label: 'the afternoon', window: (day) => [12 * HOUR, day.dayEndMin] },
+  { words: /\b(evening|tonight)\b/, label: 'the evening', window: () => [17 * HOUR, 21 * HOUR] },
+  {
+    words: /\b(early in the day|early today|early tomorrow|early start|start of (the )?day)\b/,
+    label: 'the early part of the day',
+    window: (day) => [day.dayStartMin, 11 * HOUR],
+  },
+]
+
+function readTime(match: RegExpExecArray, from: number, meridiem = match[from + 2] as Meridiem): number | null {
+  return parseClockTime(Number(match[from]), Number(match[from + 1] ?? 0), meridiem)
+}
+
+/** "Between 11 and 2pm" borrows the pm, and when that makes no window, the am. */
+function readBetween(match: RegExpExecArray): [number, number] | null {
+  const [first, second] = [match[3], match[6]] as Meridiem[]
+  const firstTries: Meridiem[] = first ? [first] : [second, 'am', 'pm']
+  const secondTries: Meridiem[] = second ? [second] : [first, 'pm', 'am']
+  for (const one of firstTries) {
+    for (const other of secondTries) {
+      const [start, end] = [readTime(match, 1, one), readTime(match, 4, other)]
+      if (start !== null && end !== null && end > start) return [start, end]
+    }
+  }
+  return null
+}
+
+export function parseTimeWindow(text: string, settings: Pick<PlannerSettings, 'dayStartMin' | 'dayEndMin'>): TimeWindow | null {
+  const words = text.toLowerCase()
+  const make = (startMin: number, endMin: number, label: string) => (endMin - startMin >= 30 ? { startMin, endMin, label } : null)
+  const between = BETWEEN.exec(words)
+  const both = between && readBetween(between)
+  if (both) return make(...both, `between ${formatClockTime(both[0])} and ${formatClockTime(both[1])}`)
+  const after = AFTER.exec(words)
+  const start = after && readTime(after, 1)
+  if (start !== null)
+    return make(start, Math.max(settings.dayEndMin, Math.min(start + 4 * HOUR, 21 * HOUR)), `after ${formatClockTime(start)}`)
+  const before = BEFORE.exec(words)
+  const end = before && readTime(before, 1)
+  if (end !== null) return make(settings.dayStartMin, end, `before ${formatClockTime(end)}`)
+  const phrase = PHRASES.find((one) => one.words.test(words))
+  return phrase ? make(...phrase.window(settings), phrase.label) : null
+}
+
+const SPREAD = /\b(this week|across|(over|through|throughout) the week)\b/
+export const asksForWeek = (text: string): boolean => SPREAD.test(text.toLowerCase())
+
+/** The days to which today's blocks shall go; null for any other wish. */
+export function parseMoveRequest(text: string, now: number): number[] | null {
+  if (!/\b(move|shift|push|postpone)\b/i.test(text) || !/\btoday\b/i.test(text)) return null
+  const days = parseDayMentions(text, now).filter((day) => day !== startOfDay(now))
+  return days.length ? days : null
+}
+
+const WHEN = [
+  BETWEEN,
+  AFTER,
+  BEFORE,
+  /\b(at\s+)?(\d{1,2}:\d{2}\s*(am|pm)?|\d{1,2}\s*(am|pm))\b/,
+  ...PHRASES.map(({ words }) => words),
+  SPREAD,
+  new RegExp(`\\b(tomorrow|today|tonight|${WEEKDAYS.join('|')})('s|’s)?\\b`),
+].map((words) => new RegExp(`(\\b(on|in|at|for|this|next|during|early|late)\\s+(the\\s+)?)*${words.source}`, 'gi'))
+const FILLERS = new Set(
+  `a an the and or to of my me i i'd i'll im i'm we us our it this that these those is are be do does get go on in at for with from up out off
+  please can could would should want wanna need like let lets let's plan planning schedule book block blocks time slot slots work working on
+  everything anything all any some something stuff things thing items item tasks task todo todos open day days week next spread fill focus just now then`.split(
+    /\s+/,
+  ),
+)
+
+/** What the text is about, without when; empty when it says nothing but that there is to be a plan. */
+export function topicOf(text: string): string {
+  const topic = WHEN.reduce((rest, words) => rest.replace(words, ' '), text)
+    .replace(/\s+/g, ' ')
+    .replace(/^[\s,;:.–—-]+|[\s,;:.–—-]+$/g, '')
+  const words = topic.toLowerCase().match(/[\p{L}\p{N}'’]+/gu) ?? []
+  return words.some((word) => !FILLERS.has(word)) ? topic : ''
+}
