@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { closeDb, getDb } from '../main/db/database.ts'
-import { listFileEntries, searchFileEntries } from '../main/db/fileManager.ts'
+import { listLargeFolder, searchFileEntries } from '../main/db/fileManager.ts'
 import { setUserDataDir } from '../main/db/userData.ts'
 import { importFolderTree } from '../main/files/takeIn.ts'
 import { setPlatform } from '../main/platform/contract.ts'
@@ -47,7 +47,11 @@ export async function run(): Promise<Row[]> {
     getDb().transaction(() => {
       for (let k = 0; k < 20_000; k++) insert.run(`big-${k}`, `Report ${k}.pdf`, `Report ${k}.pdf`, k, k, k)
     })()
-    add('Listing a folder of 20,000 entries', await median(5, () => listFileEntries('big')), 150)
+    delay.reset()
+    delay.enable()
+    add('Listing a folder of 20,000 entries', await median(5, () => listLargeFolder('big')), 150)
+    delay.disable()
+    add('The longest that this held the core', delay.max / 1e6, 50)
     add('Searching 25,000 names', await median(5, () => searchFileEntries('report 77')), 50)
     const file = join(folder, 'export.json')
     add('Writing the workspace to one file', await median(3, () => exportWorkspaceJson(file)))

@@ -4,7 +4,7 @@ import {
   fileDocument,
   folderPath,
   getFileEntry,
-  listFileEntries,
+  listLargeFolder,
   listTrashedFileEntries,
   locateDocument,
   moveFileEntry,
@@ -35,7 +35,7 @@ import type { Handlers } from './handlers.ts'
 import { asText, asTexts } from './readArguments.ts'
 
 export const handlers: Handlers<typeof fileManager> = {
-  list: listFileEntries,
+  list: listLargeFolder,
   get: getFileEntry,
   path: folderPath,
   createFolder: (parentId, name, id, origin) => byOrigin(origin, () => createFolder(parentId, name, id ?? undefined)),

@@ -19,6 +19,7 @@ interface EntryRow {
   mimeType: string | null
   sizeBytes: number
   childCount: number
+  orgId: string
 }
 
 /** For joins with `documents`: the kind that a work-widget file holds. */
@@ -30,13 +31,13 @@ export const ENTRY_NAME =
 const ENTRY_TIME = "coalesce(CASE WHEN e.kind = 'doc' THEN d.updated_at END, e.updated_at, e.created_at)"
 
 const SELECT = `SELECT e.id, e.parent_id AS parentId, e.kind, ${ENTRY_NAME} AS name, e.created_at AS createdAt, ${ENTRY_TIME} AS updatedAt,
-  e.doc_id AS docId, d.doc_type AS docType, ${WIDGET_KIND_COL} AS widgetKind, e.ext, e.mime_type AS mimeType, e.size_bytes AS sizeBytes,
+  e.doc_id AS docId, d.doc_type AS docType, ${WIDGET_KIND_COL} AS widgetKind, e.ext, e.mime_type AS mimeType, e.size_bytes AS sizeBytes, e.org_id AS orgId,
   CASE WHEN e.kind = 'folder' THEN (SELECT count(*) FROM zv_files c WHERE c.parent_id = e.id AND c.trashed_at IS NULL) ELSE 0 END AS childCount
   FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id`
 
 function rowToEntry(row: EntryRow): FileEntry {
-  const { id, parentId, name, createdAt, updatedAt } = row
-  const common = { id, parentId, name, createdAt, updatedAt }
+  const { id, parentId, name, createdAt, updatedAt, orgId } = row
+  const common = { id, parentId, name, createdAt, updatedAt, orgId }
   if (row.kind === 'folder') return { ...common, kind: 'folder', childCount: row.childCount }
   if (row.kind === 'doc' && row.docId && row.docType) {
     const widget = row.widgetKind ? { widgetKind: row.widgetKind } : {}

@@ -1,4 +1,5 @@
 // The Files tree: folders, stored files and filed documents. Trashing a document's entry leaves the document.
+import { setImmediate as pause } from 'node:timers/promises'
 import { newId } from '../../shared/newId.ts'
 import type { DocType } from '../../shared/records/document.ts'
 import type { FileEntry, FileLocation, FolderEntry, FolderStep } from '../../shared/records/file.ts'
@@ -31,15 +32,40 @@ export { getEntry as getFileEntry }
 export function listFileEntries(parentId: string | null): FileEntry[] {
   purgeOnce()
   const org = getActiveOrgId()
-  const inOrder = 'ORDER BY e.created_at, e.id'
-  if (parentId) return selectEntries(`e.parent_id = ? AND e.org_id = ? ${inOrder}`, parentId, org)
-  fileWidgetDocuments(org)
+  if (!parentId) fileWidgetDocuments(org)
+  return selectListed(parentId, org)
+}
+
+const FIRST_ROW = 0
+const LAST_ROW = Number.MAX_SAFE_INTEGER
+function selectListed(parentId: string | null, org: string, from = FIRST_ROW, to = LAST_ROW): FileEntry[] {
+  const rest = 'AND e.org_id = ? AND e.rowid > ? AND e.rowid <= ? ORDER BY e.created_at, e.id'
+  if (parentId) return selectEntries(`e.parent_id = ? ${rest}`, parentId, org, from, to)
   // Files that came with a desk have lost their folders.
   return selectEntries(
     `(e.parent_id IS NULL OR (NOT EXISTS (SELECT 1 FROM zv_files p WHERE p.id = e.parent_id) AND NOT EXISTS (SELECT 1 FROM nodes n WHERE n.id = e.parent_id)))
-     AND e.org_id = ? ${inOrder}`,
+     ${rest}`,
     org,
+    from,
+    to,
   )
+}
+
+const SLICE = 4000
+/** The same for a folder of any size: the core answers others between its parts. */
+export async function listLargeFolder(parentId: string | null): Promise<FileEntry[]> {
+  const rows = sqlValue<[string | null], number>('SELECT rowid FROM zv_files WHERE parent_id IS ? ORDER BY rowid').all(parentId)
+  if (rows.length <= SLICE) return listFileEntries(parentId)
+  const org = getActiveOrgId()
+  const found: FileEntry[] = []
+  let from = FIRST_ROW
+  for (let at = SLICE; from < LAST_ROW; at += SLICE) {
+    const to = rows[at] ?? LAST_ROW
+    for (const entry of selectListed(parentId, org, from, to)) found.push(entry)
+    from = to
+    await pause()
+  }
+  return found
 }
 
 function fileWidgetDocuments(org: string): void {

@@ -26,6 +26,7 @@ test('what has no name gets one from its words, then by the model; what the user
     body: { type: 'doc', content: [{ type: 'text', text: 'Opening speech for Saturday' }] },
   }).id
   const before = getDocument(document)?.updatedAt
+  const blankSheet = createDocument({ docType: 'sheet', title: '' }).id
 
   const asked: (readonly string[])[] = []
   const result = await runTitleBackfill({
@@ -35,7 +36,7 @@ test('what has no name gets one from its words, then by the model; what the user
       return new Map(texts.map((text, at) => [at, `Number ${text}`]))
     },
   })
-  expect(result).toEqual({ found: 6, derived: 3, byModel: 1, skipped: 2 })
+  expect(result).toEqual({ found: 7, derived: 3, byModel: 1, skipped: 3 })
   expect(asked.flat().sort()).toEqual(['42', '43'])
   expect([newYork, unnamed, byWidget, short, renamed, empty].map((id) => getNode(id)?.title)).toEqual([
     'New York',
@@ -46,5 +47,6 @@ test('what has no name gets one from its words, then by the model; what the user
     'Untitled',
   ])
   expect(getDocument(document)).toMatchObject({ title: 'Opening speech for Saturday', updatedAt: before })
-  expect(await runTitleBackfill({ nameTexts: null })).toEqual({ found: 1, derived: 0, byModel: 0, skipped: 1 })
+  expect(getDocument(blankSheet)?.title).toBe('')
+  expect(await runTitleBackfill({ nameTexts: null })).toEqual({ found: 2, derived: 0, byModel: 0, skipped: 2 })
 })

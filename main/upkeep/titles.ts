@@ -36,7 +36,7 @@ function findUnnamed(): Unnamed[] {
   for (const { id, doc_type, title, body } of documents.iterate()) {
     const isWidgetFile = doc_type === 'widget'
     if (isWidgetFile ? /"titleSource":\s*"placeholder"/.test(body) || isUntitled(title) : isUntitled(title))
-      found.push({ table: 'documents', id, isWidgetFile, text: textFromBody(isWidgetFile ? contentOf(body) : body) })
+      found.push({ table: 'documents', id, isWidgetFile, text: textFromBody(wordsOf(doc_type, body)) })
   }
   const desks = sql<[], { id: string; title: string; description: string | null }>(
     "SELECT id, title, description FROM nodes WHERE kind = 'task' AND archived = 0 AND trashed_at IS NULL AND length(title) <= 40",
@@ -52,9 +52,12 @@ function findUnnamed(): Unnamed[] {
   return found
 }
 
-function contentOf(body: string): unknown {
+/** What the user wrote: not the frame around it, nor the names that a new sheet gives its tabs. */
+function wordsOf(docType: string, body: string): unknown {
+  if (docType !== 'widget' && docType !== 'sheet') return body
   try {
-    return (JSON.parse(body) as { content?: unknown }).content
+    const { content, sheets } = JSON.parse(body) as { content?: unknown; sheets?: { rows?: unknown }[] }
+    return docType === 'widget' ? content : sheets?.map(({ rows }) => rows)
   } catch {
     return ''
   }

@@ -8,6 +8,7 @@ import { deletePermanent, trashNode } from '../db/trash.ts'
 import { runSweepOnce } from '../notifications/sweep.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import { classifyCapture } from './capture/classify.ts'
 import { postNotification } from './notifications.ts'
 import { attentionBadgeCounts, getWorkItem, listWorkItems, workItemAttentionPrecision } from './reads.ts'
 import { applyWorkItemSyncEvent } from './remote.ts'
@@ -54,8 +55,10 @@ function block(id: string, start: number): void {
     .run(id, start)
 }
 
-test('a day with its items, into summer time', () => {
-  const call = capture('Call Dana', { dueAt: new Date(at(29, 17)).toISOString() })
+test('a day with its items, into summer time', async () => {
+  const { title, dueAt, intentClass } = await classifyCapture('remind me to call dana tomorrow')
+  expect(dueAt).toBe(new Date(at(29, 17)).toISOString())
+  const call = capture(title, { dueAt, intentClass })
   const thought = capture('A blue door', { intentClass: 'to_remember' })
   block('block', at(28, 11))
   expect(banners(at(28, 9))).toEqual([])
@@ -65,12 +68,14 @@ test('a day with its items, into summer time', () => {
   expect(listWorkItems().filter((item) => matchesWorkItemFilter(item, 'open', Date.now()))).toMatchObject([{ title: 'A blue door' }])
   expect(banners(at(28, 10, 56))).toEqual(['Write: Starts in 4 minutes.'])
   expect(banners(at(28, 16, 30))).toEqual([])
-  expect(banners(at(28, 20, 1))).toEqual(['Call Dana: Due within 24 hours.'])
+  expect(banners(at(28, 20, 1))).toEqual(['Call Dana tomorrow: Due within 24 hours.'])
   expect(banners(at(28, 20, 2))).toEqual([])
 
   // The next morning, an hour shorter: still due today, and said once.
   vi.setSystemTime(at(29, 8))
-  expect(listWorkItems().filter((item) => matchesWorkItemFilter(item, 'due-today', Date.now()))).toMatchObject([{ title: 'Call Dana' }])
+  expect(listWorkItems().filter((item) => matchesWorkItemFilter(item, 'due-today', Date.now()))).toMatchObject([
+    { title: 'Call Dana tomorrow' },
+  ])
   expect(banners(at(29, 8))).toEqual([])
   expect(setWorkItemState(call.id, 'completed')).toBe(true)
   expect(getWorkItem(call.id)).toMatchObject({ status: 'done', workItemState: 'completed', completedAt: at(29, 8) })
@@ -81,7 +86,7 @@ test('a day with its items, into summer time', () => {
   expect(getWorkItem(call.id)).toMatchObject({ status: 'open', completedAt: null })
   expect(attentionBadgeCounts().headline).toBe(2)
   expect(updateWorkItemFields(call.id, { dueAt: new Date(at(30, 17)).toISOString() })).not.toBeNull()
-  expect(banners(at(30, 9))).toEqual(['Call Dana: Due within 24 hours.'])
+  expect(banners(at(30, 9))).toEqual(['Call Dana tomorrow: Due within 24 hours.'])
 
   // A thought fades after two weeks in which nobody touched it or put it aside.
   snoozeWorkItem(thought.id, at(28 + 20, 9))

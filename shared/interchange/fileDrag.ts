@@ -18,6 +18,7 @@ export interface FileRef {
   docId?: string
   docType?: DocType
   widgetKind?: string
+  orgId?: string
 }
 export interface FileDragPayload {
   source: FileDragSource
@@ -25,10 +26,11 @@ export interface FileDragPayload {
 }
 
 export function fileRefOf(entry: FileEntry): FileRef {
-  const { id: entryId, kind, name } = entry
-  if (entry.kind === 'folder') return { entryId, kind, name }
-  if (entry.kind === 'doc') return { entryId, kind, name, docId: entry.docId, docType: entry.docType, widgetKind: entry.widgetKind }
-  return { entryId, kind, name, mimeType: entry.mimeType ?? undefined, ext: entry.ext, sizeBytes: entry.sizeBytes }
+  const { id: entryId, kind, name, orgId } = entry
+  const ref = { entryId, kind, name, ...(orgId && { orgId }) }
+  if (entry.kind === 'folder') return ref
+  if (entry.kind === 'doc') return { ...ref, docId: entry.docId, docType: entry.docType, widgetKind: entry.widgetKind }
+  return { ...ref, mimeType: entry.mimeType ?? undefined, ext: entry.ext, sizeBytes: entry.sizeBytes }
 }
 
 export const writeFileDragPayload = (payload: FileDragPayload): string => JSON.stringify({ v: VERSION, ...payload })
@@ -53,7 +55,7 @@ function readRef(value: unknown): FileRef[] {
   const { entryId, kind, name, sizeBytes, docType } = value
   if (typeof entryId !== 'string' || !entryId || (kind !== 'file' && kind !== 'folder' && kind !== 'doc')) return []
   const ref: FileRef = { entryId, kind, name: typeof name === 'string' ? name : '' }
-  for (const key of ['mimeType', 'ext', 'docId', 'widgetKind'] as const) if (typeof value[key] === 'string') ref[key] = value[key]
+  for (const key of ['mimeType', 'ext', 'docId', 'widgetKind', 'orgId'] as const) if (typeof value[key] === 'string') ref[key] = value[key]
   if (typeof sizeBytes === 'number') ref.sizeBytes = sizeBytes
   if (DOC_TYPES.includes(docType as DocType)) ref.docType = docType as DocType
   return [ref]

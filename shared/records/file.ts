@@ -7,6 +7,8 @@ interface EntryBase {
   name: string
   createdAt: number
   updatedAt: number
+  /** Searching finds entries of every organisation. */
+  orgId?: string
 }
 export interface FolderEntry extends EntryBase {
   kind: 'folder'

@@ -36,7 +36,12 @@ afterEach(() => {
 afterAll(() => workspace.end())
 
 /** A due time as a person says it: day of the month and hour. */
-const said = (dueAt: string | null) => dueAt && `${new Date(dueAt).getDate()}. at ${new Date(dueAt).getHours()}`
+function said(dueAt: string | null) {
+  if (!dueAt) return null
+  const due = new Date(dueAt)
+  const minutes = due.getMinutes()
+  return `${due.getDate()}. at ${due.getHours()}${minutes ? `:${minutes}` : ''}`
+}
 
 // What people type, and what they mean by it. No model has a say.
 describe('a capture is read', () => {
@@ -64,6 +69,23 @@ describe('a capture is read', () => {
     ['green door', 'to_remember', 'Green door'],
     ['The train to Vienna was late again this morning', 'to_remember', 'The train to Vienna was late again this morning'],
     ['', 'to_remember', 'Untitled task'],
+    ['call mom tmrw', 'to_do', 'Call Mom tmrw', '13. at 17'],
+    ['pay rent', 'to_do', 'Pay rent'],
+    ['email dana', 'to_do', 'Email Dana', null, 'Dana Okafor'],
+    ['order number 4711', 'to_remember', 'Order number 4711'],
+    ['teh printer is out of toner, order more', 'to_do', 'Teh printer is out of toner, order more'],
+    ['wifi password at the cabin is blueberry77', 'to_know', 'Wifi password at the cabin is blueberry77'],
+    ['pick a venue for the offsite before april 10', 'to_decide', 'Pick a venue for the offsite before April 10', '10. at 17'],
+    ['lunch with 王小明 on monday', 'to_meet', 'Lunch with 王小明 on Monday', '16. at 17', '小明 王'],
+    ['dentist appt friday 3:30', 'to_meet', 'Dentist appt Friday 3:30', '13. at 15:30'],
+    ['coffee w Zoë sat 11', 'to_meet', 'Coffee w Zoë sat 11', '14. at 11', 'Zoë Lindqvist'],
+    ['talk to Dana & Zoë about the budget', 'to_discuss', 'Talk to Dana & Zoë about the budget', null, 'Dana Okafor,Zoë Lindqvist'],
+    ['the may report needs a second look', 'to_review', 'The may report needs a second look'],
+    ['reply to annas email abt the lease', 'to_respond', 'Reply to annas email abt the lease'],
+    ['move the meeting from thursday to friday', 'to_do', 'Move the meeting from Thursday to Friday'],
+    ['book flights for 12-15 june', 'to_do', 'Book flights for 12-15 June'],
+    ["don't forget: parent evening 14.4. 19:00", 'to_do', "Don't forget: parent evening 14.4. 19:00", '14. at 19'],
+    ['https://example.org/a?b=1 read later', 'to_remember', 'https://example.org/a?b=1 read later'],
   ])('%s', async (text, intentClass, title, due = null, people = '') => {
     const read = await classifyCapture(text, THURSDAY)
     expect({ ...read, due: said(read.dueAt), people: read.people.map((person) => person.title).join() }).toMatchObject({
@@ -83,8 +105,20 @@ describe('a capture is read', () => {
     ['due monday', 16],
     ['by eow', 13],
     ['until next week', 16],
-  ])('finish the slides %s', async (when, day) => {
-    expect(said((await classifyCapture(`I must finish the slides ${when}`, THURSDAY)).dueAt)).toBe(`${day}. at 17`)
+    ['by tue or wed latest', 17],
+    ['this weekend', 15],
+    ['by end of month', 31],
+    ['in 2 weeks', 26],
+    ['on the 2nd', 2],
+    ['by 25/3', 25],
+    ['before 5 march', 5],
+    ['in 20 min', 12, '10:50'],
+    ['by noon', 12, '12'],
+    ['by 9am', 13, '9'],
+    ['by 5 tomorrow', 13, '17'],
+    ['before 2:30pm on friday', 13, '14:30'],
+  ])('finish the slides %s', async (when, day, time = '17') => {
+    expect(said((await classifyCapture(`I must finish the slides ${when}`, THURSDAY)).dueAt)).toBe(`${day}. at ${time}`)
   })
 
   test('several things in one breath become several, in order', async () => {
@@ -103,6 +137,8 @@ describe('a capture is read', () => {
     expect([vague.dueAt, vague.clarify]).toEqual([null, { kind: 'deadline', phrase: 'by the launch' }])
     expect((await classifyCapture('fyi it is done by the launch', THURSDAY)).clarify).toBeNull()
     expect((await classifyCapture('by the way, I need to rest', THURSDAY)).clarify).toBeNull()
+    // The fourth of March to some, the third of April to others.
+    expect((await classifyCapture('I must hand it in on 3/4', THURSDAY)).clarify).toEqual({ kind: 'deadline', phrase: 'on 3/4' })
     const marks = (await classifyCapture('ask Mark about it', THURSDAY)).personClarify
     expect([marks?.phrase, marks?.candidates.map(({ hint }) => hint)]).toEqual(['Mark', ['mhill', 'mboyle']])
     expect((await classifyCapture('mark it done', THURSDAY)).personClarify).toBeNull()

@@ -4,9 +4,10 @@ import type { CaptureClassification, SecondaryCapture } from '../../../shared/wo
 import { type IntentClass, isActionableIntent } from '../../../shared/workItems/intents.ts'
 import { listPeopleDirectory } from '../../db/session.ts'
 import { type Deadline, scanDeadline } from './deadline.ts'
+import { guessIntent } from './guess.ts'
 import { classifyWithModel } from './model.ts'
 import { extractPeople } from './people.ts'
-import { classifyByRules, findTrigger, guessByActionWord } from './rules.ts'
+import { classifyByRules, findTrigger } from './rules.ts'
 import { suggestTags } from './tags.ts'
 import { titleFromCapture } from './title.ts'
 import { countWords } from './words.ts'
@@ -37,11 +38,11 @@ export async function classifyCapture(whole: string, now = Date.now()): Promise<
     clarify: needsDeadlineClarification(intentClass, deadline) ? { kind: 'deadline', phrase: deadline?.phrase ?? '' } : null,
     ...proposal,
   })
-  const rule = classifyByRules(primary)
+  const rule = classifyByRules(primary, Boolean(deadline?.dueAt))
   if (rule) return read(rule.intentClass, rule.confidence, 'rules')
   const model = await classifyWithModel(primary)
   if (model) return read(model.intentClass, model.confidence, 'model')
-  const guess = guessByActionWord(primary, Boolean(deadline?.dueAt))
+  const guess = guessIntent(primary, Boolean(deadline?.dueAt))
   return read(guess.intentClass, guess.confidence, 'fallback')
 }
 

@@ -1,5 +1,6 @@
-// Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is.
-import { addDays, dueOnDay } from '../../../shared/workItems/due.ts'
+// Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
+import { addDays, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
+import { clockTimeIn, HOUR_WORDS } from './clockTime.ts'
 import { plainText, wholeWords } from './words.ts'
 
 export interface Deadline {
@@ -7,30 +8,154 @@ export interface Deadline {
   /** ISO text; null when the words name no date. */
   dueAt: string | null
 }
+/** A phrase with its day; no day when the words leave open which one is meant. */
+interface NamedDay {
+  phrase: string
+  day: number | null
+}
 
-const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
-const ANCHORED = wholeWords(
-  `(?:by|before|due|until)\\s+(today|tonight|tomorrow|eod|eow|end of (?:the )?(?:day|week)|next week|(?:next\\s+)?(?:${WEEKDAYS.join('|')}))`,
-)
-const BARE = wholeWords('today|tonight|tomorrow')
+const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
+const WEEKDAY = 'mon(?:day)?|tue(?:s|sday)?|wed(?:nesday)?|thu(?:r|rs|rsday)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?'
+const FULL_WEEKDAY = 'monday|tuesday|wednesday|thursday|friday|saturday|sunday'
+const TOMORROW = 'tomorrow|tmrw|tmr|tomorow|tommorow|tommorrow'
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const MONTH =
+  '(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)'
+const ANCHOR = '(?:by|before|due|until)'
+const PERIOD = 'eod|eow|eom|end of (?:the )?(?:day|week|month)'
+
+const ANCHORED = wholeWords(`${ANCHOR}\\s+(today|tonight|${TOMORROW}|${PERIOD}|next week|(?:next\\s+)?(?:${WEEKDAY}))`)
+const BARE = wholeWords(`today|tonight|${TOMORROW}`)
 const WORD = "(?!(?:and|or|then|so|to|but)\\b)[\\p{L}\\p{M}\\p{N}'-]+"
 const VAGUE = wholeWords(`asap|as soon as possible|soon|by (?!(?:the )?way\\b)(?:the )?${WORD}(?: ${WORD})?|before (?:the )?${WORD}`)
 
 export function scanDeadline(text: string, now: number): Deadline | null {
   const plain = plainText(text).toLowerCase()
-  const anchored = ANCHORED.exec(plain)
-  if (anchored?.[1]) return { phrase: anchored[0], dueAt: dueOnDay(addDays(now, daysAhead(anchored[1], now))) }
-  const bare = BARE.exec(plain)?.[0]
-  if (bare) return { phrase: bare, dueAt: dueOnDay(addDays(now, daysAhead(bare, now))) }
+  const minutes = clockTimeIn(plain)?.minutes
+  const isTold = TOLD.test(plain)
+  const found = wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
+  if (found) return { phrase: found.phrase, dueAt: found.day === null ? null : dueAt(found.day, minutes) }
+  return (isTold ? null : comingMoment(plain, now)) ?? vagueDeadline(plain)
+}
+
+function dueAt(day: number, minutes?: number): string {
+  return minutes === undefined ? dueOnDay(day) : new Date(new Date(day).setHours(0, minutes, 0, 0)).toISOString()
+}
+
+function vagueDeadline(plain: string): Deadline | null {
   const vague = VAGUE.exec(plain)?.[0]
   return vague && vague !== 'soon' ? { phrase: vague, dueAt: null } : null
 }
 
+function wantedDay(plain: string, now: number): NamedDay | null {
+  const anchored = ANCHORED.exec(plain)
+  const phrase = anchored?.[0] ?? BARE.exec(plain)?.[0]
+  return phrase ? { phrase, day: addDays(now, daysAhead(anchored?.[1] ?? phrase, now)) } : null
+}
+
 function daysAhead(day: string, now: number): number {
-  const today = new Date(now).getDay()
-  const until = (weekday: number) => (weekday - today + 7) % 7
-  if (day === 'tomorrow') return 1
+  const today = new Date(now)
+  const until = (weekday: number) => (weekday - today.getDay() + 7) % 7
+  if (/^tom|^tm/.test(day)) return 1
+  if (day === 'eom' || day.endsWith('month')) return new Date(today.getFullYear(), today.getMonth() + 1, 0).getDate() - today.getDate()
   if (day === 'eow' || day.endsWith('week')) return day === 'next week' ? until(1) || 7 : until(5)
-  const weekday = WEEKDAYS.indexOf(day.replace(/^next\s+/, ''))
+  const weekday = WEEKDAYS.indexOf(day.replace(/^next\s+/, '').slice(0, 3))
   return weekday < 0 ? 0 : until(weekday) || 7
+}
+
+/** Told, not wanted: "the train was late on Monday". */
+const TOLD = wholeWords('was|were|had|did|went|got|moved|yesterday|ago|last (?:night|week|month|year)')
+
+const ORDINAL = '(\\d{1,2})(?:st|nd|rd|th)?'
+/** The end of the capture or of a part of it, or a time of day. */
+const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|${HOUR_WORDS}|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
+/** Each reads one way to name a day. A span ("12-15 June") and a change ("from Thursday to Friday") name no deadline. */
+const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: number) => number | null])[] = [
+  [
+    wholeWords(`(?<![-–/.]\\s?)${ORDINAL}\\s+(?:of\\s+)?${MONTH}(?:,?\\s+(20\\d{2}))?`),
+    ([, day, month, year], now) => comingDate(now, Number(day), monthOf(month), year),
+  ],
+  [
+    wholeWords(`${MONTH}\\s+${ORDINAL}(?!\\s?[-–:/]\\s?\\d)(?:,?\\s+(20\\d{2}))?`),
+    ([, month, day, year], now) => comingDate(now, Number(day), monthOf(month), year),
+  ],
+  [wholeWords('(20\\d{2})-(\\d{2})-(\\d{2})'), ([, year, month, day], now) => comingDate(now, Number(day), Number(month) - 1, year)],
+  [
+    wholeWords(`(?:(?:${ANCHOR}|on)\\s+(?=\\S)|(?=\\S+\\s+\\d{1,2}:\\d{2}))(\\d{1,2})\\.(\\d{1,2})\\.(20\\d{2})?`),
+    ([, day, month, year], now) => comingDate(now, Number(day), Number(month) - 1, year),
+  ],
+  [wholeWords(`(?:${ANCHOR}|on)\\s+(\\d{1,2})/(\\d{1,2})(?:/(20\\d{2}))?`), readSlashes],
+  [wholeWords(`(?:${ANCHOR}|on)\\s+(?:the\\s+)?(\\d{1,2})(?:st|nd|rd|th)`), ([, day], now) => comingMonthDay(now, Number(day))],
+  [
+    wholeWords(
+      `(?<!\\b(?:next|last|from|to)\\s+)(?:on\\s+(?:${WEEKDAY})|(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri)${THEN}|(?:sat|sun)(?=\\s+(?:at\\s+)?\\d))`,
+    ),
+    ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^on\s+/, ''), now)),
+  ],
+  [wholeWords('eod|eow|eom|this week'), ([phrase], now) => addDays(now, daysAhead(phrase, now))],
+  [wholeWords('(?:this|at the|on the) weekend'), (_, now) => addDays(now, (7 - new Date(now).getDay()) % 7)],
+  [wholeWords(`(?<!\\b(?:from|until)\\s+)next week${THEN}`), (_, now) => addDays(now, daysAhead('next week', now))],
+]
+
+function otherDay(plain: string, now: number): NamedDay | null {
+  for (const [words, read] of OTHER_DAYS) {
+    const found = words.exec(plain)
+    if (!found) continue
+    const day = read(found, now)
+    // "3/4" could be either day; "31 February" is none.
+    return { phrase: found[0], day }
+  }
+  return null
+}
+
+const monthOf = (name = ''): number => MONTHS.indexOf(name.slice(0, 3))
+
+/** The next such date, today included; null when the calendar has none. */
+function comingDate(now: number, day: number, month: number, year?: string): number | null {
+  const first = year ? Number(year) : new Date(now).getFullYear()
+  for (const tried of year ? [first] : [first, first + 1]) {
+    const date = new Date(tried, month, day)
+    if (date.getMonth() !== month || date.getDate() !== day) return null
+    if (year || date.getTime() >= startOfDay(now)) return date.getTime()
+  }
+  return null
+}
+
+function comingMonthDay(now: number, day: number): number | null {
+  const today = new Date(now)
+  for (let ahead = 0; ahead < 3; ahead++) {
+    const date = new Date(today.getFullYear(), today.getMonth() + ahead, day)
+    if (date.getDate() === day && date.getTime() >= startOfDay(now)) return date.getTime()
+  }
+  return null
+}
+
+/** Day and month in either order: only a number above 12 tells which is which. */
+function readSlashes([, one, two, year]: RegExpExecArray, now: number): number | null {
+  const [first, second] = [Number(one), Number(two)]
+  if (first > 12) return comingDate(now, first, second - 1, year)
+  return second > 12 || first === second ? comingDate(now, second, first - 1, year) : null
+}
+
+const COUNTS = ['a', 'two', 'three', 'four', 'five', 'six']
+const WAIT = wholeWords(`(?:in|within)\\s+(\\d{1,3}|an?|${COUNTS.slice(1).join('|')})\\s+(min(?:ute)?|hour|hr|day|week|month)s?`)
+
+/** "In 20 minutes", or a time of day that comes next. */
+function comingMoment(plain: string, now: number): Deadline | null {
+  const wait = WAIT.exec(plain)
+  if (wait) return { phrase: wait[0], dueAt: afterWait(wait, now) }
+  const time = clockTimeIn(plain)
+  if (!time) return null
+  const today = dueAt(now, time.minutes)
+  return { phrase: time.phrase, dueAt: Date.parse(today) > now ? today : dueAt(addDays(now, 1), time.minutes) }
+}
+
+function afterWait([, count = '', unit = '']: RegExpExecArray, now: number): string {
+  const many = Number(count) || Math.max(1, COUNTS.indexOf(count) + 1)
+  if (unit.startsWith('d')) return dueOnDay(addDays(now, many))
+  if (unit === 'week') return dueOnDay(addDays(now, many * 7))
+  if (unit !== 'month') return new Date(now + many * (unit.startsWith('m') ? 1 : 60) * 60_000).toISOString()
+  const date = new Date(now)
+  const lastDay = new Date(date.getFullYear(), date.getMonth() + many + 1, 0).getDate()
+  return dueOnDay(new Date(date.getFullYear(), date.getMonth() + many, Math.min(date.getDate(), lastDay)).getTime())
 }

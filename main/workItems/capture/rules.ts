@@ -1,5 +1,6 @@
 // Reads what a capture asks of the user, by the words in it. The order of the rules decides.
 import type { IntentClass } from '../../../shared/workItems/intents.ts'
+import { askedBy } from './guess.ts'
 import { countWords, plainText, wholeWords } from './words.ts'
 
 export interface RuleResult {
@@ -59,14 +60,9 @@ export function findTrigger(text: string): RuleResult | null {
   return null
 }
 
-export function classifyByRules(text: string): RuleResult | null {
+export function classifyByRules(text: string, hasDeadline = false): RuleResult | null {
   if (!text.trim()) return { intentClass: 'to_remember', confidence: 0.9, trigger: 'empty' }
   const found = findTrigger(text)
-  if (found || countWords(text) > FRAGMENT_WORDS || ACTION_WORD.test(text)) return found
+  if (found || hasDeadline || countWords(text) > FRAGMENT_WORDS || ACTION_WORD.test(text) || askedBy(text, false)) return found
   return { intentClass: 'to_remember', confidence: 0.75, trigger: 'short-fragment' }
-}
-
-/** For what no rule and no model decided: something to act on must not fade away as a mere thought. */
-export function guessByActionWord(text: string, hasDeadline: boolean): Omit<RuleResult, 'trigger'> {
-  return hasDeadline || ACTION_WORD.test(text) ? { intentClass: 'to_do', confidence: 0.5 } : { intentClass: 'to_remember', confidence: 0 }
 }

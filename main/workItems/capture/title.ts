@@ -3,7 +3,7 @@ import { cutText, plainText, wholeWords } from './words.ts'
 
 const MOST = 120
 /** A full stop after these ends no sentence: "Call Dr. Meier" is one title. */
-const SENTENCE_END = /(?<!(?:^|[\s(])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))[.!?]\s/iu
+const SENTENCE_END = /(?<!(?:^|[\s(.])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))[.!?]\s/iu
 const PREFIXES = [
   /^(?:fyi|note to self|for the record|todo|to-do)(?![\p{L}\p{M}\p{N}_])[:,]?\s*/iu,
   /^(?:remind me to|i need to|i have to|don'?t forget to)\s+/iu,
@@ -13,13 +13,22 @@ const CALENDAR_WORDS = wholeWords(
   { flags: 'gu' },
 )
 const PERSON_VERB = wholeWords("(call|email|text|ping|ask|tell|meet|message|remind)\\s+(\\p{Ll}[\\p{L}\\p{M}']+)", { flags: 'gu' })
+const PERSON_CALLED = /^(?:call|email|text|ping|ask|tell|meet|message|remind)\s+([\p{L}\p{M}'@.]+)/giu
 /** After such a verb, these are no names. */
 const NAME_STOPWORDS = new Set(
   `the a an my our your his her their them him me back in on at to with about up everyone someone anybody people team again now today
-  tomorrow tonight`.split(/\s+/),
+  tomorrow tonight abt and asap by everybody for from how if into it nobody of off one or out re some somebody that this via what when where
+  whether which who why bank boss dentist doctor garage insurance landlord office plumber school teacher vet work`.split(/\s+/),
 )
 
+/** "call dana", but not "email the deck". */
+export const namesSomebody = (text: string): boolean =>
+  [...text.matchAll(PERSON_CALLED)].some(([, name]) => !NAME_STOPWORDS.has((name ?? '').toLowerCase()))
+
 const capital = (word: string): string => word.replace(/^./u, (letter) => letter.toLocaleUpperCase('en'))
+
+/** A link or a mail address at the beginning keeps its letters. */
+const ADDRESS = /^\S*(?:[:]\/\/|@|www\.)/
 
 export function titleFromCapture(text: string): string {
   const first = text.trim().split(/[\r\n]/, 1)[0] ?? ''
@@ -30,10 +39,9 @@ export function titleFromCapture(text: string): string {
 }
 
 export function lightTidyTitle(text: string): string {
-  return capital(
-    text
-      .replace(wholeWords('i', { flags: 'gu' }), 'I')
-      .replace(CALENDAR_WORDS, capital)
-      .replace(PERSON_VERB, (whole, verb: string, name: string) => (NAME_STOPWORDS.has(name) ? whole : `${verb} ${capital(name)}`)),
-  )
+  const tidy = text
+    .replace(wholeWords('i', { flags: 'gu' }), 'I')
+    .replace(CALENDAR_WORDS, capital)
+    .replace(PERSON_VERB, (whole, verb: string, name: string) => (NAME_STOPWORDS.has(name) ? whole : `${verb} ${capital(name)}`))
+  return ADDRESS.test(tidy) ? tidy : capital(tidy)
 }

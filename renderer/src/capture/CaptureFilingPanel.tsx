@@ -125,7 +125,16 @@ export function CaptureFilingPanel({ text, notes, deskCtx, source, cancelLabel, 
                   className={`zv-field ${styles.date}`}
                   aria-label="Due date"
                   value={due.day}
-                  onChange={({ target }) => set({ due: { choice: 'date', day: target.value } })}
+                  onChange={({ target }) => set({ due: { ...due, day: target.value } })}
+                />
+              )}
+              {due.time !== undefined && due.choice !== 'someday' && (
+                <input
+                  type="time"
+                  className={`zv-field ${styles.date}`}
+                  aria-label="Due time"
+                  value={due.time}
+                  onChange={({ target }) => set({ due: { ...due, time: target.value } })}
                 />
               )}
             </Line>

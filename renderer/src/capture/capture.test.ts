@@ -50,6 +50,8 @@ test('a due day is a day where the user is', () => {
   expect(dueTimeOf({ choice: 'date', day: '0002-03-20' }, friday)).toBeNull()
   expect(dueChoiceOf(new Date(2026, 2, 20, 23, 59).toISOString(), friday)).toEqual({ choice: 'date', day: '2026-03-20' })
   expect(dueChoiceOf(at(14), friday).choice).toBe('tomorrow')
+  const halfPastTwo = new Date(2026, 2, 14, 14, 30).toISOString()
+  expect(dueTimeOf(dueChoiceOf(halfPastTwo, friday), friday)).toBe(halfPastTwo)
 })
 
 const filing = (part: Partial<Filing>): Filing => ({
@@ -95,6 +97,7 @@ test('a list becomes grouped items in one step, and trying again after a failure
 
 test.each<[string, Partial<Filing>, string, string | null]>([
   ['understood', {}, 'Call Dana', 'remind me to call dana'],
+  ['but for their capitals', { text: 'call dana' }, 'Call Dana', null],
   ['as typed', { asTyped: true }, 'remind me to call dana', null],
   ['as typed, too long', { asTyped: true, text: 'x'.repeat(121) }, `${'x'.repeat(117)}…`, 'x'.repeat(121)],
   ['tidied', { isCleaned: true }, 'Call Dana', null],

@@ -43,7 +43,8 @@ function wordsOf({ proposal, text, notes, editedNotes, isCleaned, asTyped }: Fil
   }
   const title = cutTitle(proposal.title.trim() || typed)
   const own = editedNotes ?? proposal.notes
-  return { title, notes: isCleaned || typed === title ? paragraphs(own) : paragraphs(own, typed) }
+  const isSame = typed.toLowerCase() === title.toLowerCase()
+  return { title, notes: isCleaned || isSame ? paragraphs(own) : paragraphs(own, typed) }
 }
 
 /**

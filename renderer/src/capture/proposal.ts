@@ -27,6 +27,8 @@ export interface Due {
   choice: DueChoice
   /** "YYYY-MM-DD", for a date. */
   day: string
+  /** "HH:MM"; without one it is due sometime that day. */
+  time?: string
 }
 
 const LONGEST_TITLE = 120
@@ -75,15 +77,25 @@ export function dueChoiceOf(dueAt: string | null, now: number): Due {
   const due = parseDueValue(dueAt)
   if (!due) return { choice: 'someday', day: '' }
   const days = calendarDaysBetween(now, due.ms)
-  return { choice: days === 0 ? 'today' : days === 1 ? 'tomorrow' : 'date', day: dayText(due.ms) }
+  const date = new Date(due.ms)
+  return {
+    choice: days === 0 ? 'today' : days === 1 ? 'tomorrow' : 'date',
+    day: dayText(due.ms),
+    ...(!due.allDay && { time: `${two(date.getHours())}:${two(date.getMinutes())}` }),
+  }
 }
 
 const FRIDAY = 5
-export function dueTimeOf({ choice, day }: Due, now: number): string | null {
-  if (choice === 'today') return dueOnDay(now)
-  if (choice === 'tomorrow') return dueOnDay(addDays(now, 1))
-  if (choice === 'week') return dueOnDay(addDays(now, (FRIDAY - new Date(now).getDay() + 7) % 7))
+export function dueTimeOf({ choice, day, time }: Due, now: number): string | null {
+  const at = (date: number) => {
+    if (!time) return dueOnDay(date)
+    const [hours = 0, minutes = 0] = time.split(':').map(Number)
+    return new Date(new Date(date).setHours(hours, minutes, 0, 0)).toISOString()
+  }
+  if (choice === 'today') return at(now)
+  if (choice === 'tomorrow') return at(addDays(now, 1))
+  if (choice === 'week') return at(addDays(now, (FRIDAY - new Date(now).getDay() + 7) % 7))
   const [year = 0, month = 0, date = 0] = day.split('-').map(Number)
   // A date field reports the year 0002 while "2026" is being typed.
-  return choice === 'date' && year >= 1900 ? dueOnDay(new Date(year, month - 1, date, 12).getTime()) : null
+  return choice === 'date' && year >= 1900 ? at(new Date(year, month - 1, date, 12).getTime()) : null
 }

@@ -11,5 +11,7 @@ export {
 
 /** The screen of the desk that is open. */
 export const loadDeskScreen = () => import('./DeskScreen.tsx')
+/** Asks for a file and puts it on the open desk. */
+export const importFileToDesk = async () => (await import('./canvas/intake/importFile.ts')).importFileToDesk()
 export { openDeskDialog } from './panels/deskDialog.ts'
 export { type DeskViewMode, useDeskViewModeStore } from './stores/viewMode.ts'

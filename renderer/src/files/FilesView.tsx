@@ -7,6 +7,7 @@ import { IconButton } from '../lib/kit/IconButton.tsx'
 import { join } from '../lib/kit/join.ts'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import type { ViewKinds } from '../lib/view/views.ts'
 import { isEditableTarget } from '../lib/widgetFrame/bodyHelpers.ts'
 import { attempt, entryMenu, openEntry, trashEntries } from './actions.ts'
 import { FilingDialog, TagsDialog } from './dialogs.tsx'
@@ -15,25 +16,27 @@ import { canDropInFolder, dropInFolder } from './drop/move.ts'
 import { Crumbs, FilesHeader, ShownAs } from './FilesHeader.tsx'
 import styles from './FilesView.module.css'
 import { EntryTable, EntryTiles } from './list/layouts.tsx'
-import { buildFilesBackgroundMenu, filesUndoKeyIntent } from './menus.ts'
-import { showEntry } from './showEntry.ts'
+import { buildFilesBackgroundMenu } from './menus.ts'
+import { showEntry, showEntryById } from './showEntry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { TagLine } from './TagLine.tsx'
 import { TrashPane } from './TrashPane.tsx'
 import { useFilesList } from './useFilesList.ts'
+import { useListFocus, useUndoKeys } from './useListKeys.ts'
 import { usePastedFiles } from './usePastedFiles.ts'
 
-export interface FilesViewProps {
-  folderId?: string
-  /** One piece of a larger page, which keeps its own undo. */
-  tile?: boolean
-}
+/** `tile`: one piece of a larger page, which keeps its own undo. */
+export type FilesViewProps = ViewKinds['files'] & { tile?: boolean }
 
-const { openFolder, select, setSelection, refresh, runSearch } = useFilesViewStore.getState()
+const { openFolder, select, setSelection, refresh, runSearch, setTypeFilter } = useFilesViewStore.getState()
 
 const currentFolder = () => useFilesViewStore.getState().cwd
+const goUp = () => {
+  const { cwd, crumbs } = useFilesViewStore.getState()
+  if (cwd) attempt(openFolder(crumbs.at(-2)?.id ?? null))
+}
 
-export default function FilesView({ folderId, tile = false }: FilesViewProps) {
+export default function FilesView({ folderId, entryId, only, tile = false }: FilesViewProps) {
   const root = useRef<HTMLElement>(null)
   const [renaming, setRenaming] = useState<string | null>(null)
   const [tagged, setTagged] = useState<FileEntry | null>(null)
@@ -46,10 +49,21 @@ export default function FilesView({ folderId, tile = false }: FilesViewProps) {
   const selectedIds = useFilesViewStore((state) => state.selectedIds)
   const selectedId = useFilesViewStore((state) => state.selectedId)
 
-  useEffect(() => void (folderId ? openFolder(folderId) : refresh()), [folderId])
+  useEffect(() => {
+    if (entryId) attempt(showEntryById(entryId))
+    else if (folderId) void openFolder(folderId)
+    else if (!only) void refresh()
+  }, [folderId, entryId, only])
+  useEffect(() => {
+    if (!only) return
+    setTypeFilter(only)
+    void openFolder(null)
+    return () => setTypeFilter('all')
+  }, [only])
   useUndoKeys(root, !tile)
   usePastedFiles(root, currentFolder)
   const { over, ...dropHere } = useDropHere()
+  const listFocus = useListFocus(goUp)
 
   const store = useFilesViewStore.getState()
   const newFolder = async () => {
@@ -84,10 +98,7 @@ export default function FilesView({ folderId, tile = false }: FilesViewProps) {
     onOpen: open,
     onRename: ({ id }: FileEntry) => setRenaming(id),
     onTrash: (entries: readonly FileEntry[]) => attempt(trashEntries(entries), 'Not everything went to the Trash'),
-    onUp: () => {
-      const { cwd, crumbs } = useFilesViewStore.getState()
-      if (cwd) attempt(openFolder(crumbs.at(-2)?.id ?? null))
-    },
+    onUp: goUp,
     onMenu: (at: Element | { x: number; y: number }, entry: FileEntry) => {
       const chosen = new Set(useFilesViewStore.getState().selectedIds)
       const entries = chosen.has(entry.id) ? visible.filter(({ id }) => chosen.has(id)) : [entry]
@@ -129,7 +140,7 @@ export default function FilesView({ folderId, tile = false }: FilesViewProps) {
         <EmptyState
           icon="filter_alt_off"
           title="Nothing of this type here."
-          action={<Button onClick={() => store.setTypeFilter('all')}>Show all types</Button>}
+          action={<Button onClick={() => setTypeFilter('all')}>Show all types</Button>}
         />
       )
     }
@@ -181,6 +192,7 @@ export default function FilesView({ folderId, tile = false }: FilesViewProps) {
       {!inTrash && <TagLine />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: every way to add something is a button too */}
       <div
+        {...listFocus}
         className={join(styles.sheet, over && styles.over)}
         onContextMenu={inTrash ? undefined : openBackgroundMenu}
         {...(!inTrash && dropHere)}
@@ -191,19 +203,6 @@ export default function FilesView({ folderId, tile = false }: FilesViewProps) {
       {filing && <FilingDialog onClose={() => setFiling(false)} />}
     </section>
   )
-}
-
-function useUndoKeys(root: React.RefObject<HTMLElement | null>, fullScreen: boolean) {
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      const intent = filesUndoKeyIntent(event, { root: root.current, focused: document.activeElement, fullScreen })
-      if (!intent) return
-      event.preventDefault()
-      void useFilesViewStore.getState()[intent]()
-    }
-    document.addEventListener('keydown', onKey)
-    return () => document.removeEventListener('keydown', onKey)
-  }, [root, fullScreen])
 }
 
 /** What is dropped beside the entries goes into the folder that is shown. */

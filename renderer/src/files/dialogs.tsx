@@ -3,10 +3,10 @@ import { type KeyboardEvent, useEffect, useState } from 'react'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
 import type { EntryTag, FileEntry } from '../../../shared/records/file.ts'
 import { api } from '../lib/api/index.ts'
-import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
+import { join } from '../lib/kit/join.ts'
 import { Row } from '../lib/kit/Row.tsx'
 import { DocTypeIcon } from '../lib/services/DocTypeIcon.tsx'
 import { attempt } from './actions.ts'
@@ -56,7 +56,7 @@ export function TagsDialog({ entry, onClose }: { entry: FileEntry; onClose: () =
       }
     >
       <input
-        className="zv-field"
+        className={join('zv-field', styles.field)}
         aria-label="Add a tag"
         placeholder="Add a tag"
         value={text}

@@ -1,4 +1,6 @@
 import type { FileEntry } from '../../../shared/records/file.ts'
+import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 
 /** Opens the folder that holds it on the Files screen, with the entry chosen. */
@@ -9,4 +11,11 @@ export async function showEntry({ id, parentId }: Pick<FileEntry, 'id' | 'parent
   clearSmart()
   await openFolder(parentId)
   select(id)
+}
+
+export async function showEntryById(id: string): Promise<void> {
+  const entry = await api.fileManager.get(id)
+  if (entry) return showEntry(entry)
+  showNotice({ text: 'That file is no longer in Files. It may be in the Trash.', icon: 'info' }, 8000)
+  await useFilesViewStore.getState().refresh()
 }

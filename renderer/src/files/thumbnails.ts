@@ -6,11 +6,14 @@ import { useStoredFileStore } from './store/storedFiles.ts'
 const SIZE = 256
 const AT_ONCE = 4
 const MOST_KEPT = 600
+/** What only flies past while the list is scrolled is not worth asking for. */
+const SETTLED_MS = 40
 
 /** Null: there is none. A file that has changed has another key. */
 const known = new Map<string, string | null>()
 const waiting = new Map<string, { id: string; done: Set<() => void> }>()
 let running = 0
+let soon: ReturnType<typeof setTimeout>
 
 const PICTURED = /^(image\/|video\/|application\/pdf$)/
 export const hasPreview = (entry: FileEntry): boolean =>
@@ -48,7 +51,8 @@ export function useFileThumbnail(entry: FileEntry, enabled = true): string | nul
     const wanted = waiting.get(key) ?? { id: entry.id, done: new Set() }
     wanted.done.add(tell)
     waiting.set(key, wanted)
-    next()
+    clearTimeout(soon)
+    soon = setTimeout(next, SETTLED_MS)
     return () => {
       wanted.done.delete(tell)
       // Scrolled past before its turn came.

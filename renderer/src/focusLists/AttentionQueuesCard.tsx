@@ -23,6 +23,8 @@ export interface AttentionQueuesCardProps {
   onCapture?: () => void
   /** Its surroundings are a card already. */
   bare?: boolean
+  /** All its items belong to the desk it stands on. */
+  onDesk?: boolean
 }
 
 export function AttentionQueuesCard(props: AttentionQueuesCardProps) {
@@ -34,6 +36,7 @@ export function AttentionQueuesCard(props: AttentionQueuesCardProps) {
     limit = ROWS[size],
     onCapture,
     bare,
+    onDesk,
   } = props
   const all = useWorkItemStore((state) => state.items)
   const items = itemsOverride ?? all
@@ -73,7 +76,7 @@ export function AttentionQueuesCard(props: AttentionQueuesCardProps) {
         {section === 'stale' ? (
           <StaleDeskList desks={desks.slice(0, limit)} />
         ) : (
-          <FocusItemList items={found.slice(0, limit)} now={now} dense={size === 'sm'} />
+          <FocusItemList items={found.slice(0, limit)} now={now} dense={size === 'sm'} onDesk={onDesk} />
         )}
       </div>
     </section>

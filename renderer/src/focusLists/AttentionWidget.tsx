@@ -42,6 +42,7 @@ export function AttentionWidget({ widget, inline }: WidgetBodyProps) {
         bare
         size="lg"
         itemsOverride={scope === 'all' ? items : scoped}
+        onDesk={scope === 'desk' && !fellBack}
         showStale={scope === 'all'}
         storageKey={`attention.widget.section:${widget.id}`}
       />

@@ -18,20 +18,32 @@ export interface FocusItemRowProps {
   now: number
   /** Title and due time on one line. */
   dense?: boolean
+  /** The list stands on the desk of its items. */
+  onDesk?: boolean
 }
 
-export function FocusItemRow({ item, now, dense }: FocusItemRowProps) {
+function nextOf(button: HTMLElement): HTMLElement | undefined {
+  const all = [...document.querySelectorAll<HTMLElement>('[data-closes-item]')]
+  const at = all.indexOf(button)
+  return all[at + 1] ?? all[at - 1]
+}
+
+export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
   const desk = useNodeStore(({ nodes }) =>
-    dense ? undefined : nodes.find(({ id, kind }) => id === item.parentId && kind === 'task')?.title,
+    dense || onDesk ? undefined : nodes.find(({ id, kind }) => id === item.parentId && kind === 'task')?.title,
   )
   const isClosed = isTerminalWorkItemState(item.workItemState)
   const intent = intentClassOf(item) as IntentClass
   const line = isClosed ? null : describeItemStatusLine(item, now)
   const isLate = line !== null && resolveDueInfo(item.dueAt, now)?.overdue
   const verb = isClosed ? 'Reopen' : closeActionFor(item.intentClass).label
-  const press = (event: MouseEvent) => {
+  const press = async (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
-    void (isClosed ? reopenItem(item) : closeItem(item))
+    const button = event.currentTarget
+    const next = nextOf(button)
+    await (isClosed ? reopenItem(item) : closeItem(item))
+    // The row has left the list: the keyboard goes on with the next one.
+    if (!button.isConnected && document.activeElement === document.body) next?.focus()
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its menu is also reached from the item's own button
@@ -45,6 +57,7 @@ export function FocusItemRow({ item, now, dense }: FocusItemRowProps) {
         style={{ '--tint': INTENT_COLORS[intent] ?? INTENT_COLORS.to_know } as CSSProperties}
         aria-label={`${verb}: ${item.title}`}
         data-tip={verb}
+        data-closes-item
         onClick={press}
       >
         <SymbolIcon name={isClosed ? 'check_circle' : (INTENT_ICONS[intent] ?? 'radio_button_unchecked')} size={16} />
@@ -62,11 +75,11 @@ export function FocusItemRow({ item, now, dense }: FocusItemRowProps) {
 
 export const DenseWorkItemRow = ({ item, now }: { item: WorkItem; now: number }) => <FocusItemRow dense item={item} now={now} />
 
-export const FocusItemList = ({ items, now, dense }: { items: readonly WorkItem[]; now: number; dense?: boolean }) => (
+export const FocusItemList = ({ items, ...row }: Omit<FocusItemRowProps, 'item'> & { items: readonly WorkItem[] }) => (
   <ul className={styles.list}>
     {items.map((item) => (
       <li key={item.id}>
-        <FocusItemRow item={item} now={now} dense={dense} />
+        <FocusItemRow item={item} {...row} />
       </li>
     ))}
   </ul>

@@ -96,7 +96,7 @@ export function WorkItemDetailsDialog({ item, desks, onClose }: WorkItemDetailsD
           void save()
         }}
       >
-        <TextField label="Title" value={edits.title} onChange={(title) => set({ title })} />
+        <TextField label="Title" autoFocus value={edits.title} onChange={(title) => set({ title })} />
         <TextArea label="Notes" rows={4} value={edits.notes} onChange={(notes) => set({ notes })} />
         <Pair>
           <SelectField
@@ -109,6 +109,7 @@ export function WorkItemDetailsDialog({ item, desks, onClose }: WorkItemDetailsD
             {!(edits.intentClass in INTENT_LABELS) && <option value={edits.intentClass}>{edits.intentClass}</option>}
           </SelectField>
           <TextField label="Due" type="date" value={edits.dueDay} onChange={(dueDay) => set({ dueDay })} />
+          {original.dueTime && <TextField label="At" type="time" value={edits.dueTime} onChange={(dueTime) => set({ dueTime })} />}
         </Pair>
         <Pair>
           <SelectField label="Desk" value={edits.deskId} onChange={(deskId) => set({ deskId })}>
@@ -168,6 +169,7 @@ function MeetingFields({ item, edits, set }: { item: WorkItem; edits: ItemEdits;
           type="number"
           min={5}
           step={5}
+          placeholder="30"
           value={edits.meetMinutes}
           onChange={(meetMinutes) => set({ meetMinutes })}
         />

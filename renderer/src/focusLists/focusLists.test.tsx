@@ -133,10 +133,11 @@ test('only what was changed is written', () => {
   expect(itemPatch(due, edits)).toEqual({})
   expect(itemPatch(due, { ...edits, title: ' Write it ' })).toEqual({ title: 'Write it' })
   expect(itemPatch(due, { ...edits, dueDay: '2026-03-20', meetTime: '08:45', tags: ['x'] })).toEqual({
-    dueAt: day(20),
+    dueAt: day(20, 9, 30),
     meetStartAt: day(14, 8, 45),
     tags: 'x',
   })
+  expect(itemPatch(item('x'), { ...edits, title: 'x', dueDay: '2026-03-20', dueTime: '' })).toMatchObject({ dueAt: day(20) })
   expect(itemPatch({ ...due, kind: 'task' }, { ...edits, tags: [], urgency: 'high', dueDay: '' })).toEqual({ dueAt: null })
 })
 

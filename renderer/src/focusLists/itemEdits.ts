@@ -17,6 +17,8 @@ export interface ItemEdits {
   intentClass: string
   /** "YYYY-MM-DD", or empty. */
   dueDay: string
+  /** "HH:MM"; empty: sometime that day. */
+  dueTime: string
   assigneeIds: string[]
   urgency: string
   tags: string[]
@@ -39,21 +41,29 @@ function dayText(time: number | undefined): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
 }
 
+const timeText = (time: number | undefined): string => {
+  const date = new Date(time ?? 0)
+  return time === undefined ? '' : `${two(date.getHours())}:${two(date.getMinutes())}`
+}
+
 export function readItemEdits(item: WorkItem): ItemEdits {
-  const meets = parseDueValue(item.meetStartAt)?.ms
-  const meetsAt = meets === undefined ? null : new Date(meets)
+  const due = parseDueValue(item.dueAt)
+  const dueMoment = due && !due.allDay ? due.ms : undefined
+  // "Dentist on Friday at 3:30" was captured with its time; that is when the meeting is.
+  const meets = parseDueValue(item.meetStartAt)?.ms ?? (intentClassOf(item) === 'to_meet' ? dueMoment : undefined)
   return {
     title: item.title,
     notes: item.description,
     intentClass: intentClassOf(item),
-    dueDay: dayText(parseDueValue(item.dueAt)?.ms),
+    dueDay: dayText(due?.ms),
+    dueTime: timeText(dueMoment),
     assigneeIds: parseAssigneeIds(item.assigneeIds),
     urgency: item.wiUrgency || 'normal',
     tags: parseTags(item.tags),
     mentions: parseMentions(item.mentions),
     deskId: item.parentId ?? '',
     meetDay: dayText(meets),
-    meetTime: meetsAt ? `${two(meetsAt.getHours())}:${two(meetsAt.getMinutes())}` : '',
+    meetTime: timeText(meets),
     meetMinutes: item.meetDurationMin ? String(item.meetDurationMin) : '',
     meetUrl: item.meetUrl ?? '',
     meetLocation: item.meetLocation ?? '',
@@ -87,13 +97,18 @@ export const meetingPatch = (edits: ItemEdits) => ({
   meetRsvp: edits.meetRsvp || null,
 })
 
+function dueOf({ dueDay, dueTime }: ItemEdits): string | null {
+  if (!dueDay) return null
+  return dueTime ? new Date(localTime(dueDay, dueTime)).toISOString() : dueOnDay(localTime(dueDay, '12:00'))
+}
+
 export function itemPatch(item: WorkItem, edits: ItemEdits): WorkItemPatch {
   const before = readItemEdits(item)
   const whole = (from: ItemEdits): WorkItemPatch => ({
     title: from.title.trim(),
     notes: from.notes,
     intentClass: from.intentClass,
-    dueAt: from.dueDay ? dueOnDay(localTime(from.dueDay, '12:00')) : null,
+    dueAt: dueOf(from),
     assigneeIds: normalizeAssigneeIds(from.assigneeIds) || null,
     // A focus task is a desk task: it has none of these.
     ...(item.kind === 'work_item' && {

@@ -1,6 +1,8 @@
 // What draws each kind of widget. A kinds.tsx in any folder below widgets/ exports `kinds`, a list of these; nothing else has to be told.
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import type { DocType } from '../../../shared/records/document.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
+import { documentEditorOf } from './documents/editors.tsx'
 import type { ContextMenuItem } from './menu/items.ts'
 
 export interface WidgetBodyProps {
@@ -50,6 +52,21 @@ function all() {
 }
 
 export const bodyOfKind = (kind: string): Body | null => all().get(kind) ?? null
+
+const OFFICE: Partial<Record<string, DocType>> = {
+  doc: 'doc',
+  sheet: 'sheet',
+  slides: 'slides',
+  map: 'map',
+  design: 'design',
+  draw: 'draw',
+}
+
+/** Whether such a widget can be worked with in this build. Menus and keys offer no others. */
+export function isKindReady(kind: string): boolean {
+  const docType = OFFICE[kind]
+  return kind === 'section' || (docType ? documentEditorOf(docType) !== undefined : all().has(kind))
+}
 
 /** Loads the bodies of these kinds ahead of their first drawing. */
 export function warmBodies(kinds: Iterable<string>) {

@@ -28,6 +28,7 @@ export function AiRouteChooser() {
   const route = ROUTES.find(({ id }) => id === mode) ?? ROUTES[1]
   const model = MODEL_CHOICES.find(({ value }) => value === choice) ?? MODEL_CHOICES[0]
   const usesClaude = route.id === 'byok'
+  const shown = usesClaude && choice !== 'auto' ? model?.label : route.label
   const tip =
     route.id === 'local'
       ? 'AI runs on this device. Nothing is sent to an AI service. Click to switch to Claude or ChatGPT.'
@@ -53,13 +54,13 @@ export function AiRouteChooser() {
         ref={button}
         type="button"
         className={styles.route}
-        aria-label="Choose where AI runs, and the model"
+        aria-label={`${shown}. Choose where AI runs, and the model`}
         aria-expanded={open}
         data-tip={tip}
         onClick={() => setOpen(!open)}
       >
         <SymbolIcon name={route.icon} size={14} />
-        <span>{usesClaude && choice !== 'auto' ? model?.label : route.label}</span>
+        <span>{shown}</span>
       </button>
       {open && (
         <Popover anchor={button} side="above" align="start" label="Where AI runs" onClose={() => setOpen(false)}>

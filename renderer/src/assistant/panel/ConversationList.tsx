@@ -8,6 +8,7 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
+import { spacedKeys } from '../../lib/kit/keyNames.ts'
 import styles from './panel.module.css'
 
 export interface ConversationListProps {
@@ -21,7 +22,7 @@ export interface ConversationListProps {
   onClose?: () => void
 }
 
-export const newChatKeys = () => shortcutLabel(['mod', 'o'], api.platform).replace('+', ' ')
+export const newChatKeys = () => spacedKeys(shortcutLabel(['mod', 'o'], api.platform))
 
 export function dayGroup(time: number, now = Date.now()): string {
   const today = startOfDay(now)

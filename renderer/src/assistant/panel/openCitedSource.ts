@@ -38,10 +38,8 @@ export async function openCitedSource(target: SourceTarget): Promise<void> {
       const table = await api.tables.get(target.id).catch(() => null)
       return table?.taskId ? openDesk(table.taskId) : undefined
     }
-    case 'file': {
-      const entry = await api.fileManager.get(target.id).catch(() => null)
-      return view.go({ kind: 'files', ...(entry?.parentId && { folderId: entry.parentId }) })
-    }
+    case 'file':
+      return view.goFiles({ entryId: target.id })
     case 'chat':
       return useChatStore.getState().openConversation(target.id)
     case 'meeting':

@@ -217,7 +217,8 @@ export function WeekTimeGrid({
   return (
     <div className={join(styles.grid, compact && styles.compact, fill && styles.fill)} style={columns}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only scrolls while something is dragged */}
-      <div ref={scroller} className={styles.scroll} tabIndex={-1} onDragOver={scrollAtEdge}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it too */}
+      <div ref={scroller} className={styles.scroll} tabIndex={0} onDragOver={scrollAtEdge}>
         <div className={styles.head}>
           <span />
           {dayStarts.map((day, index) => (

@@ -6,12 +6,14 @@ import { placeOf } from '../frame/places.ts'
 import { resizeFrame } from '../frame/resizeFrame.ts'
 import { guardArrangeDrag } from '../menus/arrangeGate.ts'
 import { meets } from './culling.ts'
+import { keepEarlyClick } from './earlyClick.ts'
 import { pressDesk } from './panAndSelect.ts'
 
 export const CONTROLS =
   'button, a[href], input, select, textarea, summary, label, [contenteditable]:not([contenteditable="false"]), [data-no-drag], .widget-nodrag'
 
 export function pressCanvas(event: PointerEvent) {
+  keepEarlyClick(event)
   const other = arrangement()
   if (other) return other.press(event)
   const target = liveTarget(event)

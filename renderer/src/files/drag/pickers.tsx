@@ -7,6 +7,7 @@ import { isStandaloneWidgetKind } from '../../../../shared/widgetFileTypes.ts'
 import { api } from '../../lib/api/index.ts'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
@@ -63,7 +64,7 @@ const PickerFrame = ({ title, placeholder, query, onQuery, onClose, children }: 
     <input
       autoFocus
       type="search"
-      className="zv-field"
+      className={join('zv-field', styles.field)}
       aria-label={placeholder}
       placeholder={placeholder}
       value={query}

@@ -4,6 +4,7 @@ import { parseDelimitedText } from '../../../../shared/delimitedText.ts'
 import { fileKindOf } from '../../../../shared/fileKinds.ts'
 import type { FileRef } from '../../../../shared/interchange/fileDrag.ts'
 import { type ClipboardForm, type DocNode, form, markdownTable, tableNode } from '../../../../shared/interchange/forms.ts'
+import { mentionAddress } from '../../../../shared/mentions/mentions.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -37,18 +38,23 @@ async function bytesOf({ entryId, name, sizeBytes = 0 }: FileRef, most: number):
   return read.buffer
 }
 
+/** For whatever has no content that an editor could hold. */
+const linkTo = (kind: 'document' | 'file' | 'folder', id: string, label: string) =>
+  form('link', { href: mentionAddress({ kind, id, taskId: null }), label: label || 'Untitled' })
+
 async function documentForms({ docId = '', docType, name }: FileRef): Promise<ClipboardForm[]> {
-  const document = docType === 'doc' ? await api.documents.get(docId) : null
-  const body = document?.body
-  if (!isObject(body) || !Array.isArray(body.content)) throw new Refusal(`“${name}” cannot go into a document. Drop it on a desk instead.`)
-  return [form('docNodes', body.content as DocNode[])]
+  const link = linkTo('document', docId, name)
+  if (docType !== 'doc' && docType !== 'sheet') return [link]
+  const body = (await api.documents.get(docId))?.body
+  if (docType === 'sheet') return [...(await import('./sheetForms.ts')).sheetForms(body), link]
+  return isObject(body) && Array.isArray(body.content) ? [form('docNodes', body.content as DocNode[]), link] : [link]
 }
 
 async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDropTarget): Promise<ClipboardForm[]> {
-  const { kind, name, mimeType, ext = '', docId } = ref
+  const { entryId, kind, name, mimeType, ext = '', docId } = ref
   if (readOnly) throw new Refusal('This document can only be read.')
   if (docId && docId === ownDocumentId) throw new Refusal('A document cannot be put into itself.')
-  if (kind === 'folder') throw new Refusal(`“${name}” is a folder. Drop it on a desk instead.`)
+  if (kind === 'folder') return [linkTo('folder', entryId, name)]
   if (kind === 'doc') return documentForms(ref)
   if (fileKindOf(mimeType, ext) === 'image') {
     const bytes = await bytesOf(ref, LARGEST.picture)
@@ -67,13 +73,13 @@ async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDro
     return formsOf({ text: decodeText(await bytesOf(ref, LARGEST.text)), html: '', pictures: [] })
   }
   if (ext === '.pdf') {
-    const page = await api.files.thumbnail(ref.entryId, { size: 1600 })
+    const page = await api.files.thumbnail(entryId, { size: 1600 })
     if (page)
       return [
         form('image', { src: `data:${page.mimeType};base64,${page.base64}`, alt: name }, ['Only the first page came along, as a picture.']),
       ]
   }
-  throw new Refusal(`“${name}” cannot go into a document. Drop it on a desk instead.`)
+  return [linkTo('file', entryId, name)]
 }
 
 function readAnswer(answer: ApplyAnswer): { landed: boolean; reason?: string; lines: readonly string[] } {
@@ -91,8 +97,14 @@ export async function applyDroppedItems(
   const outcomes: EditorDrop['outcomes'] = []
   for (const ref of refs) {
     try {
-      const { landed, reason, lines } = readAnswer(await apply(await formsOfEntry(ref, target), ref))
-      outcomes.push({ ref, landed, lines, ...(!landed && { reason: reason ?? 'Nothing that was dropped can go here.' }) })
+      const forms = await formsOfEntry(ref, target)
+      const { landed, reason, lines } = readAnswer(await apply(forms, ref))
+      outcomes.push({
+        ref,
+        landed,
+        lines: landed ? [...(forms[0]?.lossy ?? []), ...lines] : [],
+        ...(!landed && { reason: reason ?? 'Nothing that was dropped can go here.' }),
+      })
     } catch (error) {
       const reason = error instanceof Refusal ? error.message : `“${ref.name}” could not be read: ${messageOf(error)}`
       outcomes.push({ ref, landed: false, reason, lines: [] })

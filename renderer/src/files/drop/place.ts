@@ -13,6 +13,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { messageOf } from '../store/browser.ts'
 import { decideFileDrop } from './decide.ts'
+import { settlePersonalFiles } from './personal.ts'
 
 const CASCADE = 24
 const FALLBACK = { file: [360, 280], drive: [300, 260], gallery: [420, 320] } as const
@@ -47,8 +48,11 @@ async function askAboutPictures(count: number): Promise<'single' | 'gallery' | n
   })
 }
 
-export async function addEntriesFromFiles(refs: readonly FileRef[], { taskId, at }: PlacementOptions): Promise<Placement> {
+export async function addEntriesFromFiles(given: readonly FileRef[], { taskId, at }: PlacementOptions): Promise<Placement> {
   const done: Placement = { created: [], notice: null, cancelled: false }
+  const refs = await settlePersonalFiles(given, taskId)
+  if (!refs) return { ...done, cancelled: true }
+  if (!refs.length) return done
   const pictures = refs.filter(isPictureRef)
   const way = pictures.length > 1 ? await askAboutPictures(pictures.length) : 'single'
   if (!way) return { ...done, cancelled: true }

@@ -3,7 +3,18 @@
 // A folder's entries as rows or tiles: choosing, opening, naming, dragging and dropping. Only what is near the view is drawn, so a
 // folder may hold any number. One listener on the whole serves all entries.
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type DragEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  useEffect,
+  useId,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { FileDragSource } from '../../../../shared/interchange/fileDrag.ts'
 import type { FileEntry } from '../../../../shared/records/file.ts'
 import { join } from '../../lib/kit/join.ts'
@@ -39,6 +50,11 @@ export interface EntryAreaProps {
   draw: (entry: FileEntry, state: { selected: boolean }) => ReactNode
   className?: string
 }
+
+/** While the list is scrolled, what is there already stays as it is. */
+const Drawn = memo(({ entry, selected, draw }: { entry: FileEntry; selected: boolean; draw: EntryAreaProps['draw'] }) =>
+  draw(entry, { selected }),
+)
 
 export function EntryArea(props: EntryAreaProps) {
   const { label, entries, selectedIds, selectedId, onSelect, onOpen, onMenu, columns = 1, lineHeight, head, draw, className } = props
@@ -194,7 +210,7 @@ export function EntryArea(props: EntryAreaProps) {
               >
                 {line.map((entry) => (
                   <div key={entry.id} role="gridcell" {...cell(entry)}>
-                    {draw(entry, { selected: chosen.has(entry.id) })}
+                    <Drawn entry={entry} selected={chosen.has(entry.id)} draw={draw} />
                   </div>
                 ))}
               </div>
@@ -203,7 +219,7 @@ export function EntryArea(props: EntryAreaProps) {
           return (
             first && (
               <div key={first.id} role="row" aria-rowindex={index + (head ? 2 : 1)} style={place} {...cell(first)}>
-                {draw(first, { selected: chosen.has(first.id) })}
+                <Drawn entry={first} selected={chosen.has(first.id)} draw={draw} />
               </div>
             )
           )

@@ -8,10 +8,11 @@ import { toStyleLength } from '../../lib/kit/place.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import type { ViewMode } from '../store/browser.ts'
 import { useFilesViewStore } from '../store/filesView.ts'
-import { dateLabel, fileTypeLabel, isWidgetEntry, type SortKey, sizeLabel } from '../store/kinds.ts'
+import { dateLabel, fileTypeLabel, isWidgetEntry, type SortKey, secondaryLine } from '../store/kinds.ts'
 import { EntryArea, type EntryAreaProps } from './EntryArea.tsx'
 import styles from './layouts.module.css'
 import { EntryName, EntryPicture, isOverLimit, OverLimitBadge, PlacementLine } from './pieces.tsx'
+import { useRowHeight } from './useRowHeight.ts'
 
 export interface LayoutProps extends Omit<EntryAreaProps, 'label' | 'draw' | 'lineHeight' | 'head' | 'columns'> {
   renaming: string | null
@@ -59,10 +60,9 @@ function Heads() {
   )
 }
 
-const ROW = 36
-
 export function EntryTable({ renaming, onRenamed, ...area }: LayoutProps) {
-  const hasWidgets = area.entries.some(isWidgetEntry)
+  // Under the name of a work widget stands where it is.
+  const lineHeight = Math.max(useRowHeight(), area.entries.some(isWidgetEntry) ? 42 : 0)
   const draw = (entry: FileEntry) => (
     <span className={styles.cells}>
       <span role="gridcell" className={styles.nameCell}>
@@ -73,27 +73,28 @@ export function EntryTable({ renaming, onRenamed, ...area }: LayoutProps) {
         </span>
       </span>
       <span role="gridcell">{fileTypeLabel(entry)}</span>
-      <span role="gridcell">
-        {entry.kind === 'file' && sizeLabel(entry.sizeBytes)}
+      <span role="gridcell" className={styles.figure}>
         {isOverLimit(entry) && <OverLimitBadge />}
+        {entry.kind !== 'doc' && secondaryLine(entry)}
       </span>
       <span role="gridcell">{dateLabel(entry.createdAt)}</span>
       <span role="gridcell">{dateLabel(entry.updatedAt)}</span>
     </span>
   )
-  return (
-    <EntryArea {...area} label="Entries" head={<Heads />} draw={draw} lineHeight={hasWidgets ? ROW + 8 : ROW} className={styles.table} />
-  )
+  return <EntryArea {...area} label="Entries" head={<Heads />} draw={draw} lineHeight={lineHeight} className={styles.table} />
 }
 
-const TILES: Record<Exclude<ViewMode, 'list'>, { width: number; picture: number; icon: number; line: number }> = {
-  small: { width: 104, picture: 56, icon: 30, line: 100 },
-  large: { width: 152, picture: 92, icon: 44, line: 156 },
-  preview: { width: 220, picture: 150, icon: 64, line: 214 },
+const TILES: Record<Exclude<ViewMode, 'list'>, { width: number; picture: number; icon: number }> = {
+  small: { width: 104, picture: 56, icon: 30 },
+  large: { width: 152, picture: 92, icon: 44 },
+  preview: { width: 220, picture: 150, icon: 64 },
 }
+/** Around the picture: the tile's edges and its name; and what a work widget says of its places. */
+const TILE = { rest: 44, places: 18 }
 
 export function EntryTiles({ renaming, onRenamed, mode, ...area }: LayoutProps & { mode: Exclude<ViewMode, 'list'> }) {
-  const { width, picture, icon, line } = TILES[mode]
+  const { width, picture, icon } = TILES[mode]
+  const line = picture + TILE.rest + (mode !== 'small' && area.entries.some(isWidgetEntry) ? TILE.places : 0)
   const frame = useRef<HTMLDivElement>(null)
   const [room, setRoom] = useState(0)
   useEffect(() => {

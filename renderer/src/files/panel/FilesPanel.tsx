@@ -17,10 +17,10 @@ import { hasFilesDrag } from '../drag/drag.ts'
 import { canDropInFolder, dropInFolder } from '../drop/move.ts'
 import { EntryArea } from '../list/EntryArea.tsx'
 import { buildFilesBackgroundMenu } from '../menus.ts'
-import { showEntry } from '../showEntry.ts'
 import { useFilesPanelBrowserStore } from '../store/browser.ts'
 import { useFilesViewStore } from '../store/filesView.ts'
 import { sortFileEntries } from '../store/kinds.ts'
+import { useListFocus, useUndoKeys } from '../useListKeys.ts'
 import { usePastedFiles } from '../usePastedFiles.ts'
 import { PanelRow, PanelTile, Preview } from './entries.tsx'
 import styles from './panel.module.css'
@@ -59,6 +59,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
     })
   }, [])
   usePastedFiles(root, currentFolder)
+  useUndoKeys(root, false)
 
   const store = useFilesViewStore.getState()
   const newFolder = async () => {
@@ -80,6 +81,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
   const up = () => {
     if (currentFolder()) attempt(openFolder(crumbs.at(-2)?.id ?? null))
   }
+  const listFocus = useListFocus(up)
   const onRenamed = (id: string, name: string | null) => {
     setRenaming(null)
     if (name?.trim()) attempt(store.rename(id, name.trim()), 'The name was not changed')
@@ -94,10 +96,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
         besideDesk: true,
         rename: () => setRenaming(entry.id),
         tags: () => setTagged(entry),
-        showInFiles: () => {
-          useViewStore.getState().goFiles()
-          attempt(showEntry(entry))
-        },
+        showInFiles: () => useViewStore.getState().goFiles({ entryId: entry.id }),
       }),
     )
   }
@@ -124,6 +123,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: every way to add something stands in the header's menu too */}
       <div
+        {...listFocus}
         className={join(styles.body, over && styles.over)}
         onContextMenu={(event) => {
           if (event.defaultPrevented || isEditableTarget(event.target)) return

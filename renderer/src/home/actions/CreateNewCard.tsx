@@ -1,3 +1,5 @@
+import type { DocType } from '../../../../shared/records/document.ts'
+import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
 import { HomeCard } from '../cards/HomeCard.tsx'
 import type { HomeSize } from '../types.ts'
@@ -5,12 +7,13 @@ import { type ActionTile, ActionTiles } from './ActionTiles.tsx'
 import { createBlankDocument } from './createThings.ts'
 
 const app = (id: string) => ({ kind: 'app' as const, id })
-const TILES: readonly ActionTile[] = [
+const TILES: readonly (ActionTile & { docType?: DocType })[] = [
   {
     label: 'Document',
     icon: 'description',
     tone: 'purple',
     entity: app('docs'),
+    docType: 'doc',
     testid: 'home-create-doc',
     run: () => createBlankDocument('doc'),
   },
@@ -19,6 +22,7 @@ const TILES: readonly ActionTile[] = [
     icon: 'table_chart',
     tone: 'cyan',
     entity: app('sheets'),
+    docType: 'sheet',
     testid: 'home-create-sheet',
     run: () => createBlankDocument('sheet'),
   },
@@ -27,6 +31,7 @@ const TILES: readonly ActionTile[] = [
     icon: 'slideshow',
     tone: 'pink',
     entity: app('slides'),
+    docType: 'slides',
     testid: 'home-create-slides',
     run: () => createBlankDocument('slides'),
   },
@@ -35,6 +40,6 @@ const TILES: readonly ActionTile[] = [
 
 export const CreateNewCard = ({ size }: { size?: HomeSize }) => (
   <HomeCard title="Create new" icon="add_circle" tone="purple" data-testid="home-create">
-    <ActionTiles tiles={TILES} wide={size === 'md'} />
+    <ActionTiles tiles={TILES.filter(({ docType }) => !docType || documentEditorOf(docType))} wide={size === 'md'} />
   </HomeCard>
 )

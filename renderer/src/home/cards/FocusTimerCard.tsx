@@ -35,7 +35,7 @@ export function FocusTimerCard({ size = 'sm' }: { size?: HomeSize }) {
   }
   return (
     <HomeCard title="Focus timer" icon="timer" tone="teal" data-testid="home-focus-timer">
-      <b className={styles.clock}>{clock}</b>
+      {running && <b className={styles.clock}>{clock}</b>}
       <p className={styles.line}>
         {running ? 'Focus session running. Hold the line.' : 'Five minutes. Just start, that is the whole trick.'}
       </p>

@@ -8,7 +8,7 @@ import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './OneThingNowCard.module.css'
 
-const monthDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const monthDay = new Intl.DateTimeFormat('en-GB', { month: 'short', day: 'numeric' })
 
 /** Of equals the one that comes first in the list. */
 export function mostPressing(items: readonly WorkItem[], now: number): WorkItem | null {

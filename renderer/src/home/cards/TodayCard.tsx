@@ -20,7 +20,14 @@ import { type DayBlock, useBlocksOfDay } from './timeBlocks.ts'
 export type AgendaEntry =
   { kind: 'event'; id: string; atMs: number; block: DayBlock } | { kind: 'item'; id: string; atMs?: number; item: WorkItem }
 
-const time = new Intl.DateTimeFormat('en-GB', { hour: 'numeric', minute: '2-digit' })
+const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
+/** In the order of the day nobody needs to be told which half of it is meant. */
+const timeText = (time: number) =>
+  clock
+    .formatToParts(time)
+    .map(({ type, value }) => (type === 'dayPeriod' ? '' : value))
+    .join('')
+    .trim()
 const ROWS: Partial<Record<HomeSize, number>> = { md: 2 }
 
 /** What has no time comes last, in its own order. */
@@ -54,7 +61,7 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
         <ul className={styles.day}>
           {shown.map((entry) => (
             <li key={entry.id}>
-              <time>{entry.atMs === undefined ? '' : time.format(entry.atMs)}</time>
+              <time>{entry.atMs === undefined ? '' : timeText(entry.atMs)}</time>
               {entry.kind === 'item' ? <DenseWorkItemRow item={entry.item} now={now} /> : <BlockRow block={entry.block} now={now} />}
             </li>
           ))}

@@ -39,7 +39,7 @@ export const HOME_WIDGETS: readonly [HomeWidgetDef, ...HomeWidgetDef[]] = [
     config: 'room',
   }),
   card('shortcuts', 'Shortcuts', 'Desks, documents, websites and apps', ['link', 'indigo'], 'Navigation', 'md sm lg stack', many),
-  card('app-launcher', 'App launcher', 'Your connected apps', ['apps', 'violet'], 'Navigation', 'md lg'),
+  card('app-launcher', 'App launcher', 'Your connected apps', ['apps', 'violet'], 'Navigation', 'md lg', { screen: 'connected-app' }),
   card('desk-widget', 'Widget from a desk', 'One object of a desk, live', ['dashboard_customize', 'sky'], 'Live', 'lg md stack', many),
   card('office-document', 'Document', 'One document to read and edit here', ['description', 'purple'], 'Live', 'lg md stack', many),
   card('work-widget', 'Work widget', 'One of your saved work widgets', ['widgets', 'emerald'], 'Live', 'lg md stack', many),

@@ -6,6 +6,7 @@ import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
+import { spacedKeys } from '../../lib/kit/keyNames.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
@@ -107,7 +108,7 @@ export function StartBox() {
     : isSearch
       ? 'Search the web — results open right here in Ombrix'
       : 'Ask Ombrix, search the web, or open anything — @ jumps to a desk, room or work widget'
-  const keys = useMemo(() => shortcutLabel(['mod', 'k'], api.platform).replace('+', ' '), [])
+  const keys = useMemo(() => spacedKeys(shortcutLabel(['mod', 'k'], api.platform)), [])
   return (
     <div className={styles.start} data-testid="home-start">
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the text means the text */}

@@ -2,14 +2,17 @@
 import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { rankWidgetsByTitle } from '../../../../shared/webAddress/addressIntents.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
 import { isFocusCaptureQuery, parseFocusCapture } from '../../workItems/index.ts'
 
-export const PAGES = [
+const ALL_PAGES = [
   { id: 'tasks', title: 'Tasks' },
   { id: 'calendar', title: 'Calendar' },
   { id: 'files', title: 'Files' },
   { id: 'vault', title: 'OmbrixVault' },
 ] as const
+/** Without the ones that this build does not have. */
+export const startPages = () => ALL_PAGES.filter(({ id }) => id !== 'vault' || hasScreen(id))
 
 const LOOKS = {
   task: ['Desk', 'desk'],
@@ -66,7 +69,11 @@ export function localRows(query: string, nodes: readonly Pick<Node, 'id' | 'kind
     // Not the other way round: a title that merely occurs in a longer sentence is not meant by it.
     if (title.toLowerCase().includes(wanted)) rows.push(rowOf(kind, id, title || 'Untitled'))
   }
-  rows.push(...PAGES.filter(({ title }) => title.toLowerCase().includes(wanted)).map(({ id, title }) => rowOf('page', id, title)))
+  rows.push(
+    ...startPages()
+      .filter(({ title }) => title.toLowerCase().includes(wanted))
+      .map(({ id, title }) => rowOf('page', id, title)),
+  )
   return [...capture, ...(wanted ? rankWidgetsByTitle(query, rows, MOST) : rows)].slice(0, MOST)
 }
 

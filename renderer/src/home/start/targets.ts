@@ -7,12 +7,12 @@ import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { openWidgetOnDesk } from '../actions/openWidget.ts'
-import { PAGES, type PickerRow } from './pickerRows.ts'
+import { type PickerRow, startPages } from './pickerRows.ts'
 
 export function goToTargets(nodes: readonly Node[]): TitledTarget[] {
   const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
   return [
-    ...PAGES.map((page) => ({ kind: 'page' as const, ...page })),
+    ...startPages().map((page) => ({ kind: 'page' as const, ...page })),
     ...desks.map(({ id, title }) => ({ kind: 'desk' as const, id, title: title || 'Untitled desk' })),
   ]
 }
@@ -41,7 +41,7 @@ export function openPickerRow({ type, id, taskId }: PickerRow): void {
   else if (type === 'task') openDeskById(id)
   else if (type === 'folder') view.goProject(id)
   else if (type === 'document') view.goDocument(id)
-  else if (type === 'file') view.goFiles()
+  else if (type === 'file') view.goFiles({ entryId: id })
   else if (type === 'knowledge') view.goKnowledge(id)
   else if (taskId && type === 'widget') openWidgetOnDesk(taskId, id)
   else if (taskId) openDeskById(taskId)

@@ -44,6 +44,7 @@ export function Dialog({ onClose, label, z, closeOnBackdrop, testId, ...surface 
     <ModalDialog
       onClose={onClose}
       label={label ?? (typeof surface.title === 'string' ? surface.title : undefined)}
+      onlyFields={surface.corner !== undefined}
       {...{ z, closeOnBackdrop, testId }}
     >
       <DialogSurface {...surface} />

@@ -3,6 +3,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import styles from './IconButton.module.css'
 import { join } from './join.ts'
+import { spacedKeys } from './keyNames.ts'
 
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   icon: string
@@ -36,7 +37,7 @@ export function IconButton({
   className,
   ...rest
 }: IconButtonProps) {
-  const name = keys ? `${label} (${keys})` : label
+  const name = keys ? `${label} (${spacedKeys(keys)})` : label
   return (
     <button
       type="button"

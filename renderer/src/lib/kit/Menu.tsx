@@ -2,6 +2,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { join } from './join.ts'
+import { spacedKeys } from './keyNames.ts'
 import styles from './Menu.module.css'
 
 export function MenuSurface({ className, ...rest }: ComponentProps<'div'>) {
@@ -59,7 +60,7 @@ export function MenuRow(row: MenuRowProps) {
         {label}
         {below && <small>{hint}</small>}
       </span>
-      {(end || hint) && <span className={styles.end}>{hint && !below ? hint : end}</span>}
+      {(end || hint) && <span className={styles.end}>{hint && !below ? hint : spacedKeys(end)}</span>}
       {submenu && <SymbolIcon name="chevron_right" size={16} className={styles.further} />}
     </button>
   )

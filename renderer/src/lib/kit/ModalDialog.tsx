@@ -14,10 +14,13 @@ export interface ModalDialogProps {
   /** The stacking order. */
   z?: number
   closeOnBackdrop?: boolean
+  /** At first only a field takes the focus: there is nothing else that the dialog asks for. */
+  onlyFields?: boolean
   testId?: string
   children: ReactNode
 }
 
+const fields = 'input, textarea, select'
 const focusable = 'input, textarea, select, button, [tabindex]:not([tabindex="-1"])'
 const reachable = `a[href], [contenteditable="true"], ${focusable}`
 
@@ -33,6 +36,7 @@ export function ModalDialog({
   className,
   z = 200,
   closeOnBackdrop = true,
+  onlyFields = false,
   testId,
   children,
 }: ModalDialogProps) {
@@ -43,11 +47,11 @@ export function ModalDialog({
     const inside = panel.current
     // Something inside may have taken the focus itself.
     if (inside && !inside.contains(document.activeElement)) {
-      const first = [...inside.querySelectorAll<HTMLElement>(focusable)].find(usable)
+      const first = [...inside.querySelectorAll<HTMLElement>(onlyFields ? fields : focusable)].find(usable)
       ;(first ?? inside).focus()
     }
     return giveBack
-  }, [giveBack])
+  }, [giveBack, onlyFields])
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {

@@ -46,7 +46,7 @@ export default function Tooltip() {
       if (next) timer = setTimeout(() => show(next), now || performance.now() - hiddenAt < warmth ? 0 : wait)
     }
     const tipped = (event: Event) => (event.target instanceof Element ? event.target.closest('[data-tip]') : null)
-    const onOver = (event: PointerEvent) => event.pointerType !== 'touch' && consider(tipped(event), false)
+    const onOver = (event: PointerEvent) => event.pointerType !== 'touch' && consider(event.buttons ? null : tipped(event), false)
     const onFocus = (event: FocusEvent) =>
       event.target instanceof Element && event.target.matches(':focus-visible') && consider(tipped(event), true)
     const onKey = (event: KeyboardEvent) => event.key !== 'Tab' && hide()

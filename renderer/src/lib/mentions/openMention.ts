@@ -20,7 +20,8 @@ export function openMention({ kind, id, taskId }: Target) {
   else if (kind === 'room') goDesks(id)
   else if (kind === 'document' && id) goDocument(id)
   else if (kind === 'document') goDocuments()
-  else if (kind === 'file' || kind === 'folder') goFiles()
+  else if (kind === 'file') goFiles({ entryId: id })
+  else if (kind === 'folder') goFiles({ folderId: id })
   else if (kind === 'widget' && taskId) {
     openDesk(taskId)
     useWidgetStore.getState().focusOn(id)

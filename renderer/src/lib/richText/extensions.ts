@@ -1,6 +1,6 @@
 // The one list of editor extensions: documents, pages and notes all know the same nodes and marks, also where a surface cannot make them.
 // Load this module when an editor is first shown; nothing that draws the window may import it.
-import type { AnyExtension } from '@tiptap/core'
+import { type AnyExtension, flattenExtensions } from '@tiptap/core'
 import { CodeBlockLowlight } from '@tiptap/extension-code-block-lowlight'
 import { Highlight } from '@tiptap/extension-highlight'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
@@ -33,11 +33,47 @@ export interface RichTextOptions {
 
 export const PLACEHOLDER = 'Write something, press "/" for commands, or use Ask AI…'
 
-const lowlight = createLowlight(common)
+type Lowlight = ReturnType<typeof createLowlight>
+let colours: Lowlight | undefined
+/** Learns its languages with the first block of code: most texts have none. */
+const lowlight = Object.fromEntries(
+  (['highlight', 'highlightAuto', 'listLanguages', 'registered'] as const).map((name) => [
+    name,
+    (...given: never[]) => {
+      colours ??= createLowlight(common)
+      return (colours[name] as (...all: never[]) => unknown)(...given)
+    },
+  ]),
+)
 
-export function buildDocEditorExtensions(options: RichTextOptions = {}): AnyExtension[] {
-  const { interactive = true, placeholder = PLACEHOLDER, ownHistory = false, breaks = true, more = [] } = options
-  const base: AnyExtension[] = [
+/** The library works out an extension's options at every reading, thousands of times for one editor. They never change here. */
+function settle(extension: AnyExtension): AnyExtension {
+  Object.defineProperty(extension, 'options', { value: extension.options })
+  return extension
+}
+
+const built = new Map<string, readonly AnyExtension[]>()
+
+export function buildDocEditorExtensions({ more = [], ...options }: RichTextOptions = {}): AnyExtension[] {
+  const key = JSON.stringify(options)
+  const base = built.get(key) ?? listParts(options).map(settle)
+  built.set(key, base)
+  const replaced = new Set(more.map(({ name }) => name))
+  return [...base.filter(({ name }) => !replaced.has(name)), ...more]
+}
+
+const KITS: ReadonlySet<string> = new Set(['starterKit', 'tableKit'])
+
+/** The kits taken apart, so that each of their parts can be settled. What other extensions bring along, they go on bringing. */
+function listParts(options: Omit<RichTextOptions, 'more'>): AnyExtension[] {
+  const parts = flattenExtensions(listExtensions(options)).filter(({ name }) => !KITS.has(name))
+  const brought = new Set(parts.flatMap((part) => flattenExtensions([part]).slice(1)).map(({ name }) => name))
+  return parts.filter(({ name }) => !brought.has(name))
+}
+
+function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] {
+  const { interactive = true, placeholder = PLACEHOLDER, ownHistory = false, breaks = true } = options
+  return [
     StarterKit.configure({
       codeBlock: false,
       heading: { levels: [1, 2, 3, 4, 5, 6] },
@@ -78,6 +114,4 @@ export function buildDocEditorExtensions(options: RichTextOptions = {}): AnyExte
     Picture,
     ...(interactive ? [Placeholder.configure({ placeholder, showOnlyWhenEditable: false }), pastedMarkdown] : []),
   ]
-  const replaced = new Set(more.map(({ name }) => name))
-  return [...base.filter(({ name }) => !replaced.has(name)), ...more]
 }

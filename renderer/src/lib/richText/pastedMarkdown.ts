@@ -1,11 +1,26 @@
 // Markdown in and out of editors, and pasted plain text read as Markdown.
 import { type Editor, Extension, type JSONContent } from '@tiptap/core'
-import { Markdown } from '@tiptap/markdown'
+import { Markdown, MarkdownManager } from '@tiptap/markdown'
 import { DOMSerializer, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { type DocTree, prepareTree } from './body.ts'
 
-export const textAsMarkdown = (breaks: boolean) => Markdown.configure({ markedOptions: { gfm: true, breaks } })
+/** The parser is made when it is first needed: a text that is stored as a tree may never ask for it. */
+export const textAsMarkdown = (breaks: boolean) =>
+  Markdown.extend({
+    addStorage: () => ({ manager: undefined as unknown as MarkdownManager }),
+    onBeforeCreate() {
+      const { editor, options } = this
+      let manager: MarkdownManager | undefined
+      Object.defineProperty(editor, 'markdown', {
+        get: () => {
+          manager ??= new MarkdownManager({ ...options, extensions: editor.extensionManager.baseExtensions })
+          return manager
+        },
+      })
+      editor.getMarkdown = () => editor.markdown?.serialize(editor.getJSON()) ?? ''
+    },
+  }).configure({ markedOptions: { gfm: true, breaks } })
 
 /** The parser needs seconds for very long paragraphs of odd characters. */
 const LONGEST = 10_000

@@ -1,7 +1,9 @@
 // How a result of the search is shown, and where it leads.
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { useNodeStore } from '../stores/nodes.ts'
+import { hasScreen } from '../view/screen.ts'
 import { useViewStore } from '../view/viewStore.ts'
+import type { ViewKind } from '../view/views.ts'
 
 const LOOKS: Readonly<Record<SearchHit['type'], readonly [icon: string, label: string]>> = {
   folder: ['folder', 'Folder'],
@@ -26,6 +28,14 @@ const lookOf = ({ type, docType }: Pick<SearchHit, 'type' | 'docType'>) =>
 
 export const searchHitIcon = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[0]
 export const searchHitKindLabel = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[1]
+
+const SCREENS: Partial<Record<SearchHit['type'], ViewKind>> = { knowledge: 'knowledge', meeting: 'meetings', sign: 'sign', mail: 'mail' }
+
+/** Not while the screen that shows such things is missing. */
+export function canOpenHit({ type }: Pick<SearchHit, 'type'>): boolean {
+  const screen = SCREENS[type]
+  return !screen || hasScreen(screen)
+}
 
 export function openDeskById(id: string): void {
   useNodeStore.getState().setActive(id)

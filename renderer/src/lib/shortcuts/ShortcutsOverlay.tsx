@@ -5,6 +5,7 @@ import { Button } from '../kit/Button.tsx'
 import { Dialog } from '../kit/Dialog.tsx'
 import { IconButton } from '../kit/IconButton.tsx'
 import { Kbd } from '../kit/Kbd.tsx'
+import { isKindReady } from '../widgetBodies.ts'
 import { WIDGET_KIND_LIST, WidgetKindCode } from '../widgetKinds.ts'
 import { closeShortcuts } from './overlay.ts'
 import { quickAddKeyOf, useQuickAddKeys } from './quickAddKeys.ts'
@@ -55,7 +56,7 @@ function Section({ title, rows }: { title: string; rows: readonly ShortcutRow[] 
   )
 }
 
-const kinds = WIDGET_KIND_LIST.filter((entry) => entry.kind in WidgetKindCode)
+const quickKinds = () => WIDGET_KIND_LIST.filter(({ kind }) => kind in WidgetKindCode && isKindReady(kind))
 
 function QuickAdd() {
   const { overrides, setKey, reset } = useQuickAddKeys()
@@ -85,7 +86,7 @@ function QuickAdd() {
         </Button>
       </header>
       <ul>
-        {kinds.map(({ kind, label }) => (
+        {quickKinds().map(({ kind, label }) => (
           <li key={kind}>
             <button
               type="button"

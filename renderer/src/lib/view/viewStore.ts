@@ -1,7 +1,7 @@
 // Which screen the window shows, and the way back. Every navigation is one of the "go" actions.
 import { createWindowStore } from '../store/createWindowStore.ts'
 import { recordRecentScreen } from './recentScreens.ts'
-import { readStoredView, resolveSegmentView, type View } from './views.ts'
+import { readStoredView, resolveSegmentView, type View, type ViewKinds } from './views.ts'
 
 const key = 'zv.view.last'
 const limit = 50
@@ -43,7 +43,7 @@ interface ViewState {
   goLiveFolder(liveFolderId: string): void
   goCollaborations(): void
   goInsights(): void
-  goFiles(): void
+  goFiles(place?: ViewKinds['files']): void
   goOrg(): void
   goPeopleMap(): void
   goSuite(): void
@@ -159,7 +159,7 @@ export const useViewStore = createWindowStore<ViewState>((set, get) => {
     goLiveFolder: (liveFolderId) => go({ kind: 'livefolder', liveFolderId }),
     goCollaborations: () => go({ kind: 'collaborations' }),
     goInsights: () => go({ kind: 'insights' }),
-    goFiles: () => go({ kind: 'files' }),
+    goFiles: (place) => go({ kind: 'files', ...place }),
     goOrg: () => go({ kind: 'organization' }),
     goPeopleMap: () => go({ kind: 'people-map' }),
     goSuite: () => go({ kind: 'suite' }),

@@ -28,7 +28,8 @@ export interface ViewKinds {
   livefolder: { liveFolderId: string }
   collaborations: object
   insights: object
-  files: { folderId?: string }
+  /** `entryId`: what is chosen in its folder. `only`: the one type that is shown. */
+  files: { folderId?: string; entryId?: string; only?: 'widgets' }
   organization: object
   'people-map': object
   suite: object

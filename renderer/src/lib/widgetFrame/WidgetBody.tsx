@@ -4,7 +4,6 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { bodyOfKind } from '../widgetBodies.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
 import { RestContent } from '../widgetPreview/RestContent.tsx'
-import styles from './WidgetBodyFrame.module.css'
 import { WidgetBodyFrame } from './WidgetBodyFrame.tsx'
 import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
 
@@ -12,7 +11,7 @@ import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
 export function WidgetAtRest({ widget, children }: { widget: Widget; children?: ReactNode }) {
   const Header = bodyOfKind(widget.kind)?.restHeader
   return (
-    <WidgetBodyFrame widget={widget} header={Header && <Header widget={widget} />} className={styles.atRest}>
+    <WidgetBodyFrame widget={widget} header={Header && <Header widget={widget} />} atRest>
       {children ?? <RestContent widget={widget} />}
     </WidgetBodyFrame>
   )

@@ -26,13 +26,15 @@ export interface WidgetBodyFrameProps {
   inline?: boolean
   /** Runs to the edges: tables, pages, pictures. */
   flush?: boolean
+  /** A picture of the content, until the body is there. */
+  atRest?: boolean
   className?: string
   style?: CSSProperties
   children?: ReactNode
 }
 
 export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
-  const { widget, label, icon, accent, header, aside, insertTarget = null, inline, flush, className, style, children } = props
+  const { widget, label, icon, accent, header, aside, insertTarget = null, inline, flush, atRest, className, style, children } = props
   const outer = useOuterFrame()
   const { display } = usePresentation()
   const kind = findWidgetKind(widget.kind)
@@ -52,9 +54,10 @@ export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
   const isAlone = inline || display === 'data'
   const body = (
     <div
-      className={join(styles.body, isAlone && styles.alone, flush && styles.flush, className)}
+      className={join(styles.body, isAlone && styles.alone, flush && styles.flush, atRest && styles.atRest, className)}
       style={style}
       data-widget-body
+      data-at-rest={atRest || undefined}
       {...insertTarget?.bodyProps}
     >
       {content}

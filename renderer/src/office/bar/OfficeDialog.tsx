@@ -13,7 +13,7 @@ export interface OfficeDialogProps {
 
 export function OfficeDialog({ title, onClose, width = 340, children }: OfficeDialogProps) {
   return (
-    <ModalDialog label={title} onClose={onClose}>
+    <ModalDialog label={title} onClose={onClose} onlyFields>
       <DialogSurface title={title} width={width} corner={<IconButton icon="close" label="Close" small onClick={onClose} />}>
         {children}
       </DialogSurface>

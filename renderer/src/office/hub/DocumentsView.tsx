@@ -2,6 +2,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { DocType } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
+import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -17,6 +18,9 @@ import { DOCUMENT_KINDS } from './kinds.ts'
 const SUBTITLE = 'Start with AI and get a real first draft, then make it yours. Documents, spreadsheets and slides, all in your workspace.'
 const NEEDS_KEY = 'Add your Anthropic API key in Settings → AI to create with AI. You can still start blank.'
 
+/** The kinds whose editor this build has. */
+const readyKinds = () => DOCUMENT_KINDS.filter(({ type }) => documentEditorOf(type))
+
 /** Opened from one application, the screen begins with its kind. */
 export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType }) {
   const list = useDocumentsStore((state) => state.list)
@@ -27,6 +31,7 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
   const [busy, setBusy] = useState(false)
   const [fault, setFault] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
+  const kinds = readyKinds()
   const kind = DOCUMENT_KINDS.find((one) => one.type === type) ?? DOCUMENT_KINDS[0]
 
   useEffect(() => setType(given), [given])
@@ -88,7 +93,7 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
       <PageHeader title="Documents" subtitle={SUBTITLE} />
       <section className={styles.create} aria-label="Create">
         <div className={styles.kinds} role="radiogroup" aria-label="What to create">
-          {DOCUMENT_KINDS.map((one) => (
+          {kinds.map((one) => (
             // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold two lines and an icon
             <button
               key={one.type}
@@ -130,7 +135,7 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
         </div>
         <div className={styles.blank}>
           <span>Or start blank:</span>
-          {DOCUMENT_KINDS.map((one) => (
+          {kinds.map((one) => (
             <Button
               key={one.type}
               icon={one.icon}
@@ -141,16 +146,18 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
               {one.label}
             </Button>
           ))}
-          <Button
-            tone="plain"
-            icon="upload_file"
-            title="Import a Microsoft Visio diagram (.vsdx)"
-            data-testid="documents-import-vsdx"
-            disabled={busy}
-            onClick={importVisio}
-          >
-            Import Visio
-          </Button>
+          {kinds.some(({ type }) => type === 'map') && (
+            <Button
+              tone="plain"
+              icon="upload_file"
+              title="Import a Microsoft Visio diagram (.vsdx)"
+              data-testid="documents-import-vsdx"
+              disabled={busy}
+              onClick={importVisio}
+            >
+              Import Visio
+            </Button>
+          )}
         </div>
         {fault && (
           <p role="alert" className={styles.fault}>

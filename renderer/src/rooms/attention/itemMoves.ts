@@ -1,8 +1,10 @@
 // What can be done with an item of Focus from its row: its menu, another desk, another queue.
 import type { MouseEvent } from 'react'
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseConversationLink } from '../../../../shared/workItems/conversationLink.ts'
 import { workItemText } from '../../../../shared/workItems/items.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import {
   archiveItem,
   askAssistantAboutItems,
@@ -17,6 +19,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { emitNodeParent } from '../../lib/store/syncEmitter.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { type ItemPatch, type ItemTreeRow, planItemsToQueue } from '../../workItems/index.ts'
@@ -81,14 +84,14 @@ export function openItemMenu(event: MouseEvent, item: WorkItem): void {
   const open = () => openFocusItem(id)
   const desk = useNodeStore.getState().nodes.find((node) => node.id === parentId && node.kind === 'task')
   const rows = buildFocusItemMenuItems(
-    item.detachedFromId
+    item.detachedFromId || isTerminalWorkItemState(item.workItemState)
       ? { open, moveToDesk: () => moveItemToDesk(item), copy: () => copy(item) }
       : {
           open,
           ...(desk && { openDesk: () => openDesk(desk.id) }),
           ...(sourceUrl && { openSource: { label: sourceLabel(sourceUrl), run: () => openItemSource(sourceUrl) } }),
           snooze: () => snoozeUntilTomorrow(item),
-          assign: open,
+          ...(!isPersonalOrg(useOrgStore.getState().activeOrgId) && { assign: open }),
           ...(groupId && { detach: () => useWorkItemStore.getState().updateFields(id, { groupId: null }) }),
           copy: () => copy(item),
           askAssist: () => askAssistantAboutItems([item]),

@@ -23,11 +23,15 @@ const blocks = Object.entries(import.meta.glob<{ block?: SettingsBlock }>('../..
 export default function SettingsPanel() {
   const section = useSettingsPanel((state) => state.section)
   const body = useRef<HTMLDivElement>(null)
+  const entry = useRef<HTMLButtonElement>(null)
   const chosen = SETTINGS_SECTIONS.find(({ id }) => id === section)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another section begins at its top
   useLayoutEffect(() => {
     if (body.current) body.current.scrollTop = 0
   }, [section])
+
+  // Before the dialog gives the focus to the first entry.
+  useLayoutEffect(() => entry.current?.focus(), [])
 
   return (
     <ModalDialog label="Settings" onClose={closeSettings} className={styles.panel} testId="settings">
@@ -36,6 +40,7 @@ export default function SettingsPanel() {
         {SETTINGS_SECTIONS.map(({ id, label, icon }) => (
           <button
             key={id}
+            ref={id === section ? entry : undefined}
             type="button"
             aria-current={id === section ? 'page' : undefined}
             aria-label={label}

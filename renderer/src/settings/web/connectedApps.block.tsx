@@ -3,6 +3,7 @@ import AddConnectedAppDialog from '../../lib/connectedApps/AddConnectedAppDialog
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { Group, Note, Rows } from '../panel/pieces.tsx'
 import styles from './Web.module.css'
@@ -48,4 +49,7 @@ function ConnectedApps() {
   )
 }
 
-export const block: SettingsBlock = { section: 'advanced', order: 20, component: ConnectedApps }
+/** Only where the window can show such an app. */
+const Shown = () => hasScreen('connected-app') && <ConnectedApps />
+
+export const block: SettingsBlock = { section: 'advanced', order: 20, component: Shown }

@@ -10,11 +10,12 @@ import { fillCells, fillEnd, fillTarget } from '../tools/fill.ts'
 import type { Line } from '../tools/structure.ts'
 import { copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, pointedRange, typeText } from './editing.ts'
-import { enterHead, fitColumn, pressHead, releaseHead, startResize } from './heads.ts'
+import { enterHead, fitColumn, pressHead, releaseHead, selectedBand, startResize } from './heads.ts'
 import { answerKey } from './keys.ts'
 import { cellMenu, lineMenu } from './menus.ts'
 import { PlacedWidgets } from './PlacedWidgets.tsx'
 import { type SheetSession, selectionOf, sheetOf, useSheet, useSheetSession } from './session.ts'
+import { useFocusPlaces } from './useFocusPlaces.ts'
 
 function toggleGroup(session: SheetSession, kind: Line, index: number): void {
   const field = kind === 'row' ? 'rowGroups' : 'colGroups'
@@ -59,9 +60,9 @@ function handlersOf(session: SheetSession, commands: () => ReadonlyMap<string, E
   /** Points while a formula waits for a reference; else it ends the edit and selects. */
   let isPointing = false
   const headMenu = (kind: Line, index: number, x: number, y: number) => {
-    const { r0, c0, r1, c1 } = session.selection
-    const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
-    if (index < first || index > last) pressHead(session, kind, index, false)
+    const band = selectedBand(session, kind)
+    // Cells that are merely selected across it must not widen what the menu deletes.
+    if (!band || index < band[0] || index > band[1]) pressHead(session, kind, index, false)
     openMenu({ x, y }, lineMenu(session, kind, index), { label: kind === 'row' ? 'Row' : 'Column', onClosed: () => session.focus() })
   }
   return {
@@ -173,6 +174,7 @@ export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCom
   const getCommands = useCallback(() => latest.current, [])
   const handlers = useMemo(() => handlersOf(session, getCommands), [session, getCommands])
   useClipboard(session)
+  useFocusPlaces(session)
 
   const tab = useSheet(({ body }) => sheetOf(body))
   const results = useSheet((state) => state.results)
@@ -186,8 +188,9 @@ export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCom
   const reveal = useSheet((state) => state.reveal)
   const fillPreview = useSheet((state) => state.fillPreview)
   const drag = useSheet((state) => state.headerDrag)
+  const search = useSheet((state) => state.search)
   // biome-ignore lint/correctness/useExhaustiveDependencies: other results are painted anew
-  const painter = useMemo(() => new Painter(session.calculator, session.tab, tab), [session, tab, results])
+  const painter = useMemo(() => new Painter(session.calculator, session.tab, tab, search), [session, tab, results, search])
 
   return (
     <SheetGrid

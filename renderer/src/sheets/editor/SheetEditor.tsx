@@ -17,10 +17,11 @@ import { exportFile, importFile } from './files.ts'
 import { GridHost } from './GridHost.tsx'
 import { MoveFormulasConfirm } from './MoveFormulasConfirm.tsx'
 import { sheetCards, sheetCommandParts, sheetDialogs } from './parts.ts'
+import { SheetFind } from './SheetFind.tsx'
 import { SheetShell } from './SheetShell.tsx'
 import { SheetTabStrip } from './SheetTabStrip.tsx'
 import { SheetSession, SheetSessionProvider, sheetOf, useSheet, useSheetSession } from './session.ts'
-import { addTab, deleteTab, renameTab } from './tabs.ts'
+import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
@@ -100,6 +101,7 @@ export function SheetEditor(props: DocumentEditorProps) {
             >
               <GridHost commands={commands} />
               <Aids />
+              <SheetFind />
             </div>
             <Cards />
           </div>
@@ -135,12 +137,19 @@ function Bottom() {
         body={body}
         readOnly={session.readOnly}
         onSwitch={(index) => {
-          commitEdit(session)
-          session.switchTab(index)
+          showTab(session, index)
+          session.focus()
         }}
-        onAdd={() => addTab(session)}
+        onAdd={() => {
+          addTab(session)
+          session.focus()
+        }}
         onRename={(index, name) => renameTab(session, index, name)}
-        onDelete={(index) => deleteTab(session, index)}
+        onDone={() => session.focus()}
+        onDelete={(index) => {
+          deleteTab(session, index)
+          session.focus()
+        }}
       />
     </>
   )

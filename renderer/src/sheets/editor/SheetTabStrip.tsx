@@ -13,14 +13,17 @@ interface SheetTabStripProps {
   onAdd: () => void
   onRename: (index: number, name: string) => void
   onDelete: (index: number) => void
+  /** A name was typed to its end: the keyboard goes back to the cells. */
+  onDone: () => void
 }
 
-export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDelete }: SheetTabStripProps) {
+export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDelete, onDone }: SheetTabStripProps) {
   const [renamed, setRenamed] = useState<{ index: number; text: string } | null>(null)
-  const finish = () => {
-    if (renamed) onRename(renamed.index, renamed.text.trim() || (body.sheets[renamed.index]?.name ?? ''))
+  const finish = (index: number, text: string) => {
     setRenamed(null)
+    onRename(index, text.trim() || (body.sheets[index]?.name ?? ''))
   }
+  const rename = (index: number) => !readOnly && setRenamed({ index, text: body.sheets[index]?.name ?? '' })
   return (
     <div className={styles.tabs} data-testid="sheet-tabs">
       <div role="tablist" aria-label="Sheets">
@@ -34,12 +37,15 @@ export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDel
                 value={renamed.text}
                 onFocus={(event) => event.target.select()}
                 onChange={(event) => setRenamed({ index, text: event.target.value })}
-                onBlur={finish}
+                onBlur={(event) => finish(index, event.target.value)}
                 onKeyDown={(event) => {
                   event.stopPropagation()
                   if (event.nativeEvent.isComposing) return
-                  if (event.key === 'Enter') event.currentTarget.blur()
-                  else if (event.key === 'Escape') setRenamed(null)
+                  if (event.key !== 'Enter' && event.key !== 'Escape') return
+                  // Leaving the field renames.
+                  if (event.key === 'Escape') event.currentTarget.value = sheet.name
+                  event.currentTarget.blur()
+                  onDone()
                 }}
               />
             ) : (
@@ -49,7 +55,8 @@ export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDel
                 aria-selected={index === body.activeSheet}
                 onMouseDown={(event) => event.preventDefault()}
                 onClick={() => onSwitch(index)}
-                onDoubleClick={() => !readOnly && setRenamed({ index, text: sheet.name })}
+                onDoubleClick={() => rename(index)}
+                onKeyDown={(event) => event.key === 'F2' && rename(index)}
               >
                 {sheet.name}
               </button>

@@ -2,8 +2,9 @@
 
 import { cellKey, formatRange } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, NumberFormat } from '../../../../shared/sheets/body.ts'
-import { type Cell, sameRange } from '../grid/types.ts'
+import type { Cell, Selection } from '../grid/types.ts'
 import { mergeOf, setCell, toggleMerge } from '../tools/cells.ts'
+import { dataRegion } from '../tools/region.ts'
 import { sortSheet } from '../tools/sort.ts'
 import { deleteLines, insertLines, type Line } from '../tools/structure.ts'
 import { clearCells, pasteCells } from './clipboard.ts'
@@ -25,6 +26,8 @@ export interface SheetActions {
   paste(): Promise<void>
   deleteSelection(): void
   selectAll(): void
+  find(): void
+  findAndReplace(): void
   /** Laid over the formats of the selected cells; undefined takes a field away. */
   format(part: { [Field in keyof CellFormat]: CellFormat[Field] | undefined }): void
   numberFormat(format: NumberFormat): void
@@ -45,6 +48,7 @@ export interface SheetActions {
   toggleFilter(): void
   dataValidation(): void
   query(): void
+  macros(): void
   pageSetup(): void
 }
 
@@ -64,10 +68,8 @@ function layOver(before: CellFormat | undefined, part: object): CellFormat | nul
 }
 
 export function createSheetActions(session: SheetSession): SheetActions {
-  const range = () => {
-    const { r0, c0, r1, c1 } = session.selection
-    return formatRange({ r1: r0, c1: c0, r2: r1, c2: c1 })
-  }
+  const rangeOf = ({ r0, c0, r1, c1 }: Selection) => formatRange({ r1: r0, c1: c0, r2: r1, c2: c1 })
+  const range = () => rangeOf(session.selection)
   const command = (name: 'copy' | 'cut') => {
     commitEdit(session)
     session.focus()
@@ -158,6 +160,8 @@ export function createSheetActions(session: SheetSession): SheetActions {
       const { rows, columns } = session.sheet
       session.select({ r: rows.length - 1, c: columns.length - 1 }, { r: 0, c: 0 }, false)
     },
+    find: () => session.openFind(false),
+    findAndReplace: () => session.openFind(true),
     format,
     numberFormat: (numFmt) => format({ numFmt }),
     mergeCells() {
@@ -172,7 +176,10 @@ export function createSheetActions(session: SheetSession): SheetActions {
     insertColRight: insert('col', true),
     deleteRow: remove('row'),
     deleteCol: remove('col'),
-    insertPivot: dialog('pivot'),
+    insertPivot() {
+      commitEdit(session)
+      session.openDialog('pivot', { range: rangeOf(dataRegion(session.sheet, session.selection, session.cellText)) })
+    },
     insertSparkline() {
       commitEdit(session)
       const { r0, c1 } = session.selection
@@ -199,12 +206,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
     },
     dataValidation: dialog('dataValidation'),
     query: dialog('query'),
+    macros: dialog('macros'),
     pageSetup: dialog('pageSetup'),
   }
-}
-
-/** The selection is the whole sheet. */
-export const isAllSelected = (session: SheetSession): boolean => {
-  const { rows, columns } = session.sheet
-  return sameRange(session.selection, { r0: 0, c0: 0, r1: rows.length - 1, c1: columns.length - 1 })
 }

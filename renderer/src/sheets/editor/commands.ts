@@ -12,7 +12,7 @@ export interface CellsCommandsInput {
   exportFile: (format: 'xlsx' | 'csv') => unknown
   exportPdf?: (() => unknown) | undefined
   shortcuts: () => unknown
-  /** From the files that add commands; one with a known id takes its place. */
+  /** From the files that add commands. */
   more?: readonly EditorCommand[]
 }
 
@@ -68,6 +68,13 @@ export function buildCellsCommands(input: CellsCommandsInput): ReadonlyMap<strin
       ...gate,
     }),
     verbCommand('sheet-select-all', 'selectAll', a.selectAll, { group: 'Edit', keywords: 'every used cell', ...always }),
+    verbCommand('sheet-find', 'find', a.find, { group: 'Edit', icon: 'search', keywords: 'search', ...always }),
+    verbCommand('sheet-find-replace', 'findAndReplace', a.findAndReplace, {
+      group: 'Edit',
+      icon: 'find_replace',
+      keywords: 'search replace',
+      ...gate,
+    }),
     toggled('bold', 'Bold', 'b', 'strong'),
     toggled('italic', 'Italic', 'i', 'emphasis'),
     toggled('underline', 'Underline', 'u'),
@@ -171,6 +178,7 @@ export function buildCellsCommands(input: CellsCommandsInput): ReadonlyMap<strin
       icon: 'account_tree',
       keywords: 'transform steps refresh',
     }),
+    gated('sheet-macros', 'Macros — automate the sheet with a script', 'Tools', a.macros, { icon: 'code', keywords: 'script automate' }),
     gated('sheet-page-setup', 'Page setup…', 'File', a.pageSetup, {
       icon: 'print',
       keywords: 'print area gridlines repeat rows header paper page',

@@ -1,7 +1,9 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
 import { formatCellRef, formatRange, type Rect } from '../../../../shared/sheets/address.ts'
+import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
 import { writeField } from '../entry/writeField.ts'
+import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
 import type { SheetSession } from './session.ts'
@@ -41,13 +43,23 @@ export function typeText(session: SheetSession, text: string): void {
 
 export const cancelEdit = (session: SheetSession): void => session.store.setState({ edit: null, editText: '', point: null })
 
+const LINE = 20
+
+/** A row grows with the lines that are typed into it. */
+function withRoomFor(text: string, r: number, before: string, sheet: Sheet): Sheet {
+  const lines = text.split('\n').length
+  const height = Math.min(lines * LINE + 4, 400)
+  if (lines <= before.split('\n').length || height <= (sheet.rowHeights?.[r] ?? ROW_HEIGHT)) return sheet
+  return { ...sheet, rowHeights: { ...sheet.rowHeights, [r]: height } }
+}
+
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
 export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none'): boolean {
   const { edit, editText, body } = session.state
   if (!edit) return true
   const { r, c } = edit
   cancelEdit(session)
-  const next = setCell(session.sheet, r, c, editText)
+  const next = withRoomFor(editText, r, session.sheet.rows[r]?.[c] ?? '', setCell(session.sheet, r, c, editText))
   const validation = validationRuleAt(session.sheet.validations, r, c)
   if (validation?.strict && editText.trim() && next !== session.sheet) {
     session.calculator.update({ ...body, sheets: body.sheets.with(session.tab, next) })

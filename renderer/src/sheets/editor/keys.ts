@@ -7,6 +7,7 @@ import { writeArea } from '../tools/cells.ts'
 import { clearCells } from './clipboard.ts'
 import { beginEdit, stepFrom } from './editing.ts'
 import type { SheetSession } from './session.ts'
+import { showTab } from './tabs.ts'
 
 const ARROWS: Readonly<Record<string, Direction>> = { ArrowDown: 'down', ArrowUp: 'up', ArrowLeft: 'left', ArrowRight: 'right' }
 
@@ -92,6 +93,10 @@ export function answerKey(session: SheetSession, event: KeyboardEvent, commands:
         moveTo(session, { r: Math.max(0, r), c }, shiftKey)
         return true
       }
+      case 'pagedown':
+      case 'pageup':
+        showTab(session, session.tab + (key === 'PageDown' ? 1 : -1))
+        return true
       // The page's own clipboard events follow.
       case 'c':
       case 'x':

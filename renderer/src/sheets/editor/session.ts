@@ -5,6 +5,7 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
+import type { CellSearch } from '../grid/painter.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges } from '../tools/cells.ts'
 import { collapsed, hasFilters, hiddenRows } from '../tools/hidden.ts'
@@ -50,6 +51,10 @@ export interface SheetState {
   pendingMove: (LineMove & { kind: Line }) | null
   resize: { kind: Line; index: number; size: number } | null
   notice: string | null
+  /** The panel for finding; a new object asks for it again. */
+  find: { replace: boolean } | null
+  /** What it looks for, marked in the cells. */
+  search: CellSearch | null
   dialog: OpenDialog | null
   /** The floating panels, in the order in which they were opened. */
   panels: readonly string[]
@@ -106,6 +111,7 @@ export class SheetSession {
   readonly #columns = remember<Axis>()
   #slices: ReturnType<typeof setTimeout> | undefined
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
+  #isOver = false
 
   constructor(body: SheetBody, { readOnly, onChange }: SessionOptions) {
     this.readOnly = readOnly
@@ -125,6 +131,8 @@ export class SheetSession {
       pendingMove: null,
       resize: null,
       notice: null,
+      find: null,
+      search: null,
       dialog: null,
       panels: [],
       aiOpen: false,
@@ -207,7 +215,8 @@ export class SheetSession {
    */
   changeBody(next: SheetBody, { run, ...part }: Partial<SheetState> & { run?: string } = {}): boolean {
     const { body, anchor, active } = this.state
-    if (this.readOnly || next === body) return false
+    // An answer that comes after the editor was left would write over what another one has saved since.
+    if (this.readOnly || this.#isOver || next === body) return false
     const now = Date.now()
     const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
     if (!goesOn) this.#past = [...this.#past, { body, anchor, active }].slice(-DEPTH)
@@ -268,6 +277,10 @@ export class SheetSession {
     if (notice) this.#noticeTimer = setTimeout(() => this.store.setState({ notice: null }), milliseconds)
   }
 
+  openFind(replace: boolean): void {
+    this.store.setState({ find: { replace } })
+  }
+
   openDialog(id: string, props?: OpenDialog['props']): void {
     this.store.setState({ dialog: props ? { id, props } : { id } })
   }
@@ -287,6 +300,7 @@ export class SheetSession {
 
   /** The editor goes away; what is typed has been written by then. */
   end(): void {
+    this.#isOver = true
     clearTimeout(this.#slices)
     clearTimeout(this.#noticeTimer)
   }

@@ -24,6 +24,11 @@ const nextName = (body: SheetBody): string => {
   return `Sheet ${number}`
 }
 
+export function showTab(session: SheetSession, index: number): void {
+  commitEdit(session)
+  session.switchTab(index)
+}
+
 export function addTab(session: SheetSession): void {
   commitEdit(session)
   const { body } = session.state

@@ -38,8 +38,8 @@ export function GridMarks({ area, rows, columns, top, left, selection, active, f
   const showsHandle =
     hasHandle &&
     selection &&
-    rows.size(selection.r1) &&
-    columns.size(selection.c1) &&
+    rows.size(selection.r1) > 0 &&
+    columns.size(selection.c1) > 0 &&
     selection.r1 >= area.r0 &&
     selection.r1 <= area.r1 &&
     selection.c1 >= area.c0 &&

@@ -9,6 +9,7 @@ import { inkOn } from './colours.ts'
 import styles from './grid.module.css'
 import type { CellLook, Painter } from './painter.ts'
 import { SheetSparkline } from './SheetSparkline.tsx'
+import type { Cell } from './types.ts'
 
 export interface PaneArea {
   r0: number
@@ -23,6 +24,7 @@ interface PaneProps extends PaneArea {
   top: number
   left: number
   painter: Painter
+  editing: Cell | null
 }
 
 const covers = ({ r1, c1, r2, c2 }: Merge, r: number, c: number) => r >= r1 && r <= r2 && c >= c1 && c <= c2
@@ -50,13 +52,30 @@ interface CellProps {
   width: number
   height: number
   merged?: boolean
+  /** How far its text may run on, over empty cells. */
+  room?: number
 }
 
 /** With room for two lines a text wraps; in less, more of it shows on one. */
 const TWO_LINES = 40
 
-function drawCell({ r, c, look, place, width, height, merged }: CellProps) {
-  const { text, bar, icon, sparkline, invalid, choices, color, bg } = look
+/** No text is wider; most that could run on need not be looked at. */
+const WIDEST_LETTER = 15
+
+/** A long text runs on over the empty cells at its right, as a title does. */
+function roomFor({ text, align, format, sparkline, bg }: CellLook, width: number, freeAt: (step: number) => number): number {
+  if (align !== 'left' || sparkline || bg || format?.align || text.length * WIDEST_LETTER < width || text.includes('\n')) return width
+  let room = width
+  for (let step = 1; room < text.length * WIDEST_LETTER; step++) {
+    const more = freeAt(step)
+    if (!more) break
+    room += more
+  }
+  return room
+}
+
+function drawCell({ r, c, look, place, width, height, merged, room = width }: CellProps) {
+  const { text, bar, icon, sparkline, invalid, choices, color, bg, found } = look
   if (text === '' && !bg && !sparkline && !invalid && !choices && !merged) return null
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field of the active cell
@@ -71,9 +90,11 @@ function drawCell({ r, c, look, place, width, height, merged }: CellProps) {
         (color || bg) && styles.ink,
         bg && styles.filled,
         merged && styles.merged,
+        found && styles.found,
+        room > width && styles.runsOn,
         height >= TWO_LINES && styles.wraps,
       )}
-      style={styleOf(look, place)}
+      style={styleOf(look, room > width ? { ...place, width: undefined, minWidth: width, maxWidth: room } : place)}
       title={text || undefined}
     >
       {bar && <i className={styles.bar} style={{ width: `${bar.fraction * 100}%`, background: bar.color }} />}
@@ -106,15 +127,24 @@ interface RowProps {
   columns: Axis
   painter: Painter
   merges: readonly Merge[]
+  /** The column whose text is being typed again; -1 for none. */
+  edited: number
 }
 
-const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, painter, merges }: RowProps) {
+const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, painter, merges, edited }: RowProps) {
   const cells = []
   const own = merges.length ? merges.filter((merge) => r >= merge.r1 && r <= merge.r2) : merges
   for (let c = c0; c <= c1; c++) {
     const width = columns.size(c)
     if (!width || own.some((merge) => covers(merge, r, c))) continue
-    const cell = drawCell({ r, c, look: painter.look(r, c), place: { left: columns.start(c) - left, width }, width, height })
+    const look = painter.look(r, c)
+    const freeAt = (step: number) => {
+      const at = c + step
+      const isFree = at <= c1 && at !== edited && !own.some((merge) => covers(merge, r, at)) && painter.isEmpty(r, at)
+      return isFree ? columns.size(at) : 0
+    }
+    const room = c === edited || height >= TWO_LINES ? width : roomFor(look, width, freeAt)
+    const cell = drawCell({ r, c, look, place: { left: columns.start(c) - left, width }, width, height, room })
     if (cell) cells.push(cell)
   }
   return (
@@ -126,7 +156,7 @@ const GridRow = memo(function GridRow({ r, c0, c1, top, height, left, columns, p
   )
 })
 
-export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, top, left, painter }: PaneProps) {
+export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, top, left, painter, editing }: PaneProps) {
   const all = painter.sheet.merges ?? NO_MERGES
   const merges = useMemo(
     () => (all.length ? all.filter((merge) => merge.r1 <= r1 && merge.r2 >= r0 && merge.c1 <= c1 && merge.c2 >= c0) : all),
@@ -141,7 +171,8 @@ export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, 
   const drawn = []
   for (let r = r0; r <= r1; r++) {
     const height = rows.size(r)
-    if (height) drawn.push(<GridRow key={r} {...{ r, c0, c1, height, left, columns, painter, merges }} top={rows.start(r) - top} />)
+    const edited = editing?.r === r ? editing.c : -1
+    if (height) drawn.push(<GridRow key={r} {...{ r, c0, c1, height, left, columns, painter, merges, edited }} top={rows.start(r) - top} />)
   }
   return (
     <>

@@ -325,7 +325,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
   /** The cells of a part and the marks on them. */
   const pane = (part: PaneArea, top: number, left: number) => (
     <>
-      <GridPane {...part} {...{ rows, columns, top, left, painter }} />
+      <GridPane {...part} {...{ rows, columns, top, left, painter, editing }} />
       <GridMarks area={part} {...{ top, left }} {...marks} />
     </>
   )

@@ -1,5 +1,6 @@
 // What each cell of a tab shows: its text under the number format, and everything that formats and rules paint. The grid and the
 // printer both read it here, so that paper looks like the screen.
+import { findTextMatches, type SearchOptions } from '../../../../shared/docs/findText.ts'
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, ConditionalRule, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'
@@ -21,10 +22,17 @@ export interface CellLook {
   bar?: { fraction: number; color: string }
   icon?: { char: string; color: string }
   sparkline?: Sparkline
+  /** Holds what is searched for. */
+  found?: boolean
   /** The text breaks the rule of the cell. */
   invalid?: boolean
   /** The values that can be chosen. */
   choices?: readonly string[]
+}
+
+export interface CellSearch {
+  query: string
+  options: SearchOptions
 }
 
 const ERRORS: ReadonlySet<string> = new Set(['#ERR', '#DIV/0!', '#N/A', '#VALUE!', '#NAME?', '#NUM!', '#REF!', '#SPILL!'])
@@ -55,8 +63,10 @@ export class Painter {
   readonly #scales: PlacedRule[]
   readonly #validations: { rule: ValidationRule; rect: Rect }[]
   readonly #extremes = new Map<ConditionalRule, Extremes | null>()
+  readonly #search: CellSearch | null
 
-  constructor(calculator: Calculator, tab: number, sheet: Sheet) {
+  constructor(calculator: Calculator, tab: number, sheet: Sheet, search: CellSearch | null = null) {
+    this.#search = search
     this.#calculator = calculator
     this.#tab = tab
     this.sheet = sheet
@@ -100,6 +110,11 @@ export class Painter {
     return found
   }
 
+  /** Nothing is seen there, so that a neighbour's text may run over it. */
+  isEmpty(r: number, c: number): boolean {
+    return this.display(r, c) === '' && !this.formatOf(r, c, '')?.bg && !this.#validations.some(({ rect }) => inRect(rect, r, c))
+  }
+
   look(r: number, c: number): CellLook {
     const display = this.display(r, c)
     const own = this.sheet.rows[r]?.[c] ?? ''
@@ -116,6 +131,7 @@ export class Painter {
     }
     if (number !== undefined) this.#paintScales(look, r, c, number)
     if (this.#validations.length) this.#judge(look, r, c, display)
+    if (this.#search && own && findTextMatches(own, this.#search.query, this.#search.options).length) look.found = true
     if (own.charCodeAt(0) === 61 && /sparkline/i.test(own)) {
       const sparkline = this.#calculator.sparkline(this.#tab, r, c)
       if (sparkline) look.sparkline = sparkline

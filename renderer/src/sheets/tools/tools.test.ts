@@ -8,6 +8,7 @@ import { computePivot, type PivotSpec, pivotPrintHtml, togglePivotExclusion } fr
 import { buildSheetPrintModel, sheetUsedRange } from './printModel.ts'
 import { applyQuery, describeQueryStep, type QueryStep } from './query.ts'
 import { buildRangeCopySnapshot } from './rangeSnapshot.ts'
+import { dataRegion } from './region.ts'
 import { sortSheet } from './sort.ts'
 import { bandOrder, deleteLines, insertLines, moveLines } from './structure.ts'
 
@@ -210,4 +211,14 @@ test('what prints is what the screen shows: without hidden rows, with repeated o
   ])
   expect(sheetUsedRange(sheet(['|', '|x'], { formats: { '0,0': { bg: '#ffffff' } } }))).toEqual({ r1: 0, c1: 0, r2: 1, c2: 1 })
   expect(buildSheetPrintModel(book(sheet(['|'], { charts: [{ id: 'h', type: 'bar' }] })))).not.toHaveProperty('blocks')
+})
+
+test.each([
+  ['1 1', '0 0 2 2', 'a cell stands for the block around it'],
+  ['4 4', '4 4', 'an empty cell for itself'],
+  ['0 0 5 1', '0 0 2 1', 'whole columns end with the data'],
+  ['1 0 1 1', '1 0 1 1', 'a chosen block is meant as it is'],
+])('%s means %s: %s', (chosen, meant) => {
+  const one = sheet(['a|b|', '1|2|', '3||4', '||||', '||||', '||||'])
+  expect(dataRegion(one, area(chosen), (r, c) => one.rows[r]?.[c] ?? '')).toEqual(area(meant))
 })

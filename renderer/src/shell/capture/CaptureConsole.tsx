@@ -149,7 +149,7 @@ export default function CaptureConsole() {
             {error && <p role="alert">{error}</p>}
           </div>
           <div className={styles.foot}>
-            <Kbd>{shortcutLabel(['mod', 'enter'], api.platform).replace('+', ' ')}</Kbd> file exactly as typed · <Kbd>esc</Kbd> close
+            <Kbd>{shortcutLabel(['mod', 'enter'], api.platform)}</Kbd> file exactly as typed · <Kbd>esc</Kbd> close
             <Button tone="primary" disabled={busy || !text.trim()} onClick={next}>
               Continue <Kbd>↵</Kbd>
             </Button>

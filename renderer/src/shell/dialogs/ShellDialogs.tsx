@@ -1,11 +1,18 @@
 // The small dialogs behind the words at the right of the footer.
 import { useEffect } from 'react'
+import { shortcutLabel, shortcutOf } from '../../../../shared/commands.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
+import { api } from '../../lib/api/index.ts'
+import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Kbd } from '../../lib/kit/Kbd.tsx'
+import { Row } from '../../lib/kit/Row.tsx'
+import { openCommandPalette } from '../../lib/services/commandPalette.ts'
+import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
 import { markChangesSeen, type ReleaseNote, type ReleaseTag, releaseNotes } from './changelog.ts'
 import styles from './ShellDialogs.module.css'
 import { useShellDialog } from './shellDialog.ts'
@@ -18,16 +25,38 @@ export default function ShellDialogs() {
   const { dialog, hide } = useShellDialog()
   if (dialog === 'changelog') return <Changelog onClose={hide} />
   if (dialog === 'whats-new') return <WhatsNewNotice onClose={hide} />
-  if (dialog === 'help') {
-    return (
-      <Closable title="Help & support" onClose={hide}>
-        <p>This build names no help centre. Nothing you do here needs one: every menu says what it does, and every step can be undone.</p>
-      </Closable>
-    )
-  }
+  if (dialog === 'help') return <Help onClose={hide} />
   return (
     <Closable title="Terms of Use" onClose={hide}>
       <p className={styles.terms}>{terms}</p>
+    </Closable>
+  )
+}
+
+/** For a build without a help centre: what helps inside the window. */
+function Help({ onClose }: { onClose: () => void }) {
+  const ways = [
+    { icon: 'search', label: 'Find anything or run a command', end: shortcutLabel(['mod', 'k'], api.platform), run: openCommandPalette },
+    { icon: 'keyboard', label: 'Keyboard shortcuts', end: shortcutOf('keyboardShortcuts', api.platform), run: openShortcuts },
+    { icon: 'cloud_sync', label: 'Back up or restore your work', run: () => openSettings('data') },
+  ]
+  return (
+    <Closable title="Help & support" onClose={onClose}>
+      <p>Everything can be reached by its name, and every step can be undone.</p>
+      <div className={styles.ways}>
+        {ways.map(({ icon, label, end, run }) => (
+          <Row
+            key={label}
+            icon={icon}
+            label={label}
+            end={end && <Kbd>{end}</Kbd>}
+            onClick={() => {
+              onClose()
+              run()
+            }}
+          />
+        ))}
+      </div>
     </Closable>
   )
 }

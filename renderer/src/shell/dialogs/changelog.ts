@@ -9,7 +9,35 @@ export interface ReleaseNote {
   highlights: readonly string[]
 }
 
-export const releaseNotes: readonly ReleaseNote[] = []
+export const releaseNotes: readonly ReleaseNote[] = [
+  {
+    date: '2026-12-31T08:00:00Z',
+    tag: 'feature',
+    title: 'One desk for each piece of work',
+    highlights: [
+      'Notes, tasks, tables, documents and files lie together on one canvas.',
+      'Rooms keep the desks of one thing together, and plans show them over time.',
+      'The places you opened last wait as tabs at the bottom of the window.',
+    ],
+  },
+  {
+    date: '2026-12-31T08:00:00Z',
+    tag: 'feature',
+    title: 'Thoughts go where they belong',
+    highlights: [
+      'Capture a thought without leaving the screen: who, when and what it asks are read from your own words.',
+      'Focus gathers what needs you from every desk, and the calendar finds time for it.',
+    ],
+  },
+  {
+    date: '2026-12-31T08:00:00Z',
+    tag: 'design',
+    title: 'A calm window',
+    highlights: [
+      'Light, dark and three further themes, two typefaces that are easy to read, and a size for everything that suits your eyes.',
+    ],
+  },
+]
 
 export interface WhatsNewEntry {
   version: string
@@ -24,7 +52,12 @@ export const whatsNew: readonly WhatsNewEntry[] = []
 export const buildDate = releaseNotes[0]?.date.slice(0, 10) ?? ''
 
 const seenKey = 'zv.changelog.seen'
-export const hasUnseenChanges = () => releaseNotes.length > 0 && readStored(seenKey) !== releaseNotes[0]?.date
+/** On the first start everything is new, so nothing is marked. */
+export function hasUnseenChanges(): boolean {
+  const seen = readStored(seenKey)
+  if (seen === null) markChangesSeen()
+  return seen !== null && releaseNotes.length > 0 && seen !== releaseNotes[0]?.date
+}
 export const markChangesSeen = () => writeStored(seenKey, releaseNotes[0]?.date ?? null)
 
 const noticeKey = 'zv.whatsNew.shown'

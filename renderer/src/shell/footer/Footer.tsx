@@ -13,8 +13,11 @@ import { buildDate, hasUnseenChanges } from '../dialogs/changelog.ts'
 import { useShellDialog } from '../dialogs/shellDialog.ts'
 import { UpdateStatus } from '../dialogs/UpdateStatus.tsx'
 import styles from './Footer.module.css'
+import { SyncStatusCard } from './SyncStatusCard.tsx'
 import { chipTip, syncLabels } from './syncWords.ts'
 
+/** As long as a tooltip waits. */
+const HOVER_WAIT = 350
 const helpCentre: string | undefined = import.meta.env.VITE_HELP_URL
 
 export function FooterStart() {
@@ -46,10 +49,31 @@ function Version() {
 
 function SyncChip() {
   const { state, lastError } = useSyncStatusStore()
+  const [told, setTold] = useState(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const leave = () => {
+    clearTimeout(timer.current)
+    setTold(false)
+  }
+  useEffect(() => () => clearTimeout(timer.current), [])
   return (
-    <span className={styles.plain} data-testid="footer-sync-chip" data-sync-state={state} data-tip={chipTip(state, lastError)}>
+    <span
+      className={styles.plain}
+      data-testid="footer-sync-chip"
+      data-sync-state={state}
+      onPointerEnter={() => {
+        timer.current = setTimeout(() => setTold(true), HOVER_WAIT)
+      }}
+      onPointerLeave={leave}
+    >
       <i className={styles.dot} />
       {syncLabels[state].chip}
+      <span className="visually-hidden">{chipTip(state, lastError)}</span>
+      {told && (
+        <span className={styles.told} aria-hidden="true">
+          <SyncStatusCard />
+        </span>
+      )}
     </span>
   )
 }

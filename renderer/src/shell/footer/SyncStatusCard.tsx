@@ -1,4 +1,4 @@
-// Below the places of the sidebar: whether the work is safe, since when, and how much changed lately.
+// What the chip of the footer tells while the pointer rests on it: whether the work is safe, since when, and how much changed lately.
 import { useEffect, useMemo, useReducer } from 'react'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
@@ -30,10 +30,11 @@ export function SyncStatusCard() {
   }))
   const age = formatSyncAge(state === 'ok' && lastOkAt ? lastOkAt : latest)
   return (
-    <div className={styles.card} data-testid="sync-indicator" data-sync-state={state} data-tip={cardTip(state, lastError, total)}>
+    <div className={styles.card} data-testid="sync-indicator" data-sync-state={state}>
       <i className={styles.dot} data-sync={state} />
-      <span>{syncLabels[state].card}</span>
+      <b>{syncLabels[state].card}</b>
       <span className={styles.second}>{state === 'error' ? lastError || 'Could not reach the server' : age}</span>
+      <p>{cardTip(state, lastError, total)}</p>
       {total > 0 && (
         <svg width="48" height="20" viewBox="0 0 40 20" preserveAspectRatio="none" aria-hidden="true">
           {bars.map(({ x, height, opacity }) => (

@@ -11,7 +11,7 @@ export function PaletteField() {
     <button type="button" className={styles.field} aria-haspopup="dialog" data-testid="palette-field" onClick={openCommandPalette}>
       <SymbolIcon name="search" size={16} />
       <span>Search or run a command</span>
-      <Kbd>{shortcutLabel(['mod', 'k'], api.platform).replace('+', ' ')}</Kbd>
+      <Kbd>{shortcutLabel(['mod', 'k'], api.platform)}</Kbd>
     </button>
   )
 }

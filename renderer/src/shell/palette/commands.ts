@@ -1,5 +1,5 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
-import { NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
+import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
@@ -9,8 +9,10 @@ import { openShortcuts } from '../../lib/shortcuts/overlay.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type IntentKey, usePendingIntentStore } from '../../lib/stores/pendingIntents.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import type { Segment } from '../../lib/view/views.ts'
+import type { Segment, ViewKind } from '../../lib/view/views.ts'
+import { isKindReady } from '../../lib/widgetBodies.ts'
 import { findWidgetKind, WIDGET_KIND_LIST } from '../../lib/widgetKinds.ts'
 
 export interface Command extends PaletteRow {
@@ -18,6 +20,8 @@ export interface Command extends PaletteRow {
   words?: string
   /** Offered before anything is typed. */
   usual?: true
+  /** Where it leads. Not offered while that screen is not there. */
+  screen?: ViewKind
 }
 
 const go = () => useViewStore.getState()
@@ -39,20 +43,22 @@ const segmentHints: Record<Segment, string> = {
   zuderuvoze: 'Go there, in OmbrixBrain',
   office: 'Open the application',
 }
-const sections = (Object.keys(NAV_SECTIONS) as Segment[]).flatMap((segment) =>
-  NAV_SECTIONS[segment].map(
-    ({ key, label, icon }): Command => ({
-      id: segment === 'office' ? `app:${key}` : `go:${segment}/${key}`,
-      label,
-      hint: segmentHints[segment],
-      icon,
-      run: closing(() => openSection[segment](key)),
-    }),
-  ),
-)
+const sections = () =>
+  (['ombridesk', 'ombripeople', 'zuderuvoze', 'office'] as const).flatMap((segment) =>
+    readySections(segment).map(
+      ({ key, label, icon }): Command => ({
+        id: segment === 'office' ? `app:${key}` : `go:${segment}/${key}`,
+        label,
+        hint: segmentHints[segment],
+        icon,
+        run: closing(() => openSection[segment](key)),
+      }),
+    ),
+  )
 
-const place = (id: string, label: string, icon: string, open: () => void, words?: string): Command => ({
+const place = (id: string, screen: ViewKind, label: string, icon: string, open: () => void, words?: string): Command => ({
   id,
+  screen,
   label,
   icon,
   hint: 'Go there',
@@ -61,21 +67,22 @@ const place = (id: string, label: string, icon: string, open: () => void, words?
 })
 const places: Command[] = [
   {
-    ...place('go:focus', 'Focus', 'notifications', () => go().goAttention(), 'tasks to do attention'),
+    ...place('go:focus', 'attention', 'Focus', 'notifications', () => go().goAttention(), 'tasks to do attention'),
     usual: true,
   },
-  place('go:desks', 'All desks', 'checklist', () => go().goAllTasks()),
-  place('go:rooms', 'Rooms', 'meeting_room', () => go().goRooms()),
-  place('go:shared', 'Shared with me', 'folder_shared', () => go().goShared()),
-  place('go:trash', 'Trash', 'delete', () => go().goTrash(), 'deleted bin restore'),
-  place('tool:forms', 'Forms', 'dynamic_form', () => go().goForms()),
-  place('go:reports', 'Reports', 'bar_chart', () => go().goReports()),
-  place('go:apps', 'Apps', 'apps', () => go().goApps()),
-  place('go:knowledge', 'Knowledge', 'menu_book', () => go().goKnowledge()),
+  place('go:desks', 'all-tasks', 'All desks', 'checklist', () => go().goAllTasks()),
+  place('go:rooms', 'rooms', 'Rooms', 'meeting_room', () => go().goRooms()),
+  place('go:shared', 'shared', 'Shared with me', 'folder_shared', () => go().goShared()),
+  place('go:trash', 'trash', 'Trash', 'delete', () => go().goTrash(), 'deleted bin restore'),
+  place('tool:forms', 'forms', 'Forms', 'dynamic_form', () => go().goForms()),
+  place('go:reports', 'reports', 'Reports', 'bar_chart', () => go().goReports()),
+  place('go:apps', 'apps', 'Apps', 'apps', () => go().goApps()),
+  place('go:knowledge', 'knowledge', 'Knowledge', 'menu_book', () => go().goKnowledge()),
 ]
 
-const beginning = (key: IntentKey, label: string, icon: string, open: () => void): Command => ({
+const beginning = (key: IntentKey, screen: ViewKind, label: string, icon: string, open: () => void): Command => ({
   id: `new:${key}`,
+  screen,
   label,
   hint: 'Start something new',
   icon,
@@ -104,13 +111,13 @@ const beginnings: Command[] = [
     usual: true,
     run: closing(() => startNewDeskFlow(null)),
   },
-  beginning('mail', 'New email', 'mail', () => go().goMail()),
-  beginning('projects', 'New plan', 'account_tree', () => go().goProjects()),
-  beginning('flows', 'New flow', 'bolt', () => go().goZuderUvoze('flows')),
-  beginning('build', 'New app', 'apps', () => go().goApps()),
-  beginning('forms', 'New form', 'dynamic_form', () => go().goForms()),
-  beginning('reports', 'New report', 'bar_chart', () => go().goReports()),
-  beginning('sign', 'New agreement', 'draw', () => go().goSign()),
+  beginning('mail', 'mail', 'New email', 'mail', () => go().goMail()),
+  beginning('projects', 'projects', 'New plan', 'account_tree', () => go().goProjects()),
+  beginning('flows', 'flows', 'New flow', 'bolt', () => go().goZuderUvoze('flows')),
+  beginning('build', 'apps', 'New app', 'apps', () => go().goApps()),
+  beginning('forms', 'forms', 'New form', 'dynamic_form', () => go().goForms()),
+  beginning('reports', 'reports', 'New report', 'bar_chart', () => go().goReports()),
+  beginning('sign', 'sign', 'New agreement', 'draw', () => go().goSign()),
 ]
 
 const others: Command[] = [
@@ -161,16 +168,17 @@ export async function addWidgetToActiveDesk(kind: string): Promise<void> {
   }
 }
 
-const widgets = WIDGET_KIND_LIST.filter((entry) => !entry.hideFromPicker).map(
-  ({ kind, label, icon }): Command => ({
-    id: `widget:${kind}`,
-    label: `Add ${label}`,
-    hint: 'Put it on this desk',
-    icon,
-    words: 'new create work widget',
-    run: closing(() => addWidgetToActiveDesk(kind)),
-  }),
-)
+const widgets = () =>
+  WIDGET_KIND_LIST.filter(({ hideFromPicker, kind }) => !hideFromPicker && isKindReady(kind)).map(
+    ({ kind, label, icon }): Command => ({
+      id: `widget:${kind}`,
+      label: `Add ${label}`,
+      hint: 'Put it on this desk',
+      icon,
+      words: 'new create work widget',
+      run: closing(() => addWidgetToActiveDesk(kind)),
+    }),
+  )
 
 const view: Command[] = [
   {
@@ -195,9 +203,17 @@ const view: Command[] = [
   },
 ]
 
-export const generalCommands: readonly Command[] = [...beginnings, ...places, ...sections, ...others]
+/** Made once, at the first opening: which screens the window has is known only after all files have loaded. */
+const once = (make: () => readonly Command[]) => {
+  let made: readonly Command[] | undefined
+  return () => {
+    made ??= make().filter(({ screen }) => !screen || hasScreen(screen))
+    return made
+  }
+}
+export const generalCommands = once(() => [...beginnings, ...places, ...sections(), ...others])
 /** Only while there is an active desk. */
-export const deskCommands: readonly Command[] = [...widgets, ...view]
+export const deskCommands = once(() => [...widgets(), ...view])
 
 export function companionCommands(openBodyDouble: (() => unknown) | null, openSmartStack: (() => unknown) | null): Command[] {
   const rows: Command[] = []

@@ -5,10 +5,12 @@ import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { closeCommandPalette, offerEditorCommands, useCommandPalette } from '../../lib/services/commandPalette.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { defineScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { CommandPalette } from './CommandPalette.tsx'
 import { openPaletteByKey } from './openPalette.early.ts'
 
+defineScreen('mail', async () => ({ default: () => null }))
 const node = (id: string, title: string, fields: Partial<Node> = {}) =>
   ({ id, kind: 'task', title, parentId: null, archived: false, status: 'open', updatedAt: 0, ...fields }) as Node
 const hit = (fields: Partial<SearchHit>): SearchHit => ({ type: 'task', id: 'x', title: 'x', snippet: '', score: 1, ...fields })

@@ -3,7 +3,7 @@ import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { type EntityKind, type EntityRef, entityRefForItem } from '../../lib/catalogue/entityVisual.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
-import { openSearchHit, searchHitIcon, searchHitKindLabel } from '../../lib/services/searchHits.ts'
+import { canOpenHit, openSearchHit, searchHitIcon, searchHitKindLabel } from '../../lib/services/searchHits.ts'
 import { type Command, deskCommands, generalCommands } from './commands.ts'
 import { foldText, type Query, readQuery, scoreName } from './match.ts'
 
@@ -133,7 +133,7 @@ function bestCommands<T extends PaletteRow>(commands: readonly T[], query: Query
 export function buildPaletteRows(sources: PaletteSources): PaletteRow[] {
   const { places, counts, editorCommands, companions, hasDesk, hits } = sources
   const query = readQuery(sources.query)
-  const own = [...companions, ...generalCommands, ...(hasDesk ? deskCommands : [])]
+  const own = [...companions, ...generalCommands(), ...(hasDesk ? deskCommands() : [])]
   const rows: PaletteRow[] = []
   if (!query.words.length) {
     rows.push(...editorCommands, ...recentDesks(places).map((node) => placeRow(node, places, counts)), ...own.filter((row) => row.usual))
@@ -146,7 +146,7 @@ export function buildPaletteRows(sources: PaletteSources): PaletteRow[] {
       ...commands.filter(isNamed).slice(0, 3),
       ...bestPlaces(places, query).map((node) => placeRow(node, places, counts)),
       ...commands.slice(0, MOST_COMMANDS),
-      ...hits.map(hitRow),
+      ...hits.filter(canOpenHit).map(hitRow),
     )
   }
   const seen = new Set<string>()

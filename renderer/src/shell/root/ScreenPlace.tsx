@@ -1,5 +1,6 @@
 // Draws the screen of the current view. The old one stays until the next has loaded, so that nothing flickers between them.
 import { Suspense, useDeferredValue, useEffect } from 'react'
+import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -12,20 +13,15 @@ import styles from './ScreenPlace.module.css'
 // These read their parameter from the store, or draw the active desk.
 const readsStore = new Set(['project-dashboard', 'task', 'attention', 'mail', 'knowledge'])
 
-/** Pages of the desk segment that are screens of their own too. */
-const deskPages: Partial<Record<string, ViewKind>> = {
-  home: 'home',
-  desk: 'my-desk',
-  workspaces: 'organization',
-  plans: 'projects',
-  tasks: 'all-tasks',
-  recent: 'documents',
+/** Pages of a segment without a screen of its own have screens for themselves. */
+function pageOf(view: View): ViewKind | undefined {
+  if (view.kind !== 'ombridesk' && view.kind !== 'ombripeople' && view.kind !== 'zuderuvoze') return undefined
+  return findSectionEntry(view.kind, view.app ?? 'home')?.screen
 }
 
 export function renderView(view: View) {
-  const page = view.kind === 'ombridesk' ? deskPages[view.app ?? 'home'] : undefined
   // A kind that nobody knows, from another version, leads home.
-  const screen = screens.get(page ?? view.kind) ?? (isKnownPlace(view.kind) ? undefined : screens.get('home'))
+  const screen = screens.get(view.kind) ?? screens.get(pageOf(view) ?? (isKnownPlace(view.kind) ? view.kind : 'home'))
   if (!screen) return <NotBuiltYet view={view} />
   const { kind, ...parameters } = view
   const Component = screen.component

@@ -17,8 +17,8 @@ import { documentApps, toolApps } from './places.ts'
 export function AppsArea() {
   return (
     <>
-      <Apps title="OmbrixApps" apps={documentApps} />
-      <Apps title="Tools" apps={toolApps} />
+      <Apps title="OmbrixApps" apps={documentApps()} />
+      <Apps title="Tools" apps={toolApps()} />
     </>
   )
 }

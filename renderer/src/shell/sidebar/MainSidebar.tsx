@@ -1,15 +1,17 @@
-// All the places of the window in six areas that fold.
+// All the places of the window in six areas that fold. An area shows as soon as the window has one of its pages.
 import { type ReactNode, useState } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { Segment } from '../../lib/view/views.ts'
 import { AppsArea } from './AppsArea.tsx'
 import { ConnectedAppsArea } from './ConnectedAppsArea.tsx'
 import styles from './MainSidebar.module.css'
-import { NavAreaSection } from './NavAreaSection.tsx'
+import { NavAreaSection, type NavAreaSectionProps } from './NavAreaSection.tsx'
 import { NavRow } from './NavItems.tsx'
-import { brainPlaces, deskPlaces, firstPlaces, type Place, peoplePlaces } from './places.ts'
+import { firstPlaces, type Place, placesOf } from './places.ts'
 import { SideMenuWidgetLists } from './SideMenuWidgetLists.tsx'
 
 type AreaId = 'desk' | 'apps' | 'widgets' | 'connected' | 'people' | 'brain'
@@ -42,19 +44,32 @@ export function MainSidebar({ deskSlot }: { deskSlot?: ReactNode }) {
       <NavAreaSection label="Apps" icon="apps" onActivate={() => goOffice()} {...area('apps')}>
         <AppsArea />
       </NavAreaSection>
-      <NavAreaSection label="Work widgets" icon="widgets" onActivate={goFiles} {...area('widgets')}>
+      <NavAreaSection label="Work widgets" icon="widgets" onActivate={() => goFiles({ only: 'widgets' })} {...area('widgets')}>
         <SideMenuWidgetLists />
       </NavAreaSection>
-      <NavAreaSection label="Connected apps" icon="hub" {...area('connected')}>
-        <ConnectedAppsArea />
-      </NavAreaSection>
-      <NavAreaSection label="People" icon="groups" onActivate={() => goOmbriPeople()} {...area('people')}>
-        <PlaceRows places={peoplePlaces} />
-      </NavAreaSection>
-      <NavAreaSection label="OmbrixBrain" icon="neurology" onActivate={() => goZuderUvoze()} {...area('brain')}>
-        <PlaceRows places={brainPlaces} />
-      </NavAreaSection>
+      {hasScreen('connected-app') && (
+        <NavAreaSection label="Connected apps" icon="hub" {...area('connected')}>
+          <ConnectedAppsArea />
+        </NavAreaSection>
+      )}
+      <SegmentArea segment="ombripeople" label="People" icon="groups" onOpen={goOmbriPeople} {...area('people')} />
+      <SegmentArea segment="zuderuvoze" label="OmbrixBrain" icon="neurology" onOpen={goZuderUvoze} {...area('brain')} />
     </>
+  )
+}
+
+interface SegmentAreaProps extends Omit<NavAreaSectionProps, 'onActivate' | 'children'> {
+  segment: Segment
+  onOpen: () => void
+}
+
+function SegmentArea({ segment, onOpen, ...area }: SegmentAreaProps) {
+  const places = placesOf(segment)
+  if (!places.length) return null
+  return (
+    <NavAreaSection {...area} {...(hasScreen(segment) && { onActivate: () => onOpen() })}>
+      <PlaceRows places={places} />
+    </NavAreaSection>
   )
 }
 
@@ -64,7 +79,7 @@ function DeskRows() {
     <>
       <PlaceRows places={firstPlaces} counts={{ rooms }} />
       <hr className={styles.line} />
-      <PlaceRows places={deskPlaces} />
+      <PlaceRows places={placesOf('ombridesk')} />
     </>
   )
 }

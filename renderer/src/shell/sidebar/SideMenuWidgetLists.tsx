@@ -1,6 +1,7 @@
 // The work widgets of the sidebar: a short list at hand, all others below it, and ways to bring one in from elsewhere.
 import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react'
 import { WIDGET_FILE_TYPES } from '../../../../shared/widgetFileTypes.ts'
+import { importFileToDesk, openDeskDialog } from '../../desk/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -10,8 +11,10 @@ import { toneStyle } from '../../lib/kit/tones.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { WIDGET_FILE_KIND_DRAG_TYPE } from '../../lib/services/dragTypes.ts'
+import { useOpenDeskId } from '../../lib/services/openDesk.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { isKindReady } from '../../lib/widgetBodies.ts'
 import { WIDGET_KIND_DRAG_TYPE, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { RailIconButton } from './NavItems.tsx'
 import { NavTile, NavTiles } from './NavTile.tsx'
@@ -29,14 +32,17 @@ import {
 const reorderType = 'application/x-zv-sidebar-widget'
 const expandedKey = 'zv.sidebar.otherWidgets'
 
-const useLists = () =>
-  resolveWidgetMenuLists(
-    useWidgetMenu((state) => state.layout),
-    menuEntries,
-  )
+/** Kinds that cannot be used yet keep their place in the lists for the day when they can. */
+function useLists() {
+  const layout = useWidgetMenu((state) => state.layout)
+  const { main, other } = resolveWidgetMenuLists(layout, menuEntries)
+  const ready = (entries: readonly WidgetKindEntry[]) => entries.filter(({ kind }) => isKindReady(kind))
+  return { main: ready(main), other: ready(other) }
+}
 
 export function SideMenuWidgetLists() {
   const { main, other } = useLists()
+  const deskId = useOpenDeskId()
   const [expanded, setExpanded] = useState(() => readStored(expandedKey) === true)
   const turn = () => {
     setExpanded(!expanded)
@@ -71,6 +77,22 @@ export function SideMenuWidgetLists() {
           title="Open a .ombrix-table, .ombrix-tasks, .ombrix-doc … file exported from Ombrix"
           onClick={importWidgetFile}
         />
+        {deskId && (
+          <>
+            <BringInButton
+              icon="description"
+              label="Import file to this desk…"
+              title=".txt / .md become a note, .csv / .json a table"
+              onClick={() => void importFileToDesk()}
+            />
+            <BringInButton
+              icon="link"
+              label="Bring a synced work widget…"
+              title="Put a linked copy of a work widget from another desk on this one"
+              onClick={() => openDeskDialog('synced-copy', deskId)}
+            />
+          </>
+        )}
       </ul>
     </>
   )

@@ -1,6 +1,5 @@
 // What the sidebar shows: the workspace at its top, then all the places; collapsed, the most used ones as a rail of icons.
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { SyncStatusCard } from '../footer/SyncStatusCard.tsx'
 import { MainSidebar } from './MainSidebar.tsx'
 import styles from './SidebarPanel.module.css'
 import { SidebarRail } from './SidebarRail.tsx'
@@ -27,7 +26,6 @@ export function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onTo
       <div key={String(collapsed)} className={styles.scroll} data-tip-side={collapsed ? 'right' : undefined}>
         {collapsed ? <SidebarRail /> : <MainSidebar />}
       </div>
-      {!collapsed && <SyncStatusCard />}
     </div>
   )
 }

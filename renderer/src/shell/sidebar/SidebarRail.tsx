@@ -5,11 +5,11 @@ import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { RailIconButton } from './NavItems.tsx'
 import { openApp } from './openApp.ts'
-import { deskPlaces, documentApps, firstPlaces, toolApps } from './places.ts'
+import { documentApps, firstPlaces, placesOf, toolApps } from './places.ts'
 import styles from './SidebarRail.module.css'
 import { RailWidgetButtons } from './SideMenuWidgetLists.tsx'
 
-const daily = toolApps.filter(({ key }) => ['mail', 'calendar', 'chat', 'files'].includes(key))
+const daily = ['mail', 'calendar', 'chat', 'files']
 
 export function SidebarRail() {
   const view = useViewStore((state) => state.view)
@@ -24,13 +24,15 @@ export function SidebarRail() {
   )
   return (
     <div className={styles.rail}>
-      {[...firstPlaces, ...deskPlaces].map(({ key, icon, label, tone, isActive, go }) => (
+      {[...firstPlaces, ...placesOf('ombridesk')].map(({ key, icon, label, tone, isActive, go }) => (
         <RailIconButton key={key} {...{ icon, label, tone }} active={isActive(view)} onClick={go} />
       ))}
       <hr />
-      {documentApps.map(app)}
+      {documentApps().map(app)}
       <hr />
-      {daily.map(app)}
+      {toolApps()
+        .filter(({ key }) => daily.includes(key))
+        .map(app)}
       <hr />
       <RailWidgetButtons />
     </div>

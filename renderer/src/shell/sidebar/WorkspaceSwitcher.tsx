@@ -7,6 +7,7 @@ import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './WorkspaceSwitcher.module.css'
 
@@ -72,15 +73,19 @@ function Workspaces({ onClose }: { onClose: () => void }) {
           onClick={() => void setActive(id)}
         />
       ))}
-      <MenuLine />
-      <MenuRow
-        icon="settings"
-        label="Manage organisation"
-        onClick={() => {
-          onClose()
-          useViewStore.getState().goOrg()
-        }}
-      />
+      {hasScreen('organization') && (
+        <>
+          <MenuLine />
+          <MenuRow
+            icon="settings"
+            label="Manage organisation"
+            onClick={() => {
+              onClose()
+              useViewStore.getState().goOrg()
+            }}
+          />
+        </>
+      )}
     </MenuSurface>
   )
 }

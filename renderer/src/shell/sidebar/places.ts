@@ -1,5 +1,6 @@
 // Which places the sidebar offers, and what counts as being there.
-import { findSectionEntry, NAV_SECTIONS, type NavSection } from '../../lib/catalogue/navSections.ts'
+import { findSectionEntry, type NavSection } from '../../lib/catalogue/navSections.ts'
+import { isSectionReady, readySections } from '../../lib/catalogue/readySections.ts'
 import type { Tone } from '../../lib/kit/tones.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -55,14 +56,17 @@ const sectionPlace = (segment: Segment, { key, label, icon, tone, hub }: NavSect
     (segment === 'ombridesk' && key === 'plans' && isPlanView(view)),
   go: () => openSection[segment](key),
 })
-const placesOf = (segment: Segment) =>
-  NAV_SECTIONS[segment].filter((section) => !section.notInMenu).map((section) => sectionPlace(segment, section))
+const officeApps = (keys: string) =>
+  keys
+    .split(' ')
+    .flatMap((key) => findSectionEntry('office', key) ?? [])
+    .filter((app) => isSectionReady('office', app))
 
+// Asked for when they are drawn: while the files still load, some screens are not there yet.
 export const firstPlaces = [homePlace, ...viewPlaces]
-export const deskPlaces = placesOf('ombridesk')
-export const peoplePlaces = placesOf('ombripeople')
-export const brainPlaces = placesOf('zuderuvoze')
-
-const officeApps = (keys: string) => keys.split(' ').flatMap((key) => findSectionEntry('office', key) ?? [])
-export const documentApps = officeApps('docs sheets slides diagrams design draw')
-export const toolApps = officeApps('mail calendar chat meet files vault browser inbox sign')
+export const placesOf = (segment: Segment) =>
+  readySections(segment)
+    .filter((section) => !section.notInMenu)
+    .map((section) => sectionPlace(segment, section))
+export const documentApps = () => officeApps('docs sheets slides diagrams design draw')
+export const toolApps = () => officeApps('mail calendar chat meet files vault browser inbox sign')

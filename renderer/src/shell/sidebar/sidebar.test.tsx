@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
+import { defineScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { unreadTip } from './NavTile.tsx'
@@ -11,6 +12,9 @@ import { menuEntries, resolveWidgetMenuLists, widgetKindMenuHint } from './widge
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })))
 const isOpen = (name: string) =>
   screen.getByRole('button', { name: new RegExp(`(Collapse|Expand) ${name}`) }).getAttribute('aria-expanded') === 'true'
+
+// An area shows only when the window has a screen for it.
+defineScreen('connected-app', async () => ({ default: () => null }))
 
 beforeEach(async () => {
   localStorage.clear()

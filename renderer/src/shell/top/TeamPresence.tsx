@@ -16,6 +16,9 @@ export function TeamPresence() {
   const [open, setOpen] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
   const count = usePresenceStore((state) => Object.keys(state.peers).length)
+  const signedIn = useAccountStore((state) => state.account !== null)
+  // Without an account there is no team, and nobody who could see the user.
+  if (!signedIn) return null
   return (
     <>
       <IconButton

@@ -10,7 +10,7 @@ import styles from './fields.module.css'
 export const FIELD_OPTION_COLOURS = ['#ef4444', '#f97316', '#eab308', '#22c55e', '#06b6d4', '#3b82f6', '#a855f7', '#ec4899'] as const
 export const PLAIN_OPTION_COLOUR = '#78716c'
 
-const randomText = (length: number) => Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36)).join('')
+export const randomText = (length: number) => Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36)).join('')
 /** `o-` for an option, `c-` for a column. */
 export const newPartId = (prefix: 'o' | 'c') => `${prefix}-${Date.now().toString(36)}-${randomText(4)}`
 

@@ -20,7 +20,7 @@ import { dragFillHandle, pressCells } from './gridPointer.ts'
 import { cellOf } from './pointerCells.ts'
 import { type Cell, type CellWrites, fillTarget, isSingle, planFill, planPaste, type Range, textsOf } from './ranges.ts'
 import styles from './table.module.css'
-import type { ArrangedRows, TablePart, TableViewConfig } from './types.ts'
+import type { ArrangedRows, TableViewConfig } from './types.ts'
 import { moveTo, useDragReorder } from './useDragReorder.ts'
 import { useGridClipboard } from './useGridClipboard.ts'
 import { useGridGeometry } from './useGridGeometry.ts'
@@ -40,13 +40,12 @@ export interface GridProps {
   insertRows: (block: string[][]) => Promise<unknown>
   editable: boolean
   canReorder: boolean
-  GroupHeader: TablePart['GroupHeader']
 }
 
 const only = ({ r, c }: Cell): Range => ({ r0: r, c0: c, r1: r, c1: c })
 
 export function Grid(props: GridProps) {
-  const { table, allRows, arranged, config, setViewConfig, actions, write, insertRows, editable, canReorder, GroupHeader } = props
+  const { table, allRows, arranged, config, setViewConfig, actions, write, insertRows, editable, canReorder } = props
   const { columns } = table.schema
   const scroller = useRef<HTMLDivElement>(null)
   const [notice, setNotice] = useState('')
@@ -133,7 +132,6 @@ export function Grid(props: GridProps) {
   }
   const menus = gridMenus({
     ...{ table, rows, range, config, setViewConfig, write, editable, clipboard, clear, insertColumn, reorderColumn, editColumn },
-    canGroup: !!GroupHeader,
     openMenu: (place) => openMenu(place, place.rows),
     select: selection.select,
   })
@@ -238,7 +236,7 @@ export function Grid(props: GridProps) {
           }}
         >
           <GridRows
-            {...{ scroller, lines, rows, rowHeight, columns, actions, editable, canReorder, GroupHeader }}
+            {...{ scroller, lines, rows, rowHeight, columns, actions, editable, canReorder }}
             draggedRow={moveRow.dragId}
             dropIndex={moveRow.overIndex}
             toggleGroup={toggleGroup}

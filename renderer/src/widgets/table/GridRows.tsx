@@ -1,10 +1,10 @@
 // Draws the lines of the grid that can be seen. Scrolling draws this part alone.
 import { memo, type RefObject, useEffect, useState } from 'react'
 import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { GroupHeader } from './filters/GroupHeader.tsx'
 import { GridRow, type RowActions } from './GridRow.tsx'
 import type { GridLine } from './gridLines.ts'
 import styles from './table.module.css'
-import type { TablePart } from './types.ts'
 
 interface GridRowsProps {
   scroller: RefObject<HTMLDivElement | null>
@@ -17,7 +17,6 @@ interface GridRowsProps {
   canReorder: boolean
   draggedRow: string | null
   dropIndex: number | null
-  GroupHeader: TablePart['GroupHeader']
   toggleGroup: (key: string) => void
 }
 
@@ -52,8 +51,7 @@ function useVisibleLines(scroller: RefObject<HTMLDivElement | null>, count: numb
 }
 
 export const GridRows = memo(function GridRows(props: GridRowsProps) {
-  const { scroller, lines, rows, rowHeight, columns, actions, editable, canReorder, draggedRow, dropIndex, GroupHeader, toggleGroup } =
-    props
+  const { scroller, lines, rows, rowHeight, columns, actions, editable, canReorder, draggedRow, dropIndex, toggleGroup } = props
   const { first, slots } = useVisibleLines(scroller, lines.length, rowHeight)
   // A line that leaves at one end comes back at the other as the same element: adding and removing elements makes the browser
   // look at all their neighbours again.
@@ -66,7 +64,7 @@ export const GridRows = memo(function GridRows(props: GridRowsProps) {
       return (
         // biome-ignore lint/suspicious/noArrayIndexKey: as below
         <div key={slot} className={styles.group} style={{ top }}>
-          {GroupHeader && <GroupHeader {...line} onToggle={() => toggleGroup(line.group.key)} />}
+          <GroupHeader {...line} onToggle={() => toggleGroup(line.group.key)} />
         </div>
       )
     }

@@ -1,5 +1,5 @@
 // One of the user's tables on a desk.
-import { type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
@@ -15,12 +15,14 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { FieldOwnerContext } from '../fields/fieldProps.ts'
 import { useTableInsertTarget } from '../kit/insertTargets.ts'
 import { AiRows } from './AiRows.tsx'
+import { arrangeRows } from './filters/groups.ts'
+import { Toolbar } from './filters/Toolbar.tsx'
 import { Grid } from './Grid.tsx'
 import type { RowActions } from './GridRow.tsx'
+import { type GridFile, openGridFile } from './import/openGridFile.ts'
 import { startTable } from './newTable.ts'
-import { tableParts } from './parts.ts'
 import styles from './table.module.css'
-import type { ArrangedRows, TableView, TableViewConfig } from './types.ts'
+import type { TableView, TableViewConfig, TableViewProps } from './types.ts'
 import { readViewConfig } from './viewConfig.ts'
 
 const VIEWS: Record<TableView, { label: string; icon: string }> = {
@@ -31,6 +33,14 @@ const VIEWS: Record<TableView, { label: string; icon: string }> = {
   calendar: { label: 'Calendar', icon: 'calendar_month' },
   gantt: { label: 'Gantt', icon: 'view_timeline' },
 }
+const OTHERS: Partial<Record<TableView, ComponentType<TableViewProps>>> = {
+  list: lazy(() => import('./views/ListView.tsx')),
+  card: lazy(() => import('./views/CardView.tsx')),
+  kanban: lazy(() => import('./views/KanbanView.tsx')),
+  calendar: lazy(() => import('./views/CalendarView.tsx')),
+  gantt: lazy(() => import('./views/GanttView.tsx')),
+}
+const ImportDialog = lazy(async () => ({ default: (await import('./import/ImportDialog.tsx')).ImportDialog }))
 
 /** The table of the widget: undefined while it loads, null when it is gone. A new widget gets one. */
 function useTable(tableId: string, widgetId: string, deskId: string, editable: boolean): Table | null | undefined {
@@ -121,49 +131,48 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     (next: TableViewConfig) => void useWidgetStore.getState().update(widget.id, { layout: JSON.stringify(next) }, { record: false }),
     [widget.id],
   )
-  const [panel, setPanel] = useState<'tools' | 'assistant' | 'import' | null>(null)
+  const [panel, setPanel] = useState<'tools' | 'assistant' | null>(null)
+  const [file, setFile] = useState<GridFile | null>(null)
   const insertTarget = useTableInsertTarget((block, hasHeader) => insertRows(tableId, block, hasHeader))
   const actions = useMemo(() => actionsFor(tableId), [tableId])
-  const parts = tableParts()
   const columns = table?.schema.columns
-  const arranged = useMemo<ArrangedRows | null>(() => {
-    if (!columns || !rows) return null
-    return parts.arrange?.(columns, rows, config) ?? { rows, groups: null }
-  }, [parts, columns, rows, config])
+  const arranged = useMemo(() => (columns && rows ? arrangeRows(columns, rows, config) : null), [columns, rows, config])
 
-  const count =
-    rows &&
-    arranged &&
-    (arranged.rows.length === rows.length
-      ? `${rows.length} ${rows.length === 1 ? 'row' : 'rows'}`
-      : `${arranged.rows.length} of ${rows.length}`)
-  const view = config.view && config.view !== 'grid' && parts.views?.[config.view] ? config.view : 'grid'
+  const view = config.view ?? 'grid'
   const toggle = (name: typeof panel) => setPanel((open) => (open === name ? null : name))
   const menu = (): ContextMenuItem[] =>
     joinMenuGroups([
-      (Object.keys(VIEWS) as TableView[])
-        .filter((name) => name === 'grid' || parts.views?.[name])
-        .map((name) => ({ ...VIEWS[name], checked: view === name, onClick: () => setViewConfig({ ...config, view: name }) })),
+      (Object.keys(VIEWS) as TableView[]).map((name) => ({
+        ...VIEWS[name],
+        checked: view === name,
+        onClick: () => setViewConfig({ ...config, view: name }),
+      })),
       [
-        ...(parts.ImportDialog ? [{ label: 'Import a file…', icon: 'upload_file', onClick: () => setPanel('import') }] : []),
+        { label: 'Import a file…', icon: 'upload_file', onClick: async () => setFile(await openGridFile()) },
         { label: 'Suggest rows…', icon: 'auto_awesome', onClick: () => setPanel('assistant') },
       ],
     ])
   const isNarrowed = !!config.filter || !!config.group
+  const hasToolbar = editable && (panel === 'tools' || isNarrowed)
   const aside = table && (
     <>
-      <span className={styles.total}>{count}</span>
+      {rows && arranged && !hasToolbar && (
+        <span className={styles.total}>
+          {arranged.rows.length < rows.length
+            ? `${arranged.rows.length} of ${rows.length}`
+            : `${rows.length} ${rows.length === 1 ? 'row' : 'rows'}`}
+        </span>
+      )}
       {editable && (
         <span className={styles.tools} data-no-drag>
-          {parts.Toolbar && (
-            <IconButton
-              small
-              icon="filter_list"
-              label="Filter and group"
-              on={panel === 'tools' || isNarrowed}
-              onClick={() => toggle('tools')}
-            />
-          )}
+          <IconButton
+            small
+            icon="filter_list"
+            label="Filter and group"
+            on={hasToolbar}
+            disabled={isNarrowed}
+            onClick={() => toggle('tools')}
+          />
           <IconButton
             small
             icon={VIEWS[view].icon}
@@ -179,13 +188,12 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   let body: ReactNode = <Skeleton />
   if (table === null) body = <p className={styles.gone}>This table is gone or in the Trash. Restoring it there brings it back here.</p>
   else if (table && rows && arranged) {
-    const View = view === 'grid' ? null : parts.views?.[view]
-    const { Toolbar, ImportDialog } = parts
+    const View = OTHERS[view]
     const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)
     body = (
       <div className={styles.table} inert={!editable}>
         {inline && editable && <div className={styles.bar}>{aside}</div>}
-        {Toolbar && (panel === 'tools' || isNarrowed) && (
+        {hasToolbar && (
           <Toolbar
             columns={table.schema.columns}
             {...{ config, setViewConfig }}
@@ -194,7 +202,11 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
           />
         )}
         {panel === 'assistant' && <AiRows table={table} write={save} onClose={() => setPanel(null)} />}
-        {panel === 'import' && ImportDialog && <ImportDialog tableId={table.id} onClose={() => setPanel(null)} />}
+        {file && (
+          <Suspense>
+            <ImportDialog {...{ table, rows, file }} onClose={() => setFile(null)} />
+          </Suspense>
+        )}
         {View ? (
           <Suspense fallback={<Skeleton />}>
             <View
@@ -212,7 +224,6 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
             write={save}
             insertRows={(block) => insertRows(table.id, block, false)}
             canReorder={editable && !isNarrowed}
-            GroupHeader={parts.GroupHeader}
           />
         )}
       </div>

@@ -8,6 +8,7 @@ import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
 import { cellDisplayText } from '../fields/cellText.ts'
 import { buildTableColumnMenu } from '../kit/menus.ts'
 import { removeColumn } from './columnEdits.ts'
+import { isGroupable } from './filters/groups.ts'
 import { cellOf } from './pointerCells.ts'
 import type { Cell, Range } from './ranges.ts'
 import type { TableViewConfig } from './types.ts'
@@ -30,7 +31,6 @@ interface GridMenuOptions {
   setViewConfig: (config: TableViewConfig) => void
   write: (edit: TableEdit, label: string, options?: ChangeOptions) => Promise<unknown>
   editable: boolean
-  canGroup: boolean
   openMenu: (place: MenuPlace) => void
   select: (anchor: Cell, focus?: Cell) => void
   insertColumn: (type: FieldType, at: number) => void
@@ -111,7 +111,7 @@ export function gridMenus(options: GridMenuOptions) {
       if (!editable) return
       const groupedByThis = config.group?.columnId === column.id
       const items = buildTableColumnMenu(
-        { index, columnCount: columns.length, groupable: options.canGroup, groupedByThis },
+        { index, columnCount: columns.length, groupable: isGroupable(column), groupedByThis },
         {
           insert: (side, type) => options.insertColumn(type, side === 'left' ? index : index + 1),
           move: (side) => options.reorderColumn(column.id, side === 'left' ? index - 1 : index + 1),

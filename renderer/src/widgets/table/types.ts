@@ -1,5 +1,4 @@
 // What the table widget, its views and its tools tell each other.
-import type { ComponentType } from 'react'
 import type { Cells, TableColumn, TableRow, TableSchema } from '../../../../shared/records/table.ts'
 
 export const TABLE_VIEWS = ['grid', 'list', 'card', 'kanban', 'calendar', 'gantt'] as const
@@ -69,17 +68,4 @@ export interface ArrangedRows {
   rows: readonly TableRow[]
   /** The same rows in their groups; null when they are not grouped. */
   groups: readonly RowGroup[] | null
-}
-
-/** What a folder of the table adds to it. Its `part.tsx` exports this as `part`; nothing else has to be told. */
-export interface TablePart {
-  /** Loaded when first chosen. */
-  views?: Partial<Record<Exclude<TableView, 'grid'>, ComponentType<TableViewProps>>>
-  /** Stands above the rows. */
-  Toolbar?: ComponentType<TableToolbarProps>
-  arrange?: (columns: readonly TableColumn[], rows: readonly TableRow[], config: TableViewConfig) => ArrangedRows
-  /** The line that opens and closes a group of the grid. */
-  GroupHeader?: ComponentType<{ group: RowGroup; isCollapsed: boolean; onToggle: () => void }>
-  /** Drawn while the user imports a file into the table. */
-  ImportDialog?: ComponentType<{ tableId: string; onClose: () => void }>
 }

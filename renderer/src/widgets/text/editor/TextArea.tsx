@@ -10,7 +10,10 @@ export function TextArea({ editor, scroller }: { editor: Editor; scroller?: RefO
   useLayoutEffect(() => {
     const own = area.current
     if (!own) return
-    editor.mount(own)
+    // Made apart from the page: there it would have everything laid out just to look for the caret.
+    const apart = document.createElement('div')
+    editor.mount(apart)
+    own.append(...apart.childNodes)
     const forget = takeOfferedFiles(editor)
     return () => {
       forget()

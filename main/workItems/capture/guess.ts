@@ -1,0 +1,48 @@
+// What a capture probably asks, when no rule and no model decided. It is a proposal only; but something to act on must not fade
+// away as a mere thought.
+import type { IntentClass } from '../../../shared/workItems/intents.ts'
+import { namesSomebody } from './title.ts'
+import { plainText, wholeWords } from './words.ts'
+
+const VERBS =
+  `add|apply|arrange|ask|bake|book|bring|build|buy|call|cancel|change|charge|check|clean|close|collect|compare|complete|confirm|cook|
+  create|cut|delete|deliver|do|download|draft|drop|empty|enroll?|feed|fetch|figure out|file|fill|find|finish|fix|get|give|grab|help|install|invite|
+  learn|let|make|move|mow|open|order|organi[sz]e|pack|pay|phone|pick up|plan|post|practi[sc]e|prep|prepare|print|put|read|register|remember to|
+  remove|renew|repair|replace|research|reserve|return|ring|search|sell|send|set up|sign|sort|start|study|submit|take|tell|test|thank|throw|tidy|
+  transfer|translate|unpack|unsubscribe|update|upload|vacuum|wait for|walk|wash|water|wish|wrap|write`.replace(/\s*\n\s*/g, '')
+/** After these the verb was the name of a thing: "order number 12", "book by Tolstoy". */
+const OF_A_THING = 'of|by|from|about|b|bottles?|club|group|no|number|office|paper|results?|was|is|were'
+const BEGINNING = '(?:^|[,;:–—-]\\s+|\\band\\s+)(?:(?:please|pls|finally|also|then|quickly|just)\\s+)?'
+const ACTION = new RegExp(`${BEGINNING}(?:${VERBS})\\s+(?!(?:${OF_A_THING})(?![\\p{L}\\p{M}\\p{N}_]))\\S`, 'iu')
+
+/** Together with somebody or on a day these are meetings; "coffee beans" are not. */
+const MEETINGS =
+  'meeting|meet|appointment|appt|lunch|dinner|breakfast|brunch|coffee|drinks|zoom|interview|1:1|one[- ]on[- ]one|dentist|doctor|dr appt|vet|haircut'
+const MEETING = wholeWords(MEETINGS)
+const MEETING_WITH = wholeWords(`(?:${MEETINGS})\\s+(?:with|w)`)
+
+/** The first that matches decides. */
+const SIGNS: readonly (readonly [RegExp, IntentClass])[] = [
+  [/^(?:choose|pick(?! up\b)|should (?:i|we)|whether)\s/iu, 'to_decide'],
+  [/^(?:talk|speak|chat|catch up) (?:to|with)\s/iu, 'to_discuss'],
+  [wholeWords('(?:second|closer|quick) look|look (?:at|through)|read through|check out'), 'to_review'],
+  [ACTION, 'to_do'],
+  [MEETING_WITH, 'to_meet'],
+]
+/** Something that is so. */
+const STATEMENT = wholeWords("is|are|isn't|aren't|moved to|costs?|lives?")
+
+/** What the words ask for; null for a mere thought. */
+export function askedBy(text: string, hasDeadline: boolean): IntentClass | null {
+  const plain = plainText(text).trim()
+  const asked = SIGNS.find(([sign]) => sign.test(plain))?.[1]
+  return asked ?? (hasDeadline && MEETING.test(plain) ? 'to_meet' : namesSomebody(plain) ? 'to_do' : null)
+}
+
+export function guessIntent(text: string, hasDeadline: boolean): { intentClass: IntentClass; confidence: number } {
+  const guess = (intentClass: IntentClass) => ({ intentClass, confidence: 0.5 })
+  const asked = askedBy(text, hasDeadline)
+  if (asked) return guess(asked)
+  if (STATEMENT.test(plainText(text)) && !/[?？؟]/u.test(text)) return guess('to_know')
+  return hasDeadline ? guess('to_do') : { intentClass: 'to_remember', confidence: 0 }
+}

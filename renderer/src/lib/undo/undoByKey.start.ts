@@ -1,0 +1,31 @@
+// On screens of lists the undo key means the window's history. Desks and editors take it themselves.
+import { api } from '../api/index.ts'
+import { useViewStore } from '../view/viewStore.ts'
+import type { ViewKind } from '../view/views.ts'
+import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
+import { useUndoStore } from './undo.ts'
+
+const SCREENS: readonly ViewKind[] = [
+  'home',
+  'all-tasks',
+  'rooms',
+  'desks',
+  'trash',
+  'attention',
+  'calendar',
+  'project-dashboard',
+  'projects',
+]
+
+export function undoByKey(): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    const held = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
+    if (!held || event.altKey || event.defaultPrevented || event.key.toLowerCase() !== 'z' || isEditableTarget(event.target)) return
+    if (!SCREENS.includes(useViewStore.getState().view.kind) || document.querySelector('[aria-modal="true"], [role="menu"]')) return
+    event.preventDefault()
+    const { undo, redo } = useUndoStore.getState()
+    void (event.shiftKey ? redo() : undo())
+  }
+  addEventListener('keydown', onKeyDown)
+  return () => removeEventListener('keydown', onKeyDown)
+}

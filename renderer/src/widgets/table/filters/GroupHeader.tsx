@@ -1,0 +1,19 @@
+// The line over the rows of a group: opens and closes it.
+import type { CSSProperties } from 'react'
+import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
+import type { RowGroup } from '../types.ts'
+import styles from './filters.module.css'
+
+interface GroupHeaderProps {
+  group: RowGroup
+  isCollapsed: boolean
+  onToggle: () => void
+}
+export const GroupHeader = ({ group: { label, colour, rows }, isCollapsed, onToggle }: GroupHeaderProps) => (
+  <button type="button" className={styles.group} aria-expanded={!isCollapsed} onClick={onToggle}>
+    <SymbolIcon name={isCollapsed ? 'chevron_right' : 'expand_more'} size={16} />
+    {colour && <i className={`tinted ${styles.dot}`} style={{ '--tint': colour } as CSSProperties} />}
+    <span title={label}>{label}</span>
+    <small>{rows.length}</small>
+  </button>
+)

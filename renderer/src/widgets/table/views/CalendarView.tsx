@@ -1,0 +1,92 @@
+// Rows on the days of a month.
+import { useState } from 'react'
+import type { TableRow } from '../../../../../shared/records/table.ts'
+import { Button } from '../../../lib/kit/Button.tsx'
+import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { valueOfDay } from '../../fields/cellDates.ts'
+import type { TableViewProps } from '../types.ts'
+import styles from './calendar.module.css'
+import { chosenColumn, columnsOfType, dateOf, titleColumn, titleOf } from './columns.ts'
+import { Chooser, Nothing } from './pieces.tsx'
+
+const WEEK = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+const CELLS = 42
+const MOST = 3
+
+/** Six weeks, from the Sunday on or before the first of the month. */
+export function monthGrid(first: Date): Date[] {
+  const [year, month, before] = [first.getFullYear(), first.getMonth(), first.getDay()]
+  return Array.from({ length: CELLS }, (_, index) => new Date(year, month, 1 - before + index))
+}
+
+export default function CalendarView({ schema, rows, config, setViewConfig, addRow }: TableViewProps) {
+  const [offset, setOffset] = useState(0)
+  const choices = columnsOfType(schema, 'date')
+  const column = chosenColumn(choices, config.calendarColumnId)
+  if (!column) {
+    return (
+      <Nothing icon="calendar_month" title="Calendar needs a date column" button="Add a row anyway" addRow={addRow}>
+        Add a date column to use the calendar view. Each row will appear on its date; click an empty day to add a row anchored on it.
+      </Nothing>
+    )
+  }
+  const now = new Date()
+  const first = new Date(now.getFullYear(), now.getMonth() + offset, 1)
+  const title = titleColumn(schema)
+  const byDay = new Map<string, TableRow[]>()
+  for (const row of rows) {
+    const day = dateOf(column, row.cells[column.id])?.toDateString()
+    if (day) byDay.set(day, [...(byDay.get(day) ?? []), row])
+  }
+  return (
+    <div className={styles.calendar}>
+      <header>
+        <IconButton small icon="chevron_left" label="Previous month" onClick={() => setOffset(offset - 1)} />
+        <IconButton small icon="chevron_right" label="Next month" onClick={() => setOffset(offset + 1)} />
+        <h3>{first.toLocaleDateString(undefined, { month: 'long', year: 'numeric' })}</h3>
+        <Button small tone="plain" disabled={offset === 0} onClick={() => setOffset(0)}>
+          Today
+        </Button>
+        {choices.length > 1 && (
+          <Chooser label="Date:" columns={choices} chosen={column} onChange={(id) => setViewConfig({ ...config, calendarColumnId: id })} />
+        )}
+      </header>
+      <div className={styles.week}>
+        {WEEK.map((name) => (
+          <span key={name}>{name}</span>
+        ))}
+      </div>
+      <div className={styles.month}>
+        {monthGrid(first).map((day) => {
+          const key = day.toDateString()
+          const own = byDay.get(key) ?? []
+          const isInside = day.getMonth() === first.getMonth()
+          const name = `Add row on ${day.toLocaleDateString()}`
+          return (
+            <div key={key} className={isInside ? undefined : styles.outside}>
+              <time dateTime={key} aria-current={key === now.toDateString() ? 'date' : undefined}>
+                {day.getDate()}
+              </time>
+              {isInside && (
+                <IconButton
+                  small
+                  iconSize={14}
+                  icon="add"
+                  label={name}
+                  className={styles.add}
+                  onClick={() => void addRow({ [column.id]: valueOfDay(column, day) })}
+                />
+              )}
+              {own.slice(0, MOST).map((row) => (
+                <p key={row.id} title={titleOf(title, row)}>
+                  {titleOf(title, row)}
+                </p>
+              ))}
+              {own.length > MOST && <small>+{own.length - MOST} more</small>}
+            </div>
+          )
+        })}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,30 @@
+// Rows below each other, each with all its fields.
+import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
+import type { TableViewProps } from '../types.ts'
+import { titleColumn } from './columns.ts'
+import { DeleteRow, Nothing, OtherFields, useGrowing, ViewField } from './pieces.tsx'
+import styles from './views.module.css'
+
+export default function ListView({ schema, rows, addRow, deleteRow, ...actions }: TableViewProps) {
+  const title = titleColumn(schema)
+  const { shown, end } = useGrowing(rows)
+  if (!rows.length) return <Nothing icon="view_list" title="No rows yet." addRow={addRow} />
+  return (
+    <div className={styles.scroll}>
+      {shown.map((row) => (
+        <article key={row.id} className={styles.tile}>
+          <div className={styles.title}>{title && <ViewField row={row} column={title} {...actions} />}</div>
+          <div className={styles.fields}>
+            <OtherFields row={row} columns={schema.columns} title={title} {...actions} />
+          </div>
+          <DeleteRow id={row.id} deleteRow={deleteRow} />
+        </article>
+      ))}
+      {end || (
+        <button type="button" className={styles.add} onClick={() => void addRow()}>
+          <SymbolIcon name="add" size={16} /> New row
+        </button>
+      )}
+    </div>
+  )
+}

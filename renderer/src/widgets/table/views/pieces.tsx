@@ -1,0 +1,90 @@
+// What the views of a table have in common.
+import { type ReactNode, useState } from 'react'
+import { emptyFieldValue } from '../../../../../shared/fieldTypes.ts'
+import type { TableColumn, TableRow } from '../../../../../shared/records/table.ts'
+import { Button } from '../../../lib/kit/Button.tsx'
+import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
+import { SelectField } from '../../../lib/kit/Field.tsx'
+import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { AttachmentDropZone } from '../../fields/AttachmentEditor.tsx'
+import { FieldEditor } from '../../fields/FieldEditor.tsx'
+import type { TableViewProps } from '../types.ts'
+import styles from './views.module.css'
+
+type Actions = Pick<TableViewProps, 'commitCell' | 'readCell'>
+
+/** One cell, edited in place. */
+export function ViewField({ row, column, commitCell, readCell }: { row: TableRow; column: TableColumn } & Actions) {
+  const { id, type } = column
+  const commit = (value: unknown) => commitCell(row.id, id, value)
+  const field = <FieldEditor def={column} value={row.cells[id] ?? emptyFieldValue(type)} variant="cell" onCommit={commit} />
+  if (type !== 'attachment') return field
+  return (
+    <AttachmentDropZone className={styles.drop} current={() => readCell(row.id, id)} commit={commit}>
+      {field}
+    </AttachmentDropZone>
+  )
+}
+
+/** All columns but the title, each under its name. */
+export const OtherFields = ({
+  columns,
+  title,
+  ...rest
+}: { columns: readonly TableColumn[]; title?: TableColumn; row: TableRow } & Actions) =>
+  columns
+    .filter((column) => column !== title)
+    .map((column) => (
+      <div key={column.id} className={styles.field} data-type={column.type}>
+        <span>{column.label}</span>
+        <ViewField column={column} {...rest} />
+      </div>
+    ))
+
+export const DeleteRow = ({ id, deleteRow }: { id: string } & Pick<TableViewProps, 'deleteRow'>) => (
+  <IconButton small iconSize={14} icon="close" label="Delete row" className={styles.delete} onClick={() => deleteRow(id)} />
+)
+
+interface NothingProps extends Pick<TableViewProps, 'addRow'> {
+  icon: string
+  title: string
+  button?: string
+  children?: ReactNode
+}
+export const Nothing = ({ icon, title, button = 'Add a row', addRow, children }: NothingProps) => (
+  <EmptyState className={styles.nothing} icon={icon} title={title} action={<Button onClick={() => void addRow()}>{button}</Button>}>
+    {children}
+  </EmptyState>
+)
+
+interface ChooserProps {
+  label: string
+  columns: readonly TableColumn[]
+  chosen: TableColumn
+  onChange: (id: string) => void
+}
+export const Chooser = ({ label, columns, chosen, onChange }: ChooserProps) => (
+  <span className={styles.chooser}>
+    {label}
+    <SelectField
+      aria-label={label.replace(':', '')}
+      value={chosen.id}
+      onChange={onChange}
+      options={columns.map((column) => ({ value: column.id, label: column.label || 'Untitled' }))}
+    />
+  </span>
+)
+
+const STEP = 60
+/** Long lists grow as their end comes into sight. `end` stands behind the last of them. */
+export function useGrowing<T>(all: readonly T[]): { shown: readonly T[]; end: ReactNode } {
+  const [count, setCount] = useState(STEP)
+  const watch = (element: Element | null) => {
+    if (!element) return
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setCount(count + STEP), { rootMargin: '400px' })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }
+  // Another element each time: one that is still in sight says nothing more.
+  return { shown: all.slice(0, count), end: count < all.length && <i key={count} ref={watch} /> }
+}
