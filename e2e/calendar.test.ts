@@ -38,7 +38,7 @@ test('a week is booked by hand and still there after a restart', async () => {
   const { page } = app
   await openCalendar()
   await page.locator('[data-day]').first().waitFor()
-  await page.evaluate(`document.querySelector('[data-day]').closest('[tabindex="-1"]').scrollTop = 8 * 48`)
+  await page.evaluate(`document.querySelector('[data-day]').closest('[tabindex]').scrollTop = 8 * 48`)
 
   await drag(await at(1, 10), await at(1, 11.5))
   await page.getByLabel('Title').fill('Pottery')

@@ -15,7 +15,7 @@ test('from the first step to a home of one’s own, which outlives a restart', {
   await page.getByRole('button', { name: 'Make your first desk' }).click()
   await page.getByTestId('node-details').getByRole('textbox').first().fill('Studio opening')
   await page.keyboard.press('Enter')
-  await page.waitForFunction(`__zvView.getState().view.kind === 'task'`)
+  await expect.poll(() => inPage(`__zvView.getState().view.kind`)).toBe('task')
   const desk = await inPage<string>(`__zvView.getState().view.taskId`)
   await inPage(`void __zvView.getState().goHome()`)
   await page.getByTestId('home-grid').waitFor()

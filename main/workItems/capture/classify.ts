@@ -16,9 +16,11 @@ const MAX_SECONDARY_INTENTS = 3
 const MAX_CUTS = 8
 /** Somebody pasted a document: its beginning says what it is. */
 const LONGEST_READ = 10_000
+/** What stands before the lines of a pasted list. */
+const LIST_MARK = /^[ \t]*(?:[-*•▪◦]\s+(?:\[[ xX]?\]\s*)?|\[[ xX]?\]\s*)/gmu
 
 export async function classifyCapture(whole: string, now = Date.now()): Promise<CaptureClassification> {
-  const text = whole.slice(0, LONGEST_READ)
+  const text = whole.slice(0, LONGEST_READ).replace(LIST_MARK, '')
   const segments = splitCompound(text)
   const primary = segments.length > 1 ? (segments[0] ?? text) : text
   const deadline = scanDeadline(primary, now)

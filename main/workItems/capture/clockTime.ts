@@ -2,8 +2,8 @@
 import { parseClockTime } from '../../../shared/planner/intent.ts'
 import { wholeWords } from './words.ts'
 
-export const HOUR_WORDS = 'noon|midday'
-const AFTER_HOUR = '(?=\\s*(?:$|[.,;!?)]|on\\b|today\\b|tonight\\b|tom|tmr|mon|tue|wed|thu|fri|sat|sun))'
+export const HOUR_WORDS = 'noon|midday|midnight'
+const AFTER_HOUR = '(?=\\s*(?:$|[.,;!?)]|(?:to|with|for|and)\\s+(?!\\d)|on\\b|today\\b|tonight\\b|tom|tmr|mon|tue|wed|thu|fri|sat|sun))'
 const DAY =
   'today|tonight|tomorrow|tmrw|tmr|mon(?:day)?|tue(?:s|sday)?|wed(?:nesday)?|thu(?:rs|rsday)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?'
 /** A number alone is an hour only where one is expected: "by 5", "Saturday 11", not "by 5 people". */
@@ -13,10 +13,17 @@ const TIMES = [
   wholeWords(`(?:at|by|before|until)\\s+(\\d{1,2})${AFTER_HOUR}`),
   wholeWords(`(?:${DAY})\\s+(\\d{1,2})(?=\\s*(?:$|[.,;!?)]))`),
 ]
-const NOON = wholeWords(HOUR_WORDS)
+const NAMED = wholeWords(HOUR_WORDS)
+const NUMBERS = 'one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve'
+const SPOKEN_HOUR = wholeWords(`(?<=\\b(?:at|past|to)\\s+)(?:${NUMBERS})`, { flags: 'giu' })
+const SPOKEN_PART = wholeWords('(half|quarter) (past|to) (\\d{1,2})')
 
 /** Minutes after midnight, with the words that say so. */
-export function clockTimeIn(plain: string): { phrase: string; minutes: number } | null {
+export function clockTimeIn(text: string): { phrase: string; minutes: number } | null {
+  const plain = text.replace(SPOKEN_HOUR, (word) => String(NUMBERS.split('|').indexOf(word) + 1))
+  const [spoken, part, side, next] = SPOKEN_PART.exec(plain) ?? []
+  const full = spoken && parseClockTime(Number(next), 0)
+  if (full) return { phrase: spoken, minutes: full + (part === 'half' ? 30 : 15) * (side === 'to' ? -1 : 1) }
   for (const words of TIMES) {
     const found = words.exec(plain)
     if (!found) continue
@@ -26,6 +33,7 @@ export function clockTimeIn(plain: string): { phrase: string; minutes: number } 
     const minutes = parseClockTime(Number(hour), Number(minute), meridiem)
     if (minutes !== null) return { phrase, minutes }
   }
-  const noon = NOON.exec(plain)
-  return noon && { phrase: noon[0], minutes: 12 * 60 }
+  const named = NAMED.exec(plain)
+  // Midnight ends the day that is spoken of.
+  return named && { phrase: named[0], minutes: named[0] === 'midnight' ? 24 * 60 - 1 : 12 * 60 }
 }

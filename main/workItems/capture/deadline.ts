@@ -17,7 +17,7 @@ interface NamedDay {
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const WEEKDAY = 'mon(?:day)?|tue(?:s|sday)?|wed(?:nesday)?|thu(?:r|rs|rsday)?|fri(?:day)?|sat(?:urday)?|sun(?:day)?'
 const FULL_WEEKDAY = 'monday|tuesday|wednesday|thursday|friday|saturday|sunday'
-const TOMORROW = 'tomorrow|tmrw|tmr|tomorow|tommorow|tommorrow'
+const TOMORROW = '(?:the )?day after tomorrow|tomorrow|tmrw|tmr|tomorow|tommorow|tommorrow'
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 const MONTH =
   '(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)'
@@ -56,6 +56,7 @@ function wantedDay(plain: string, now: number): NamedDay | null {
 function daysAhead(day: string, now: number): number {
   const today = new Date(now)
   const until = (weekday: number) => (weekday - today.getDay() + 7) % 7
+  if (/\bafter tom/.test(day)) return 2
   if (/^tom|^tm/.test(day)) return 1
   if (day === 'eom' || day.endsWith('month')) return new Date(today.getFullYear(), today.getMonth() + 1, 0).getDate() - today.getDate()
   if (day === 'eow' || day.endsWith('week')) return day === 'next week' ? until(1) || 7 : until(5)
@@ -68,7 +69,7 @@ const TOLD = wholeWords('was|were|had|did|went|got|moved|yesterday|ago|last (?:n
 
 const ORDINAL = '(\\d{1,2})(?:st|nd|rd|th)?'
 /** The end of the capture or of a part of it, or a time of day. */
-const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|${HOUR_WORDS}|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
+const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|(?:early |late )?(?:morning|afternoon|evening|night)\\b|${HOUR_WORDS}|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
 /** Each reads one way to name a day. A span ("12-15 June") and a change ("from Thursday to Friday") name no deadline. */
 const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: number) => number | null])[] = [
   [
@@ -92,6 +93,8 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     ),
     ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^on\s+/, ''), now)),
   ],
+  [wholeWords(`^(?:this\\s+)?(?:${FULL_WEEKDAY})(?=\\s)`), ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^this\s+/, ''), now))],
+  [wholeWords(`next\\s+(?:${WEEKDAY})`), ([phrase], now) => nextWeekday(daysAhead(phrase, now), now)],
   [wholeWords('eod|eow|eom|this week'), ([phrase], now) => addDays(now, daysAhead(phrase, now))],
   [wholeWords('(?:this|at the|on the) weekend'), (_, now) => addDays(now, (7 - new Date(now).getDay()) % 7)],
   [wholeWords(`(?<!\\b(?:from|until)\\s+)next week${THEN}`), (_, now) => addDays(now, daysAhead('next week', now))],
@@ -109,6 +112,10 @@ function otherDay(plain: string, now: number): NamedDay | null {
 }
 
 const monthOf = (name = ''): number => MONTHS.indexOf(name.slice(0, 3))
+
+/** "Next Friday", said earlier in the same week, is tomorrow to some and a week later to others. */
+const nextWeekday = (ahead: number, now: number): number | null =>
+  ahead < 7 && ahead + ((new Date(now).getDay() + 6) % 7) < 7 ? null : addDays(now, ahead)
 
 /** The next such date, today included; null when the calendar has none. */
 function comingDate(now: number, day: number, month: number, year?: string): number | null {

@@ -5,21 +5,23 @@ import { namesSomebody } from './title.ts'
 import { plainText, wholeWords } from './words.ts'
 
 const VERBS =
-  `add|apply|arrange|ask|bake|book|bring|build|buy|call|cancel|change|charge|check|clean|close|collect|compare|complete|confirm|cook|
-  create|cut|delete|deliver|do|download|draft|drop|empty|enroll?|feed|fetch|figure out|file|fill|find|finish|fix|get|give|grab|help|install|invite|
+  `add|apply|arrange|ask|bake|book|bring|build|buy|call(?! with)|cancel|change|charge|check|clean|close|collect|compare|complete|confirm|cook|
+  create|cut|delete|deliver|do|download|draft|drop|empty|enroll?|feed|fetch|figure out|file|fill|find|finish|fix|get|give|grab|hand in|hand over|help|install|invite|
   learn|let|make|move|mow|open|order|organi[sz]e|pack|pay|phone|pick up|plan|post|practi[sc]e|prep|prepare|print|put|read|register|remember to|
   remove|renew|repair|replace|research|reserve|return|ring|search|sell|send|set up|sign|sort|start|study|submit|take|tell|test|thank|throw|tidy|
   transfer|translate|unpack|unsubscribe|update|upload|vacuum|wait for|walk|wash|water|wish|wrap|write`.replace(/\s*\n\s*/g, '')
 /** After these the verb was the name of a thing: "order number 12", "book by Tolstoy". */
 const OF_A_THING = 'of|by|from|about|b|bottles?|club|group|no|number|office|paper|results?|was|is|were'
-const BEGINNING = '(?:^|[,;:–—-]\\s+|\\band\\s+)(?:(?:please|pls|finally|also|then|quickly|just)\\s+)?'
-const ACTION = new RegExp(`${BEGINNING}(?:${VERBS})\\s+(?!(?:${OF_A_THING})(?![\\p{L}\\p{M}\\p{N}_]))\\S`, 'iu')
+const WHEN =
+  '(?:(?:on|this|next)\\s+)?(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|today|tonight|tomorrow)(?:\\s+(?:morning|afternoon|evening|night))?|(?:half|quarter) (?:past|to) \\S+'
+const BEGINNING = `(?:^|[,;:–—-]\\s+|\\band\\s+)(?:(?:please|pls|finally|also|then|quickly|just|${WHEN})\\s+)?`
+const ACTION = new RegExp(`${BEGINNING}(?:${VERBS})(?:\\s+|:\\s*)(?!(?:${OF_A_THING})(?![\\p{L}\\p{M}\\p{N}_]))\\S`, 'iu')
 
 /** Together with somebody or on a day these are meetings; "coffee beans" are not. */
 const MEETINGS =
-  'meeting|meet|appointment|appt|lunch|dinner|breakfast|brunch|coffee|drinks|zoom|interview|1:1|one[- ]on[- ]one|dentist|doctor|dr appt|vet|haircut'
+  'meeting|meet|appointment|appt|lunch|dinner|breakfast|brunch|coffee|drinks|zoom|interview|stand-?up|catch-?up|check-?up|1:1|one[- ]on[- ]one|dentist|doctor|dr appt|vet|haircut'
 const MEETING = wholeWords(MEETINGS)
-const MEETING_WITH = wholeWords(`(?:${MEETINGS})\\s+(?:with|w)`)
+const MEETING_WITH = wholeWords(`(?:${MEETINGS}|call|chat|sync)\\s+(?:with|w)`)
 
 /** The first that matches decides. */
 const SIGNS: readonly (readonly [RegExp, IntentClass])[] = [
@@ -30,7 +32,7 @@ const SIGNS: readonly (readonly [RegExp, IntentClass])[] = [
   [MEETING_WITH, 'to_meet'],
 ]
 /** Something that is so. */
-const STATEMENT = wholeWords("is|are|isn't|aren't|moved to|costs?|lives?")
+const STATEMENT = wholeWords("(?:is|are)(?! due)|isn't|aren't|moved to|costs?|lives?|arrives?|starts|opens|closes")
 
 /** What the words ask for; null for a mere thought. */
 export function askedBy(text: string, hasDeadline: boolean): IntentClass | null {

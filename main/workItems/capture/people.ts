@@ -27,7 +27,7 @@ export function extractPeople(text: string, directory: readonly DirectoryPerson[
 
   let question: (PersonQuestion & { at: number }) | null = null
   for (const [key, { spelling, owners }] of byName(directory)) {
-    const at = COMMON_WORD_NAMES.has(key) ? findWord(plain, spelling) : findWord(lower, key)
+    const at = COMMON_WORD_NAMES.has(key) ? findWord(plain, spelling) : findName(lower, key)
     const [only] = owners
     if (at < 0 || !only || owners.some((owner) => found.has(owner))) continue
     if (owners.length === 1) found.set(only, at)
@@ -42,6 +42,20 @@ export function extractPeople(text: string, directory: readonly DirectoryPerson[
     .map(([person]) => named(person))
   return { people, clarify: question && { phrase: question.phrase, candidates: question.candidates } }
 }
+
+/** Many type "Jurgen" for Jürgen; but who writes "Zoë" doesn't mean Zoe. */
+function findName(lower: string, key: string): number {
+  const at = findWord(lower, key)
+  const bare = withoutAccents(key)
+  return at >= 0 || bare === key ? at : findWord(lower, bare)
+}
+const BARE_LETTERS: Readonly<Record<string, string>> = { ø: 'o', ł: 'l', đ: 'd', ı: 'i', æ: 'ae', ß: 'ss' }
+const withoutAccents = (name: string): string =>
+  name
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .normalize('NFC')
+    .replace(/[øłđıæß]/g, (letter) => BARE_LETTERS[letter] ?? letter)
 
 const named = (person: DirectoryPerson) => ({ id: person.accountId, title: personDisplayName(person) })
 

@@ -8,6 +8,9 @@ const PREFIXES = [
   /^(?:fyi|note to self|for the record|todo|to-do)(?![\p{L}\p{M}\p{N}_])[:,]?\s*/iu,
   /^(?:remind me to|i need to|i have to|don'?t forget to)\s+/iu,
 ]
+/** "Remind me tomorrow at 9 to call the school": the time follows what is to be done. */
+const REMIND_WHEN =
+  /^remind me\s+((?:(?:on|in|at|this|next)\s+\S+|today|tonight|tomorrow|\p{L}+day)(?:\s+(?!to\s)\S+){0,4})\s+to\s+(.*[^\s.!?])/iu
 const CALENDAR_WORDS = wholeWords(
   'monday|tuesday|wednesday|thursday|friday|saturday|sunday|january|february|march|april|june|july|august|september|october|november|december',
   { flags: 'gu' },
@@ -34,6 +37,7 @@ export function titleFromCapture(text: string): string {
   const first = text.trim().split(/[\r\n]/, 1)[0] ?? ''
   const end = SENTENCE_END.exec(first)
   let title = plainText(end ? first.slice(0, end.index + 1) : first)
+  title = title.replace(REMIND_WHEN, '$2 $1')
   for (const prefix of PREFIXES) title = title.replace(prefix, '')
   return cutText(lightTidyTitle(title.trim()), MOST) || 'Untitled task'
 }
