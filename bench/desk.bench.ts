@@ -42,6 +42,17 @@ const openDesk = (id: string) => `new Promise((done) => {
   }, 500)
 })`
 
+/** The point by which the nearest of these elements can be taken hold of; one that something lies over cannot. */
+const nearestTo = (x: number, y: number, selector: string) => `(() => {
+  const points = [...document.querySelectorAll('${selector}')].flatMap((element) => {
+    const { left, top } = element.getBoundingClientRect()
+    const [x, y] = [left + 60, top + 14]
+    return element.contains(document.elementFromPoint(x, y)) ? [[x, y]] : []
+  })
+  const far = ([left, top]) => Math.hypot(left - ${x}, top - ${y})
+  return points.sort((a, b) => far(a) - far(b))[0]
+})()`
+
 async function median(times: number, take: () => Promise<number>) {
   const taken: number[] = []
   for (let k = 0; k < times; k++) taken.push(await take())
@@ -162,17 +173,9 @@ export async function run(): Promise<Row[]> {
     const peerZoom = await measure(page, devtools, 240, zooming)
     await page.evaluate('__flow.hide()')
 
-    await page.evaluate(openDesk(desk))
-    await pause(2000)
-    rows.push(...rowsOf('panning 1,000 widgets', await measure(page, devtools, 240, panning), peerPan))
-    await pause(500)
-    rows.push(...rowsOf('zooming 1,000 widgets', await measure(page, devtools, 240, zooming), peerZoom, 33))
-    await page.evaluate('__zvWidgets.getState().resetView()')
-    await pause(1500)
-
-    const drag = async () => {
-      const box = await page.locator('[data-canvas-world] [data-widget-header]').first().boundingBox()
-      const [left, top] = [(box?.x ?? 0) + 60, (box?.y ?? 0) + 14]
+    /** Takes hold of what lies nearest to the middle and moves it about. */
+    const drag = async (handles: string) => {
+      const [left, top] = (await page.evaluate(nearestTo(x, y, handles))) as [number, number]
       const mouse = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', dx = 0, dy = 0) =>
         devtools.send('Input.dispatchMouseEvent', { type, x: left + dx, y: top + dy, button: 'left', buttons: 1, clickCount: 1 })
       await page.mouse.move(left, top)
@@ -182,14 +185,31 @@ export async function run(): Promise<Row[]> {
       )
       await page.keyboard.press('Escape')
       await mouse('mouseReleased')
+      await pause(500)
       return measured
     }
-    rows.push(...rowsOf('dragging one widget', await drag()))
+    const peerDrags: Measured[] = []
+    for (const together of [1, 50]) {
+      await page.evaluate(`__flow.show(${JSON.stringify(cards(1000))}, ${together})`)
+      await pause(1000)
+      peerDrags.push(await drag('.flow-card header'))
+      await page.evaluate('__flow.hide()')
+    }
+
+    await page.evaluate(openDesk(desk))
+    await pause(2000)
+    rows.push(...rowsOf('panning 1,000 widgets', await measure(page, devtools, 240, panning), peerPan))
     await pause(500)
+    rows.push(...rowsOf('zooming 1,000 widgets', await measure(page, devtools, 240, zooming), peerZoom, 33))
+    await page.evaluate('__zvWidgets.getState().resetView()')
+    await pause(1500)
+
+    const headers = '[data-canvas-world] [data-widget-header]'
+    rows.push(...rowsOf('dragging one widget', await drag(headers), peerDrags[0]))
     await page.evaluate(
       '(() => { const { widgets, setSelection } = __zvWidgets.getState(); setSelection(widgets.slice(0, 50).map(({ id }) => id)) })()',
     )
-    rows.push(...rowsOf('dragging 50 widgets', await drag()))
+    rows.push(...rowsOf('dragging 50 widgets', await drag(headers), peerDrags[1]))
     return rows
   } finally {
     await application.end()

@@ -43,7 +43,7 @@ export async function run(): Promise<Row[]> {
     for (const words of WORDS) {
       const start = Date.now()
       await page.keyboard.press('Control+k')
-      await page.getByRole('combobox').waitFor()
+      await page.getByRole('combobox', { name: 'Search or run a command' }).waitFor()
       opened.push(Date.now() - start)
       await page.keyboard.type(words, { delay: 60 })
       await page.waitForTimeout(300)

@@ -28,9 +28,10 @@ async function drag(from: { x: number; y: number }, to: { x: number; y: number }
   await mouse.move(to.x, to.y)
   await mouse.up()
 }
+/** Of the days on the screen. */
 const times = (title: string) =>
   app.page.evaluate<string[]>(
-    `__zvTimeBlocks.getState().blocks.filter((one) => one.title === '${title}').map((one) =>
+    `__zvTimeBlocks.getState().blocks.filter((one) => one.title === '${title}' && document.querySelector('[data-block="' + one.id + '"]')).map((one) =>
       new Date(one.startMs).toLocaleString('en-GB', { weekday: 'short', hour: '2-digit', minute: '2-digit' }) + ' ' + one.durationMin)`,
   )
 

@@ -9,9 +9,10 @@ import { type Application, startApplication } from './application.ts'
 interface Exposed {
   api: {
     nodes: { create(draft: object): Promise<{ id: string }> }
+    snapshots: { list(deskId: string): Promise<unknown[]> }
     widgets: { create(draft: object): Promise<{ id: string }>; listByTask(id: string): Promise<{ id: string; status: string | null }[]> }
   }
-  __zvView: { getState(): { goTask(id: string): void } }
+  __zvView: { getState(): { goTask(id: string): void; view: { taskId?: string } } }
   __zvNodes: { getState(): { refresh(): Promise<void> } }
   __zvUndo: { getState(): { past: { label: string }[] } }
 }
@@ -86,4 +87,46 @@ test('a desk keeps what is written in it through every view, and its tiles throu
   page = application.page
   await page.locator(`[data-tile][data-widget-id="${note}"]`).waitFor()
   await expect.poll(() => tiled(page)).toEqual(last)
+})
+
+test('a desk from a template, a wire that carries what is typed, and the way back to how it was', { timeout: 120_000 }, async () => {
+  if (!application) throw new Error('the window is gone')
+  const { page } = application
+  // Typed faster than the palette loads.
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('new desk')
+  await page.getByRole('option', { name: /New desk/ }).click()
+  await page.getByRole('button', { name: /Writing/ }).click()
+  await page.getByRole('button', { name: 'Create desk' }).click()
+  const frame = (text: string) => page.locator('[data-widget-id]').filter({ hasText: text })
+  await frame('Outline').waitFor()
+  expect(await page.getByTestId('context-health-strip').count()).toBe(0)
+
+  await frame('Outline').hover()
+  await frame('Outline').getByRole('button', { name: /^More/ }).click()
+  await page.getByRole('menuitem', { name: 'Link to another work widget' }).click()
+  await frame('Ideas / cuts').click({ position: { x: 100, y: 200 } })
+  await page.getByTestId('link-intent-mirror').click()
+  await page.keyboard.press('Escape')
+  // The state of before, to which the desk goes back below.
+  const stored = () =>
+    page.evaluate(async () => {
+      const { api, __zvView } = window as unknown as Exposed
+      return (await api.snapshots.list(__zvView.getState().view.taskId ?? '')).length
+    })
+  await expect.poll(stored, { timeout: 20_000 }).toBeGreaterThan(0)
+  await frame('Outline').locator('[data-widget-body]').click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('Chapter one')
+  await expect.poll(() => frame('Chapter one').count()).toBe(2)
+
+  await page.getByTestId('floating-toolbar').hover()
+  await page.getByRole('menuitem', { name: 'History' }).click()
+  await page.getByTestId('history-restore').waitFor()
+  await page.locator('[data-testid^=history-snap-]').last().click()
+  await page.getByTestId('history-preview').getByText('Ideas / cuts').waitFor()
+  await page.getByTestId('history-restore').click()
+  await frame('Ideas / cuts').waitFor()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => frame('Chapter one').count()).toBe(2)
 })

@@ -68,7 +68,15 @@ test('a file is picked, sorted into a folder, tagged, found, put on a desk, thro
   await page.getByRole('button', { name: /^tax/ }).click()
   await page.getByLabel('Search Files').fill('invo')
   await row('Invoice April').waitFor()
-  await page.getByLabel('Search Files').fill('')
+
+  // What stands in a file is found as well, and shown where the file lies.
+  await expect.poll(() => page.evaluate(`api.search.query('litres').then((hits) => hits.length)`)).toBe(1)
+  await page.getByLabel('Search Files').fill('litres')
+  await press('Search inside files')
+  await page.getByRole('option', { name: /Invoice April/ }).click()
+  await page.getByLabel('Folders').getByRole('button', { name: 'Money' }).waitFor()
+  await row('Invoice April').waitFor()
+  await page.getByLabel('Folders').getByRole('button', { name: 'Files' }).click()
 
   await page.evaluate(axe.source)
   const faults = await page.evaluate(

@@ -89,6 +89,11 @@ test('a site that refuses framing shows as a guest, takes real input, and cannot
   await channel.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'w', code: 'KeyW', modifiers: 2, windowsVirtualKeyCode: 87 })
   await expect.poll(() => keys).toEqual(['C-w'])
   expect(running.windows.all()).toHaveLength(1)
+  // What the site opens is a guest too, known by its name from its first page on.
+  await guest?.run(`open('/opened', 'opened', 'width=300,height=200'), 0`)
+  const opened = () => running.guests.all().find((one) => one.address() === `${siteAddress}/opened`)
+  await expect.poll(() => opened()?.title()).toBe('Site')
+  await opened()?.close()
   expect(await guest?.load('file:///etc/passwd')).toEqual({ ok: false, error: 'ERR_DISALLOWED_URL_SCHEME' })
 })
 
@@ -130,10 +135,10 @@ test('code in a widget frame finds no way out', async () => {
   }))
   const heard = await running.inPage(`new Promise((done) => {
     const heard = []
-    addEventListener('message', ({ data }) => heard.push(data))
+    // The frame tries to leave between its two messages; whoever got out would have arrived soon after.
+    addEventListener('message', ({ data }) => heard.push(data) === 2 && setTimeout(() => done(heard), 300))
     const frame = Object.assign(document.createElement('iframe'), { sandbox: 'allow-scripts', src: pageAddress('zv-widget://Mine/?dark=1') })
     document.body.append(frame)
-    setTimeout(() => done(heard), 700)
   })`)
   expect(heard).toEqual(['null undefined', 'Mine 1'])
   expect(reached).toBe(0)

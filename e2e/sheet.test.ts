@@ -134,6 +134,14 @@ test('it is sorted, formatted, copied and filtered', async () => {
       ['Ink', '2', '12', '$24.00'],
       ['Pens', '3', '1.5', '$4.50'],
     ])
+  await page
+    .getByTestId('sheet-rail')
+    .getByRole('button', { name: /Bar chart/ })
+    .first()
+    .click()
+  await page.locator('[data-chart-id] canvas').waitFor()
+  await page.keyboard.press('Control+z')
+  await page.locator('[data-chart-id]').waitFor({ state: 'detached' })
   await command(/filter/)
   await page.locator('[data-filter="0"]').click()
   await page.getByRole('dialog', { name: 'Filter this column' }).getByText('Ink').click()

@@ -16,17 +16,22 @@ const bodies: readonly { kind: string; content?: string; field: (frame: Locator)
   { kind: 'markdown', field: (frame) => frame.locator('[contenteditable=true]') },
   { kind: 'page', field: (frame) => frame.locator('[contenteditable=true]') },
   { kind: 'card', field: (frame) => frame.locator('textarea') },
+  {
+    kind: 'field',
+    content: JSON.stringify({ def: { id: 'f1', type: 'text-long', label: 'Remarks', config: {} }, value: '' }),
+    field: (frame) => frame.locator('textarea'),
+  },
 ]
 
-async function openDeskOf(page: Page, kinds: readonly string[]): Promise<string> {
-  return page.evaluate(async (all) => {
+async function openDeskOf(page: Page, all: readonly { kind: string; content?: string }[]): Promise<string> {
+  return page.evaluate(async (made) => {
     const { api, __zvView } = window as unknown as { api: Api; __zvView: { getState(): { goTask(id: string): void } } }
     const desk = await api.nodes.create({ kind: 'task', title: 'Words' })
-    for (const [index, kind] of all.entries()) {
+    for (const [index, { kind, content = '' }] of made.entries()) {
       await api.widgets.create({
         taskId: desk.id,
         kind,
-        content: '',
+        content,
         x: 20 + (index % 3) * 320,
         y: 60 + Math.floor(index / 3) * 240,
         width: 300,
@@ -35,7 +40,7 @@ async function openDeskOf(page: Page, kinds: readonly string[]): Promise<string>
     }
     __zvView.getState().goTask(desk.id)
     return desk.id
-  }, kinds)
+  }, all)
 }
 interface Api {
   nodes: { create(draft: object): Promise<{ id: string }> }
@@ -50,7 +55,7 @@ const contents = (page: Page, deskId: string) =>
 test('the last words typed into every kind of text are there after quitting at once', async () => {
   const deskId = await openDeskOf(
     application.page,
-    bodies.map(({ kind }) => kind),
+    bodies.map(({ kind, content }) => ({ kind, content })),
   )
   for (const { kind, field } of bodies) {
     const box = field(application.page.locator(`[data-widget-kind="${kind}"]`))
@@ -65,7 +70,7 @@ test('the last words typed into every kind of text are there after quitting at o
 
 test('text is saved when another desk opens, and reads formatted when one comes back', async () => {
   const { page } = application
-  const deskId = await openDeskOf(page, ['sticky'])
+  const deskId = await openDeskOf(page, [{ kind: 'sticky' }])
   const sticky = page.locator('[data-widget-kind="sticky"]')
   await sticky.locator('textarea').click()
   await page.keyboard.type('**Ring** Maya')

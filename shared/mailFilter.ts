@@ -48,3 +48,16 @@ export function matchesMailFilter(message: FilteredMessage, rules: InboxRules, n
   if (!rules.sinceDays || rules.sinceDays <= 0) return true
   return message.date !== null && message.date > 0 && now - message.date <= rules.sinceDays * DAY
 }
+
+/** The rules in a few words, for people. */
+export function describeMailFilter({ from, subject, unreadOnly, flaggedOnly, withAttachments, sinceDays }: Partial<InboxRules>): string {
+  const parts = [
+    from?.length && `from ${from.join(' or ')}`,
+    subject?.length && `about ${subject.join(' or ')}`,
+    unreadOnly && 'unread',
+    flaggedOnly && 'flagged',
+    withAttachments && 'with attachments',
+    sinceDays && `in the last ${sinceDays} days`,
+  ].filter(Boolean)
+  return parts.join(' · ') || 'Everything in the inbox'
+}

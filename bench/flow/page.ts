@@ -19,8 +19,8 @@ const nodeTypes = { card: Card }
 let root: Root | undefined
 let place: HTMLElement | undefined
 
-/** Resolves with the milliseconds until the cards are on the screen. */
-export function show(cards: { x: number; y: number; title: string; text: string }[]): Promise<number> {
+/** Resolves with the milliseconds until the cards are on the screen. `together`: so many are selected and move as one. */
+export function show(cards: { x: number; y: number; title: string; text: string }[], together = 0): Promise<number> {
   const start = performance.now()
   place = document.createElement('div')
   place.style.cssText = 'position: fixed; inset: 40px 8px 64px 260px; z-index: 10000; background: var(--canvas)'
@@ -32,6 +32,7 @@ export function show(cards: { x: number; y: number; title: string; text: string 
     position: { x, y },
     width: 300,
     height: 240,
+    selected: index < together,
     data: { title, text },
   }))
   root.render(

@@ -1,25 +1,51 @@
 // Mail.
+import type { Result } from '../../shared/records/common.ts'
+import type {
+  InboxItem,
+  InboxPage,
+  MailAccount,
+  MailAccountDraft,
+  MailMessage,
+  MailSearchFilter,
+  MailSyncProgress,
+  MailToAnswer,
+  NewMail,
+  OutgoingMail,
+  ReplyDraft,
+  SendResult,
+  StoredThreadRequest,
+  ThreadMessage,
+  TrailEntry,
+  TriageResult,
+  Unsubscribe,
+} from '../../shared/records/mail.ts'
 import { any, call, event, number, object, optional, type Page, string } from '../family.ts'
 
 export const mail = {
-  onNewMail: event('mail:newMail'),
-  searchStored: call([string, optional(object), optional(object)]),
-  storedThread: call([object]),
-  archive: call([number]),
-  triage: call(null),
-  createCategory: call([string]),
-  move: call([number, string]),
-  trash: call([number]),
-  spam: call([number]),
-  getAccount: call(null),
-  saveAccount: call([object]),
-  testAccount: call([object]),
-  clearAccount: call(null),
-  list: call(null),
-  get: call([number]),
-  markSeen: call([number]),
-  send: call([object], { large: true }),
-  suggestReply: call([object, optional(any)]),
+  onNewMail: event<[mail: NewMail]>('mail:newMail'),
+  searchStored: call<
+    (
+      query: string,
+      filter?: MailSearchFilter,
+      options?: { limit?: number; beforeDate?: number },
+    ) => Result<{ items: InboxItem[]; coverage: MailSyncProgress }>
+  >([string, optional(object), optional(object)]),
+  storedThread: call<(request: StoredThreadRequest) => Result<{ messages: ThreadMessage[] }>>([object]),
+  archive: call<(uid: number) => Result>([number]),
+  triage: call<(limit?: number) => TriageResult & { unsubTargets?: Record<number, Unsubscribe> }>(null),
+  createCategory: call<(path: string) => Result<{ created: boolean; path: string }>>([string]),
+  move: call<(uid: number, target: string) => Result>([number, string]),
+  trash: call<(uid: number) => Result>([number]),
+  spam: call<(uid: number) => Result>([number]),
+  getAccount: call<() => MailAccount>(null),
+  saveAccount: call<(config: MailAccountDraft) => Result<{ account: MailAccount }>>([object]),
+  testAccount: call<(config: MailAccountDraft) => Result>([object]),
+  clearAccount: call<() => Result>(null),
+  list: call<(limit?: number, beforeUid?: number) => Result<InboxPage>>(null),
+  get: call<(uid: number) => Result<{ message: MailMessage }>>([number]),
+  markSeen: call<(uid: number) => Result>([number]),
+  send: call<(mail: Partial<OutgoingMail>) => SendResult>([object], { large: true }),
+  suggestReply: call<(incoming: Partial<MailToAnswer>, trail?: TrailEntry[]) => ReplyDraft>([object, optional(any)]),
 }
 
 declare module '../api.ts' {

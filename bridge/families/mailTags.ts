@@ -1,14 +1,15 @@
 // Tags of mails.
+import type { MailTag, MailTagDraft, MailTagPatch } from '../../shared/records/mail.ts'
 import { call, number, object, type Page, string } from '../family.ts'
 
 export const mailTags = {
-  list: call(null),
-  create: call([object]),
-  update: call([string, object]),
-  remove: call([string]),
-  pin: call([string, number]),
-  exclude: call([string, number]),
-  reorder: call(null),
+  list: call<() => MailTag[]>(null),
+  create: call<(draft: MailTagDraft) => MailTag>([object]),
+  update: call<(id: string, patch: MailTagPatch) => MailTag | null>([string, object]),
+  remove: call<(id: string) => boolean>([string]),
+  pin: call<(id: string, uid: number) => MailTag | null>([string, number]),
+  exclude: call<(id: string, uid: number) => MailTag | null>([string, number]),
+  reorder: call<(ids: string[]) => MailTag[]>(null),
 }
 
 declare module '../api.ts' {

@@ -1,11 +1,23 @@
 // Word files, PDF, pictures to insert.
+import type { DocPageSetup } from '../../shared/docs/pageSetup.ts'
 import { call, object, type Page } from '../family.ts'
+import type { SaveAnswer } from './exportDoc.ts'
+
+export interface DocumentExport {
+  /** The markup of the text. */
+  html: string
+  title?: string
+  page?: DocPageSetup
+}
+/** Without `error` the user has cancelled. */
+export type WordImport = { ok: true; html: string; fileName: string; page?: DocPageSetup } | { ok: false; error?: string }
+export type PickedImage = { ok: true; dataUrl: string } | { ok: false; error?: string }
 
 export const office = {
-  importDocx: call(null),
-  exportDocx: call([object], { large: true }),
-  exportPdf: call([object], { large: true }),
-  pickImage: call(null),
+  importDocx: call<() => WordImport>([]),
+  exportDocx: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),
+  exportPdf: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),
+  pickImage: call<() => PickedImage>([]),
 }
 
 declare module '../api.ts' {

@@ -1,9 +1,13 @@
 // Printing.
 import { call, object, type Page } from '../family.ts'
+import type { SaveAnswer } from './exportDoc.ts'
+
+export type PrintAnswer = { ok: true } | { ok: false; cancelled?: true; error?: string }
 
 export const print = {
-  document: call(null),
-  sheetPdf: call([object], { large: true }),
+  /** What an editor wants printed; its kind says what else it holds. */
+  document: call<(request: { title: string; app: string }) => PrintAnswer>(null),
+  sheetPdf: call<(request: { title?: string; sheet: object; paper: 'a4' | 'letter' }) => SaveAnswer>([object], { large: true }),
 }
 
 declare module '../api.ts' {

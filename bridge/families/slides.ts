@@ -1,9 +1,20 @@
 // Presentations as files.
-import { call, type Page } from '../family.ts'
+import type { SlideDeck } from '../../shared/slides/types.ts'
+import { call, object, type Page } from '../family.ts'
+import type { SaveAnswer } from './exportDoc.ts'
+
+export interface DeckExport {
+  body: unknown
+  title?: string
+  /** PowerPoint unless it says otherwise. */
+  format?: 'pptx' | 'pdf'
+}
+/** Without `error` the user has cancelled. */
+export type DeckImport = { ok: true; name: string; body: SlideDeck; skippedShapes?: number } | { ok: false; error?: string }
 
 export const slides = {
-  export: call(null),
-  import: call(null),
+  export: call<(deck: DeckExport) => SaveAnswer>([object], { large: true }),
+  import: call<() => DeckImport>([]),
 }
 
 declare module '../api.ts' {

@@ -13,7 +13,8 @@ export const tables = {
     optional(string),
   ]),
   delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
-  listRows: call<(tableId: string) => TableRow[]>([string]),
+  /** In their order; only the first ones when `most` is given. */
+  listRows: call<(tableId: string, most?: number) => TableRow[]>([string, optional(number)]),
   onRowsChanged: event<[tableId: string]>('tables:rowsChanged'),
   createRow: call<(draft: TableRowDraft, origin?: WriteOrigin) => TableRow>([object, optional(string)]),
   /** The cells replace the row's; with the origin `sync` they are laid over them. */

@@ -1,15 +1,28 @@
 import type { ai } from '../../bridge/families/ai.ts'
 import { localAi } from '../../bridge/families/localAi.ts'
 import { AI_MODES } from '../../shared/records/settings.ts'
+import { groupWidgetsByTopic } from '../ai/features/topics.ts'
+import { suggestWidgetSetup } from '../ai/features/widgetSetup.ts'
 import { setConversationSnapshot } from '../ai/prompt/index.ts'
 import { invalidateAnthropicClient } from '../ai/runtime/index.ts'
 import { aiStatus } from '../ai/setup/status.ts'
 import { setAiMode } from '../db/settings.ts'
-import { collectTelemetry } from '../upkeep/usage.ts'
+import { collectTelemetry, recordAiCall } from '../upkeep/usage.ts'
 import { tellWindows } from './events.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Pick<Handlers<typeof ai>, 'getStatus' | 'setMode' | 'collectTelemetry' | 'setConversationSnapshot'> = {
+export const handlers: Pick<
+  Handlers<typeof ai>,
+  'getStatus' | 'setMode' | 'collectTelemetry' | 'setConversationSnapshot' | 'groupByTopic' | 'suggestWidgetSetup'
+> = {
+  groupByTopic(items) {
+    recordAiCall()
+    return groupWidgetsByTopic(items)
+  },
+  suggestWidgetSetup(input) {
+    recordAiCall()
+    return suggestWidgetSetup(input)
+  },
   setConversationSnapshot,
   collectTelemetry,
   getStatus: aiStatus,

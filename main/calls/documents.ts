@@ -11,12 +11,10 @@ import {
   trashDocument,
 } from '../db/documents.ts'
 import { byOrigin } from '../db/origin.ts'
+import { meanings } from '../knowledge/vectors/index.ts'
 import type { Handlers } from './handlers.ts'
 
-type Own = Omit<
-  Handlers<typeof documents>,
-  'generate' | 'generateSlides' | 'reindex' | 'semanticActive' | 'enrich' | 'enrichAll' | 'metadata'
->
+type Own = Omit<Handlers<typeof documents>, 'generate' | 'generateSlides' | 'enrich' | 'enrichAll' | 'metadata'>
 
 export const handlers: Own = {
   list: () => listDocuments(),
@@ -37,6 +35,8 @@ export const handlers: Own = {
   listSnapshots: listDocSnapshots,
   restoreSnapshot: restoreDocSnapshot,
   restore: restoreDocument,
+  reindex: () => meanings().refresh('document'),
+  semanticActive: () => meanings().isActive('document'),
   purge: purgeDocument,
   upsert: ({ id, docType, title, body }) => changeDocument(id, { title, body }) ?? createDocument({ id, docType, title, body }),
 }

@@ -4,6 +4,7 @@ import { isAiFeature } from '../../shared/ai/features.ts'
 import { isObject, type Result } from '../../shared/records/common.ts'
 import { AI_ROUTES, CONTENT_WRITING, LOCAL_AI_POLICIES, PREFERRED_KEYS } from '../../shared/records/settings.ts'
 import { getLocalRuntime, LocalModelMissingError } from '../ai/device/index.ts'
+import { localModelStatus } from '../ai/embedding/index.ts'
 import { replyToConsent } from '../ai/setup/consent.ts'
 import { listOpenAIModels } from '../ai/setup/keyTests.ts'
 import { introStatus, localAiStatus } from '../ai/setup/status.ts'
@@ -31,6 +32,7 @@ function changed(store: () => void): Result {
 const known = (list: readonly string[], value: unknown) => value === null || list.some((entry) => entry === value)
 
 type Served =
+  | 'status'
   | 'getStatus'
   | 'setFeatureRoute'
   | 'setOpenAIModels'
@@ -45,6 +47,7 @@ type Served =
   | 'setPolicy'
 
 export const handlers: Pick<Handlers<typeof localAi>, Served> = {
+  status: localModelStatus,
   getStatus: localAiStatus,
   getIntro: introStatus,
   dismissIntro: () => changed(dismissLocalAiIntro),

@@ -4,6 +4,7 @@ import type { KeyHint, SecretName } from '../../shared/records/settings.ts'
 import { invalidateAnthropicClient } from '../ai/runtime/index.ts'
 import { testAnthropicKey, testOpenAIKey } from '../ai/setup/keyTests.ts'
 import { clearSecret, encryptionAvailable, getKeyHint, setSecret } from '../db/settings.ts'
+import { kickEmbeddingSweep } from '../knowledge/vectors/install.ts'
 import { tellWindows } from './events.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -19,6 +20,7 @@ const save = (name: SecretName) => async (key: string) => {
   try {
     await setSecret(name, key)
     keyChanged(name)
+    if (name === 'openai') kickEmbeddingSweep()
     return { ok: true as const, ...((await getKeyHint(name)) satisfies KeyHint) }
   } catch (error) {
     return failure(error)

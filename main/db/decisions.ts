@@ -144,7 +144,10 @@ function healthAmong(objectId: string, openDecisions: readonly Decision[]): Heal
     sqlValue<[string, number, string, number], string>(
       `SELECT event_type FROM (
          SELECT seq, event_type FROM events WHERE object_id = ? AND seq > ?
-         UNION SELECT seq, event_type FROM events WHERE desk_id = ? AND seq > ?
+         UNION SELECT seq, event_type FROM events WHERE desk_id = ? AND seq > ? AND NOT EXISTS (
+           -- What the user has put there from elsewhere, and so has seen.
+           SELECT 1 FROM review_points WHERE object_id = events.object_id AND seq >= events.seq
+         )
        ) WHERE event_type NOT IN ${REPORTS}`,
     ).all(id, reviewed, id, reviewed)
   const weightOf = (type: string): number => WEIGHTS.find(([ending]) => type.endsWith(ending))?.[1] ?? 0.15

@@ -5,6 +5,7 @@ import { normalizeMapBody, starterMapBody } from '../../shared/diagram/body.ts'
 import { parseJson } from '../../shared/records/common.ts'
 import type { DocType } from '../../shared/records/document.ts'
 import { createSheet, normalizeSheetBody, type SheetBody } from '../../shared/sheets/body.ts'
+import { emptySlidesBody, migrateSlidesBody } from '../../shared/slides/deck.ts'
 import { readWidgetFileBody } from '../../shared/widgetFiles.ts'
 import { getBrandKit, hasBrandKit } from './brand.ts'
 
@@ -27,6 +28,7 @@ const KINDS: Partial<Record<DocType, BodyKind>> = {
     read: normalizeSheetBody,
     blank: () => ({ version: 2, sheets: [createSheet('Sheet 1', 48, 100)], activeSheet: 0 }) satisfies SheetBody,
   },
+  slides: { read: migrateSlidesBody, blank: emptySlidesBody },
   map: { read: normalizeMapBody, blank: starterMapBody },
   widget: {
     read: (raw) => readWidgetFileBody(raw) ?? blankWidget(),

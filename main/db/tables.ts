@@ -133,8 +133,10 @@ const ROW = `SELECT id, table_id AS tableId, cells_json AS cells, sort_order AS 
 const IN_ORDER = 'ORDER BY sort_order, created_at, rowid'
 const storedRow = (id: string) => sql<[string], StoredRow>(`${ROW} WHERE id = ?`).get(id)
 
-export function listRows(tableId: string): TableRow[] {
-  return sql<[string], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER}`).all(tableId).map(rowToTableRow)
+export function listRows(tableId: string, most = -1): TableRow[] {
+  return sql<[string, number], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER} LIMIT ?`)
+    .all(tableId, most)
+    .map(rowToTableRow)
 }
 
 /** What changed in or after that millisecond. A list that does not fit the mark afterwards has to be read anew. */

@@ -65,8 +65,8 @@ export interface Browser {
   readonly ended: Promise<number | null>
   /** What sites should be told in place of the browser's own words; null when these do. */
   userAgent: string | null
-  /** Lets the browser write its profile, then makes sure that it is gone. */
-  close(): Promise<void>
+  /** Lets the browser write its profile, then makes sure that it is gone; false when it had to be ended. */
+  close(): Promise<boolean>
 }
 
 export interface BrowserOptions {
@@ -138,9 +138,15 @@ export function startBrowser(options: BrowserOptions): Browser {
 
   async function close() {
     pipe.send('Browser.close').catch(() => {})
-    const impatient = setTimeout(kill, 4000)
+    // Sign-ins are written at the very end, which takes many seconds on a busy computer. Nobody sees the window any more.
+    let patient = true
+    const impatient = setTimeout(() => {
+      patient = false
+      kill()
+    }, 20_000)
     await ended
     clearTimeout(impatient)
+    return patient
   }
   return { pipe, process: child, ended, userAgent: null, close }
 }

@@ -110,7 +110,9 @@ async function startOf(start: string | undefined, saving: boolean, usual: string
   if (!start) return { folder: there, name: '' }
   if (!isAbsolute(start)) return { folder: there, name: saving ? start : '' }
   const isFolder = (await stat(start).catch(() => null))?.isDirectory() ?? false
-  return isFolder ? { folder: start, name: '' } : { folder: dirname(start), name: basename(start) }
+  if (isFolder) return { folder: start, name: '' }
+  const folder = dirname(start)
+  return { folder: (await stat(folder).catch(() => null)) ? folder : there, name: basename(start) }
 }
 
 async function chooseOnDesktop(what: 'file' | 'files' | 'folder' | 'save', options: PickOptions): Promise<readonly string[] | null> {

@@ -1,5 +1,5 @@
 // What runs in every guest document in a world of its own, unseen by the site: it keeps browser shortcuts from acting and
-// tells the core about keys, right-clicks and focus.
+// tells the core about keys, right-clicks and focus. A page may be given its scripts twice.
 
 export const guestWorld = 'ombrix'
 export const guestBinding = 'ombrixTell'
@@ -10,10 +10,29 @@ export type GuestNews =
   | { news: 'menu'; click: Record<string, unknown> }
   | { news: 'focus'; focused: boolean }
 
+/** On a busy computer the binding may come long after the page: what is said before then is kept. */
+export const sendWhenBound = `const sendWhenBound = (binding) => {
+    const later = setTimeout
+    const early = []
+    let wait = 20
+    const flush = () => {
+      const send = binding()
+      if (send) early.splice(0).forEach((text) => send(text))
+      else later(flush, (wait = Math.min(wait * 1.5, 2000)))
+    }
+    return (text) => {
+      if (early.length < 100 && early.push(text) === 1) flush()
+    }
+  }`
+
 // The keys of the first list would close or reload the application or open windows of the browser, so they never act. Those
 // of the second are left to the site, and taken when it does nothing with them.
 export const guestScript = `(() => {
-  const tell = (news) => globalThis.${guestBinding}?.(JSON.stringify(news))
+  if (globalThis.ombrixWatches === document) return
+  globalThis.ombrixWatches = document
+  ${sendWhenBound}
+  const send = sendWhenBound(() => globalThis.${guestBinding})
+  const tell = (news) => send(JSON.stringify(news))
   const name = (e) => (e.ctrlKey || e.metaKey ? 'C-' : '') + (e.altKey ? 'A-' : '') + (e.shiftKey ? 'S-' : '') + (e.key.length === 1 ? e.key.toLowerCase() : e.key)
   const never = /^(C-(w|n|t|r|q|h|j|o|d|e|l|Tab|PageUp|PageDown|F\\d+|[0-9])|C-S-(w|n|t|r|q|i|j|c|o|b|m|Tab|Delete|F\\d+)|(S-)?F(1|3|5|6|7|11|12)|A-(F\\d+|Home|e|f|d))$/
   const spare = /^(C-.+|A-Arrow(Left|Right))$/
@@ -30,7 +49,7 @@ export const guestScript = `(() => {
   addEventListener('wheel', (e) => { if (e.ctrlKey && !e.defaultPrevented) e.preventDefault() }, { passive: false })
   if (globalThis === top) {
     let said = ''
-    const look = () => { if (document.title !== said && globalThis.${guestBinding}) tell({ news: 'title', title: (said = document.title).slice(0, 500) }) }
+    const look = () => { if (document.title !== said) tell({ news: 'title', title: (said = document.title).slice(0, 500) }) }
     const watch = () => {
       look()
       if (document.head) new MutationObserver(look).observe(document.head, { childList: true, subtree: true, characterData: true })
@@ -38,7 +57,6 @@ export const guestScript = `(() => {
     if (document.readyState === 'loading') addEventListener('DOMContentLoaded', watch)
     else watch()
     addEventListener('load', look)
-    setTimeout(look, 1000)
   }
   addEventListener('focus', () => tell({ news: 'focus', focused: true }))
   addEventListener('blur', () => tell({ news: 'focus', focused: false }))

@@ -6,7 +6,7 @@ import type { Browser } from './browser.ts'
 import type { AppWindow, Guest, GuestRules, Guests, MenuClick, PopupRequest } from './contract.ts'
 import type { CookieCopies } from './cookieCopies.ts'
 import { type KeptGuest, makeGuest, mayLoad } from './guest.ts'
-import { type GuestNews, guestBinding, guestScript, guestWorld } from './guestScripts.ts'
+import { type GuestNews, guestBinding, guestScript, guestWorld, sendWhenBound } from './guestScripts.ts'
 import type { Link } from './link.ts'
 import type { Channel } from './pipe.ts'
 import { type GuestSession, makeSession } from './session.ts'
@@ -77,8 +77,8 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     }
   }
 
-  /** The order holds: a command sent now is in force before anything that the page is told later. */
-  async function guard(guest: KeptGuest) {
+  /** Resolves when the page is guarded, which one that is about to open may be only once it has a process. */
+  function guard(guest: KeptGuest): Promise<unknown> {
     const { channel, session } = guest
     channel.on('Runtime.bindingCalled', ({ name, payload }) => name === guestBinding && hear(guest, payload))
     channel.on('Fetch.requestPaused', ({ requestId, request }) => {
@@ -108,20 +108,28 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     const agent = session.userAgent ?? started().userAgent
     if (agent) steps.push(channel.send('Network.setUserAgentOverride', { userAgent: agent }))
     if (patterns.length) steps.push(channel.send('Fetch.enable', { patterns: patterns.map((urlPattern) => ({ urlPattern })) }))
-    for (const step of steps) step.catch(() => {})
-    // Some commands answer only once the page has a process, so none of them is waited for.
-    await started().pipe.send('Target.getTargetInfo', { targetId: guest.targetId })
+    return Promise.allSettled(steps)
   }
 
   function scripts(channel: Channel, session: GuestSession): Promise<unknown>[] {
     const add = (source: string, worldName?: string) =>
       channel.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true, ...(worldName && { worldName }) })
     // A page of another site runs in a new process, which has forgotten the bindings. (They would last with the runtime
-    // domain switched on, but sites can tell that and take the user for a robot.)
-    const bind = (how: { name: string; executionContextName?: string }) => {
-      const again = () => channel.send('Runtime.addBinding', how)
-      channel.on('Page.frameNavigated', () => void again().catch(() => {}))
-      return again()
+    // domain switched on, but sites can tell that and take the user for a robot.) A binding goes only to worlds that are there
+    // already, and on a busy computer a page has none for a while, so its world is made first.
+    const bind = async (how: { name: string; executionContextName?: string }) => {
+      const again = (frameId?: string) => {
+        const world =
+          how.executionContextName && frameId
+            ? channel.send('Page.createIsolatedWorld', { frameId, worldName: how.executionContextName })
+            : channel.send('Runtime.evaluate', { expression: '0' })
+        for (const step of [world, channel.send('Runtime.addBinding', how)]) step.catch(() => {})
+      }
+      channel.on('Page.frameNavigated', ({ frame }) => again(frame.id))
+      await channel.send('Runtime.addBinding', how)
+      // A page that has opened by itself was there before anybody listened.
+      const { frameTree } = await channel.send('Page.getFrameTree')
+      if (/^https?:/.test(frameTree.frame.url)) again(frameTree.frame.id)
     }
     const own = [...session.pageScripts].flatMap(([id, source]) => {
       const binding = `_${id.replace(/\W/g, '')}${randomBytes(6).toString('hex')}`
@@ -134,11 +142,11 @@ export function keepGuests(around: Surroundings): GuestKeeper {
           channel.send('Runtime.evaluate', { expression, contextId: executionContextId }).catch(() => {})
         })
       })
-      // The site finds neither the binding nor the way back under a name it could know. The binding may come a moment later.
-      const wrapped = `if (/^https?:$/.test(location.protocol)) { const waiting = new Map(); let last = 0; let early = []; let send = (text) => early.push(text)
-        const given = (binding) => { delete globalThis.${binding}; send = binding; early.splice(0).forEach((text) => binding(text)) }
-        if (globalThis.${binding}) given(globalThis.${binding})
-        else Object.defineProperty(globalThis, '${binding}', { configurable: true, set: given })
+      // The site finds neither the binding nor the way back under a name it could know.
+      const wrapped = `if (/^https?:$/.test(location.protocol) && !('${binding}Reply' in globalThis)) { const waiting = new Map(); let last = 0; let bound = globalThis.${binding}
+        ${sendWhenBound}
+        const send = sendWhenBound(() => bound)
+        Object.defineProperty(globalThis, '${binding}', { set: (binding) => { bound = binding } })
         Object.defineProperty(globalThis, '${binding}Reply', { value: (key, value) => { waiting.get(key)?.(value); waiting.delete(key) } })
         ;((tell) => { ${source}\n })((value) => new Promise((done) => { waiting.set(++last, done); send(JSON.stringify([last, value])) })) }`
       return [bind({ name: binding }), add(wrapped)]
@@ -160,7 +168,7 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     } else if (told?.news === 'key' && !guest.told.key(told.key, told.repeated)) link.sendOwn(guest.window, 'guest.key', told.key)
   }
 
-  async function adopt(targetId: string, window: AppWindow, of: GuestSession): Promise<KeptGuest> {
+  async function adopt(targetId: string, window: AppWindow, of: GuestSession): Promise<{ guest: KeptGuest; guarded: Promise<unknown> }> {
     const channel = await started().pipe.attach(targetId)
     const id = ++ids
     const guest = makeGuest(id, targetId, channel, window, of, {
@@ -183,8 +191,10 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     } catch (error) {
       console.error('[webview] a guest could not be prepared:', error)
     }
-    await guard(guest)
-    return guest
+    const guarded = guard(guest)
+    // The order holds: what was sent before this is on its way to the page.
+    await started().pipe.send('Target.getTargetInfo', { targetId })
+    return { guest, guarded }
   }
 
   function watch(running: Browser) {
@@ -207,7 +217,9 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     if (!expected) return
     tickets.delete(ticket)
     if (expected.done) return expected.done(await started().pipe.attach(targetId))
-    const guest = await adopt(targetId, expected.window, expected.session)
+    const { guest, guarded } = await adopt(targetId, expected.window, expected.session)
+    // A site that comes earlier gets a new process, and what was still on its way there arrives too late.
+    await guarded
     await around.copies.restore(expected.session, guest.channel)
     await expected.session.remember(guest.channel).catch(() => {})
     link.sendOwn(expected.window, 'guest.ready', { ticket, id: guest.id })
@@ -244,7 +256,7 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     const request: PopupRequest = { opener, address, frameName: name || named?.name.replace(/^_blank$/, '') || '', size, wants }
     if (!popup || !mayLoad(address || 'about:blank') || rules.openWindow(request) === 'refuse') return null
     // A window of its own would lose its opener, so both answers show a card.
-    const guest = await adopt(popup.targetId, window, opener.session)
+    const { guest } = await adopt(popup.targetId, window, opener.session)
     cards.set(guest.id, request)
     return { id: guest.id, session: opener.session.name }
   })

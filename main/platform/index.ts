@@ -126,9 +126,10 @@ export function createPlatform(options: PlatformOptions): Platform {
     async end() {
       workers.stopAll()
       await storage?.save()
-      await Promise.all([browser?.close(), renderer.close()])
+      const [closed] = await Promise.all([browser?.close(), renderer.close()])
       server?.close()
-      copies.close()
+      // Left open, the copies put back at the next start what the browser had no time to write.
+      if (closed !== false) copies.close()
     },
     exit: options.exit ?? process.exit,
   })

@@ -14,6 +14,7 @@ import { chooseDataFolder } from './dataFolder.ts'
 import { readEnvFiles } from './environment.ts'
 import { afterWindow, beforeWindow } from './sequence.ts'
 import { missingSteps, runLater, runNow } from './steps.ts'
+import { tellOpening } from './tellOpening.ts'
 
 interface Place {
   /** The folder of the built page. */
@@ -72,6 +73,7 @@ export async function startApplication({ page, folder }: Place): Promise<void> {
   await life.ready()
   await createCommandCenter()
   receiveArrivals(createCommandCenter)
+  tellOpening().catch((error) => console.error('[start] the user was not told of the restored workspace:', error))
   stopTimers = runLater(afterWindow)
   await runNow(afterWindow)
   const missing = missingSteps([...beforeWindow, ...afterWindow])

@@ -48,6 +48,26 @@ export function attentionBadgeCounts(): AttentionBadgeCounts {
   return counts
 }
 
+export interface PressingItem {
+  title: string
+  intentClass: string
+  /** In milliseconds; null without one. */
+  due: number | null
+}
+
+/** What the user could do now: the earliest due first, then the newest. */
+export function listPressingItems(limit: number, now = Date.now()): PressingItem[] {
+  const { condition, args } = concernsMe()
+  return sql<[object], PressingItem>(
+    `SELECT nodes.title, coalesce(nodes.intent_class, 'to_do') AS intentClass,
+       CASE nodes.kind WHEN 'task' THEN nodes.due_date ELSE CAST(round(unixepoch(nodes.due_at, 'subsec') * 1000) AS INTEGER) END AS due FROM nodes
+     WHERE nodes.org_id = @org AND nodes.kind IN ('work_item', 'task') AND ${IS_FOCUS_ITEM} AND ${condition}
+       AND ${EFFECTIVE_STATE} IN (${listed(ACTIVE_WORK_ITEM_STATES)})
+       AND NOT EXISTS (SELECT 1 FROM wi_local WHERE item_id = nodes.id AND snooze_until > @now)
+     ORDER BY due IS NULL, due, nodes.created_at DESC LIMIT @limit`,
+  ).all({ ...args, org: getActiveOrgId(), now, limit })
+}
+
 /** How many of the user's items stand in each state. */
 export function workItemCounts(orgId = getActiveOrgId()): Record<string, number> {
   const { condition, args } = concernsMe()

@@ -1,22 +1,31 @@
-// The process that reads and draws files for the core, one after another. It ends by itself when there is nothing to do.
+// The process that reads, draws and writes files for the core, one after another. It ends by itself when there is nothing to do.
 import { readFile } from 'node:fs/promises'
 import { type Drawing, drawPdf, pdfPages, pdfText } from './pdf.ts'
+import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
+import type { WordDocument } from './word/write.ts'
 
 interface Request {
   id: number
-  /** The kind of file for its text, else what to do with a PDF. */
+  /** The kind of file for its text, else what to do. */
   kind: string
   /** Where the file lies, or its bytes. */
   file: string | Uint8Array
   drawing?: Drawing
+  document?: WordDocument
+  slides?: SlidesFile
 }
+
 const IDLE_MS = 60_000
 const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
 let idle = armed()
 
-async function answer({ kind, file, drawing }: Request): Promise<object> {
+async function answer({ kind, file, drawing, document, slides }: Request): Promise<object> {
+  if (kind === 'word-write' && document) return { file: await (await import('./word/write.ts')).writeWord(document) }
+  if (kind === 'slides-write' && slides) return { file: await (await import('./slides/write.ts')).writeSlides(slides) }
   const bytes = typeof file === 'string' ? await readFile(file) : file
+  if (kind === 'word-read') return { document: await (await import('./word/read.ts')).readWord(bytes) }
+  if (kind === 'slides-read') return { deck: (await import('./slides/read.ts')).readSlides(bytes) }
   if (kind === 'pdf-pages') return { pages: await pdfPages(bytes) }
   if (kind === 'pdf-draw') return { pictures: await drawPdf(bytes, drawing ?? { pages: [1] }) }
   return { text: kind === 'pdf' ? (await pdfText(bytes)).slice(0, MOST_TEXT) : officeText(bytes, kind) }

@@ -91,7 +91,7 @@ async function drawPage(pdf: PDFDocumentProxy, number: number, { scale = 1, edge
   const viewport = page.getViewport({ scale: Math.min(wanted, Math.sqrt(MOST_PIXELS / (width * height))) })
   // The library's own canvas: shapes made for another one are refused.
   const { canvas, context } = (pdf.canvasFactory as CanvasFactory).create(Math.ceil(viewport.width), Math.ceil(viewport.height))
-  await page.render({ canvas: null, canvasContext: context, viewport, background: '#ffffff' }).promise
+  await page.render({ canvas: null, canvasContext: context as never, viewport, background: '#ffffff' }).promise
   page.cleanup()
   return canvas.encode('png')
 }

@@ -1,24 +1,10 @@
 // The words of office files. Foreign files may claim or unpack to anything, so this runs in a process that can be ended.
 import { read, utils } from '@e965/xlsx'
-import { unzipSync } from 'fflate'
+import { unpack } from './unpack.ts'
 
-const MB = 1024 * 1024
-const MOST_UNPACKED = 256 * MB
 const MOST_SHEETS = 8
 const MOST_ROWS = 5000
 export const MOST_TEXT = 12_000
-
-function unpack(bytes: Uint8Array, wanted: (name: string) => boolean): Record<string, Uint8Array> {
-  let total = 0
-  return unzipSync(bytes, {
-    filter({ name, originalSize }) {
-      if (!wanted(name)) return false
-      total += originalSize
-      if (total > MOST_UNPACKED) throw new Error('it is too large when unpacked')
-      return true
-    },
-  })
-}
 
 const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 const withSigns = (text: string): string =>

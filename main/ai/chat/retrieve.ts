@@ -115,3 +115,6 @@ export async function retrieveFor({ text, taskId, conversationId, mentionedDesks
     return { ...noFinds(), searched: { workspace: true, web: goesToWeb }, timings, hasRelated }
   }
 }
+
+/** For a single request that may use the web: what was found, the first pages in full. */
+export const researchWeb = async (text: string): Promise<WebFind[]> => (localOnlyActive() ? [] : readPages(await searchWeb(text)))

@@ -1,8 +1,11 @@
 // What the model should know before it answers: the time, what the user committed to, and what the workspace holds.
 import { cutText } from '../../../shared/cutText.ts'
+import { resolveDueInfo } from '../../../shared/workItems/due.ts'
 import { listDocuments } from '../../db/documents.ts'
+import { getNode } from '../../db/nodeRecords.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
+import { listPressingItems } from '../../workItems/reads.ts'
 import { asOneLine } from './material.ts'
 import { balancedMemories, type KnownMemory, upcomingBlocks } from './neighbours.ts'
 
@@ -10,6 +13,7 @@ const MEMORIES = 12
 const MEMORY_CHARS = 120
 const CALENDAR_DAYS = 7
 const CALENDAR_BLOCKS = 12
+const FOCUS_ITEMS = 12
 const DOCUMENTS = 12
 const CONVERSATIONS = 8
 const KEPT_CONVERSATIONS = 20
@@ -67,8 +71,23 @@ export async function calendarBlock(now = new Date()): Promise<string> {
   const end = new Date(now.getFullYear(), now.getMonth(), now.getDate() + CALENDAR_DAYS, now.getHours(), now.getMinutes())
   const blocks = (await upcomingBlocks(now.getTime(), end.getTime())).slice(0, CALENDAR_BLOCKS)
   if (!blocks.length) return ''
-  const lines = blocks.map(({ startMs, title }) => `- ${localText(new Date(startMs))} — ${asOneLine(title) || 'Untitled'}`)
+  const lines = blocks.map(({ startMs, title, taskId }) => {
+    // Planned time is mostly named after what it is for.
+    const name = title || (taskId && getNode(taskId)?.title) || ''
+    return `- ${localText(new Date(startMs))} — ${asOneLine(name) || 'Untitled'}`
+  })
   return [`Upcoming on the calendar (next ${CALENDAR_DAYS} days, local time):`, ...lines].join('\n')
+}
+
+/** Without it nobody could say what to work on next. */
+export function focusBlock(now = Date.now()): string {
+  const items = listPressingItems(FOCUS_ITEMS, now)
+  if (!items.length) return ''
+  const lines = items.map(({ title, intentClass, due }) => {
+    const late = due !== null && resolveDueInfo(due, now)?.overdue ? ', overdue' : ''
+    return `- ${clipped(title) || 'Untitled task'} (${intentClass}${due === null ? '' : `, due ${dayText(new Date(due))}${late}`})`
+  })
+  return ["Open tasks in the user's Focus, the earliest due first:", ...lines].join('\n')
 }
 
 export function documentsBlock(): string {
@@ -121,7 +140,8 @@ export async function factBlocks(includeMemory: boolean): Promise<string> {
       ? ([
           ['memory', memoryBlock],
           ['calendar', calendarBlock],
-        ] satisfies [string, () => Promise<string>][])
+          ['tasks', focusBlock],
+        ] satisfies [string, () => string | Promise<string>][])
       : []),
     ['documents', documentsBlock],
     ['conversations', conversationsBlock],

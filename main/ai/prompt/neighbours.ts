@@ -18,6 +18,7 @@ export interface KnownMemory {
 export interface CalendarBlock {
   title: string
   startMs: number
+  taskId: string | null
 }
 
 export async function balancedMemories(limit: number): Promise<KnownMemory[]> {

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ACTION_KINDS } from '../../../shared/assistant/kinds.ts'
 import { readProposal } from '../../../shared/assistant/parseReply.ts'
+import { createTimeBlock } from '../../calendar/blocks.ts'
 import { createNode, updateNode } from '../../db/nodes.ts'
 import { createRow, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createLink } from '../../db/widgetLinks.ts'
 import { createWidget } from '../../db/widgets.ts'
+import { createWorkItem, snoozeWorkItem } from '../../workItems/store.ts'
 import { ACTION_KINDS_CATALOG } from './actionCatalogue.ts'
 import { renderAttachmentsFit, renderMentions } from './attachments.ts'
 import { DESK_INDEX_DEFAULT_CAPS, fitTaskBlock, taskBlock, taskBlockFit } from './deskIndex.ts'
@@ -71,6 +73,15 @@ test('the prompt knows the user’s day and desks, and the instructions nothing 
   expect(extras).toContain(`  ${desk.id}  Studio`)
   expect(extras).not.toContain('Archived')
   expect(context).toContain('Desk: Studio')
+  const bill = createWorkItem({ title: 'Pay the bill', dueAt: '2026-03-01T16:00:00.000Z' })
+  const asleep = createWorkItem({ title: 'Asleep' })
+  snoozeWorkItem(asleep.id, Date.now() + 3_600_000)
+  createWorkItem({ title: 'A thought', intentClass: 'to_remember' })
+  createTimeBlock({ taskId: bill.id, title: '', startMs: Date.now() + 3_600_000, durationMin: 30 })
+  const { extras: day } = await buildSystemPrompt(null, true, true, 'chat')
+  expect(day).toMatch(/ — Pay the bill$/m)
+  expect(day).toContain('earliest due first:\n- Pay the bill (to_do, due 2026-03-01, overdue)\n- A thought (to_remember)\n')
+  expect((await buildSystemPrompt(null, true, false, 'chat')).extras).not.toContain('Pay the bill')
   expect(instructions).toContain('CLARIFYING QUESTIONS:')
   expect((await buildSystemPrompt(null, true, false, 'chat')).instructions).toBe(instructions)
   const now = new Date(2026, 2, 28, 15, 4)

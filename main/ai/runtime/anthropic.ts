@@ -5,6 +5,7 @@ import type { AiMessage, AiRequest } from '../../../shared/ai/messages.ts'
 import { modelFamily } from '../../../shared/ai/models.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { LocalMessageStream } from './messageStream.ts'
+import { errorWithoutKey } from './refusals.ts'
 import type { AiClient, CallOptions } from './types.ts'
 
 type Fetch = typeof globalThis.fetch
@@ -44,10 +45,13 @@ function makeClient(key: string, baseURL: string): AiClient {
     made ??= import('@anthropic-ai/sdk').then(({ default: Client }) => new Client({ apiKey: key, authToken: null, baseURL, fetch }))
     return made
   }
+  const refused = (error: unknown): never => {
+    throw errorWithoutKey(error, key)
+  }
   async function stream(body: AiRequest, { signal, onText }: CallOptions): Promise<AiMessage> {
     const answer = (await library()).messages.stream(body as Anthropic.MessageStreamParams, { signal })
     if (onText) answer.on('text', (piece) => onText(piece))
-    const message = (await answer.finalMessage()) as AiMessage
+    const message = (await answer.finalMessage().catch(refused)) as AiMessage
     // A connection that closes early leaves half an answer that looks like a whole one.
     if (message.stop_reason === null) throw new Error('The connection to Anthropic broke off before the answer was complete.')
     return message
@@ -57,7 +61,8 @@ function makeClient(key: string, baseURL: string): AiClient {
     messages: {
       async create(body, { signal } = {}) {
         if (body.max_tokens > MOST_AT_ONCE) return stream(body, { signal })
-        return (await (await library()).messages.create(body as Anthropic.MessageCreateParamsNonStreaming, { signal })) as AiMessage
+        const { messages } = await library()
+        return (await messages.create(body as Anthropic.MessageCreateParamsNonStreaming, { signal }).catch(refused)) as AiMessage
       },
       stream: (body) => new LocalMessageStream((signal, onText) => stream(body, { signal, onText })),
     },

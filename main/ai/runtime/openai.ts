@@ -5,6 +5,7 @@ import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { OpenAIModels } from '../../../shared/records/settings.ts'
 import { LocalMessageStream } from './messageStream.ts'
 import { fromOpenAIResponse, openaiModelFor, toOpenAIRequest } from './openaiMessages.ts'
+import { hideKey } from './refusals.ts'
 import type { AiClient, CallOptions } from './types.ts'
 
 export class OpenAIError extends Error {
@@ -19,8 +20,8 @@ const messageIn = (json: unknown): string | null => {
   const { error } = isObject(json) ? json : {}
   return isObject(error) && typeof error.message === 'string' ? error.message : null
 }
-export async function failure(response: Response): Promise<OpenAIError> {
-  const text = await response.text().catch(() => '')
+export async function failure(response: Response, key: string): Promise<OpenAIError> {
+  const text = hideKey(await response.text().catch(() => ''), key)
   return new OpenAIError(response.status, messageIn(parseJson(text)) ?? text.slice(0, 300))
 }
 
@@ -92,12 +93,12 @@ export function createOpenAIClient({ key, models, fetch }: Needs): AiClient {
       body: JSON.stringify(toOpenAIRequest(body, model, stream)),
       signal,
     })
-    if (!response.ok) throw await failure(response)
+    if (!response.ok) throw await failure(response, secret)
     return response
   }
   async function stream(body: AiRequest, signal: AbortSignal, onText: NonNullable<CallOptions['onText']>): Promise<AiMessage> {
     const response = await ask(body, true, signal)
-    if (!response.body) throw await failure(response)
+    if (!response.body) throw new Error('OpenAI sent no answer.')
     const collected = new Collector()
     try {
       for await (const line of linesOf(response.body)) {

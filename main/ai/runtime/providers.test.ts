@@ -1,3 +1,4 @@
+import { inspect } from 'node:util'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { type AiRequest, replyText } from '../../../shared/ai/messages.ts'
 import { DEFAULT_OPENAI_MODELS, MODEL_HAIKU, MODEL_SONNET } from '../../../shared/ai/models.ts'
@@ -70,8 +71,12 @@ describe.each(clients)('%s', (_, makeClient) => {
   })
 
   test('a refusal says what the provider said', async () => {
-    server.answer({ status: 401, error: 'invalid x-api-key' })
-    await expect(makeClient().messages.create(question())).rejects.toMatchObject({ status: 401, message: /invalid x-api-key/ })
+    server.answer({ status: 401, error: 'invalid key key-a key-o' })
+    const refusal = await makeClient()
+      .messages.create(question())
+      .catch((error) => error)
+    expect(refusal).toMatchObject({ status: 401, message: /invalid key .*…/ })
+    expect(inspect(refusal)).not.toContain(server.requests[0]?.key)
     await expect(makeClient().messages.stream(question()).finalMessage()).rejects.toMatchObject({ status: 401 })
   })
 })

@@ -42,6 +42,15 @@ export function keyRefusalNote(error: unknown, provider: PreferredKey): string |
   return null
 }
 
+/** Some services repeat the key they refuse, and what they say is shown and logged. */
+export const hideKey = (text: string, key: string): string => text.replaceAll(key, '…')
+
+export function errorWithoutKey(error: unknown, key: string): unknown {
+  if (!(error instanceof Error) || !error.message.includes(key)) return error
+  // A new one: the old one's stack repeats its message.
+  return Object.assign(new Error(hideKey(error.message, key)), 'status' in error && { status: error.status })
+}
+
 type UnusableKind = 'too-long' | 'out-of-room' | 'shape'
 
 /** `promised` completes "could not write …". */

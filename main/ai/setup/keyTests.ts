@@ -5,6 +5,7 @@ import { isObject, type Result } from '../../../shared/records/common.ts'
 import { resolveAnthropicKey, resolveOpenAIKey } from '../../db/settings.ts'
 import { getModelClient } from '../runtime/anthropic.ts'
 import { withCloudGrant } from '../runtime/grants.ts'
+import { hideKey } from '../runtime/refusals.ts'
 
 const cut = (text: string) => (text.length > 240 ? `${text.slice(0, 240)}…` : text)
 const fail = (error: unknown): { ok: false; error: string } => ({
@@ -42,7 +43,7 @@ export async function testOpenAIKey(): Promise<Result<{ model: string }>> {
   if (!key) return fail('No key set.')
   try {
     const response = await askModels(key)
-    if (!response.ok) return fail(`${response.status} ${response.statusText} · ${cut(await response.text())}`)
+    if (!response.ok) return fail(`${response.status} ${response.statusText} · ${cut(hideKey(await response.text(), key))}`)
     const whisper = (await modelIds(response)).some((id) => id.startsWith('whisper'))
     return { ok: true, model: whisper ? 'whisper available' : 'no whisper model in account' }
   } catch (error) {

@@ -12,6 +12,9 @@ import {
   resolveAnthropicKey,
   resolveOpenAIKey,
 } from '../../db/settings.ts'
+import { kickEmbeddingSweep, startMeanings } from '../../knowledge/vectors/install.ts'
+import { whenBackgroundAiTurnsOn } from '../../upkeep/privacy.ts'
+import { setLocalRouting } from '../embedding/index.ts'
 import { getCloudClient } from '../runtime/client.ts'
 import { installEgressGuard } from '../runtime/egressGuard.ts'
 import { localOnlyActive } from '../runtime/grants.ts'
@@ -67,6 +70,9 @@ export function startLocalAi(): void {
     }),
   )
   setConsentAsker(askRendererForConsent)
+  setLocalRouting(localOnlyActive)
+  startMeanings(() => tellWindows(localAi.onCoverageChanged, null))
+  whenBackgroundAiTurnsOn(kickEmbeddingSweep)
   // A locked keyring asks the user first: the window doesn't wait for that.
   void Promise.all([resolveAnthropicKey(), resolveOpenAIKey()]).then((keys) => {
     if (keys.some((key) => key !== null)) tellWindows(localAi.onChanged, null)

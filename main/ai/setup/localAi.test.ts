@@ -1,6 +1,7 @@
 // The whole way of a request, from the settings file to a server that notes everything that arrives.
 import * as http from 'node:http'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { inspect } from 'node:util'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type AiRequest, replyText } from '../../../shared/ai/messages.ts'
 import { handlers as localAi } from '../../calls/localAi.ts'
 import { handlers as settings } from '../../calls/settings.ts'
@@ -20,6 +21,7 @@ let server: ProviderServer
 let asked: LocalGenerateRequest[]
 
 beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   workspace = openTestDatabase()
   forgetSettings()
   desk = createStandInPlatform({ folder: workspace.folder })
@@ -29,6 +31,7 @@ beforeEach(async () => {
   useDevice(false)
 })
 afterEach(async () => {
+  vi.restoreAllMocks()
   await server.end()
   workspace.end()
 })
@@ -86,6 +89,8 @@ test('with AI on this device only, nothing leaves, whatever asks', async () => {
 
 test('a saved key answers from the next request on and never reaches the window', async () => {
   setAiMode('local')
+  const logged: unknown[] = []
+  for (const way of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation((...words) => logged.push(words))
   const caller = { window: desk.window, address: '', mainFrame: true }
   await settings.saveAnthropicKey.call(caller, 'sk-secret-1234')
   server.answer('By key.')
@@ -95,7 +100,9 @@ test('a saved key answers from the next request on and never reaches the window'
   expect(server.requests).toMatchObject([{ provider: 'anthropic', key: 'sk-secret-1234', body: { model: 'claude-sonnet-5-5' } }])
   expect(told('localAi:answered')).toMatchObject([{ feature: 'assistant', engine: 'anthropic', label: 'Anthropic (your key)' }])
   expect(await settings.testAnthropicKey.call(caller)).toEqual({ ok: true, model: 'claude-haiku-5-5' })
-  expect(JSON.stringify(desk.sent)).not.toContain('sk-secret')
+  server.answer({ status: 403, error: 'sk-secret-1234 may not ask that' })
+  const refusals = [await settings.testAnthropicKey.call(caller), await client?.messages.create(question('chat')).catch((error) => error)]
+  expect(inspect([desk.sent, logged, refusals, await settings.hintAnthropic.call(caller)], { depth: 9 })).not.toContain('sk-secret')
 
   await settings.saveOpenAIKey.call(caller, 'sk-other')
   server.answer('gpt-5.5 whisper-1 gpt-5-audio o3')

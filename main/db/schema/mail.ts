@@ -9,6 +9,8 @@ export function ensureMailTagSchema(db: Db): void {
     CREATE INDEX IF NOT EXISTS idx_mail_folders_node ON mail_folders(node_id);
     CREATE INDEX IF NOT EXISTS idx_mail_folders_sort ON mail_folders(sort_order);
   `)
+  // The lists hold bare numbers, which mean something in one mailbox only.
+  ensureColumns(db, 'mail_folders', { lists_account: 'TEXT' })
 }
 
 export function ensureMailStoreSchema(db: Db): void {

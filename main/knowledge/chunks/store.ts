@@ -88,6 +88,7 @@ export function removeSourceChunks(sourceType: ChunkSourceType, sourceId: string
     sourceId,
   )
   forgetMeanings(chunkKind(sourceType), ids)
+  if (sourceType === 'document') forgetMeanings('document', [sourceId])
   return ids.length > 0
 }
 

@@ -1,17 +1,13 @@
 // The words of stored files and attachments, and the pages of PDFs as pictures. Plain text is read here, everything else in a
 // process of its own.
 import { open } from 'node:fs/promises'
-import { join, sep } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { decodeText } from '../../../shared/decodeText.ts'
-import { isObject } from '../../../shared/records/common.ts'
 import { getFile } from '../../db/files.ts'
-import { platform, type Worker } from '../../platform/contract.ts'
+import { readerProcess } from '../../readerProcess.ts'
 
 const MOST_TEXT = 12_000
 /** Enough for every character to take four bytes. */
 const MOST_BYTES = 4 * MOST_TEXT
-const FILE_MS = 120_000
 
 const PLAIN: ReadonlySet<string> = new Set('txt md markdown json csv tsv log htm html xml yaml yml rtf'.split(' '))
 const OFFICE: ReadonlySet<string> = new Set(['pdf', 'docx', 'xlsx', 'xls'])
@@ -67,57 +63,9 @@ export async function extractFileText(fileId: string): Promise<string | null> {
   }
 }
 
-// ── the process that reads office files ──────────────────────────────────────
-interface Task {
-  kind: string
-  /** Where the file lies, or its bytes. */
-  file: string | Uint8Array
-  drawing?: PdfDrawing
-}
-type Reply = Record<string, unknown>
-
-let reader: Worker | null = null
-let asked = 0
-const waiting = new Map<number, (answer: Reply) => void>()
-
-function startReader(): Worker {
-  const here = fileURLToPath(import.meta.url)
-  const script = join(here.slice(0, here.lastIndexOf(`${sep}core${sep}`)), 'worker', 'documents.js')
-  const worker = platform().workers.start(script, 'Document reader')
-  worker.onMessage((answer) => {
-    if (isObject(answer) && typeof answer.id === 'number') waiting.get(answer.id)?.(answer)
-  })
-  worker.onExit(() => {
-    if (reader === worker) reader = null
-    // Only one file is read at a time, so whoever waits is the one that ended it.
-    for (const give of [...waiting.values()]) give({ error: 'it could not be read to its end' })
-  })
-  return worker
-}
-
-let line: Promise<unknown> = Promise.resolve()
-function ask(task: Task): Promise<Reply> {
-  const answer = line.then(
-    () =>
-      new Promise<Reply>((done) => {
-        const id = ++asked
-        const give = (reply: Reply) => {
-          clearTimeout(late)
-          waiting.delete(id)
-          done(reply)
-        }
-        const late = setTimeout(() => {
-          reader?.stop()
-          give({ error: 'it takes too long' })
-        }, FILE_MS)
-        waiting.set(id, give)
-        reader ??= startReader()
-        reader.post({ id, ...task })
-      }),
-  )
-  line = answer
-  return answer
-}
+/** For files of any size: one is read at a time. */
+export const FILE_MS = 120_000
+const ask = readerProcess('documents', 'Document reader', FILE_MS)
 
 async function askReader(kind: string, file: string | Uint8Array): Promise<string> {
   const { text, error } = await ask({ kind, file })
@@ -142,7 +90,7 @@ export interface PdfRenderer {
   draw(file: string | Uint8Array, drawing: PdfDrawing): Promise<Uint8Array[]>
 }
 
-async function listOf<T>(task: Task, name: 'pages' | 'pictures'): Promise<T[]> {
+async function listOf<T>(task: object, name: 'pages' | 'pictures'): Promise<T[]> {
   const { [name]: found, error } = await ask(task)
   if (!Array.isArray(found)) throw new Error(`This PDF could not be drawn: ${String(error)}.`)
   return found as T[]

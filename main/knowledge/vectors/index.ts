@@ -1,6 +1,6 @@
 // What searches know of meanings: how near a question is to things of the workspace. Whoever has an embedding model
 // installs it here; until then every search goes by words alone.
-import { sql } from '../../db/statements.ts'
+export { forgetMeanings } from './kept.ts'
 
 export type MeaningType = 'knowledge' | 'document' | `chunk:${'document' | 'widget' | 'file' | 'chat'}`
 
@@ -31,10 +31,4 @@ let installed = NONE
 export const meanings = (): Meanings => installed
 export function setMeanings(given: Meanings | null): void {
   installed = given ?? NONE
-}
-
-/** With every change of a text: its old meaning would stand for the new words. */
-export function forgetMeanings(type: MeaningType, ids: readonly string[]): void {
-  if (ids.length)
-    sql('DELETE FROM zv_embeddings WHERE item_type = ? AND item_id IN (SELECT value FROM json_each(?))').run(type, JSON.stringify(ids))
 }

@@ -27,6 +27,8 @@ beforeAll(() => {
     person('acc_mark1', 'Mark', 'Hill', 'mhill'),
     person('acc_mark2', 'Mark', 'Boyle', 'mboyle'),
     person('acc_sam', 'Sam', "O'Neill"),
+    person('acc_maryam', 'مريم', 'حداد'),
+    person('acc_priya', 'प्रिया', 'शर्मा'),
   ])
   for (const tags of ['pricing, launch', 'pricing', 'налоги', '###']) createWorkItem({ title: 'Older', tags })
 })
@@ -86,6 +88,37 @@ describe('a capture is read', () => {
     ['book flights for 12-15 june', 'to_do', 'Book flights for 12-15 June'],
     ["don't forget: parent evening 14.4. 19:00", 'to_do', "Don't forget: parent evening 14.4. 19:00", '14. at 19'],
     ['https://example.org/a?b=1 read later', 'to_remember', 'https://example.org/a?b=1 read later'],
+    ['submit the expenses in 2 weeks', 'to_do', 'Submit the expenses in 2 weeks', '26. at 17'],
+    ['pick up the kids at 3', 'to_do', 'Pick up the kids at 3', '12. at 15'],
+    ['call the vet monday morning', 'to_do', 'Call the vet Monday morning', '16. at 17'],
+    ['gym tonight 7', 'to_do', 'Gym tonight 7', '12. at 19'],
+    ['Mon 10am standup with Sam', 'to_meet', 'Mon 10am standup with Sam', '16. at 10', "Sam O'Neill"],
+    ['prepare the slides for next tuesday', 'to_do', 'Prepare the slides for next Tuesday', '17. at 17'],
+    ['day after tomorrow: put the bins out', 'to_do', 'Day after tomorrow: put the bins out', '14. at 17'],
+    ['sunday call the school', 'to_do', 'Sunday call the school', '15. at 17'],
+    ['sunday roast recipe from grandma', 'to_remember', 'Sunday roast recipe from grandma'],
+    ['half past four pick up the parcel', 'to_do', 'Half past four pick up the parcel', '12. at 16:30'],
+    ['hand in the essay by midnight', 'to_do', 'Hand in the essay by midnight', '12. at 23:59'],
+    ['remind me tomorrow at 9 to call the school', 'to_do', 'Call the school tomorrow at 9', '13. at 9'],
+    ['dentist 14/4 at 10', 'to_meet', 'Dentist 14/4 at 10', '14. at 10'],
+    ['finish the report 16.3.', 'to_do', 'Finish the report 16.3.', '16. at 17'],
+    ['finish chapter 3/4 of the book', 'to_do', 'Finish chapter 3/4 of the book'],
+    ['install version 2.3.1 on the laptop', 'to_do', 'Install version 2.3.1 on the laptop'],
+    ['call +44 20 7946 0958 about the parcel', 'to_do', 'Call +44 20 7946 0958 about the parcel'],
+    ['rent is due on 1 april', 'to_do', 'Rent is due on 1 April', '1. at 17'],
+    ['the package arrives on wednesday', 'to_know', 'The package arrives on Wednesday', '18. at 17'],
+    ['waiting for Dana to send the numbers', 'to_remember', 'Waiting for Dana to send the numbers', null, 'Dana Okafor'],
+    ['why is the heating so expensive?', 'to_respond', 'Why is the heating so expensive?'],
+    ['- [ ] buy: milk, eggs, bread', 'to_do', 'Buy: milk, eggs, bread'],
+    ['review https://example.org/Report.pdf by monday', 'to_review', 'Review https://example.org/Report.pdf by Monday', '16. at 17'],
+    ["proofread zoe's essay by tomorrow noon", 'to_review', "Proofread zoe's essay by tomorrow noon", '13. at 12', 'Zoë Lindqvist'],
+    [
+      'ask Ольга Петрова, प्रिया, @Sam and مريم for their numbers',
+      'to_do',
+      'Ask Ольга Петрова, प्रिया, @Sam and مريم for their numbers',
+      null,
+      "Ольга Петрова,प्रिया शर्मा,Sam O'Neill,مريم حداد",
+    ],
   ])('%s', async (text, intentClass, title, due = null, people = '') => {
     const read = await classifyCapture(text, THURSDAY)
     expect({ ...read, due: said(read.dueAt), people: read.people.map((person) => person.title).join() }).toMatchObject({
@@ -130,6 +163,12 @@ describe('a capture is read', () => {
       ['Dana is away', 'to_know'],
     ])
     expect(read.people.map(({ id }) => id)).toEqual(['acc_sam', 'acc_dana'])
+    const list = await classifyCapture('- buy milk\n- call the vet tomorrow\n- the one in Hill Street\n- pay the rent', THURSDAY)
+    expect([list, ...list.secondaries].map(({ title, dueAt }) => [title, said(dueAt)])).toEqual([
+      ['Buy milk', null],
+      ['Call the vet tomorrow', '13. at 17'],
+      ['Pay the rent', null],
+    ])
   })
 
   test('what is unclear is asked, not guessed', async () => {
@@ -137,6 +176,10 @@ describe('a capture is read', () => {
     expect([vague.dueAt, vague.clarify]).toEqual([null, { kind: 'deadline', phrase: 'by the launch' }])
     expect((await classifyCapture('fyi it is done by the launch', THURSDAY)).clarify).toBeNull()
     expect((await classifyCapture('by the way, I need to rest', THURSDAY)).clarify).toBeNull()
+    expect((await classifyCapture('next friday hand in the tax forms', THURSDAY)).clarify).toEqual({
+      kind: 'deadline',
+      phrase: 'next friday',
+    })
     // The fourth of March to some, the third of April to others.
     expect((await classifyCapture('I must hand it in on 3/4', THURSDAY)).clarify).toEqual({ kind: 'deadline', phrase: 'on 3/4' })
     const marks = (await classifyCapture('ask Mark about it', THURSDAY)).personClarify

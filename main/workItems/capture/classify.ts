@@ -4,7 +4,7 @@ import type { CaptureClassification, SecondaryCapture } from '../../../shared/wo
 import { type IntentClass, isActionableIntent } from '../../../shared/workItems/intents.ts'
 import { listPeopleDirectory } from '../../db/session.ts'
 import { type Deadline, scanDeadline } from './deadline.ts'
-import { guessIntent } from './guess.ts'
+import { askedBy, guessIntent } from './guess.ts'
 import { classifyWithModel } from './model.ts'
 import { extractPeople } from './people.ts'
 import { classifyByRules, findTrigger } from './rules.ts'
@@ -79,10 +79,11 @@ function secondaryCaptures(segments: readonly string[], now: number): SecondaryC
   const found: SecondaryCapture[] = []
   for (const text of segments.slice(1)) {
     if (found.length === MAX_SECONDARY_INTENTS) break
+    const dueAt = scanDeadline(text, now)?.dueAt ?? null
     const rule = findTrigger(text)
-    if (!rule) continue
-    const { intentClass, trigger } = rule
-    found.push({ text, intentClass, trigger, title: titleFromCapture(text), dueAt: scanDeadline(text, now)?.dueAt ?? null })
+    // "Buy milk", "call the vet", "pay the rent", a line each: three things to do.
+    const intentClass = rule?.intentClass ?? askedBy(text, dueAt !== null)
+    if (intentClass) found.push({ text, intentClass, trigger: rule?.trigger ?? 'verb', title: titleFromCapture(text), dueAt })
   }
   return found
 }

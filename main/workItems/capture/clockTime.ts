@@ -22,7 +22,7 @@ const SPOKEN_PART = wholeWords('(half|quarter) (past|to) (\\d{1,2})')
 export function clockTimeIn(text: string): { phrase: string; minutes: number } | null {
   const plain = text.replace(SPOKEN_HOUR, (word) => String(NUMBERS.split('|').indexOf(word) + 1))
   const [spoken, part, side, next] = SPOKEN_PART.exec(plain) ?? []
-  const full = spoken && parseClockTime(Number(next), 0)
+  const full = spoken && parseClockTime(Number(next), 0, undefined)
   if (full) return { phrase: spoken, minutes: full + (part === 'half' ? 30 : 15) * (side === 'to' ? -1 : 1) }
   for (const words of TIMES) {
     const found = words.exec(plain)

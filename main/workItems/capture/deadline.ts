@@ -1,6 +1,7 @@
 // Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
 import { addDays, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
 import { clockTimeIn, HOUR_WORDS } from './clockTime.ts'
+import { ACTION_VERBS } from './guess.ts'
 import { plainText, wholeWords } from './words.ts'
 
 export interface Deadline {
@@ -34,9 +35,17 @@ export function scanDeadline(text: string, now: number): Deadline | null {
   const minutes = clockTimeIn(plain)?.minutes
   const isTold = TOLD.test(plain)
   const found = wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
-  if (found) return { phrase: found.phrase, dueAt: found.day === null ? null : dueAt(found.day, minutes) }
+  if (found)
+    return {
+      phrase: found.phrase,
+      dueAt: found.day === null ? null : dueAt(found.day, EVENING.test(plain) ? inTheEvening(minutes) : minutes),
+    }
   return (isTold ? null : comingMoment(plain, now)) ?? vagueDeadline(plain)
 }
+
+const EVENING = wholeWords('tonight|evening|night')
+/** "Tonight at 7" is no time before noon. */
+const inTheEvening = (minutes?: number) => (minutes !== undefined && minutes < 12 * 60 ? minutes + 12 * 60 : minutes)
 
 function dueAt(day: number, minutes?: number): string {
   return minutes === undefined ? dueOnDay(day) : new Date(new Date(day).setHours(0, minutes, 0, 0)).toISOString()
@@ -85,7 +94,14 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     wholeWords(`(?:(?:${ANCHOR}|on)\\s+(?=\\S)|(?=\\S+\\s+\\d{1,2}:\\d{2}))(\\d{1,2})\\.(\\d{1,2})\\.(20\\d{2})?`),
     ([, day, month, year], now) => comingDate(now, Number(day), Number(month) - 1, year),
   ],
+  [
+    wholeWords('(?<!\\b(?:version|v)\\s*)(\\d{1,2})\\.(\\d{1,2})\\.(?=$|[\\s,;)])'),
+    ([, day, month], now) => comingDate(now, Number(day), Number(month) - 1),
+  ],
   [wholeWords(`(?:${ANCHOR}|on)\\s+(\\d{1,2})/(\\d{1,2})(?:/(20\\d{2}))?`), readSlashes],
+  // Bare numbers with a slash are as often a part of something: only a time of day, or a number that is no month, tells.
+  [wholeWords('(\\d{1,2})/(\\d{1,2})(?=,?\\s+(?:at\\s+\\d|\\d{1,2}(?::\\d{2}|\\s*[ap]m)))'), readSlashes],
+  [wholeWords('(?!24/7)(1[3-9]|2\\d|3[01])/(\\d{1,2})(?=\\s*$)'), readSlashes],
   [wholeWords(`(?:${ANCHOR}|on)\\s+(?:the\\s+)?(\\d{1,2})(?:st|nd|rd|th)`), ([, day], now) => comingMonthDay(now, Number(day))],
   [
     wholeWords(
@@ -93,7 +109,10 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     ),
     ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^on\s+/, ''), now)),
   ],
-  [wholeWords(`^(?:this\\s+)?(?:${FULL_WEEKDAY})(?=\\s)`), ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^this\s+/, ''), now))],
+  [
+    wholeWords(`^(?:this\\s+)?(?:${FULL_WEEKDAY})(?=\\s+(?:i|we|${ACTION_VERBS})\\s)`),
+    ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^this\s+/, ''), now)),
+  ],
   [wholeWords(`next\\s+(?:${WEEKDAY})`), ([phrase], now) => nextWeekday(daysAhead(phrase, now), now)],
   [wholeWords('eod|eow|eom|this week'), ([phrase], now) => addDays(now, daysAhead(phrase, now))],
   [wholeWords('(?:this|at the|on the) weekend'), (_, now) => addDays(now, (7 - new Date(now).getDay()) % 7)],

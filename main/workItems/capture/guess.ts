@@ -4,7 +4,7 @@ import type { IntentClass } from '../../../shared/workItems/intents.ts'
 import { namesSomebody } from './title.ts'
 import { plainText, wholeWords } from './words.ts'
 
-const VERBS =
+export const ACTION_VERBS =
   `add|apply|arrange|ask|bake|book|bring|build|buy|call(?! with)|cancel|change|charge|check|clean|close|collect|compare|complete|confirm|cook|
   create|cut|delete|deliver|do|download|draft|drop|empty|enroll?|feed|fetch|figure out|file|fill|find|finish|fix|get|give|grab|hand in|hand over|help|install|invite|
   learn|let|make|move|mow|open|order|organi[sz]e|pack|pay|phone|pick up|plan|post|practi[sc]e|prep|prepare|print|put|read|register|remember to|
@@ -15,7 +15,7 @@ const OF_A_THING = 'of|by|from|about|b|bottles?|club|group|no|number|office|pape
 const WHEN =
   '(?:(?:on|this|next)\\s+)?(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|today|tonight|tomorrow)(?:\\s+(?:morning|afternoon|evening|night))?|(?:half|quarter) (?:past|to) \\S+'
 const BEGINNING = `(?:^|[,;:–—-]\\s+|\\band\\s+)(?:(?:please|pls|finally|also|then|quickly|just|${WHEN})\\s+)?`
-const ACTION = new RegExp(`${BEGINNING}(?:${VERBS})(?:\\s+|:\\s*)(?!(?:${OF_A_THING})(?![\\p{L}\\p{M}\\p{N}_]))\\S`, 'iu')
+const ACTION = new RegExp(`${BEGINNING}(?:${ACTION_VERBS})(?:\\s+|:\\s*)(?!(?:${OF_A_THING})(?![\\p{L}\\p{M}\\p{N}_]))\\S`, 'iu')
 
 /** Together with somebody or on a day these are meetings; "coffee beans" are not. */
 const MEETINGS =

@@ -9,7 +9,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Segmented, Tabs } from '../lib/kit/Tabs.tsx'
-import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
+import { claimBlockRange, useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { CalendarAccountsSettings } from './accounts/CalendarAccountsSettings.tsx'
 import { BlockEditorDialog, type EditorRequest } from './booking/BlockEditorDialog.tsx'
@@ -57,6 +57,9 @@ export default function CalendarScreen() {
         .map(({ item }) => item),
     [items, now],
   )
+  // Whatever days are shown: what is booked soon isn't waiting for a time, and what slipped last week is.
+  const today = startOfDay(now)
+  useEffect(() => claimBlockRange(addDays(today, -7), addDays(today, 15)), [today])
   const onCalendar = useMemo(() => idsOnCalendar(blocks, now), [blocks, now])
   const slipped = useMemo(() => blocks.filter((block) => isSlipped(block, now)).length, [blocks, now])
 

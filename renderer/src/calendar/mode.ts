@@ -27,8 +27,8 @@ export function titleOf(mode: CalendarMode, day: number): string {
   if (mode === 'day') return text(day, { weekday: 'long', day: 'numeric', month: 'long' })
   const from = mode === 'week' ? startOfWeek(day) : day
   const to = mode === 'week' ? addDays(from, 6) : day
-  const last = text(to, { month: 'long', year: 'numeric' })
-  if (new Date(from).getMonth() === new Date(to).getMonth()) return last
+  if (new Date(from).getMonth() === new Date(to).getMonth()) return text(to, { month: 'long', year: 'numeric' })
   const sameYear = new Date(from).getFullYear() === new Date(to).getFullYear()
-  return `${text(from, sameYear ? { month: 'long' } : { month: 'long', year: 'numeric' })} – ${last}`
+  const first = text(from, sameYear ? { month: 'short' } : { month: 'short', year: 'numeric' })
+  return `${first} – ${text(to, { month: 'short', year: 'numeric' })}`
 }

@@ -130,8 +130,9 @@ export function DocEditor(props: DocEditorProps) {
       offerEditorCommands(
         'Document',
         [...commands.values()].map(({ id, label, icon = 'description', group = '', run }) => ({ id, label, icon, hint: group, run })),
+        onDesk ? documentId : undefined,
       ),
-    [commands],
+    [commands, onDesk, documentId],
   )
   const shown = useRef({ title, page })
   shown.current = { title, page }

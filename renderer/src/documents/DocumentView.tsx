@@ -113,7 +113,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
                 panes={panes}
               />
             ) : (
-              <EmptyState icon={kind.icon} title={`${kind.label}s cannot be edited here yet`}>
+              <EmptyState className={styles.nothing} icon={kind.icon} title={`${kind.all} cannot be edited here yet`}>
                 Everything in it is kept as it is.
               </EmptyState>
             )}

@@ -43,11 +43,11 @@ export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
     ? { title: 'Moved to the trash.', text: 'Restore it from Documents to use this work widget again.' }
     : error
       ? { title: error, text: '' }
-      : !Editor && { title: `${kind.label}s cannot be edited here yet`, text: 'Everything in it is kept as it is.' }
+      : !Editor && { title: `${kind.all} cannot be edited here yet`, text: 'Everything in it is kept as it is.' }
   return (
     <WidgetBodyFrame widget={widget} label={document?.title || kind.label} inline={inline} flush>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the desk's menu away */}
-      <div className={styles.host} onContextMenu={keepMenu}>
+      <div className={styles.host} onContextMenu={keepMenu} data-hosted-document={id}>
         {said && (
           <EmptyState icon={kind.icon} title={said.title}>
             {said.text}

@@ -1,13 +1,20 @@
 // The name, icon and tone of each type of document.
 import type { DocType } from '../../../shared/records/document.ts'
 
-const KINDS: Partial<Record<DocType, { label: string; icon: string; tone: string }>> = {
-  doc: { label: 'Document', icon: 'description', tone: 'purple' },
-  sheet: { label: 'Spreadsheet', icon: 'table_chart', tone: 'cyan' },
-  slides: { label: 'Slides', icon: 'slideshow', tone: 'pink' },
-  design: { label: 'Design', icon: 'palette', tone: 'fuchsia' },
-  draw: { label: 'Artwork', icon: 'brush', tone: 'rose' },
+interface Kind {
+  label: string
+  /** Several of them. */
+  all: string
+  icon: string
+  tone: string
 }
-const DIAGRAM = { label: 'Diagram', icon: 'account_tree', tone: 'violet' }
+const KINDS: Partial<Record<DocType, Kind>> = {
+  doc: { label: 'Document', all: 'Documents', icon: 'description', tone: 'purple' },
+  sheet: { label: 'Spreadsheet', all: 'Spreadsheets', icon: 'table_chart', tone: 'cyan' },
+  slides: { label: 'Slides', all: 'Slides', icon: 'slideshow', tone: 'pink' },
+  design: { label: 'Design', all: 'Designs', icon: 'palette', tone: 'fuchsia' },
+  draw: { label: 'Artwork', all: 'Artworks', icon: 'brush', tone: 'rose' },
+}
+const DIAGRAM: Kind = { label: 'Diagram', all: 'Diagrams', icon: 'account_tree', tone: 'violet' }
 
 export const kindOfDocument = (docType: DocType) => KINDS[docType] ?? DIAGRAM

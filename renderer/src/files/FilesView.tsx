@@ -7,6 +7,7 @@ import { IconButton } from '../lib/kit/IconButton.tsx'
 import { join } from '../lib/kit/join.ts'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { searchEverything } from '../lib/services/commandPalette.ts'
 import type { ViewKinds } from '../lib/view/views.ts'
 import { isEditableTarget } from '../lib/widgetFrame/bodyHelpers.ts'
 import { attempt, entryMenu, openEntry, trashEntries } from './actions.ts'
@@ -144,7 +145,17 @@ export default function FilesView({ folderId, entryId, only, tile = false }: Fil
         />
       )
     }
-    if (!isFolder) return <EmptyState icon="search" title={search.trim() ? `Nothing is called “${search.trim()}”` : 'Nothing here yet'} />
+    const wanted = search.trim()
+    if (wanted) {
+      return (
+        <EmptyState
+          icon="search"
+          title={`Nothing is called “${wanted}”`}
+          action={<Button onClick={() => searchEverything(wanted)}>Search inside files</Button>}
+        />
+      )
+    }
+    if (!isFolder) return <EmptyState icon="search" title="Nothing here yet" />
     return (
       <EmptyState
         icon="folder_open"

@@ -27,6 +27,7 @@ export function TagLine() {
       title: 'Save as a smart folder',
       label: 'It gathers what matches, also later.',
       initial: wanted || activeTag || '',
+      confirmLabel: 'Save',
     })
     if (name) await createSmart(name, activeTag ? [activeTag] : [], wanted)
   }

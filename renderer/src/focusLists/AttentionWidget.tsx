@@ -1,6 +1,7 @@
 // Focus on a desk: what needs the user there, or everywhere.
 import { useMemo } from 'react'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { isLiveWorkItem } from '../../../shared/workItems/items.ts'
 import { scopeItemsToDesk } from '../../../shared/workItems/lists.ts'
 import { Segmented } from '../lib/kit/Tabs.tsx'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
@@ -22,7 +23,7 @@ export function AttentionWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const scope = readScope(widget.content)
   const { scoped, fellBack } = useMemo(() => scopeItemsToDesk(items, widget.taskId), [items, widget.taskId])
-  const own = fellBack ? 0 : scoped.length
+  const own = fellBack ? 0 : scoped.filter(isLiveWorkItem).length
   const choose = (next: Scope) => useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ scope: next }) })
   return (
     <WidgetBodyFrame widget={widget} label="focus" inline={inline}>

@@ -71,6 +71,7 @@ export const ComingUpCard = ({ size }: Sized) => <SectionCard section="upcoming"
 export const CompletedItemsCard = ({ size }: Sized) => <SectionCard section="completed" size={size} />
 export const ReviewsCard = ({ size }: Sized) => <SectionCard section="to_review" size={size} />
 export const ResponsesCard = ({ size }: Sized) => <SectionCard section="to_respond" size={size} />
+export const SystemCard = ({ size }: Sized) => <SectionCard section="system" size={size} />
 export const ToDoCard = ({ size }: Sized) => <SectionCard section="to_do" size={size} />
 
 export function StaleDesksCard({ size = 'sm' }: Sized) {

@@ -8,6 +8,7 @@ export {
   ResponsesCard,
   ReviewsCard,
   StaleDesksCard,
+  SystemCard,
   ToDoCard,
   useNow,
   useStaleDesks,

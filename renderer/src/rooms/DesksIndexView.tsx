@@ -135,6 +135,7 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
       thumb={({ id }, size) => <DeskPicture deskId={id} size={size} />}
       smallIcon={() => <SymbolIcon name="desk" size={18} />}
       metaLine={describe}
+      longMeta
       columns={columns}
       groups={groups}
       filters={filters}

@@ -144,7 +144,11 @@ export async function startProviderServer(): Promise<ProviderServer> {
       response.end(JSON.stringify(body))
     }
     if (reply.status) answer(reply.status, refusal(reply.error ?? 'Refused.'))
-    else if (path.endsWith('/models')) answer(200, { data: (reply.text ?? '').split(' ').map((id) => ({ id })) })
+    else if (path.endsWith('/embeddings')) {
+      const texts = Array.isArray(asked.body.input) ? asked.body.input : []
+      // In no order, as nobody promised one.
+      answer(200, { data: texts.map((text, index) => ({ index, embedding: [String(text).length, 1] })).reverse() })
+    } else if (path.endsWith('/models')) answer(200, { data: (reply.text ?? '').split(' ').map((id) => ({ id })) })
     else if (asked.body.stream) await speak(asked, reply, response)
     else answer(200, whole(asked.body.model, reply))
   })

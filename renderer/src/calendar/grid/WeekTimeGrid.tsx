@@ -22,6 +22,7 @@ import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { BlockEditorDialog, type EditorRequest } from '../booking/BlockEditorDialog.tsx'
 import { updateBlockWithUndo } from '../booking/booking.ts'
+import { longDay, shortWeekday } from '../dates.ts'
 import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
 import { getPlannerSettings } from '../planner/settings.ts'
 import { type LinkedNode, orSay } from './blockActions.ts'
@@ -108,11 +109,13 @@ export function WeekTimeGrid({
 
   useEffect(() => watchCalendars(), [])
   useEffect(() => {
-    const release = [claimBlockRange(weekStart, rangeEnd), claimEventRange(weekStart, rangeEnd)]
+    // With the days before and after, which are then at hand when they are turned to.
+    const [from, to] = [addDays(weekStart, -days), addDays(rangeEnd, days)]
+    const release = [claimBlockRange(from, to), claimEventRange(from, to)]
     return () => {
       for (const let_go of release) let_go()
     }
-  }, [weekStart, rangeEnd])
+  }, [weekStart, rangeEnd, days])
   useEffect(() => {
     if (!useWorkItemStore.getState().loaded) void useWorkItemStore.getState().refresh()
   }, [])
@@ -223,8 +226,8 @@ export function WeekTimeGrid({
           <span />
           {dayStarts.map((day, index) => (
             <div key={day} className={join(styles.dayHead, day === today && styles.todayHead)}>
-              <p data-tip={new Date(day).toLocaleDateString('en-GB', { weekday: 'long', month: 'long', day: 'numeric' })}>
-                {new Date(day).toLocaleDateString('en-GB', { weekday: 'short' })} <b>{new Date(day).getDate()}</b>
+              <p data-tip={longDay(day)}>
+                {shortWeekday(day)} <b>{new Date(day).getDate()}</b>
               </p>
               <DeadlineBand items={(dueOf[index] ?? NONE) as readonly WorkItem[]} most={compact ? 2 : 4} />
             </div>
@@ -241,7 +244,7 @@ export function WeekTimeGrid({
             <DayColumn
               key={day}
               dayStart={day}
-              label={new Date(day).toLocaleDateString('en-GB', { weekday: 'long', month: 'long', day: 'numeric' })}
+              label={longDay(day)}
               blocks={blocksOf[index] ?? NONE}
               events={eventsOf[index] ?? NONE}
               ghosts={ghostsOf[index] ?? NONE}

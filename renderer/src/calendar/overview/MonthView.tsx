@@ -5,6 +5,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { longDay, shortWeekday } from '../dates.ts'
 import { WORK_ITEM_DRAG } from '../drag.ts'
 import { orSay } from '../grid/blockActions.ts'
 import { colourOfItem } from '../grid/DeadlineBand.tsx'
@@ -22,7 +23,7 @@ export function MonthView({ month, now, onOpenDay }: { month: number; now: numbe
     <div className={styles.month}>
       <div className={styles.weekdays} aria-hidden="true">
         {days.slice(0, 7).map((day) => (
-          <span key={day}>{new Date(day).toLocaleDateString('en-GB', { weekday: 'short' })}</span>
+          <span key={day}>{shortWeekday(day)}</span>
         ))}
       </div>
       <div className={styles.cells}>
@@ -50,7 +51,7 @@ interface CellProps {
 }
 
 function Cell({ day, diary: { items, desks, entries }, today, outside, onOpen }: CellProps) {
-  const name = new Date(day).toLocaleDateString('en-GB', { weekday: 'long', day: 'numeric', month: 'long' })
+  const name = longDay(day)
   const shown = entries.slice(0, items.length ? 2 : 4)
   const goFocus = () => useViewStore.getState().goAttention()
   return (

@@ -2,6 +2,7 @@
 import type { CSSProperties } from 'react'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
 import { join } from '../../lib/kit/join.ts'
+import { dayAndMonth, monthName } from '../dates.ts'
 import { type DayDiary, monthDays, useDiary } from './diary.ts'
 import styles from './overview.module.css'
 
@@ -18,7 +19,7 @@ export function YearView({ year, now, onOpenDay, onOpenMonth }: YearViewProps) {
   return (
     <div className={styles.year}>
       {Array.from({ length: 12 }, (_, index) => new Date(year, index, 1).getTime()).map((month) => {
-        const name = new Date(month).toLocaleDateString('en-GB', { month: 'long' })
+        const name = monthName(month)
         return (
           <section key={month} className={styles.small} aria-label={`${name} ${year}`}>
             <button type="button" className={styles.monthName} data-tip={`Open ${name} ${year}`} onClick={() => onOpenMonth(month)}>
@@ -47,7 +48,7 @@ function Day({ day, inside, today, diary, onOpen }: { day: number; inside: boole
   const due = diary.items.length + diary.desks.length
   const colours = inside ? [...new Set(diary.entries.map(({ color }) => color))].slice(0, 3) : []
   const parts = [due && `${due} due`, diary.entries.length && `${diary.entries.length} in the diary`].filter(Boolean).join(', ')
-  const date = new Date(day).toLocaleDateString('en-GB', { day: 'numeric', month: 'long' })
+  const date = dayAndMonth(day)
   const tip = parts ? `${date} — ${parts}` : date
   return (
     <button

@@ -11,6 +11,7 @@ import { join } from '../../lib/kit/join.ts'
 import { useExternalEventsStore } from '../../lib/stores/calendars.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { dateField, readFields, timeField } from '../booking/fields.ts'
+import { longDay } from '../dates.ts'
 import { PLAN_ROW_DRAG } from '../drag.ts'
 import { shortTime } from '../grid/geometry.ts'
 import styles from './planner.module.css'
@@ -68,9 +69,7 @@ export function ReviewList({ rows, className }: { rows: readonly PlanRow[]; clas
           return (
             <Fragment key={row.id}>
               {newDay ? (
-                <li className={styles.dayName}>
-                  {new Date(row.startMs).toLocaleDateString('en-GB', { weekday: 'long', day: 'numeric', month: 'long' })}
-                </li>
+                <li className={styles.dayName}>{longDay(row.startMs)}</li>
               ) : (
                 gap > 0 && (
                   <li className={join(styles.gap, isOpen && styles.wide)}>

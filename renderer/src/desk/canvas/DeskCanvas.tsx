@@ -1,7 +1,7 @@
 // The desk as an endless sheet of widgets. It holds the layers and hands events on; what happens then stands in the files beside it.
 // Other packages fill their own entry files, which are mounted here: intake/, arrange/, menus/, menus/chrome/, panels/, panels/wires/.
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { warmBodies } from '../../lib/widgetBodies.ts'
 import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { PinnedLayer } from '../frame/PinnedLayer.tsx'
@@ -25,7 +25,7 @@ import { OfficeChooser } from './OfficeChooser.tsx'
 import { stopGlide } from './panAndSelect.ts'
 import { pressCanvas } from './press.ts'
 import { toDesk, watchSurface } from './surface.ts'
-import { centreWidget } from './views.ts'
+import { bringIntoSight, centreWidget } from './views.ts'
 import { WebLayer } from './WebLayer.tsx'
 import { wheelDesk } from './wheel.ts'
 import { ZoomControls } from './ZoomControls.tsx'
@@ -77,6 +77,10 @@ const onDesk: Presentation = { surface: 'desk', display: 'object', editable: tru
 /** The tile decides about its size, not what is written in it. */
 const asTile: Presentation = { ...onDesk, surface: 'embedded' }
 
+/** Just made: however it came, its maker wants to see it. */
+const isNew = (id: string | null): id is string => !!id && Date.now() - (widgetById(id)?.createdAt ?? 0) < JUST_MADE
+const JUST_MADE = 2000
+
 type Layer = RefObject<HTMLDivElement | null>
 
 function EdgePan({ surface }: { surface: Layer }) {
@@ -105,6 +109,7 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
         mountAfresh()
       } else if (state.widgets !== before.widgets || state.activeWidgetId !== before.activeWidgetId) recull()
       if (state.centerToken !== before.centerToken && state.activeWidgetId) centreWidget(state.activeWidgetId)
+      else if (state.activeWidgetId !== before.activeWidgetId && isNew(state.activeWidgetId)) bringIntoSight(state.activeWidgetId)
     })
 
     const onMenu = (event: MouseEvent) => {

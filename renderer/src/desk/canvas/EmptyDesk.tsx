@@ -2,6 +2,7 @@
 
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { useNodeCanvasOrigin } from '../../lib/services/deskRequests.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
@@ -17,6 +18,7 @@ export function EmptyDesk() {
       !state.widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'),
   )
   const deskId = useWidgetStore((state) => state.deskId)
+  const hasKit = useNodeCanvasOrigin(deskId) !== undefined
   const failure = useWidgetStore((state) => state.loadError)
   const add = (kind: string) => {
     const entry = findWidgetKind(kind)
@@ -36,7 +38,8 @@ export function EmptyDesk() {
     )
   }
   return (
-    isEmpty && (
+    isEmpty &&
+    !hasKit && (
       <div className={styles.empty}>
         <EmptyState
           icon="desk"

@@ -7,6 +7,7 @@ import { focusPrimaryInput } from '../../lib/primaryInput.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { typeIntoNew } from './earlyTyping.ts'
 import { chooseOfficeDocument, isOfficeKind } from './officeChoice.ts'
 
 const STICKY = '#fef08a'
@@ -26,7 +27,10 @@ export async function addObject(entry: WidgetKindEntry): Promise<Widget | null> 
   return addObjectAt(entry, x + entry.defaultWidth / 2, y + 20)
 }
 
-export async function addWidget(entry: WidgetKindEntry, spot: Spot, content = entry.defaultContent): Promise<Widget | null> {
+export const addWidget = (entry: WidgetKindEntry, spot: Spot, content = entry.defaultContent): Promise<Widget | null> =>
+  typeIntoNew(entry.kind, () => createAt(entry, spot, content))
+
+async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Promise<Widget | null> {
   const taskId = useNodeStore.getState().activeTaskId
   if (!taskId) return null
   const { create, setActive, widgets } = useWidgetStore.getState()

@@ -3,6 +3,7 @@ import type { DeskView } from '../../lib/deskGeometry/view.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isArranged } from '../frame/places.ts'
 import { followView } from './mounting.ts'
+import { markMoving } from './moving.ts'
 
 const REST = 120
 const TRAVEL = 280
@@ -27,13 +28,11 @@ function dotScale(zoom: number): number {
   return scale
 }
 
-/** Lets the window leave out what is dear to draw over a moving desk. */
-const markMoving = (on: boolean) => document.documentElement.classList.toggle('zv-desk-moving', on)
-
 /** Keeps both layers where the store says; returns what ends it. */
 export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLElement): () => void {
   let frame = 0
   let rest: ReturnType<typeof setTimeout> | undefined
+  let restFrame = 0
   let shown: DeskView = { zoom: Number.NaN, panX: 0, panY: 0 }
 
   const write = () => {
@@ -63,10 +62,10 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
       world.style.willChange = 'transform'
       // Widgets that only pass under the pointer must not wake.
       shield.hidden = false
-      markMoving(true)
+      markMoving('view', true)
     }
     clearTimeout(rest)
-    rest = setTimeout(settle, REST)
+    rest = setTimeout(restSoon, REST)
     followView(true)
   }
   const placeDots = (zoom: number, x: number, y: number) => {
@@ -75,9 +74,15 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
     const shift = (pan: number) => (((pan % tile) + tile) % tile) - tile
     dots.style.transform = `translate(${shift(x)}px, ${shift(y)}px) scale(${scale})`
   }
+  // A busy machine may take longer than that for one picture: with a step still waiting, the gesture is not over.
+  const restSoon = () => {
+    restFrame = requestAnimationFrame(() => {
+      if (!frame) settle()
+    })
+  }
   const settle = () => {
     rest = undefined
-    markMoving(false)
+    markMoving('view', false)
     if (dots.hidden) {
       dots.hidden = false
       placeDots(shown.zoom, shown.panX, shown.panY)
@@ -101,7 +106,8 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
     stop()
     cancelAnimationFrame(frame)
     clearTimeout(rest)
+    cancelAnimationFrame(restFrame)
     shield.removeEventListener('pointermove', onMove)
-    markMoving(false)
+    markMoving('view', false)
   }
 }

@@ -103,9 +103,11 @@ export function useEdgePan({
     const observe = (event: PointerEvent | DragEvent) => {
       const target = event.target instanceof Element ? event.target : null
       const dragging = isDragging()
-      if (target?.closest('[data-edge-pan-quiet]') && !dragging) {
+      // A menu or a panel over the desk is not the desk.
+      if (!dragging && (!target || !own.contains(target) || target.closest('[data-edge-pan-quiet]'))) {
         arming.note(event)
         arming.disarm()
+        pointer = null
         return rest()
       }
       const region = regionOf(pointOf(event))

@@ -1,4 +1,5 @@
 // Follows one pressed pointer until it is released. Escape, a lost pointer and a second gesture call it off.
+import { markMoving } from './moving.ts'
 
 interface Follower {
   move(event: PointerEvent): void
@@ -59,4 +60,5 @@ export function followPointer({ pointerId }: PointerEvent, capture: Element | nu
 /** Marks the page while something on the desk is dragged: embedded pages let the pointer through, and menus stay away. */
 export function markDragging(on: boolean) {
   document.documentElement.classList.toggle('zv-canvas-dragging', on)
+  markMoving('widgets', on)
 }

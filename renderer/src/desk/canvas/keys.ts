@@ -12,7 +12,7 @@ import { isArranged } from '../frame/places.ts'
 import { runDeskCommand } from '../menus/openMenu.ts'
 import { stopConnecting } from '../panels/wires/connect.ts'
 import { addObject } from './addObject.ts'
-import { keepEarlyKey, typeIntoNew } from './earlyTyping.ts'
+import { keepEarlyKey } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
@@ -23,8 +23,11 @@ import { stepZoom } from './ZoomControls.tsx'
 const apple = api.platform === 'darwin'
 const directions = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', ArrowDown: 'down' } as const
 
+/** What opens by itself under a resting pointer takes no keys. */
+const COVER = '[aria-modal="true"], [role="menu"]:not([data-floating-menu] *)'
+
 function isElsewhere({ target }: KeyboardEvent): boolean {
-  if (canvasElement()?.inert || isArranged() || document.querySelector('[aria-modal="true"], [role="menu"]')) return true
+  if (canvasElement()?.inert || isArranged() || document.querySelector(COVER)) return true
   return isEditableTarget(target) || (target instanceof Element && !!target.closest('controlledframe, iframe, webview, [role="dialog"]'))
 }
 
@@ -92,7 +95,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   if (key === 'Escape') return leave
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
-  return entry ? () => typeIntoNew(entry.kind, () => addObject(entry)) : undefined
+  return entry ? () => addObject(entry) : undefined
 }
 
 // The menu bar has some of these for the interface as a whole. On the desk they mean the desk, so it must hear them first.

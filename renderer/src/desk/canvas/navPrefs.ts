@@ -27,7 +27,8 @@ export const CANVAS_NAV_DEFAULTS: Readonly<CanvasNavPrefs> = {
   slingshot: 2,
   glide: 0.5,
   sonarOnGrab: false,
-  edgePanEnabled: true,
+  // A desk that slides away from a resting pointer would startle whoever has not asked for it. What is dragged moves it in any case.
+  edgePanEnabled: false,
   edgePanSpeed: 1,
   wheelSensitivity: 1,
   zoomSensitivity: 1,

@@ -7,6 +7,10 @@ import { allPlaces, placeOf } from '../frame/places.ts'
 import { travelTo } from './camera.ts'
 import { canvasElement, viewport } from './surface.ts'
 
+const SIGHT_MARGIN = 16
+/** The desk's pill floats over this much of the upper edge. */
+const PILL = 56
+
 /** Shows everything on the desk, never enlarged. */
 export function fitAllToView() {
   if (!canvasElement()) return
@@ -31,6 +35,19 @@ export function centreWidget(id: string) {
     panX: (centre.x - (place.x + place.width / 2)) * zoom,
     panY: (centre.y - (place.y + place.height / 2)) * zoom,
   })
+}
+
+/** Moves the view just far enough to show a widget whole, or its upper left part when it is larger than the view. */
+export function bringIntoSight(id: string) {
+  const place = placeOf(id)
+  if (!place || !canvasElement()) return
+  const { zoom, panX, panY } = useWidgetStore.getState()
+  const { width, height, inset } = viewport()
+  const shift = (from: number, size: number, least: number, most: number) =>
+    from < least || size > most - least ? least - from : Math.min(0, most - from - size)
+  const dx = shift(place.x * zoom + panX, place.width * zoom, inset + SIGHT_MARGIN, width - SIGHT_MARGIN)
+  const dy = shift(place.y * zoom + panY, place.height * zoom, PILL, height - SIGHT_MARGIN)
+  if (dx || dy) travelTo({ zoom, panX: panX + dx, panY: panY + dy })
 }
 
 /** Makes a widget as large as it fits, at most `largest` times its size. */

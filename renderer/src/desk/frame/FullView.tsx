@@ -1,5 +1,5 @@
 // One widget and nothing else. It leaves its place on the desk for that time, so that there is never a second copy of what is typed.
-import { useMemo } from 'react'
+import { type CSSProperties, useMemo } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isFullViewTaken } from '../../lib/widgetFrame/fullView.ts'
@@ -34,10 +34,13 @@ function Shown({ id }: { id: string }) {
     [id],
   )
   if (!widget) return null
-  const size = paneFitOfKind(widget.kind) === 'center' ? { width: widget.width, height: widget.height } : undefined
+  const style: CSSProperties = {
+    ...(paneFitOfKind(widget.kind) === 'center' && { width: widget.width, height: widget.height }),
+    ...(widget.color && { '--paper': widget.color }),
+  }
   return (
     <div className={styles.cover} data-full-view data-edge-pan-quiet data-desk-view-host>
-      <div className={styles.paper} style={size} data-widget-id={id} data-widget-kind={widget.kind} data-no-drag>
+      <div className={styles.paper} style={style} data-widget-id={id} data-widget-kind={widget.kind} data-no-drag>
         <OuterFrameContext value={outer}>
           <WidgetBody widget={widget} />
         </OuterFrameContext>

@@ -2,6 +2,7 @@
 import { useEffect } from 'react'
 import type { GuestMenuRequest } from '../../../../bridge/families/contextMenu.ts'
 import { api } from '../../lib/api/index.ts'
+import { deskWebviewByGuest } from '../../lib/guests/deskWebviews.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { canvasBox, toDesk } from '../canvas/surface.ts'
 import { frameElement } from '../frame/frameElements.ts'
@@ -21,8 +22,8 @@ function widgetAt(x: number, y: number) {
   return widgetById(page?.dataset.webFor ?? '')
 }
 
-function showPageMenu({ x, y, selectionText = '', linkURL, srcURL, mediaType }: GuestMenuRequest) {
-  const widget = widgetAt(x, y)
+function showPageMenu({ webContentsId, x, y, selectionText = '', linkURL, srcURL, mediaType }: GuestMenuRequest) {
+  const widget = widgetById(deskWebviewByGuest(webContentsId)?.widgetId ?? '') ?? widgetAt(x, y)
   if (!widget) return
   const payload = { linkURL, srcURL, mediaType }
   showDeskMenu(buildWidgetMenuContext(widget, { clientX: x, clientY: y }, { selectionText, granularity: 'browser-target', payload }))

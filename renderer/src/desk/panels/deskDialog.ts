@@ -3,6 +3,7 @@ import { createWindowStore } from '../../lib/store/createWindowStore.ts'
 
 export type DeskDialog = 'history' | 'resume' | 'synced-copy' | 'build' | 'setup'
 interface State {
+  /** `prompt`: asked for at once. */
   open: { dialog: DeskDialog; deskId: string; prompt?: string } | null
 }
 const useStore = createWindowStore<State>(() => ({ open: null }))

@@ -45,6 +45,7 @@ export default function FilesFlyout() {
   return (
     <aside
       aria-label="Files"
+      data-testid="files-flyout"
       className={join(styles.flyout, styles[kind], kind === 'sheet' && dragging && styles.letThrough)}
       style={{ ...place, width } as CSSProperties}
     >

@@ -2,11 +2,13 @@
 import { type ComponentProps, type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { FileEntry } from '../../../../shared/records/file.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import type { ContextMenuItem } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { searchEverything } from '../../lib/services/commandPalette.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -176,6 +178,13 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
             <EmptyState
               icon={isSearch ? 'search' : 'folder_open'}
               title={isSearch ? `Nothing is called “${search.trim()}”` : 'This folder is empty'}
+              action={
+                isSearch && (
+                  <Button small onClick={() => searchEverything(search.trim())}>
+                    Search inside files
+                  </Button>
+                )
+              }
             >
               {!isSearch && 'Drop files here, or add them from the menu.'}
             </EmptyState>

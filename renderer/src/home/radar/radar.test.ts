@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { InboxPage } from '../../../../shared/records/mail.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -46,7 +47,8 @@ test('desks are overdue, due soon or stalled, in this order', () => {
 beforeEach(() => localStorage.clear())
 test('what is dismissed stays away, what is taken up is counted and may come back', async () => {
   const mail = { uid: 7, fromName: 'Maya', subject: 'Lunch', date: Date.now(), seen: false }
-  answerCalls({ mail: { list: () => ({ ok: true, items: [mail, { ...mail, uid: 8, seen: true }] }) } })
+  const page = { items: [mail, { ...mail, uid: 8, seen: true }], hasMore: false, nextCursor: null, total: 2 } as unknown as InboxPage
+  answerCalls({ mail: { list: () => ({ ok: true, ...page }) } })
   useNodeStore.setState({ nodes: [desk('late', { dueDate: Date.now() - 3 * 86_400_000 })] })
   const radar = () => useRadarStore.getState()
   const ids = () => radar().suggestions.map(({ id }) => id)

@@ -80,6 +80,13 @@ function tellAnswer(answer: unknown) {
   else if (path) showNotice({ text: `Saved ${path}` }, 8000)
 }
 
+/** Decks and spreadsheets make their PDF of what they would print. */
+async function savePdf(request: PrintRequest): Promise<unknown> {
+  const { title } = request
+  if (request.app === 'deck') return api.slides.export({ title, body: request.body, format: 'pdf' })
+  return request.app === 'cells' ? api.print.sheetPdf({ title, sheet: request.sheet, paper: request.paper }) : null
+}
+
 export function createDocumentActions(options: DocumentActionsOptions): DocumentActions {
   const { id, docType, onOpen, onTrashed, onRenamed } = options
   const noun = nounOf(docType)
@@ -133,12 +140,10 @@ export function createDocumentActions(options: DocumentActionsOptions): Document
       const request = requestOf()
       if (request) await attempt('print', async () => tellAnswer(await api.print.document(request)))
     },
-    ...(docType === 'sheet' && {
+    ...((docType === 'sheet' || docType === 'slides') && {
       exportPdf: async () => {
         const request = requestOf()
-        if (request?.app !== 'cells') return
-        const { title, sheet, paper } = request
-        await attempt('save the PDF', async () => tellAnswer(await api.print.sheetPdf({ title, sheet, paper })))
+        if (request) await attempt('save the PDF', async () => tellAnswer(await savePdf(request)))
       },
     }),
   }

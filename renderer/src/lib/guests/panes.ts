@@ -32,6 +32,8 @@ interface Kept extends GuestPane {
   become(id: number): void
   titled(title: string): void
   moved(...move: Move): void
+  /** The history may have changed since the last move: the page that carried the guards is taken out of it. */
+  lookAround(): Promise<void>
 }
 
 const panes = new Map<number, Kept>()
@@ -91,7 +93,10 @@ const ready = openLink().then((opened) => {
       return pane ? answer(pane, value) : null
     })
   asked('go', (pane, step) => pane.go(step as 'back'))
-  asked('can-go', (pane) => pane.canGo())
+  asked('can-go', async (pane) => {
+    await pane.lookAround().catch(() => {})
+    return pane.canGo()
+  })
   asked('place', ({ element }, point) => {
     const { x, y } = point as { x: number; y: number }
     const { left, top, width } = element.getBoundingClientRect()
@@ -128,6 +133,8 @@ function makePane(session: string, popups: boolean): Kept {
   let address = ''
   let number = 0
   let can = { back: false, forward: false }
+  /** The page that only carries the guards may end its loading late, and nobody waits for that. */
+  let blank = false
   const lookAround = async () => {
     const [back, forward] = await Promise.all([element.canGoBack(), element.canGoForward()])
     can = { back, forward }
@@ -178,6 +185,7 @@ function makePane(session: string, popups: boolean): Kept {
     titled: (title) => {
       for (const run of [...titles]) run(title)
     },
+    lookAround,
     moved: (to, kind) => {
       address = to
       void lookAround().catch(() => {})
@@ -185,15 +193,21 @@ function makePane(session: string, popups: boolean): Kept {
     },
   }
   hear('loadstart', () => tell('loading'))
-  hear('contentload', () => tell('dom-ready'))
-  hear('loadabort', () => tell('failed'))
+  hear('contentload', () => !blank && tell('dom-ready'))
+  hear('loadabort', ({ url }) => {
+    if (ours(url)) return
+    blank = false
+    tell('failed')
+  })
   hear('loadstop', () => {
+    if (blank) return
     void lookAround().catch(() => {})
     tell('loaded')
     tell('stopped')
   })
   hear('loadcommit', ({ url }) => {
-    if (number && url && !ours(url)) pane.moved(realAddress(url) ?? url, 'page')
+    blank = ours(url)
+    if (number && url && !blank) pane.moved(realAddress(url) ?? url, 'page')
   })
   hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
   hear('exit', () => tell('failed'))

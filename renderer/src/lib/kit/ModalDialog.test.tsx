@@ -39,6 +39,12 @@ test('a dialog takes the focus, keeps the Tab key inside, closes, and gives the 
   fireEvent.mouseDown(screen.getByRole('dialog').parentElement as Element)
   expect(onClose).toHaveBeenCalledTimes(2)
 
+  // As when the button that was pressed is disabled or goes away.
+  last.focus()
+  last.blur()
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect(onClose).toHaveBeenCalledTimes(3)
+
   rerender(<button type="button">opener</button>)
   expect(document.activeElement?.textContent).toBe('opener')
 })

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 
 import { createPortal } from 'react-dom'
 import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
+import { takeLostKeys } from './lostFocus.ts'
 import styles from './ModalDialog.module.css'
 
 export interface ModalDialogProps {
@@ -50,7 +51,11 @@ export function ModalDialog({
       const first = [...inside.querySelectorAll<HTMLElement>(onlyFields ? fields : focusable)].find(usable)
       ;(first ?? inside).focus()
     }
-    return giveBack
+    const release = inside && takeLostKeys(inside)
+    return () => {
+      release?.()
+      giveBack()
+    }
   }, [giveBack, onlyFields])
 
   const onKeyDown = (event: KeyboardEvent) => {

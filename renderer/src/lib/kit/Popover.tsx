@@ -3,6 +3,7 @@ import { type CSSProperties, type KeyboardEvent, type ReactNode, type RefObject,
 import { createPortal } from 'react-dom'
 import { type Layer, layers } from '../view/overlay.ts'
 import { join } from './join.ts'
+import { takeLostKeys } from './lostFocus.ts'
 import styles from './Popover.module.css'
 import { placeBeside, type Side, toStyleLength } from './place.ts'
 
@@ -64,7 +65,9 @@ export function Popover({
     }
     addEventListener('pointerdown', onPress, true)
     if (!panel.current?.contains(before)) panel.current?.focus()
+    const release = panel.current && takeLostKeys(panel.current)
     return () => {
+      release?.()
       removeEventListener('pointerdown', onPress, true)
       const lost = document.activeElement === document.body || panel.current?.contains(document.activeElement)
       if (lost && before instanceof HTMLElement && before.isConnected) before.focus()

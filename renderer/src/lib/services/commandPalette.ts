@@ -15,8 +15,14 @@ export interface PaletteRow {
 }
 
 /** Each opening begins anew. */
-export const useCommandPalette = createWindowStore<{ open: boolean; opening: number }>(() => ({ open: false, opening: 0 }))
-export const openCommandPalette = () => useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1 }))
+export const useCommandPalette = createWindowStore<{ open: boolean; opening: number; text: string }>(() => ({
+  open: false,
+  opening: 0,
+  text: '',
+}))
+/** Opens it with these words typed. */
+export const searchEverything = (text: string) => useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1, text }))
+export const openCommandPalette = () => searchEverything('')
 export const closeCommandPalette = () => useCommandPalette.setState({ open: false })
 
 interface EditorCommands {
@@ -26,8 +32,34 @@ interface EditorCommands {
 }
 export const useEditorCommandStore = createWindowStore<EditorCommands>(() => ({ scope: '', commands: [] }))
 
-/** For an editor while it is the active one. Gives the way to end it. */
-export function offerEditorCommands(scope: string, commands: readonly PaletteRow[]): () => void {
+/**
+ * For an editor while it is the active one. Gives the way to end it. One that shows its document on a desk, among other things, names
+ * it: its commands are offered while the user works in it, and no longer once they turn to something else.
+ */
+export function offerEditorCommands(scope: string, commands: readonly PaletteRow[], documentOnDesk?: string): () => void {
+  if (documentOnDesk === undefined) return offer(scope, commands)
+  let end: (() => void) | null = null
+  const follow = (target: EventTarget | null) => {
+    if (!(target instanceof Element)) return
+    if (target.closest('[data-hosted-document]')?.getAttribute('data-hosted-document') === documentOnDesk) end ??= offer(scope, commands)
+    // A dialog, such as the palette itself, still belongs to what was done before.
+    else if (!target.closest('[role=dialog]')) {
+      end?.()
+      end = null
+    }
+  }
+  const onTurn = (event: Event) => follow(event.target)
+  follow(document.activeElement)
+  addEventListener('focusin', onTurn)
+  addEventListener('pointerdown', onTurn, true)
+  return () => {
+    end?.()
+    removeEventListener('focusin', onTurn)
+    removeEventListener('pointerdown', onTurn, true)
+  }
+}
+
+function offer(scope: string, commands: readonly PaletteRow[]): () => void {
   useEditorCommandStore.setState({ scope, commands })
   return () => {
     if (useEditorCommandStore.getState().commands === commands) useEditorCommandStore.setState({ scope: '', commands: [] })

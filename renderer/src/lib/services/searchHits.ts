@@ -50,7 +50,7 @@ export function openSearchHit({ type, id, taskId }: Pick<SearchHit, 'type' | 'id
     widget: () => taskId && openDeskById(taskId),
     'table-row': () => taskId && openDeskById(taskId),
     document: () => view.goDocument(id),
-    file: view.goFiles,
+    file: () => view.goFiles({ entryId: id }),
     knowledge: () => view.goKnowledge(id),
     event: view.goCalendar,
     meeting: () => view.goOffice('meet'),

@@ -3,6 +3,8 @@
 export interface SnippetServices {
   /** Lets the user choose one for the desk, at a point of it when there is one. */
   insertOnDesk(at?: { x: number; y: number }): unknown
+  /** Keeps marked words as a new snippet. */
+  keepText?(text: string): unknown
 }
 
 let services: SnippetServices | null = null

@@ -35,6 +35,14 @@ export function onBlockDone(run: (taskId: string) => unknown): () => void {
 }
 
 const byStart = (a: TimeBlock, b: TimeBlock) => a.startMs - b.startMs || (a.id < b.id ? -1 : 1)
+/** A block that is as it was stays the same object, so that its day isn't drawn again. */
+function keepUnchanged(before: readonly TimeBlock[], next: readonly TimeBlock[]): TimeBlock[] {
+  const known = new Map(before.map((block) => [block.id, block]))
+  return next.map((block) => {
+    const old = known.get(block.id)
+    return old && JSON.stringify(old) === JSON.stringify(block) ? old : block
+  })
+}
 const wholeOf = ({ seriesId }: TimeBlock): DeleteScope => (seriesId ? 'series' : 'one')
 
 export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) => {
@@ -82,7 +90,7 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
         const blocks = await api.timeBlocks.list(from, to)
         if (own !== asked) return
         if (before !== writes) continue
-        set({ blocks, rangeFrom: from, rangeTo: to })
+        set({ blocks: keepUnchanged(get().blocks, blocks), rangeFrom: from, rangeTo: to })
         return
       }
     },

@@ -6,7 +6,6 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
-import { join } from '../../lib/kit/join.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -85,7 +84,7 @@ export default function AllDesksView() {
         />
         <input
           type="search"
-          className={join('zv-field', styles.search)}
+          className="zv-field"
           placeholder="Search desks…"
           aria-label="Search desks"
           value={search}

@@ -154,7 +154,7 @@ export default function AttentionView() {
           <Button tone="plain" small icon="archive" disabled={!selected.length} onClick={() => forAll('Archive', archiveItem)}>
             Archive
           </Button>
-          <Button small className={styles.end} onClick={endSelection}>
+          <Button small onClick={endSelection}>
             Done
           </Button>
         </div>

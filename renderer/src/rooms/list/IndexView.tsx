@@ -148,7 +148,7 @@ export function IndexView<T>(config: IndexViewConfig<T>) {
           />
           <input
             type="search"
-            className={join('zv-field', styles.search)}
+            className="zv-field"
             placeholder="Search"
             aria-label="Search"
             value={search}
@@ -182,7 +182,7 @@ export function IndexView<T>(config: IndexViewConfig<T>) {
               {label}
             </Button>
           ))}
-          <Button small className={styles.done} onClick={endSelection}>
+          <Button small onClick={endSelection}>
             Done
           </Button>
         </div>

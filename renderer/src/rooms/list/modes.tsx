@@ -7,6 +7,7 @@ import { figures, Table } from '../../lib/kit/Table.tsx'
 import type { Bucket } from './arrange.ts'
 import styles from './IndexView.module.css'
 import { dragProps, ItemTitle, type ListTools, menuOn, openItem, QuickActions, SelectionMark } from './items.tsx'
+import type { IndexViewConfig } from './types.ts'
 import { type VirtualRow, VirtualRows } from './VirtualRows.tsx'
 
 export interface ModeProps<T> {
@@ -24,6 +25,11 @@ const Head = ({ label, count }: { label: string; count: number }) => (
 
 /** Around and below the picture of a card. */
 const FRAME = 12
+const LINE = 16
+
+const CardMeta = <T,>({ config, item }: { config: IndexViewConfig<T>; item: T }) => (
+  <p className={join(styles.meta, config.longMeta && styles.twoLines)}>{config.metaLine(item)}</p>
+)
 
 export function Gallery<T>({ tools, buckets, scroller, columns, cardWidth }: ModeProps<T> & { columns: number; cardWidth: number }) {
   const { config, isSelecting } = tools
@@ -34,7 +40,7 @@ export function Gallery<T>({ tools, buckets, scroller, columns, cardWidth }: Mod
       ...(isGrouped ? [{ key: `head ${id}`, height: 32, draw: () => <Head label={label} count={items.length} /> }] : []),
       ...lines.map((line, row) => ({
         key: `${id} ${line.map(config.idOf).join()}`,
-        height: 212,
+        height: 212 + (config.longMeta ? LINE : 0),
         draw: () => (
           <div className={styles.cards} style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
             {line.map((item, column) => (
@@ -49,7 +55,7 @@ export function Gallery<T>({ tools, buckets, scroller, columns, cardWidth }: Mod
                 <SelectionMark tools={tools} item={item} />
                 {!isSelecting && <QuickActions config={config} item={item} />}
                 <ItemTitle tools={tools} item={item} />
-                <p className={styles.meta}>{config.metaLine(item)}</p>
+                <CardMeta config={config} item={item} />
               </article>
             ))}
           </div>
@@ -180,12 +186,12 @@ function Column<T>({ tools, bucket: { label, items } }: { tools: ListTools<T>; b
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
   const rows = items.map((item) => ({
     key: config.idOf(item),
-    height: 174,
+    height: 174 + (config.longMeta ? LINE : 0),
     draw: () => (
       <article className={styles.card} onContextMenu={menuOn(config, item)}>
         <div className={styles.thumb}>{config.thumb(item, { width: 264 - FRAME, height: 104 })}</div>
         <ItemTitle tools={tools} item={item} />
-        <p className={styles.meta}>{config.metaLine(item)}</p>
+        <CardMeta config={config} item={item} />
       </article>
     ),
   }))

@@ -55,6 +55,8 @@ export interface IndexViewConfig<T> {
   thumb: (item: T, size: WidgetSize) => ReactNode
   smallIcon: (item: T) => ReactNode
   metaLine: (item: T) => ReactNode
+  /** On cards the line may need a second one. */
+  longMeta?: true
   columns: readonly IndexViewColumn<T>[]
   groups: readonly IndexViewGroup<T>[]
   filters: readonly IndexViewFilter<T>[]

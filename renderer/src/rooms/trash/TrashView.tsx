@@ -102,7 +102,7 @@ export default function TrashView() {
           >
             Delete permanently
           </Button>
-          <Button small className={styles.done} onClick={endSelection}>
+          <Button small onClick={endSelection}>
             Done
           </Button>
         </div>

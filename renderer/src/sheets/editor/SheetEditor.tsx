@@ -5,6 +5,7 @@ import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { EmbeddingDocument, KeyboardShortcutsDialog } from '../../office/index.ts'
+import { chartSnapshots } from '../charts/snapshots.ts'
 import { FormulaAids } from '../entry/FormulaAids.tsx'
 import { buildSheetPrintModel } from '../tools/printModel.ts'
 import { createSheetActions } from './actions.ts'
@@ -73,8 +74,9 @@ export function SheetEditor(props: DocumentEditorProps) {
       offerEditorCommands(
         'Sheet',
         [...commands.values()].map(({ id, label, icon = 'table_chart', group = '', run }) => ({ id, label, icon, hint: group, run })),
+        onDesk ? documentId : undefined,
       ),
-    [commands],
+    [commands, onDesk, documentId],
   )
   useEffect(
     () =>
@@ -82,7 +84,10 @@ export function SheetEditor(props: DocumentEditorProps) {
       providePrintRequest(documentId, () => {
         commitEdit(session)
         const { body } = session.state
-        const sheet = buildSheetPrintModel(body, body.activeSheet, { calculator: session.calculator })
+        const sheet = buildSheetPrintModel(body, body.activeSheet, {
+          calculator: session.calculator,
+          chartSnapshots: chartSnapshots(sheetOf(body), session.cellText),
+        })
         return { app: 'cells', title: latest.current.title || 'Untitled sheet', sheet, paper: 'a4' }
       }),
     [documentId, documentOps, session],

@@ -21,7 +21,10 @@ const SEP: OfficeMenuEntry = { kind: 'sep' }
 
 /** No line at an end, none beside another. */
 const tidy = (entries: readonly OfficeMenuEntry[]): OfficeMenuEntry[] =>
-  entries.filter((entry, index, all) => entry.kind !== 'sep' || (index > 0 && index < all.length - 1 && all[index - 1]?.kind !== 'sep'))
+  entries.filter(({ kind }, index, all) => {
+    const next = all[index + 1]
+    return kind !== 'sep' || (next !== undefined && next.kind !== 'sep' && all.slice(0, index).some((before) => before.kind !== 'sep'))
+  })
 
 export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
   const menus = useMemo(() => {

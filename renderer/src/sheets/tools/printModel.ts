@@ -1,6 +1,8 @@
 // A tab as the printer needs it: which rows and columns go onto paper, at what size, with which texts and styles.
+
+import type { PrintBlock, PrintCell, PrintOverlay, SheetPrintModel } from '../../../../shared/printing/sheetModel.ts'
 import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
-import type { Merge, Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
+import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { Axis, COLUMN_HEADER, COLUMN_WIDTH, ROW_HEADER, ROW_HEIGHT } from '../grid/axis.ts'
 import { Painter } from '../grid/painter.ts'
@@ -8,45 +10,6 @@ import { sparklineSvg } from '../grid/SheetSparkline.tsx'
 import { collapsed, hiddenRows } from './hidden.ts'
 import { pivotPrintHtml, readPivot } from './pivot.ts'
 
-export interface PrintCell {
-  text: string
-  svg?: string
-  /** From 0 to 1. */
-  bar?: { pct: number; color: string }
-  icon?: { char: string; color: string }
-  bold?: true
-  italic?: true
-  underline?: true
-  color?: string
-  bg?: string
-  fontFamily?: string
-  align: 'left' | 'center' | 'right'
-}
-export interface PrintOverlay {
-  x: number
-  y: number
-  w: number
-  h: number
-  label: string
-}
-export interface PrintBlock {
-  label: string
-  html?: string
-  w: number
-  h: number
-}
-export interface SheetPrintModel {
-  sheetName: string
-  cols: { c: number; w: number }[]
-  rows: { r: number; h: number }[]
-  /** At the top of every page. */
-  repeatRows?: { r: number; h: number }[]
-  cells: Record<string, PrintCell>
-  merges?: Merge[]
-  overlays?: PrintOverlay[]
-  blocks?: PrintBlock[]
-  showGridlines: boolean
-}
 export interface PrintOptions {
   widgetNames?: Readonly<Record<string, string>>
   /** Charts as they are drawn on the screen. */

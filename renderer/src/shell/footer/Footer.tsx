@@ -4,6 +4,7 @@ import { version } from '../../../../package.json'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
@@ -32,6 +33,16 @@ export function FooterStart() {
   )
 }
 
+/** What is found shows beside the version. */
+async function checkForUpdates() {
+  try {
+    await api.update.check()
+  } catch (error) {
+    console.warn('[update] not checked', error)
+    showNotice({ text: 'This version does not look for updates.', icon: 'info' })
+  }
+}
+
 function Version() {
   const built = buildDate ? ` · build ${buildDate}` : ''
   return (
@@ -39,7 +50,7 @@ function Version() {
       type="button"
       className={styles.item}
       data-tip={`OmbrixDesk ${version}${built} — click to check for updates`}
-      onClick={() => void api.update.check()}
+      onClick={() => void checkForUpdates()}
     >
       v{version}
       {buildDate && <span className={styles.date}> · {buildDate}</span>}

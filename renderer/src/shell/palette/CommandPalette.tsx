@@ -28,7 +28,7 @@ export function CommandPalette(props: CommandPaletteProps) {
 }
 
 function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPaletteProps) {
-  const [query, setQuery] = useState('')
+  const [query, setQuery] = useState(() => useCommandPalette.getState().text)
   const [chosen, setChosen] = useState(0)
   const { scope, commands } = useEditorCommandStore()
   const nodes = useNodeStore((state) => state.nodes)

@@ -114,3 +114,24 @@ test('desks of the same name are told apart, and an open editor offers its comma
   act(end)
   expect(field().getAttribute('placeholder')).toMatch(/^Search everything/)
 })
+
+test('an editor on a desk offers its commands while the user works in it', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<div data-hosted-document="letter"><input id="letter" /></div><input id="other" />')
+  const focus = (id: string) => act(() => document.getElementById(id)?.focus())
+  const bold = { id: 'bold', label: 'Make bold', hint: '', icon: 'format_bold', run: vi.fn() }
+  const end = offerEditorCommands('Document', [bold], 'letter')
+  const offered = async () => {
+    press({ key: 'k', ctrlKey: true })
+    await later(0)
+    const isOffered = screen.queryByText('Make bold') !== null
+    press({ key: 'k', ctrlKey: true })
+    await later(0)
+    return isOffered
+  }
+  expect(await offered()).toBe(false)
+  focus('letter')
+  expect(await offered()).toBe(true)
+  focus('other')
+  expect(await offered()).toBe(false)
+  end()
+})

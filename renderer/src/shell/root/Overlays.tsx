@@ -2,6 +2,7 @@
 import { Suspense, useEffect, useState } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { layers } from '../../lib/view/overlay.ts'
+import { EarlyKeys } from './EarlyKeys.tsx'
 import styles from './Overlays.module.css'
 import { overlays } from './registry.ts'
 
@@ -33,7 +34,7 @@ function Opened({ overlay }: { overlay: LoadedOverlay }) {
   return (
     open && (
       <div className={styles.layer} style={{ zIndex: layers[overlay.layer] }} data-overlay={overlay.name}>
-        <Suspense>
+        <Suspense fallback={overlay.useOpen && <EarlyKeys />}>
           <Component />
         </Suspense>
       </div>

@@ -2,6 +2,7 @@
 import { api } from '../../lib/api/index.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { takeOpenedFiles } from './openedFiles.ts'
 
 export async function receiveMarkdownFiles() {
   const open = (path: unknown) => {
@@ -13,4 +14,9 @@ export async function receiveMarkdownFiles() {
 
 export function receiveOutsideChanges() {
   api.widgets.onExternalChange(() => void useNodeStore.getState().refresh())
+}
+
+export async function receiveOpenedFiles() {
+  api.ombrixFiles.onOpened(() => void takeOpenedFiles())
+  await takeOpenedFiles()
 }

@@ -1,6 +1,7 @@
 // What each screen is called where nothing more particular is known of it.
 import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import { solidIcon } from '../../lib/icons/solidIcon.ts'
+import { hasScreen } from '../../lib/view/screen.ts'
 import type { View, ViewKind } from '../../lib/view/views.ts'
 
 export interface PlaceName {
@@ -63,6 +64,7 @@ export function placeNameOf(view: View): PlaceName {
     const section = findSectionEntry(view.kind, view.app)
     if (section) return { label: section.label, icon: solidIcon(section.icon) }
   }
-  const [label, icon] = names[view.kind] ?? ['This place', 'construction']
+  // A kind that nobody knows leads home.
+  const [label, icon] = names[view.kind] ?? (hasScreen(view.kind) ? ['This place', 'construction'] : ['Home', 'home'])
   return { label, icon }
 }

@@ -14,6 +14,7 @@ const laterOrder = [
   'receiveShares',
   'receiveMeetings',
   'receiveMarkdownFiles',
+  'receiveOpenedFiles',
   'receiveOutsideChanges',
   'showWhatsNew',
 ]

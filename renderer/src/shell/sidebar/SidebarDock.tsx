@@ -19,7 +19,7 @@ const step = 16
 export function SidebarDock({ collapsed, onToggle, fullBleed = false }: SidebarDockProps) {
   const dock = useRef<HTMLDivElement>(null)
   const { width, resizing, onResizeStart, nudge } = useSidebarWidth()
-  useDockInset(dock, fullBleed)
+  useDockInset(dock, fullBleed, resizing)
 
   const onKeyDown = (event: KeyboardEvent) => {
     const delta = event.key === 'ArrowLeft' ? -step : event.key === 'ArrowRight' ? step : 0
@@ -34,6 +34,7 @@ export function SidebarDock({ collapsed, onToggle, fullBleed = false }: SidebarD
       className={join(styles.dock, resizing && styles.resizing)}
       style={{ width: collapsed ? 'var(--rail)' : width }}
       data-testid="sidebar-dock"
+      data-resizing={resizing || undefined}
     >
       <SidebarPanel collapsed={collapsed} onToggle={onToggle} />
       {!collapsed && (
@@ -57,18 +58,29 @@ export function SidebarDock({ collapsed, onToggle, fullBleed = false }: SidebarD
   )
 }
 
-function useDockInset(dock: React.RefObject<HTMLElement | null>, fullBleed: boolean) {
+/** Everything on the desk takes its styles anew from this number: too much for each frame of a drag, so it waits until the pointer rests. */
+const REST = 100
+
+function useDockInset(dock: React.RefObject<HTMLElement | null>, fullBleed: boolean, resizing: boolean) {
   const reserved = useFilesPanelStore(reservedFilesWidth)
+  const isDragged = useRef(resizing)
+  isDragged.current = resizing
   useEffect(() => {
     const own = dock.current
     if (!own || !fullBleed) return
     const measure = () => publishDockInset(Math.round(toStyleLength(own.getBoundingClientRect().width)) + reserved)
     measure()
-    const observer = new ResizeObserver(measure)
+    let rest: ReturnType<typeof setTimeout> | undefined
+    const observer = new ResizeObserver(() => {
+      clearTimeout(rest)
+      if (isDragged.current) rest = setTimeout(measure, REST)
+      else measure()
+    })
     observer.observe(own)
     // The zoom of the interface changes no length in styles, so only this tells of it.
     addEventListener('resize', measure)
     return () => {
+      clearTimeout(rest)
       observer.disconnect()
       removeEventListener('resize', measure)
       publishDockInset(0)

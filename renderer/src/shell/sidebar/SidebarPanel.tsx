@@ -1,11 +1,13 @@
 // What the sidebar shows: the workspace at its top, then all the places; collapsed, the most used ones as a rail of icons.
+import { memo } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { MainSidebar } from './MainSidebar.tsx'
 import styles from './SidebarPanel.module.css'
 import { SidebarRail } from './SidebarRail.tsx'
 import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
 
-export function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onToggle: () => void }) {
+/** Drawn once, not for every step of its width. */
+export const SidebarPanel = memo(function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onToggle: () => void }) {
   return (
     <div
       className={collapsed ? styles.rail : styles.panel}
@@ -28,4 +30,4 @@ export function SidebarPanel({ collapsed, onToggle }: { collapsed: boolean; onTo
       </div>
     </div>
   )
-}
+})

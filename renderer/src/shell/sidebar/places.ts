@@ -22,7 +22,7 @@ const homePlace: Place = {
   icon: 'home',
   label: 'Home',
   tone: 'indigo',
-  isActive: (view) => view.kind === 'home' || view.kind === 'suite' || (view.kind === 'ombridesk' && view.app === 'home'),
+  isActive: (view) => view.kind === 'home' || view.kind === 'suite' || (view.kind === 'ombridesk' && (view.app ?? 'home') === 'home'),
   go: () => go().goHome(),
 }
 

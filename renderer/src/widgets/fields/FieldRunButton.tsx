@@ -5,6 +5,7 @@ import type { ColumnConfig } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { Popover } from '../../lib/kit/Popover.tsx'
 import styles from './fields.module.css'
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -26,6 +27,7 @@ async function runCommand(payload: string): Promise<string> {
 
 export function FieldRunButton({ config, variant }: { config: ColumnConfig; variant: 'cell' | 'widget' }) {
   const isRunning = useRef(false)
+  const place = useRef<HTMLDivElement>(null)
   const [busy, setBusy] = useState(false)
   const [outcome, setOutcome] = useState('')
   const run = async () => {
@@ -43,7 +45,7 @@ export function FieldRunButton({ config, variant }: { config: ColumnConfig; vari
     }
   }
   return (
-    <div className={styles.run}>
+    <div ref={place} className={styles.run}>
       <Button
         small={variant === 'cell'}
         icon={busy ? 'progress_activity' : 'play_arrow'}
@@ -53,10 +55,18 @@ export function FieldRunButton({ config, variant }: { config: ColumnConfig; vari
       >
         {busy ? 'Running…' : config.label || 'Run'}
       </Button>
-      {outcome && (
+      {outcome && variant === 'widget' && (
         <div className={styles.outcome} role="status">
           {outcome}
         </div>
+      )}
+      {/* A cell has no room for words. */}
+      {outcome && variant === 'cell' && (
+        <Popover anchor={place} label="Answer" className={styles.answer} onClose={() => setOutcome('')}>
+          <div className={styles.outcome} role="status">
+            {outcome}
+          </div>
+        </Popover>
       )}
     </div>
   )

@@ -11,8 +11,10 @@ import type { DraftForm } from '../kit/draft.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { cellDate, valueOfDay } from './cellDates.ts'
+import { valueInWords } from './cellText.ts'
 import { FieldEditor } from './FieldEditor.tsx'
 import { FieldSettings } from './FieldSettings.tsx'
+import { FieldValue } from './FieldValue.tsx'
 import { type FieldContent, iconOfType, labelOfType, newField, readField } from './fieldContent.ts'
 import { FieldOwnerContext } from './fieldProps.ts'
 import styles from './fields.module.css'
@@ -53,8 +55,10 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
       label={def ? def.label || labelOfType(def.type) : 'Field'}
     >
       <FieldOwnerContext value={widget.id}>
-        {def ? (
-          <div className={styles.field} inert={!editable}>
+        {!editable ? (
+          <Shown def={def} value={value} />
+        ) : def ? (
+          <div className={styles.field}>
             <div className={styles.name}>
               <input
                 aria-label="Field label"
@@ -86,6 +90,26 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
         )}
       </FieldOwnerContext>
     </WidgetBodyFrame>
+  )
+}
+
+const LOOKED_UP: ReadonlySet<FieldType> = new Set(['single-select', 'multi-select', 'attachment', 'relation', 'doc-ref'])
+
+/** For places where it is only read. */
+function Shown({ def, value }: FieldContent) {
+  if (!def) return <p className={styles.quiet}>Nothing here yet</p>
+  const words = valueInWords(def, value)
+  return (
+    <div className={styles.still}>
+      <span>{def.label || labelOfType(def.type)}</span>
+      {words && LOOKED_UP.has(def.type) ? (
+        <div className={styles.chips}>
+          <FieldValue def={def} value={value} />
+        </div>
+      ) : (
+        <strong>{words || '—'}</strong>
+      )}
+    </div>
   )
 }
 

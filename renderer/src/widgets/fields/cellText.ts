@@ -1,7 +1,7 @@
 // Cells as text and text as cells: for copying, pasting and filling.
 import { coerceCellValue } from '../../../../shared/cellValues.ts'
 import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
-import { dateCellText, readDateCell } from './cellDates.ts'
+import { dateCellText, formatDateCell, readDateCell } from './cellDates.ts'
 
 /** The chosen options; an id whose option is gone stays as it is. */
 function optionTexts(column: TableColumn, value: unknown): string {
@@ -27,3 +27,20 @@ export const takesText = (column: Pick<TableColumn, 'type'>): boolean => !REFERE
 /** What a cell of the column holds for a text. */
 export const readCellText = (column: TableColumn, text: string): unknown =>
   column.type === 'date' ? readDateCell(column, text) : coerceCellValue(column.type, text, column.config)
+
+const COUNTED: Partial<Record<FieldType, string>> = { attachment: 'file', relation: 'record', 'doc-ref': 'office file' }
+
+/** A value in words, where nothing can be looked up. */
+export function valueInWords(column: TableColumn, value: unknown): string {
+  const { type, config } = column
+  const counted = COUNTED[type]
+  if (counted) {
+    const count = Array.isArray(value) ? value.length : 0
+    return count ? `${count} ${counted}${count === 1 ? '' : 's'}` : ''
+  }
+  if (type === 'checkbox') return value ? 'Yes' : 'No'
+  if (type === 'button') return config.label || 'Run'
+  if (type === 'date') return formatDateCell(column, value)
+  const text = cellDisplayText(column, value)
+  return type === 'number' && text ? [config.prefix, text, config.suffix].filter(Boolean).join(' ') : text
+}

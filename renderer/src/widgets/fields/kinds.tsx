@@ -1,17 +1,16 @@
 // The widget that holds one typed value.
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
-import { cellDisplayText } from './cellText.ts'
+import { valueInWords } from './cellText.ts'
 import { labelOfType, readField } from './fieldContent.ts'
 import styles from './fields.module.css'
 
 const FieldPreview: NonNullable<WidgetKindBody['preview']> = ({ widget }) => {
   const { def, value } = readField(widget.content)
   if (!def) return <p className={styles.quiet}>Pick a field type</p>
-  const count = Array.isArray(value) && def.type !== 'multi-select' ? `${value.length}` : cellDisplayText(def, value)
   return (
     <div className={styles.still}>
       <span>{def.label || labelOfType(def.type)}</span>
-      <strong>{count || '—'}</strong>
+      <strong>{valueInWords(def, value) || '—'}</strong>
     </div>
   )
 }

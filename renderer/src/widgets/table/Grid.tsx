@@ -10,6 +10,7 @@ import { hasDocumentDrag, readDocumentDragPayload } from '../../lib/services/dra
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
+import { filterRows } from './filters/rules.ts'
 import { GridEditor } from './GridEditor.tsx'
 import type { RowActions } from './GridRow.tsx'
 import { GridRows } from './GridRows.tsx'
@@ -130,10 +131,21 @@ export function Grid(props: GridProps) {
       editColumn(column.id)
     })
   }
+  const addRow = async () => {
+    const blank = { cells: {} } as TableRow
+    if (!filterRows(columns, [blank], config.filter).length) setNotice('The new row is hidden by the filter.')
+    else selection.select({ r: rows.length, c: 0 })
+    const grid = scroller.current
+    grid?.focus({ preventScroll: true })
+    await write({ create: [{}] }, 'Add row')
+    // The button stays under the pointer for the next one.
+    requestAnimationFrame(() => grid?.scrollBy(0, rowHeight))
+  }
   const menus = gridMenus({
     ...{ table, rows, range, config, setViewConfig, write, editable, clipboard, clear, insertColumn, reorderColumn, editColumn },
     openMenu: (place) => openMenu(place, place.rows),
     select: selection.select,
+    openCell: open,
   })
 
   /** A document dropped on a cell that names documents. */
@@ -271,7 +283,7 @@ export function Grid(props: GridProps) {
           )}
         </div>
         {editable && (
-          <button type="button" className={styles.addRow} onClick={() => void write({ create: [{}] }, 'Add row')}>
+          <button type="button" className={styles.addRow} onClick={() => void addRow()}>
             <SymbolIcon name="add" size={16} /> New row
           </button>
         )}

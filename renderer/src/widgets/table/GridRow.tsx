@@ -88,7 +88,8 @@ const GridCell = memo(function GridCell({ rowId, value, column, r, c, actions }:
   const commit = (next: unknown) => actions.commitCell(rowId, id, next)
   const isLive = type === 'checkbox' || type === 'button'
   const shown = isLive ? (
-    <FieldEditor def={column} value={value} variant="cell" onCommit={commit} />
+    // What a button answered belongs to its row, not to the element that shows another row after scrolling.
+    <FieldEditor key={type === 'button' ? rowId : type} def={column} value={value} variant="cell" onCommit={commit} />
   ) : (
     <FieldValue def={column} value={value} />
   )

@@ -1,6 +1,7 @@
 // One of the user's tables on a desk.
 import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { type ContextMenuItem, joinMenuGroups } from '../../lib/menu/items.ts'
@@ -77,6 +78,26 @@ function useRows(tableId: string): readonly TableRow[] | undefined {
   return rows
 }
 
+const FIRST = 60
+
+/** What can be seen of a long table at once, until all of it has come. */
+function useFirstRows(tableId: string, isNeeded: boolean): readonly TableRow[] | undefined {
+  const [first, setFirst] = useState<{ tableId: string; rows: TableRow[] }>()
+  useEffect(() => {
+    if (!tableId || !isNeeded) return
+    let isCurrent = true
+    api.tables.listRows(tableId, FIRST).then(
+      // A short table is there in the same moment.
+      (rows) => isCurrent && rows.length === FIRST && setFirst({ tableId, rows }),
+      () => {},
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [tableId, isNeeded])
+  return isNeeded && first?.tableId === tableId ? first.rows : undefined
+}
+
 /** A table that is called as its widget goes on being called so: pickers elsewhere list it by its own name. */
 function useSharedName(table: Table | null | undefined, title: string) {
   const before = useRef(title)
@@ -124,9 +145,13 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const tableId = widget.content.trim()
   const table = useTable(tableId, widget.id, widget.taskId, editable)
-  const rows = useRows(tableId)
-  useSharedName(table, widget.title)
   const config = useMemo(() => readViewConfig(widget.layout), [widget.layout])
+  const view = config.view ?? 'grid'
+  const isNarrowed = !!config.filter || !!config.group
+  const isWhole = useTableStore((state) => !!state.rows[tableId])
+  const first = useFirstRows(tableId, !isWhole && view === 'grid' && !isNarrowed)
+  const rows = useRows(tableId) ?? first
+  useSharedName(table, widget.title)
   const setViewConfig = useCallback(
     (next: TableViewConfig) => void useWidgetStore.getState().update(widget.id, { layout: JSON.stringify(next) }, { record: false }),
     [widget.id],
@@ -138,7 +163,6 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const columns = table?.schema.columns
   const arranged = useMemo(() => (columns && rows ? arrangeRows(columns, rows, config) : null), [columns, rows, config])
 
-  const view = config.view ?? 'grid'
   const toggle = (name: typeof panel) => setPanel((open) => (open === name ? null : name))
   const menu = (): ContextMenuItem[] =>
     joinMenuGroups([
@@ -152,11 +176,10 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
         { label: 'Suggest rows…', icon: 'auto_awesome', onClick: () => setPanel('assistant') },
       ],
     ])
-  const isNarrowed = !!config.filter || !!config.group
   const hasToolbar = editable && (panel === 'tools' || isNarrowed)
   const aside = table && (
     <>
-      {rows && arranged && !hasToolbar && (
+      {isWhole && rows && arranged && !hasToolbar && (
         <span className={styles.total}>
           {arranged.rows.length < rows.length
             ? `${arranged.rows.length} of ${rows.length}`
@@ -191,7 +214,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     const View = OTHERS[view]
     const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)
     body = (
-      <div className={styles.table} inert={!editable}>
+      <div className={styles.table} inert={!editable || !isWhole}>
         {inline && editable && <div className={styles.bar}>{aside}</div>}
         {hasToolbar && (
           <Toolbar

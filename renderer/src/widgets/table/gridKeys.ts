@@ -65,6 +65,10 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     if (editable && !grid.press(active)) selection.edit(active)
     return true
   }
+  if (key === 'F2' && active && !editing) {
+    if (editable) selection.edit(active)
+    return true
+  }
   if (key === 'Tab') {
     if (!active) return false
     const at = active.r * columns.length + active.c + (shiftKey ? -1 : 1)

@@ -33,6 +33,7 @@ interface GridMenuOptions {
   editable: boolean
   openMenu: (place: MenuPlace) => void
   select: (anchor: Cell, focus?: Cell) => void
+  openCell: (cell: Cell) => void
   insertColumn: (type: FieldType, at: number) => void
   reorderColumn: (id: string, to: number) => void
   editColumn: (id: string) => void
@@ -52,12 +53,14 @@ export function gridMenus(options: GridMenuOptions) {
   const { table, rows, range, config, editable, write, openMenu, select, clipboard, clear } = options
   const { columns } = table.schema
 
-  const cellRows = (chosen: readonly TableRow[]): ContextMenuItem[] => {
+  const cellRows = (chosen: readonly TableRow[], cell: Cell | null): ContextMenuItem[] => {
     const [first] = chosen
     const next = rows[rows.indexOf(chosen.at(-1) as TableRow) + 1]
     const insert = (createBefore?: string) => () => write({ create: [{}], createBefore }, 'Add row')
     if (!editable || !first) return [command('copy', clipboard.copy)]
     return joinMenuGroups([
+      // A press on a file in the cell opens the file, so the cell needs another way in.
+      cell ? [{ label: 'Edit cell', icon: 'edit', shortcut: 'F2', onClick: () => options.openCell(cell) }] : [],
       [
         command('cut', clipboard.cut),
         command('copy', clipboard.copy),
@@ -100,7 +103,10 @@ export function gridMenus(options: GridMenuOptions) {
         columnLabel: column?.label ?? '',
         cellText: column ? cellDisplayText(column, row.cells[column.id]) : '',
         rowId: row.id,
-        rows: cellRows(isChosen ? rows.slice(range.r0, range.r1 + 1) : [row]),
+        rows: cellRows(
+          isChosen ? rows.slice(range.r0, range.r1 + 1) : [row],
+          column && column.type !== 'checkbox' && column.type !== 'button' ? cell : null,
+        ),
       })
     },
     onColumn(event: MouseEvent | { clientX: number; clientY: number }, column: TableColumn, index: number) {

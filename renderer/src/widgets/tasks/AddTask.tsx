@@ -1,6 +1,7 @@
 // The line that adds to a list. A pasted list becomes one task a line.
 import { useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import styles from './TaskRows.module.css'
 import { parseTaskLines, type TaskLine } from './taskLines.ts'
 
@@ -28,6 +29,13 @@ export function AddTask({ placeholder, onAdd, onAddLines }: AddTaskProps) {
         aria-label={placeholder}
         onChange={({ target }) => setText(target.value)}
         onKeyDown={(event) => {
+          // An empty field has nothing of its own to take back: the key means the tasks just added.
+          if (!text && (event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'z') {
+            event.preventDefault()
+            event.stopPropagation()
+            const { undo, redo } = useUndoStore.getState()
+            return void (event.shiftKey ? redo() : undo())
+          }
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
           event.preventDefault()
           void add()

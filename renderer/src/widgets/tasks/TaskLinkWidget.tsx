@@ -31,9 +31,9 @@ export default function TaskLinkWidget({ widget, inline }: WidgetBodyProps) {
       .update(widget.id, { content })
       .catch(() => showNotice({ text: 'The link could not be saved. Please try again.', icon: 'error' }, 8000))
   return (
-    <WidgetBodyFrame widget={widget} label="task link" inline={inline}>
+    <WidgetBodyFrame widget={widget} inline={inline}>
       {desk && <Linked desk={desk} nodes={nodes} />}
-      {!desk && linkedId && (
+      {!desk && linkedId && nodes.length > 0 && (
         <div className={styles.broken}>
           <SymbolIcon name="link_off" size={18} />
           <p>Referenced desk was deleted or moved.</p>
@@ -124,6 +124,13 @@ function DeskPicker({ nodes, ownDesk, onPick }: { nodes: readonly Node[]; ownDes
   const desks = nodes.filter(({ id, archived, parentId }) => tasks.has(id) && !archived && id !== ownDesk && !tasks.has(parentId ?? ''))
   const words = search.trim().toLowerCase()
   const found = desks.filter(({ title }) => title.toLowerCase().includes(words)).slice(0, MOST)
+  if (!editable) {
+    return (
+      <div className={styles.picker}>
+        <small>Nothing linked yet</small>
+      </div>
+    )
+  }
   return (
     <div className={styles.picker}>
       <p>Which desk should this point at?</p>
@@ -132,7 +139,6 @@ function DeskPicker({ nodes, ownDesk, onPick }: { nodes: readonly Node[]; ownDes
         placeholder="Search desks…"
         aria-label="Search desks"
         value={search}
-        disabled={!editable}
         onChange={({ target }) => setSearch(target.value)}
       />
       <ul>

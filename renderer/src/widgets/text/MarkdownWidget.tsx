@@ -1,5 +1,5 @@
 // A Markdown note: formatted while it is written, stored as Markdown text.
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { join } from '../../lib/kit/join.ts'
 import { editorMarkup, readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
@@ -13,6 +13,7 @@ import { SlashMenu } from './editor/SlashMenu.tsx'
 import { TextArea } from './editor/TextArea.tsx'
 import { type TextForm, useTextEditor } from './editor/useTextEditor.ts'
 import { exportMarkdownWidget } from './exportMarkdown.ts'
+import { type ExportFormat, offerExport } from './exports.ts'
 import styles from './text.module.css'
 
 const mod = api.platform === 'darwin' ? '⌘' : 'Ctrl+'
@@ -51,10 +52,16 @@ function MarkdownText({ widget, inline }: WidgetBodyProps) {
     return () => clearTimeout(timer)
   }, [status])
 
-  const exportAs = (format: 'html' | 'pdf') => async () => {
-    setStatus('Exporting…')
-    setStatus(await exportMarkdownWidget(format, { title: widget.title, markdown: editor.getMarkdown(), markup: editorMarkup(editor) }))
-  }
+  const { id, title } = widget
+  const exportAs = useCallback(
+    async (format: ExportFormat) => {
+      setStatus('Exporting…')
+      setStatus(await exportMarkdownWidget(format, { title, markdown: editor.getMarkdown(), markup: editorMarkup(editor) }))
+    },
+    [editor, title],
+  )
+  // The header has no room for its buttons in a narrow note.
+  useEffect(() => (editable ? offerExport(id, exportAs) : undefined), [id, editable, exportAs])
   const tools = (
     <>
       {status && (
@@ -63,8 +70,8 @@ function MarkdownText({ widget, inline }: WidgetBodyProps) {
         </span>
       )}
       <FormatBar editor={editor} always={inline}>
-        <BarButton icon="html" label="Export as HTML" onClick={exportAs('html')} />
-        <BarButton icon="picture_as_pdf" label="Export as PDF" onClick={exportAs('pdf')} />
+        <BarButton icon="html" label="Export as HTML" onClick={() => exportAs('html')} />
+        <BarButton icon="picture_as_pdf" label="Export as PDF" onClick={() => exportAs('pdf')} />
       </FormatBar>
     </>
   )

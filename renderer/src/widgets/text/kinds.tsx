@@ -8,7 +8,9 @@ import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { renderCardBody } from './CardBody.tsx'
 import card from './card.module.css'
 import { readCard } from './cardText.ts'
+import { exporterOf } from './exports.ts'
 import { askForBrief } from './living/asking.ts'
+import { markdownTree } from './markdownTree.ts'
 import { NoteBlocks } from './NoteBlocks.tsx'
 import { StaticText } from './StaticText.tsx'
 import sticky from './StickyWidget.module.css'
@@ -36,9 +38,13 @@ const StickyDots: Preview = () => (
 )
 const StickyPreview: Preview = ({ widget }) => <Still text={widget.content} empty="Empty note" lists className={styles.hand} />
 const NotePreview: Preview = ({ widget }) => <Still text={widget.content} empty="Empty" className={styles.read} />
-const MarkdownPreview: Preview = ({ widget }) => (
-  <Still text={widget.content.replace(/^#{1,6}\s+(.+)$/gm, '**$1**')} empty="Empty" lists className={styles.read} />
+const TreePreview = ({ tree }: { tree: { content?: unknown } }) => (
+  <div className={join(styles.read, styles.measure, richText.text)}>
+    <StaticText tree={tree} />
+  </div>
 )
+const MarkdownPreview: Preview = ({ widget: { content } }) =>
+  content.trim() ? <TreePreview tree={markdownTree(startOf(content))} /> : <Still text="" empty="Empty" className={styles.read} />
 
 /** The tree of a stored text; null for one that is still Markdown. */
 function storedTree(content: string): { content?: unknown } | null {
@@ -50,18 +56,13 @@ function PagePreview({ widget }: { widget: Widget }) {
   const tree = storedTree(widget.content)
   const empty = widget.kind === 'living-doc' ? 'Will fill from this desk' : 'Empty document'
   if (!widget.content.trim()) return <Still text="" empty={empty} className={styles.read} />
-  if (!tree) return <MarkdownPreview widget={widget} />
-  return (
-    <div className={join(styles.read, richText.text)}>
-      <StaticText tree={tree} />
-    </div>
-  )
+  return tree ? <TreePreview tree={tree} /> : <MarkdownPreview widget={widget} />
 }
 
 function CardPreview({ widget }: { widget: Widget }) {
   const { title, body, accent, icon, bgFill } = readCard(widget.content)
   // The line above it names the widget already.
-  const name = [icon, title === widget.title.trim() ? '' : title].filter(Boolean).join(' ')
+  const name = title !== widget.title.trim() && [icon, title].filter(Boolean).join(' ')
   return (
     <div className={join(styles.still, styles.read)}>
       <i className={join('tinted', card.ground, bgFill && card.filled)} style={{ '--tint': accent } as CSSProperties} />
@@ -71,10 +72,32 @@ function CardPreview({ widget }: { widget: Widget }) {
   )
 }
 
+const CardHeader: Preview = ({ widget }) => {
+  const { icon, title } = readCard(widget.content)
+  return (
+    <>
+      {icon && <span className={card.emoji}>{icon}</span>}
+      <span className={card.title}>{title || widget.title}</span>
+    </>
+  )
+}
+
 export const kinds: WidgetKindBody[] = [
   { kind: 'sticky', load: () => import('./StickyWidget.tsx'), preview: StickyPreview, restHeader: StickyDots },
   { kind: 'note', load: () => import('./NoteWidget.tsx'), preview: NotePreview },
-  { kind: 'markdown', load: () => import('./MarkdownWidget.tsx'), preview: MarkdownPreview },
+  {
+    kind: 'markdown',
+    load: () => import('./MarkdownWidget.tsx'),
+    preview: MarkdownPreview,
+    menuRows({ id }) {
+      const run = exporterOf(id)
+      if (!run) return []
+      return [
+        { label: 'Export as HTML', icon: 'html', onClick: () => run('html') },
+        { label: 'Export as PDF', icon: 'picture_as_pdf', onClick: () => run('pdf') },
+      ]
+    },
+  },
   {
     kind: 'page',
     load: () => import('./PageWidget.tsx'),
@@ -83,5 +106,5 @@ export const kinds: WidgetKindBody[] = [
       livingQuery ? [] : [{ label: 'Make this a living page…', icon: 'auto_awesome', onClick: () => askForBrief(id) }],
   },
   { kind: 'living-doc', load: () => import('./living/LivingDocWidget.tsx'), preview: PagePreview },
-  { kind: 'card', load: () => import('./CardWidget.tsx'), preview: CardPreview },
+  { kind: 'card', load: () => import('./CardWidget.tsx'), preview: CardPreview, restHeader: CardHeader },
 ]

@@ -4,6 +4,7 @@ import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
 import { readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
 import { parseCardInline, readCard } from './cardText.ts'
 import { exportName } from './exportMarkdown.ts'
+import { markdownTree } from './markdownTree.ts'
 import { readNoteLine, splitNoteBlocks, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { pageForm, readPage } from './pageForm.ts'
 
@@ -101,6 +102,20 @@ test.each([
   own.commands.setContent(readMarkdown(own, once))
   expect(own.getMarkdown()).toBe(once)
   for (const word of markdown.match(/[\w:/]{3,}/g) ?? []) expect(once).toContain(word)
+})
+
+/** Kinds of parts and their words, without what a reader does not see. */
+const outline = (part: { type?: string; text?: string; attrs?: object; marks?: { type: string }[]; content?: unknown[] }): unknown =>
+  part.type === 'text'
+    ? [part.text, ...(part.marks ?? []).map(({ type }) => type).sort()]
+    : [part.type, (part.attrs as { checked?: boolean })?.checked ?? '', ...(part.content ?? []).map((one) => outline(one as never))]
+
+test.each([
+  '# Kiln *two*\n\nSee **the [page](https://x.example)** and `a*b*`\nhere ~~not~~.\n\n---\n\n> slow\n\n```js\nfire(**10**)\n```',
+  '- a\n- b\n  - inner\n    1. deep\n- c\n\n1. one\n2. two\n\n- [x] done\n- [ ] open\n\nThe end',
+  '| Name | Cone |\n| --- | --- |\n| **Celadon** | 10 |',
+])('a note at rest reads as the editor will show it: %s', (markdown) => {
+  expect(outline(markdownTree(markdown))).toEqual(outline(readMarkdown(open(false), markdown) as never))
 })
 
 test('a paragraph that would stop the parser for seconds stays plain', () => {

@@ -1,4 +1,4 @@
-// Widgets that arrive on the open desk together: shown, brought into view, and taken away again by one Undo.
+// Widgets that arrive on the open desk together: shown, and taken away again by one Undo.
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget, WidgetDraft } from '../../../../../shared/records/widget.ts'
 import type { WidgetSize } from '../../../../../shared/widgetSizes.ts'
@@ -6,11 +6,6 @@ import { chooseNewWidgetSpot } from '../../../lib/deskGeometry/newWidget.ts'
 import { stepOfAdding } from '../../../lib/stores/addedWidgets.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { recordUndo } from '../../../lib/undo/undo.ts'
-import { allPlaces } from '../../frame/places.ts'
-import { viewport } from '../surface.ts'
-import { centreWidget } from '../views.ts'
-
-const HEADER = 60
 
 /** Around the point where something was put down: the middle of its upper edge. */
 export const spotUnder = (at: Spot, { width }: Pick<WidgetSize, 'width'>): Spot => ({
@@ -45,16 +40,4 @@ export function finishArrival(widgets: readonly Widget[], label: string, { ownsF
   setActive(first.id)
   if (widgets.length > 1) setSelection(widgets.map(({ id }) => id))
   bumpLayoutVersion()
-  if (!widgets.some(({ id }) => isInView(id))) centreWidget(first.id)
-}
-
-/** Seen well enough to know what it is: its upper edge, and most of its width. */
-function isInView(id: string): boolean {
-  const place = allPlaces().get(id)
-  if (!place) return true
-  const { zoom, panX, panY } = useWidgetStore.getState()
-  const { width, height, inset = 0 } = viewport()
-  const [left, top] = [place.x * zoom + panX, place.y * zoom + panY]
-  const shown = Math.min(left + place.width * zoom, width) - Math.max(left, inset)
-  return top >= 0 && top < height - HEADER && shown > 0.6 * place.width * zoom
 }

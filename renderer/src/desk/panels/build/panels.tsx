@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { provideDeskAction } from '../../../lib/services/deskActions.ts'
+import { takeRequestedBuild, useRequestedBuild } from '../../../lib/services/deskRequests.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { closeDeskDialog, openDeskDialog, useDeskDialog } from '../deskDialog.ts'
 import type { DeskPanel } from '../panels.ts'
@@ -16,9 +17,15 @@ function Build() {
     provideDeskAction('build', { run: (id) => openDeskDialog('build', id) })
     return () => provideDeskAction('build', null)
   }, [])
+  const wanted = useRequestedBuild()
+  useEffect(() => {
+    if (!deskId || wanted === null) return
+    takeRequestedBuild()
+    openDeskDialog('build', deskId, wanted)
+  }, [deskId, wanted])
   return (
     <Suspense>
-      {build && <BuildWithAiDialog deskId={build.deskId} initialPrompt={build.prompt} onClose={closeDeskDialog} />}
+      {build && <BuildWithAiDialog key={build.prompt} deskId={build.deskId} initialPrompt={build.prompt} onClose={closeDeskDialog} />}
       {setup && <DeskSetupDialog deskId={setup.deskId} onClose={closeDeskDialog} />}
     </Suspense>
   )

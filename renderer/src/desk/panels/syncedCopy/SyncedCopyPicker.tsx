@@ -2,12 +2,14 @@
 import { useEffect, useState } from 'react'
 import type { Node } from '../../../../../shared/records/node.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
+import { fromWidgetFileRef } from '../../../../../shared/widgetFiles.ts'
 import { api } from '../../../lib/api/index.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Row } from '../../../lib/kit/Row.tsx'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { useWidgetFilePlacements } from '../../../lib/stores/widgetFiles.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { bringSyncedCopy, isBringable } from './bringCopy.ts'
@@ -27,7 +29,7 @@ export function SyncedCopyPicker({ targetTaskId, onClose }: Props) {
       Pick a work widget from “{desk.title || '(untitled task)'}”
     </span>
   ) : (
-    'Bring a synced work widget.'
+    'Bring a synced work widget'
   )
   return (
     <Dialog title={title} label="Bring a synced work widget" width={460} testId="sync-widget-picker" corner={close} onClose={onClose}>
@@ -108,23 +110,38 @@ function Widgets({ desk, targetTaskId, onClose }: Props & { desk: Node }) {
   if (!widgets.length) return <p className={styles.none}>No bringable work widgets on that task.</p>
   return (
     <div className={styles.list}>
-      {widgets.map((widget) => {
-        const kind = findWidgetKind(widget.kind)
-        const label = kind?.label ?? widget.kind
-        return (
-          <Row
-            key={widget.id}
-            icon={kind?.icon ?? 'widgets'}
-            tone={kind?.tone}
-            label={widget.title || label}
-            detail={widget.syncGroupId ? `${label} · already synced` : label}
-            end={<SymbolIcon name={bringing === widget.id ? 'hourglass_top' : 'add_link'} size={16} />}
-            disabled={bringing !== null}
-            data-testid={`sync-pick-widget-${widget.id}`}
-            onClick={() => void bring(widget)}
-          />
-        )
-      })}
+      {widgets.map((widget) => (
+        <WidgetRow key={widget.id} widget={widget} bringing={bringing} onBring={() => void bring(widget)} />
+      ))}
     </div>
+  )
+}
+
+interface WidgetRowProps {
+  widget: Widget
+  /** The one that is on its way. */
+  bringing: string | null
+  onBring: () => void
+}
+
+function WidgetRow({ widget, bringing, onBring }: WidgetRowProps) {
+  const { id, syncGroupId } = widget
+  const fileId = fromWidgetFileRef(syncGroupId)
+  const desks = useWidgetFilePlacements(fileId)
+  const kind = findWidgetKind(widget.kind)
+  const label = kind?.label ?? widget.kind
+  // Every widget has a file of its own; it is synced once that stands on a second desk.
+  const isSynced = fileId ? (desks?.length ?? 0) > 1 : !!syncGroupId
+  return (
+    <Row
+      icon={kind?.icon ?? 'widgets'}
+      tone={kind?.tone}
+      label={widget.title || label}
+      detail={isSynced ? `${label} · already synced` : label}
+      end={<SymbolIcon name={bringing === id ? 'hourglass_top' : 'add_link'} size={16} />}
+      disabled={bringing !== null}
+      data-testid={`sync-pick-widget-${id}`}
+      onClick={onBring}
+    />
   )
 }

@@ -44,7 +44,10 @@ export function DeskSuggestionPill() {
         tone="soft"
         data-tip={`Ask the assistant: “${ask}”`}
         data-testid="desk-suggestion-act"
-        onClick={() => dispatchEvent(new CustomEvent('zv:open-assistant', { detail: { prompt: ask } }))}
+        onClick={() => {
+          dispatchEvent(new CustomEvent('zv:composer-stage', { detail: ask }))
+          dispatchEvent(new CustomEvent('zv:open-assistant'))
+        }}
       >
         Set it up
       </Button>

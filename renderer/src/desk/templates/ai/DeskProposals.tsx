@@ -176,7 +176,7 @@ export function DeskSetupDialog({ deskId, onClose }: Props) {
           <Button onClick={onClose}>Cancel</Button>
           {plan && (
             <Button tone="primary" disabled={!count || placing} onClick={() => void accept()}>
-              {count ? `Set up ${count} work ${count === 1 ? 'widget' : 'widgets'}` : 'Pick at least one'}
+              {count ? `Set up ${count} work ${count === 1 ? 'widget' : 'widgets'} →` : 'Pick at least one'}
             </Button>
           )}
         </>
@@ -189,7 +189,10 @@ export function DeskSetupDialog({ deskId, onClose }: Props) {
       {error && <p className={styles.refused}>{error}</p>}
       {plan && !placing && (
         <div className={styles.scroll}>
-          <p className={styles.sub}>Each one is configured already. See what it will look like, and uncheck anything you don’t want.</p>
+          <p className={styles.sub}>
+            Based on your desk, here’s a complete setup — each one already configured. Check what it will look like below, and uncheck
+            anything you don’t want.
+          </p>
           <Suggestions {...{ plan, chosen, toggle }} />
         </div>
       )}
@@ -213,6 +216,10 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
     setSince(Date.now())
     void ask(() => api.setup.buildFromPrompt({ prompt: wanted, taskId: deskId, research, contextIds: [...added] }))
   }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, for who opened it with a request
+  useEffect(() => {
+    if (initialPrompt) generate()
+  }, [])
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
     event.preventDefault()
@@ -266,13 +273,19 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
       </div>
       <AiRouteNote feature="build" since={since} />
       {!plan && !thinking && !refusal && (
-        <div className={styles.examples}>
-          {EXAMPLES.map((example) => (
-            <Button key={example} small onClick={() => setPrompt(example)}>
-              {example}
-            </Button>
-          ))}
-        </div>
+        <>
+          <p className={styles.intro}>
+            Describe what you’re trying to do. The AI will suggest pages, tables, fields, and other work widgets — pre-configured with the
+            right columns, sections, and starter content. Pick what you want and it lands on the canvas live.
+          </p>
+          <div className={styles.examples}>
+            {EXAMPLES.map((example) => (
+              <Button key={example} small onClick={() => setPrompt(example)}>
+                {example}
+              </Button>
+            ))}
+          </div>
+        </>
       )}
       {thinking && <Waiting words="Designing your workspace…" />}
       {placing && <Waiting words="Placing work widgets…" />}

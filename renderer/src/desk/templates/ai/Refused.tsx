@@ -6,7 +6,7 @@ import type { Refusal } from './answers.ts'
 
 export const Refused = ({ refusal: { error, needsKey } }: { refusal: Refusal }) => (
   <div className={styles.refused} role="alert">
-    <p>{needsKey ? 'AI needs a key of your own. Paste it in Settings → AI; it works at once.' : error}</p>
+    <p>{needsKey ? 'Open Settings → AI · API keys and paste your Anthropic API key. No restart needed.' : error}</p>
     {needsKey && (
       <Button small icon="key" onClick={() => openSettings('ai')}>
         Open AI settings

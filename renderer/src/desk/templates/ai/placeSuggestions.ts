@@ -39,7 +39,7 @@ function specOf(suggestion: BuildSuggestion): WidgetSpec {
 export async function placeSuggestions(
   taskId: string,
   suggestions: readonly BuildSuggestion[],
-  from: 'AI Setup' | 'Build with AI',
+  from: 'AI Setup' | 'Build with AI' | 'Starting kit',
   placed: Set<string>,
 ): Promise<void> {
   const obstacles = looseObstacles(useWidgetStore.getState().widgets)

@@ -48,10 +48,13 @@ export function BoardCards({ items, onCardPress, moveTo }: Props) {
   )
 }
 
+/** What begins a line of Markdown says nothing on a card of two lines. */
+const SIGNS = /^\s*(?:#{1,6}\s+|>\s+|(?:[-*]|\d{1,3}[.)])\s+(?:\[[ xX]\]\s+)?)/gm
+
 const CardFace = memo(function CardFace({ card }: { card: Widget }) {
   const kind = findWidgetKind(card.kind)
   const title = widgetDisplayTitle(card)
-  const text = textOfWidget(card)
+  const text = textOfWidget(card).replace(SIGNS, '')
   return (
     <>
       <span className={styles.title}>

@@ -34,7 +34,6 @@ export function DeskDataViews({ taskId, widgets, layout }: Props) {
           {objects.length} {objects.length === 1 ? 'object' : 'objects'}
         </span>
       </header>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls can be reached by key */}
       <div ref={setScroller} className={styles.scroller} tabIndex={objects.length ? undefined : 0}>
         {objects.length ? (
           <Objects objects={objects} layout={layout} scroller={scroller} />
@@ -186,7 +185,6 @@ const TableRow = memo(function TableRow({ widget, index }: { widget: Widget; ind
   const { title, label } = of(widget)
   const { onClick, onContextMenu } = choosing(widget)
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the button in the first cell is reached by key
     <tr aria-rowindex={index + 2} data-testid={`desk-object-${widget.id}`} onClick={onClick} onContextMenu={onContextMenu}>
       <td>
         <button type="button" className={styles.name}>

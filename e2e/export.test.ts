@@ -1,0 +1,73 @@
+// A document leaves as a Word file and as a PDF, and what went to Word comes back.
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pdfPages, pdfText } from '../worker/documents/pdf.ts'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+const home = mkdtempSync(join(tmpdir(), 'ombrix-home-'))
+beforeAll(async () => {
+  application = await startApplication({ env: { HOME: home } })
+})
+afterAll(async () => {
+  await application.end()
+  rmSync(home, { recursive: true, force: true })
+})
+
+const text = (words: string) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
+const item = (words: string) => ({ type: 'listItem', content: [text(words)] })
+const row = (type: string, ...cells: string[]) => ({ type: 'tableRow', content: cells.map((words) => ({ type, content: [text(words)] })) })
+const body = {
+  headingStyles: {},
+  page: { size: 'a4', orientation: 'landscape', margin: { top: 1, right: 0.5, bottom: 1, left: 0.5 }, footer: { text: 'Draft' } },
+  doc: {
+    type: 'doc',
+    content: [
+      { type: 'heading', attrs: { level: 1 }, content: [{ type: 'text', text: 'Opening day' }] },
+      { type: 'orderedList', content: [item('Light the kiln'), item('Open the doors')] },
+      { type: 'taskList', content: [{ type: 'taskItem', attrs: { checked: true }, content: [text('Order bread')] }] },
+      { type: 'table', content: [row('tableHeader', 'Item', 'Cost'), row('tableCell', 'Bricks', '£ 640')] },
+    ],
+  },
+}
+
+test('a document goes to Word and PDF, and comes back from Word', async () => {
+  const { page } = application
+  const picker = page.getByTestId('file-picker')
+  const open = async (draft: object) => {
+    const show = '({ id }) => { __zvView.getState().goDocument(id); return id }'
+    const id = await page.evaluate(`api.documents.create(${JSON.stringify(draft)}).then(${show})`)
+    await page.getByTestId('doc-text').waitFor()
+    return id
+  }
+  const save = async (kind: string, name: string) => {
+    await page.getByRole('menuitem', { name: 'File', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Download' }).click()
+    await page.getByRole('menuitem', { name: kind }).click()
+    await picker.getByRole('textbox').last().fill(name)
+    await picker.getByRole('button', { name: 'Save', exact: true }).click()
+    await page.getByText(new RegExp(`^Saved .*${name}$`)).waitFor()
+    return readFileSync(join(home, name))
+  }
+  await open({ docType: 'doc', title: 'Plan', body })
+  const pdf = await save('PDF document', 'plan.pdf')
+  expect(await pdfText(pdf)).toBe('Draft\nOpening day\n1. Light the kiln\n2. Open the doors\nOrder bread\nItem Cost\nBricks £ 640')
+  const [sheet] = await pdfPages(pdf)
+  expect(Math.abs((sheet?.width ?? 0) - 842)).toBeLessThan(2)
+  await save('Microsoft Word', 'plan.docx')
+
+  const id = await open({ docType: 'doc', title: 'Back' })
+  await page.getByRole('button', { name: 'Open or export Office files' }).click()
+  await page.getByRole('button', { name: 'Import Word (.docx)' }).click()
+  await picker.getByRole('button', { name: /plan\.docx/ }).click()
+  await picker.getByRole('button', { name: 'Open', exact: true }).click()
+  await page.getByText('Imported. Word styling is approximated').waitFor()
+  const stored = () => page.evaluate(`api.documents.get('${id}').then(({ body }) => JSON.stringify(body))`)
+  await expect.poll(stored).toMatch(/"landscape"/)
+  const back = JSON.parse(String(await stored()))
+  expect(back.page).toMatchObject(body.page)
+  const kinds = back.doc.content.map(({ type }: { type: string }) => type)
+  expect(kinds.filter((type: string) => type !== 'paragraph')).toEqual(['heading', 'orderedList', 'taskList', 'table'])
+})

@@ -1,0 +1,128 @@
+// Mail as its user has it: an account is connected, its messages are read, found, filed and answered, with a real mail server.
+import { spawnSync } from 'node:child_process'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+import { type Keyring, startKeyring } from './keyring.ts'
+
+interface MailServer {
+  imaps: number
+  smtps: number
+  caFile: string
+  sent: { to: string[]; raw: string }[]
+  deliver(name: string, raw: string, options?: { seen?: boolean }): void
+  stop(): Promise<void>
+}
+const folder = mkdtempSync(join(tmpdir(), 'ombrix-mail-'))
+let application: Application | null = null
+let keyring: Keyring | null
+let server: MailServer | null = null
+
+async function startServer(): Promise<MailServer | null> {
+  const source = fileURLToPath(new URL('../../shared/mail/mail-server.mjs', import.meta.url))
+  if (!existsSync(source) || spawnSync('which', ['dovecot']).status !== 0) return null
+  // It finds the packages that it needs only from within this checkout.
+  const place = fileURLToPath(new URL('../node_modules/.cache/', import.meta.url))
+  mkdirSync(place, { recursive: true })
+  cpSync(source, `${place}mailServer.mjs`)
+  const { startMailServer } = await import(/* @vite-ignore */ `${place}mailServer.mjs`)
+  return startMailServer()
+}
+
+const start = async (mail: MailServer) =>
+  startApplication({ folder, env: { ...keyring?.env, NODE_EXTRA_CA_CERTS: mail.caFile, ZV_TEST_SMTP: `localhost:${mail.smtps}` } })
+const inPage = <T>(code: string): Promise<T> => {
+  if (!application) throw new Error('The application is not running.')
+  return application.page.evaluate(code) as Promise<T>
+}
+
+beforeAll(async () => {
+  keyring = await startKeyring()
+  server = keyring && (await startServer())
+  if (server) application = await start(server)
+  else console.warn('No keyring, or no mail server, is installed here, so mail is not tested.')
+}, 60_000)
+afterAll(async () => {
+  await application?.end()
+  await server?.stop()
+  keyring?.end()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const letter = (from: string, subject: string, body: string, more = '') =>
+  [
+    `From: ${from}`,
+    'To: Ann <ann@example.org>',
+    `Subject: ${subject}`,
+    `Date: ${new Date().toUTCString()}`,
+    `Message-ID: <${subject.length}@x>`,
+    more,
+    '',
+    body,
+  ]
+    .filter((line, at) => line || at > 5)
+    .join('\r\n')
+
+test('an account is connected, and its mail found by a word inside an attachment', async ({ skip }) => {
+  if (!server) return skip()
+  const attachment = ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=part'].join('\r\n')
+  const parts = [
+    '--part\r\nContent-Type: text/plain\r\n\r\nThe offer is attached.',
+    '--part\r\nContent-Type: text/csv\r\nContent-Disposition: attachment; filename=offer.csv\r\n\r\nglaze,celadon\r\n--part--\r\n',
+  ].join('\r\n')
+  server.deliver('ann', letter('Kiln Works <kiln@example.org>', 'Offer', parts, attachment))
+  server.deliver('ann', letter('Bo <bo@example.org>', 'Lunch on Friday?', 'Shall we say one?'), { seen: true })
+
+  const account = { host: 'localhost', port: server.imaps, secure: true, user: 'ann', email: 'ann@example.org' }
+  const save = (password: string) =>
+    inPage<{ ok: boolean; error?: string }>(`api.mail.saveAccount(${JSON.stringify({ ...account, password })})`)
+  expect(await inPage('api.mail.list()')).toEqual({ ok: false, error: 'No mail account connected.' })
+  expect((await save('wrong')).error).toMatch(/^Login was rejected/)
+  expect(await save('secret')).toEqual({ ok: true, account: { configured: true, ...account } })
+
+  const subjects = `api.mail.list().then(({ items }) => items.map((one) => [one.subject, one.fromName, one.seen, one.hasAttachments]).sort())`
+  expect(await inPage(subjects)).toEqual([
+    ['Lunch on Friday?', 'Bo', true, false],
+    ['Offer', 'Kiln Works', false, true],
+  ])
+  const found = `api.mail.searchStored('celadon').then(({ items }) => items.map(({ subject }) => subject))`
+  await expect.poll(() => inPage(found), { timeout: 20_000 }).toEqual(['Offer'])
+})
+
+test('a letter keeps its look, loses what could act, and is left by keys', async ({ skip }) => {
+  if (!server || !application) return skip()
+  const html = '<style>p { color: red }</style><p onclick="x()"><a href="https://x.org/">Hi</a></p><form><input></form><script>x()</script>'
+  server.deliver('ann', letter('Shop <shop@example.org>', 'Spring', html, 'Content-Type: text/html'))
+  const { page } = application
+  await inPage('void __zvView.getState().goMail()')
+  await page.getByRole('button', { name: /Spring/ }).click()
+  const frame = page.locator('iframe[title="Spring"]')
+  await frame.waitFor()
+  const shown = await frame.evaluate((element) => [element.getAttribute('sandbox'), (element as HTMLIFrameElement).srcdoc])
+  expect(shown[0]).toBe('')
+  expect(shown[1]).toContain('<style>p { color: red }</style>')
+  expect(shown[1]).not.toMatch(/onclick|href|<form|<input|x\(\)/)
+  await page.keyboard.press('j')
+  await page.getByRole('heading', { name: 'Offer' }).waitFor()
+})
+
+test('a message is answered, filed and gone from the inbox, and the account is still there the next day', async ({ skip }) => {
+  if (!server) return skip()
+  const uidOf = (subject: string) => `api.mail.list().then(({ items }) => items.find((one) => one.subject === '${subject}')?.uid)`
+  const uid = await inPage<number>(uidOf('Lunch on Friday?'))
+  const answer = { to: ['bo@example.org', 'refused@example.org'], subject: 'Re: Lunch on Friday?', text: 'One it is, <Bo>.' }
+  expect(await inPage(`api.mail.send(${JSON.stringify(answer)})`)).toEqual({ ok: true, rejected: ['refused@example.org'] })
+  expect(server.sent[0]?.raw.replaceAll('=\r\n', '')).toContain('One it is, &lt;Bo&gt;.')
+  expect(await inPage(`api.mail.createCategory('Friends')`)).toEqual({ ok: true, created: true, path: 'Friends' })
+  expect(await inPage(`api.mail.move(${uid}, 'Friends')`)).toEqual({ ok: true })
+  expect(await inPage(uidOf('Lunch on Friday?'))).toBeUndefined()
+
+  await application?.stop()
+  application = await start(server)
+  expect(await inPage(`api.mail.get(${await inPage(uidOf('Offer'))}).then(({ message }) => message.text.trim())`)).toBe(
+    'The offer is attached.',
+  )
+})

@@ -1,0 +1,63 @@
+// One question of a feature to the model: a text comes back, or a finished sentence for the user.
+import type { AiPurpose } from '../../../shared/ai/features.ts'
+import type { AiMessage } from '../../../shared/ai/messages.ts'
+import { extractJson } from '../../../shared/assistant/looseJson.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { getClient, replyText, resolveModel } from '../runtime/index.ts'
+
+export interface Refused {
+  ok: false
+  error: string
+  needsApiKey?: true
+}
+export interface Question {
+  purpose: AiPurpose
+  system: string
+  content: string
+  maxTokens: number
+  /** In place of the general ones. */
+  sentences?: { declined?: string; tooLong?: string }
+  /** For long answers, which one request may not wait for. */
+  streams?: boolean
+}
+export interface Answered {
+  ok: true
+  text: string
+  /** It reached its limit before it was complete. */
+  isCut: boolean
+}
+
+const NO_KEY = 'No Anthropic API key set. Open Settings → AI · API keys to paste one.'
+const DECLINED = 'Claude declined this request. Try rephrasing or breaking it into smaller steps.'
+const TOO_LONG = 'This was more than the AI model can read at once, so nothing was generated. Try again with a smaller request.'
+
+export const refused = (error: string): Refused => ({ ok: false, error })
+export const messageOf = (fault: unknown): string => (fault instanceof Error && fault.message) || String(fault)
+
+export async function askModel({ purpose, system, content, maxTokens, sentences, streams }: Question): Promise<Answered | Refused> {
+  const client = getClient()
+  if (!client) return { ...refused(NO_KEY), needsApiKey: true }
+  const body = { model: resolveModel(purpose), max_tokens: maxTokens, system, messages: [{ role: 'user' as const, content }] }
+  let message: AiMessage
+  try {
+    message = streams ? await client.messages.stream(body).finalMessage() : await client.messages.create(body)
+  } catch (fault) {
+    return refused(messageOf(fault))
+  }
+  if (message.stop_reason === 'refusal') return refused(sentences?.declined ?? DECLINED)
+  if (message.stop_reason === 'model_context_window_exceeded') return refused(sentences?.tooLong ?? TOO_LONG)
+  return { ok: true, text: replyText(message).trim(), isCut: message.stop_reason === 'max_tokens' }
+}
+
+export const isReady = (): boolean => getClient() !== null
+export const withoutKey = (): Refused => ({ ...refused(NO_KEY), needsApiKey: true })
+
+/** The list under `key` of the JSON object that the model answered with. */
+export function readJsonList(text: string, key: string): unknown[] | Refused {
+  const json = extractJson(text)
+  if (json === null) return refused('AI did not return JSON')
+  const value = parseJson(json)
+  if (!isObject(value)) return refused('AI returned invalid JSON')
+  const list = value[key]
+  return Array.isArray(list) ? list : refused(`AI response missing "${key}" array`)
+}

@@ -1,0 +1,24 @@
+// What models do in the background by themselves, every few minutes.
+import { databaseIsOpen } from '../../db/database.ts'
+import { sweepMeanings } from '../../knowledge/vectors/install.ts'
+import type { EmbeddingSweep } from '../../knowledge/vectors/sweep.ts'
+
+/** Said once, not every few minutes. */
+let told: string | undefined
+
+function report({ documents, knowledge, passages, pruned, reason }: EmbeddingSweep): void {
+  if (documents + knowledge + passages > 0) {
+    const rest = pruned ? `; pruned ${pruned} orphaned passage vector(s)` : ''
+    console.log(`[local-ai] embedded ${documents} document(s), ${knowledge} knowledge entr(ies), ${passages} passage(s)${rest}`)
+  } else if (reason && reason !== told) console.log(`[local-ai] embedding backfill made no progress: ${reason}`)
+  told = reason
+}
+
+export async function runLocalAiPasses(): Promise<void> {
+  if (!databaseIsOpen()) return
+  try {
+    report(await sweepMeanings())
+  } catch (error) {
+    console.error('[local-ai] sweep failed:', error)
+  }
+}

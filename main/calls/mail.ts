@@ -1,0 +1,188 @@
+import type { mail } from '../../bridge/families/mail.ts'
+import { isCategoryName } from '../../shared/mail/folders.ts'
+import { isObject, type Result } from '../../shared/records/common.ts'
+import type { InboxPage, TrailEntry, Unsubscribe } from '../../shared/records/mail.ts'
+import { setMailSearchCache } from '../knowledge/search/index.ts'
+import * as account from '../mail/account.ts'
+import { announceNewMail } from '../mail/announce.ts'
+import { resetConnection, testConnection } from '../mail/connection.ts'
+import {
+  archiveMessage,
+  createMailbox,
+  getMessage,
+  junkMessage,
+  listInbox,
+  listMailboxes,
+  markSeen,
+  moveMessage,
+  trashMessage,
+} from '../mail/imap.ts'
+import { backfillBodies, ingestHeaderPage, snippetOf, withSnippet } from '../mail/ingest.ts'
+import { resetToneCache, suggestReply } from '../mail/replies.ts'
+import { searchStoredMail, storedThread } from '../mail/search.ts'
+import { send } from '../mail/smtp.ts'
+import { getStoredAttachments } from '../mail/store.ts'
+import { forgetFailures, mailSyncProgress } from '../mail/sweep.ts'
+import { liveTriageDeps, TRIAGE_BATCH, triageInbox } from '../mail/triage.ts'
+import type { Handlers } from './handlers.ts'
+import { asText, asTexts } from './readArguments.ts'
+
+const NO_ACCOUNT = { ok: false, error: 'No mail account connected.' } as const
+const failure = (error: unknown) => ({ ok: false, error: error instanceof Error ? error.message : String(error) }) as const
+
+/** What every operation on the mailbox has in common. */
+async function withAccount<T extends { ok: boolean }>(run: (config: account.MailConfig) => Promise<T>) {
+  try {
+    const config = await account.getFull()
+    return config ? await run(config) : NO_ACCOUNT
+  } catch (error) {
+    return failure(error)
+  }
+}
+const done = (work: (config: account.MailConfig) => Promise<unknown>): Promise<Result> =>
+  withAccount(async (config) => {
+    await work(config)
+    return { ok: true }
+  })
+
+/** Another account, or none: nothing of the old one is used any more. */
+function accountChanged(): void {
+  resetConnection()
+  resetToneCache()
+  forgetFailures()
+}
+
+async function listPage(config: account.MailConfig, limit: unknown, beforeUid: unknown): Promise<Result<InboxPage>> {
+  const before = typeof beforeUid === 'number' ? beforeUid : undefined
+  const listing = await listInbox(config, { limit: typeof limit === 'number' ? limit : undefined, beforeUid: before })
+  try {
+    ingestHeaderPage(listing, config)
+  } catch (error) {
+    console.error('[mail] a page could not be stored:', error)
+  }
+  const { uids, uidValidity: _, ...page } = listing
+  const items = page.items.map((item) => withSnippet(item, config))
+  if (before === undefined) {
+    announceNewMail(listing, config)
+    setMailSearchCache(items.map((item) => ({ ...item, snippet: item.snippet ?? '' })))
+    backfillBodies(config, { listed: uids }).catch((error) => console.warn('[mail] texts could not be fetched:', error))
+  }
+  return { ok: true, ...page, items }
+}
+
+const addresses = (value: unknown): string[] => asTexts(value).flatMap((one) => one.trim() || [])
+const readTrail = (value: unknown): TrailEntry[] | undefined =>
+  Array.isArray(value)
+    ? value.flatMap((one) =>
+        isObject(one) && typeof one.body === 'string'
+          ? { from: asText(one.from), body: one.body, ...(typeof one.date === 'number' && { date: one.date }) }
+          : [],
+      )
+    : undefined
+
+export const handlers: Handlers<typeof mail> = {
+  // ── the account ────────────────────────────────────────────────────────────
+  getAccount: account.getPublic,
+  testAccount: (config) => testConnection(account.readDraft(config)),
+  async saveAccount(draft) {
+    const config = account.readDraft(draft)
+    const tested = await testConnection(config)
+    if (!tested.ok) return tested
+    try {
+      await account.saveMailAccount(config)
+    } catch (error) {
+      return failure(error)
+    }
+    accountChanged()
+    return { ok: true, account: account.getPublic() }
+  },
+  clearAccount() {
+    account.clear()
+    accountChanged()
+    return { ok: true }
+  },
+
+  // ── the mailbox ────────────────────────────────────────────────────────────
+  list: (limit, beforeUid) => withAccount((config) => listPage(config, limit, beforeUid)),
+  get: (uid) =>
+    withAccount(async (config) => {
+      const message = await getMessage(config, uid)
+      return message ? { ok: true as const, message } : { ok: false as const, error: 'Message not found.' }
+    }),
+  markSeen: (uid) => done((config) => markSeen(config, uid)),
+  archive: (uid) => done((config) => archiveMessage(config, uid)),
+  trash: (uid) => done((config) => trashMessage(config, uid)),
+  spam: (uid) => done((config) => junkMessage(config, uid)),
+  move: (uid, target) => done((config) => moveMessage(config, uid, target)),
+  createCategory: (path) =>
+    withAccount(async (config) =>
+      isCategoryName(path)
+        ? { ok: true as const, ...(await createMailbox(config, path)) }
+        : { ok: false as const, error: `"${path}" is not a category name this can create.` },
+    ),
+
+  // ── the copy on this computer ──────────────────────────────────────────────
+  searchStored(query, filter, options) {
+    const accountKey = account.getAccountKey()
+    if (!accountKey) return NO_ACCOUNT
+    const hits = searchStoredMail(query, { accountKey, filter, limit: options?.limit ?? 60, beforeDate: options?.beforeDate })
+    const items = hits.map(({ message }) => {
+      const { uid, fromName, fromAddress, subject, date, seen, flagged, hasAttachments } = message
+      const { messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe, bodyText } = message
+      const listed = { uid, fromName, fromAddress, subject, date, seen, flagged, hasAttachments, snippet: snippetOf(bodyText) }
+      return { ...listed, messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe }
+    })
+    return { ok: true, items, coverage: mailSyncProgress() }
+  },
+  storedThread(request) {
+    const accountKey = asText(request.accountKey).trim() || account.getAccountKey()
+    if (!accountKey) return NO_ACCOUNT
+    const uids = Array.isArray(request.uids) ? request.uids.filter(Number.isSafeInteger) : []
+    const found = storedThread({
+      accountKey,
+      uids,
+      mode: request.mode === 'thread' ? 'thread' : 'one',
+      rootMessageId: asText(request.rootMessageId) || undefined,
+    })
+    const messages = found.map(({ uid, fromName, fromAddress, toText, subject, date, seen, hasAttachments, bodyText }) => ({
+      ...{ uid, fromName, fromAddress, toText, subject, date, seen, hasAttachments, bodyText },
+      attachments: getStoredAttachments(uid, { accountKey }).map(({ filename, contentType, sizeBytes }) => ({
+        filename,
+        contentType,
+        sizeBytes,
+      })),
+    }))
+    return { ok: true, messages }
+  },
+
+  // ── sorting and writing ────────────────────────────────────────────────────
+  triage: (limit) =>
+    withAccount(async (config) => {
+      const most = Math.min(TRIAGE_BATCH, Math.max(1, Math.floor(Number(limit ?? TRIAGE_BATCH)) || TRIAGE_BATCH))
+      const [{ items }, folders] = await Promise.all([listInbox(config, { limit: most }), listMailboxes(config)])
+      const messages = items.map((item) => ({ ...item, hasUnsubscribe: item.unsubscribe !== null }))
+      const categories = folders.flatMap(({ path, reserved }) => (reserved ? [] : [path]))
+      const targets = items.flatMap(({ uid, unsubscribe }): [number, Unsubscribe][] => (unsubscribe ? [[uid, unsubscribe]] : []))
+      return { ...(await triageInbox(messages, categories, liveTriageDeps())), unsubTargets: Object.fromEntries(targets) }
+    }).then((answer) => ('plan' in answer ? answer : { ...answer, plan: { suggestions: [], newCategories: [], rejected: [] } })),
+  send: (draft) =>
+    withAccount((config) =>
+      send(config, {
+        to: addresses(draft.to),
+        cc: addresses(draft.cc),
+        bcc: addresses(draft.bcc),
+        subject: asText(draft.subject),
+        text: asText(draft.text),
+        inReplyTo: asText(draft.inReplyTo) || undefined,
+        references: asTexts(draft.references),
+      }),
+    ),
+  suggestReply: (incoming, trail) =>
+    withAccount((config) =>
+      suggestReply(
+        config,
+        { subject: asText(incoming.subject), from: asText(incoming.from), body: asText(incoming.body) },
+        readTrail(trail),
+      ),
+    ),
+}

@@ -1,0 +1,93 @@
+// The markup of a written document, ready to leave the editor: what lived there is a name or a plain text, pictures have their stored
+// address, and nothing is left that could run or load.
+
+import { parseDocument } from 'htmlparser2'
+import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import { isObject } from '../../../shared/records/common.ts'
+import { EMBEDS, type EmbedMark, embedName } from './embedName.ts'
+
+type Node = ReturnType<typeof parseDocument>['children'][number]
+type Element = Extract<Node, { attribs: Record<string, string> }>
+
+const DROPPED: ReadonlySet<string> = new Set(
+  'script style iframe frame object embed applet template noscript link meta base title'.split(' '),
+)
+const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'col', 'img', 'input', 'wbr'])
+const KEPT: ReadonlySet<string> = new Set(
+  'style class lang dir colspan rowspan width height start type checked disabled alt title href src data-type data-checked data-header-repeat data-author data-color data-ts data-footnote'.split(
+    ' ',
+  ),
+)
+
+export interface MarkupOptions {
+  /** Footnotes as a list at the end, with their numbers in the text. Otherwise each stays where it is, with its text. */
+  listNotes?: boolean
+}
+
+const isElement = (node: Node | undefined): node is Element => !!node && 'attribs' in node
+
+/** Stored here or held by the text itself; everything else would have to be fetched. */
+const isOwnPicture = (address: string) => /^(?:zv-file:\/\/[\w-]+|data:image\/)/i.test(address)
+
+const attributes = (given: Readonly<Record<string, string>>) =>
+  Object.entries(given)
+    .filter(([name]) => KEPT.has(name))
+    .map(([name, value]) => ` ${name}="${escapeHtml(value)}"`)
+    .join('')
+
+export function cleanMarkup(html: string, { listNotes = false }: MarkupOptions = {}): string {
+  const notes: string[] = []
+
+  const writeAll = (nodes: readonly Node[]): string => nodes.map(write).join('')
+
+  function write(node: Node): string {
+    if ('data' in node && node.type === 'text') return escapeHtml(node.data)
+    if (!isElement(node) || DROPPED.has(node.name)) return ''
+    const { name, attribs } = node
+    const mark = (Object.keys(EMBEDS) as EmbedMark[]).find((one) => one in attribs)
+    if (mark) return `<div class="embed">${escapeHtml(embedName(mark, attribs[mark] ?? ''))}</div>`
+    if ('data-table-of-contents' in attribs) return contents(attribs['data-items'])
+    if (listNotes && 'data-footnote' in attribs) {
+      notes.push(attribs['data-footnote'] ?? '')
+      return `<sup>[${notes.length}]</sup>`
+    }
+    if (name === 'img') return picture(attribs)
+    if (name === 'a' && !/^(?:https?|mailto):/i.test(attribs.href ?? '')) return writeAll(node.children as Node[])
+    if (EMPTY.has(name)) return `<${name}${attributes(attribs)}>`
+    const inside = name === 'table' && attribs['data-header-repeat'] === 'true' ? withHead(node) : writeAll(node.children as Node[])
+    return `<${name}${attributes(attribs)}>${inside}</${name}>`
+  }
+
+  const picture = ({ 'data-src': stored, ...attribs }: Record<string, string>) => {
+    const src = stored || attribs.src || ''
+    if (isOwnPicture(src)) return `<img${attributes({ ...attribs, src })}>`
+    return attribs.alt ? `<em>[${escapeHtml(attribs.alt)}]</em>` : ''
+  }
+
+  /** Only a head is repeated on every page. */
+  const withHead = (table: Element) => {
+    const body = (table.children as Node[]).find((child) => isElement(child) && child.name === 'tbody') as Element | undefined
+    const [first, ...rest] = ((body?.children ?? []) as Node[]).filter(isElement)
+    if (!body || !first || !rest.length) return writeAll(table.children as Node[])
+    const before = (table.children as Node[]).filter((child) => child !== (body as Node))
+    return `${writeAll(before)}<thead>${write(first)}</thead><tbody>${writeAll(rest)}</tbody>`
+  }
+
+  const text = writeAll(parseDocument(html).children)
+  const list = notes.map((note, at) => `<p>[${at + 1}] ${escapeHtml(note)}</p>`).join('')
+  return list ? `${text}<section class="notes">${list}</section>` : text
+}
+
+function contents(stored: string | undefined): string {
+  let items: unknown
+  try {
+    items = JSON.parse(stored ?? '')
+  } catch {
+    return ''
+  }
+  const lines = (Array.isArray(items) ? items : []).filter(isObject).map(({ level, text }) => {
+    const depth = typeof level === 'number' ? Math.min(6, Math.max(1, level)) : 1
+    return `<p style="margin-left:${(depth - 1) * 16}px">${escapeHtml(typeof text === 'string' && text ? text : 'Untitled')}</p>`
+  })
+  return lines.length ? `<div class="contents"><p><strong>Contents</strong></p>${lines.join('')}</div>` : ''
+}

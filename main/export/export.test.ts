@@ -1,0 +1,134 @@
+// Documents on their way out: what is printed, what is refused, and what stands on each page.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { defaultPageSetup } from '../../shared/docs/pageSetup.ts'
+import { safeColor } from '../../shared/printing/safeStyle.ts'
+import type { SheetPrintModel } from '../../shared/printing/sheetModel.ts'
+import { createDocument } from '../db/documents.ts'
+import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { setPlatform } from '../platform/contract.ts'
+import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import { exportPdfPage } from './document/exportPage.ts'
+import { cleanMarkup } from './document/markup.ts'
+import { exportSheetPdf, printDocument } from './print/requests.ts'
+import { writePrintRender } from './print/writing.ts'
+import { bands, paginateSheet, paperGeometry } from './sheetPages/paginate.ts'
+import { sheetPrintHtml } from './sheetPages/render.ts'
+
+let workspace: TestDatabase
+let desktop: StandIn
+beforeEach(() => {
+  workspace = openTestDatabase()
+  desktop = createStandInPlatform()
+  setPlatform(desktop)
+})
+afterEach(() => {
+  setPlatform(null)
+  workspace.end()
+})
+
+const sheet = (part: Partial<SheetPrintModel> = {}): SheetPrintModel => ({
+  sheetName: 'Costs',
+  cols: [],
+  rows: [],
+  cells: {},
+  showGridlines: true,
+  ...part,
+})
+
+test.each([
+  [null, 'Nothing to print.'],
+  [{ app: 'write', html: '<p>x</p>' }, 'Nothing to print.'],
+  [{ app: 'sheet', title: 'x', sheet: {}, paper: 'a4' }, 'Nothing to print.'],
+  [{ app: 'cells', title: 'x', sheet: {}, paper: 'A4' }, 'Nothing to print.'],
+  [{ app: 'constructor', title: 'x' }, 'Nothing to print.'],
+  [{ app: 'cells', title: 'x', sheet: {}, paper: 'a4' }, /^Could not prepare the print: /],
+])('%j is not printed', async (request, error) => {
+  expect(await printDocument(request)).toEqual({ ok: false, error: expect.stringMatching(error) })
+  expect(desktop.asked).toEqual([])
+})
+
+test('a document goes to the printer, and a tab into the file that was named', async () => {
+  expect(await printDocument({ app: 'write', title: 'Plan', html: '<p>Hi</p>' })).toEqual({ ok: true })
+  expect(desktop.asked.at(-1)).toEqual(['renderer.print', { title: 'Plan', landscape: false, paper: 'Letter' }])
+  expect(await exportSheetPdf({ title: 'a', sheet: sheet(), paper: 'A4' })).toEqual({ ok: false, error: 'Nothing to export.' })
+  expect(await exportSheetPdf({ title: 'a', sheet: sheet(), paper: 'a4' })).toEqual({ ok: false })
+  const path = join(workspace.folder, 'costs.pdf')
+  desktop.answers.saveAs.push(path, join(workspace.folder, 'gone', 'x.pdf'))
+  expect(await exportSheetPdf({ title: 'Q3/Q4: costs', sheet: sheet(), paper: 'letter' })).toEqual({ ok: true, path })
+  expect(desktop.asked.findLast(([name]) => name === 'dialogs.saveAs')?.[1]).toMatchObject({
+    title: 'Export as PDF',
+    startAt: expect.stringMatching(/Q3-Q4- costs\.pdf$/),
+  })
+  expect(readFileSync(path, 'utf8')).toContain('Content-Security-Policy')
+  await expect(exportPdfPage({ html: '<p>x</p>', suggestedName: 'x.html' })).rejects.toThrow(/^Could not export PDF: /)
+  expect(readdirSync(workspace.folder).filter((name) => name.endsWith('.part'))).toEqual([])
+})
+
+test('what leaves the editor holds names, stored pictures and nothing that runs', () => {
+  const { id } = createDocument({ docType: 'doc', title: 'Bread & tea', body: { type: 'doc', content: [] } })
+  const markup = `<p onclick="x()">a<script>1</script><a href="javascript:x">b</a><a href="https://x.org" target="_blank">c</a></p>
+<img src="/files/zv-file/7" data-src="zv-file://7" alt="P"><img src="https://x.org/p.png" alt="Web">
+<div data-office-embed="${id}"></div><div data-widget-embed="gone"></div>
+<div data-table-of-contents="" data-items='[{"level":2,"text":"One"}]'></div>
+<table data-header-repeat="true"><tbody><tr><th>h</th></tr><tr><td>d</td></tr></tbody></table>n<sup data-footnote="why <b>"></sup>`
+  expect(cleanMarkup(markup, { listNotes: true }).split('\n')).toEqual([
+    '<p>ab<a href="https://x.org">c</a></p>',
+    '<img src="zv-file://7" alt="P"><em>[Web]</em>',
+    '<div class="embed">Bread &amp; tea</div><div class="embed">Work widget</div>',
+    '<div class="contents"><p><strong>Contents</strong></p><p style="margin-left:16px">One</p></div>',
+    '<table data-header-repeat="true"><thead><tr><th>h</th></tr></thead><tbody><tr><td>d</td></tr></tbody></table>n<sup>[1]</sup><section class="notes"><p>[1] why &lt;b&gt;</p></section>',
+  ])
+})
+
+test('a running line cannot end the style sheet that it stands in', async () => {
+  const page = { ...defaultPageSetup(), header: { text: '"}</style><b>', showPageNumber: true } }
+  const { html } = await writePrintRender({ html: '<p>x</p>', title: 'T', page })
+  expect(html).toContain('content:"\\22 }\\3c /style\\3e \\3c b\\3e "')
+  expect(html.match(/<\/style>/g)).toHaveLength(1)
+})
+
+const sized = (count: number, w: number) => Array.from({ length: count }, (_, c) => ({ c, w }))
+const tall = (count: number, h: number) => Array.from({ length: count }, (_, r) => ({ r, h }))
+
+test.each([
+  [[300, 300, 300], 659.3, ['0-1', '2-2']],
+  [[100, 900, 100], 659.3, ['0-0', '1-1', '2-2']],
+  [[], 10, []],
+])('%j cut at %d', (sizes, limit, found) => {
+  expect(bands(sizes, limit).map(({ start, end }) => `${start}-${end}`)).toEqual(found)
+})
+
+test('pages go across, then down; repeated rows take their room on each', async () => {
+  const model = sheet({ cols: sized(3, 300), rows: tall(30, 80), repeatRows: [{ r: 99, h: 60 }] })
+  const pages = paginateSheet(model, paperGeometry('letter'))
+  expect(pages.map(({ columns, rows }) => `${columns.start}${columns.end} ${rows.start}-${rows.end}`)).toEqual([
+    ...['01 0-9', '22 0-9', '01 10-19', '22 10-19', '01 20-29', '22 20-29'],
+  ])
+  const html = await sheetPrintHtml(model, paperGeometry('letter'))
+  expect(html.match(/data-cell="99,0"/g)).toHaveLength(3)
+})
+
+test('a merged cell spans what its page holds, and leaves the next page blank', async () => {
+  const model = sheet({
+    cols: sized(2, 100),
+    rows: tall(20, 90),
+    cells: { '2,0': { text: '<long>', align: 'left', bg: 'red;x:y', bold: true } },
+    merges: [{ r1: 2, c1: 0, r2: 15, c2: 0 }],
+    blocks: [{ label: 'Chart', w: 1000, h: 500 }],
+  })
+  const html = await sheetPrintHtml(model, paperGeometry('a4'))
+  expect(html).toContain(
+    'data-cell="2,0" rowspan="8" style="height:90px;font-weight:700;text-align:left"><span class="v">&lt;long&gt;</span>',
+  )
+  expect(html).not.toContain('data-cell="12,0"')
+  expect(html.match(/<section class="page"/g)).toHaveLength(3)
+  expect(html).toContain('transform:scale(0.659')
+  expect((await sheetPrintHtml(sheet(), paperGeometry('a4'))).match(/<section/g)).toHaveLength(1)
+})
+
+test('only colours get into a style', () => {
+  const given = ['#abc', 'rgba(1, 2, 3, 0.5)', 'red', 'hsl(1 2% 3%)', '#12', 'rgb(1;2)']
+  expect(given.map(safeColor)).toEqual(['#abc', 'rgba(1, 2, 3, 0.5)', '', '', '', ''])
+})

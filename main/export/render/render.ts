@@ -1,0 +1,39 @@
+// Everything printable becomes a page out of sight first, and that page a PDF for paper or for a file.
+import type { PrintAnswer } from '../../../bridge/families/print.ts'
+import { type PdfOptions, platform, type Size } from '../../platform/contract.ts'
+import { messageOf } from '../saveFile.ts'
+
+export interface PrintRender {
+  /** A whole HTML document. */
+  html: string
+  /** The page's inner size in pixels. */
+  size?: Size
+  pdf: PdfOptions
+}
+
+export const NO_MARGINS = { top: 0, right: 0, bottom: 0, left: 0 } as const
+
+// What a document brings along runs no scripts and loads nothing but what it holds itself and the files that are stored here.
+const POLICY =
+  '<meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src \'none\'; style-src \'unsafe-inline\'; img-src data: zv-file:; font-src data:">'
+
+/** The policy has to come before everything that it holds for. */
+export const withPolicy = (html: string): string => `<!doctype html>${POLICY}${html.replace(/^\s*<!doctype[^>]*>/i, '')}`
+
+export const renderToPdf = ({ html, size, pdf }: PrintRender): Promise<Uint8Array> =>
+  platform().renderer.withPage(withPolicy(html), { size }, (page) => page.pdf(pdf))
+
+/** Through the system's print dialog. */
+export async function printRender(render: PrintRender, title: string): Promise<PrintAnswer> {
+  const { landscape = false, paper } = render.pdf
+  try {
+    const pdf = await renderToPdf(render)
+    const job = { title, landscape, ...(typeof paper === 'string' && { paper }) }
+    const outcome = await platform().renderer.print(pdf, job)
+    if (outcome === 'printed') return { ok: true }
+    if (outcome === 'cancelled') return { ok: false, cancelled: true }
+    return { ok: false, error: `Could not print: ${outcome.failed || 'the printer refused the job'}` }
+  } catch (fault) {
+    return { ok: false, error: `Could not print: ${messageOf(fault)}` }
+  }
+}

@@ -1,0 +1,92 @@
+// Files what the server tells in the copy on this computer: headers, whole messages and the words of their attachments.
+import type { InboxItem } from '../../shared/records/mail.ts'
+import { extractTextFromBuffer } from '../knowledge/files/index.ts'
+import type { MailConfig } from './account.ts'
+import { getMessageForIngest, type Listing, listChosen } from './imap.ts'
+import {
+  getStoredMail,
+  keepMailboxOf,
+  type MailboxScope,
+  mailLacking,
+  mailMissingBodies,
+  upsertMailAttachments,
+  upsertMailBody,
+  upsertMailHeaders,
+} from './store.ts'
+
+const MOST_BYTES = 12 * 1024 * 1024
+const BODY_BUDGET = 12
+const PAGE = 60
+
+export const scopeOf = ({ user }: MailConfig): MailboxScope => ({ accountKey: user })
+
+export function ingestHeaderPage({ items, uidValidity }: Pick<Listing, 'items' | 'uidValidity'>, config: MailConfig): number {
+  const scope = scopeOf(config)
+  if (uidValidity) keepMailboxOf(uidValidity, scope)
+  return upsertMailHeaders(items, scope)
+}
+
+async function wordsOf(content: Uint8Array, filename: string, contentType: string): Promise<string | null> {
+  if (!content.length || content.length > MOST_BYTES) return null
+  const ext = /\.([A-Za-z0-9]+)$/.exec(filename)?.[1] ?? ''
+  return extractTextFromBuffer(content, ext.toLowerCase(), contentType).catch(() => null)
+}
+
+/** False when the server no longer has it. */
+export async function ingestMessage(config: MailConfig, uid: number): Promise<boolean> {
+  const mail = await getMessageForIngest(config, uid)
+  if (!mail) return false
+  const scope = scopeOf(config)
+  const attachments: Parameters<typeof upsertMailAttachments>[1][number][] = []
+  for (const { filename, contentType, size, content } of mail.attachments) {
+    const textContent = await wordsOf(content ?? new Uint8Array(), filename, contentType)
+    attachments.push({ filename, contentType, sizeBytes: size, textContent })
+  }
+  const { fromName, fromAddress, subject, date, messageId, text, to, inReplyTo, references } = mail
+  upsertMailHeaders([{ uid, fromName, fromAddress, subject, date, messageId, hasAttachments: attachments.length > 0 }], scope)
+  if (attachments.length) upsertMailAttachments(uid, attachments, scope)
+  upsertMailBody(uid, { text, toText: to, inReplyTo, references }, scope)
+  return true
+}
+
+/** `listed` are the numbers that the server still has: others would be asked for again and again. */
+export async function backfillBodies(
+  config: MailConfig,
+  { budget = BODY_BUDGET, listed }: { budget?: number; listed?: readonly number[] } = {},
+): Promise<{ attempted: number; stored: number; remaining: number }> {
+  const scope = scopeOf(config)
+  const queue = mailMissingBodies({ ...scope, limit: budget, among: listed })
+  let stored = 0
+  for (const { uid } of queue) {
+    try {
+      if (await ingestMessage(config, uid)) stored++
+    } catch (error) {
+      console.warn(`[mail] a message could not be fetched: ${error instanceof Error ? error.message : error}`)
+    }
+  }
+  return { attempted: queue.length, stored, remaining: mailMissingBodies({ ...scope, limit: 1, among: listed }).length }
+}
+
+/** The newest messages of the server that are not stored here, whether older than all others or missed during a holiday. */
+export async function ingestOlderPage(
+  config: MailConfig,
+  { limit = PAGE }: { limit?: number } = {},
+): Promise<Listing & { lacking: number }> {
+  const scope = scopeOf(config)
+  let lacking = 0
+  const page = await listChosen(config, (all, uidValidity) => {
+    keepMailboxOf(uidValidity, scope)
+    const missing = mailLacking(all, scope).sort((a, b) => a - b)
+    lacking = Math.max(0, missing.length - limit)
+    return { uids: missing.slice(-limit), hasMore: lacking > 0, nextCursor: null }
+  })
+  upsertMailHeaders(page.items, scope)
+  return { ...page, lacking }
+}
+
+/** Listings show the beginning of what has been fetched. */
+export function withSnippet(item: InboxItem, config: MailConfig): InboxItem {
+  const body = getStoredMail(item.uid, scopeOf(config))?.bodyText
+  return body ? { ...item, snippet: snippetOf(body) } : item
+}
+export const snippetOf = (body: string | null): string => (body ?? '').replace(/\s+/g, ' ').trim().slice(0, 180)

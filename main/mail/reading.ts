@@ -1,0 +1,26 @@
+// Fetches whole messages and has them taken apart in a process of their own: a long newsletter would hold up the core.
+import { asMailLine } from '../../shared/mail/headers.ts'
+import type { MailMessage, ParsedMail } from '../../shared/records/mail.ts'
+import { readerProcess } from '../readerProcess.ts'
+
+const PARSE_MS = 20_000
+const ask = readerProcess('mail', 'Mail reader', PARSE_MS)
+
+export const NO_SENDER = 'Unknown sender'
+export const NO_SUBJECT = '(no subject)'
+
+export async function parseMail(source: Uint8Array, withContent = false): Promise<ParsedMail> {
+  const { mail, error } = await ask({ source, withContent })
+  if (!mail) throw new Error(`This message could not be read: ${String(error)}.`)
+  const parsed = mail as ParsedMail
+  return {
+    ...parsed,
+    fromName: asMailLine(parsed.fromName) || parsed.fromAddress || NO_SENDER,
+    subject: asMailLine(parsed.subject) || NO_SUBJECT,
+    attachments: parsed.attachments.map((one) => ({ ...one, filename: asMailLine(one.filename) || 'attachment' })),
+  }
+}
+
+export function toMessage(uid: number, { inReplyTo: _, attachments, ...mail }: ParsedMail): MailMessage {
+  return { uid, ...mail, attachments: attachments.map(({ filename, size, contentType }) => ({ filename, size, contentType })) }
+}

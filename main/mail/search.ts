@@ -1,0 +1,112 @@
+// Finds stored messages by their words, senders and dates, and gathers the threads they belong to.
+import type { MailSearchFilter, MailSearchHit, StoredMail } from '../../shared/records/mail.ts'
+import { sql, sqlValue } from '../db/statements.ts'
+import { clamp, getStoredAttachments, getStoredMail, type MailboxScope, placeOf, selectMail } from './store.ts'
+
+const STOP_WORDS = new Set(
+  `the and for was were what when who how why did does you your me my about from with that this there their have has had are any all can
+  could would should said say says tell find show get got into out over been email emails mail inbox message messages`.split(/\s+/),
+)
+const DAY_MS = 86_400_000
+/** Relevance is worth its time only for the few hits that a question is answered from. */
+const MOST_SCORED = 12
+
+/** Free text as a match expression of the index, or null when no word of weight is in it. */
+export function toMailFtsQuery(question: string): string | null {
+  const words = question
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\s]+/gu, ' ')
+    .split(/\s+/)
+  const terms = new Set<string>()
+  for (const word of words) {
+    if (word.length < 3 || STOP_WORDS.has(word)) continue
+    terms.add(word)
+    if (word.length > 4 && word.endsWith('s') && !word.endsWith('ss')) terms.add(word.slice(0, -1))
+  }
+  return terms.size ? [...terms].map((term) => `"${term}"*`).join(' OR ') : null
+}
+
+export interface MailSearch extends MailboxScope {
+  limit?: number
+  beforeDate?: number
+  filter?: MailSearchFilter
+}
+interface Row {
+  number: number
+  sender: string
+  subject: string
+}
+
+export function searchStoredMail(query: string, { limit, beforeDate, filter = {}, ...scope }: MailSearch): MailSearchHit[] {
+  const most = clamp(limit, 12, 500)
+  const words = toMailFtsQuery(query)
+  const wanted = (list: readonly string[] | undefined) => (list ?? []).map((one) => one.trim().toLowerCase()).filter(Boolean)
+  const [from, subject] = [wanted(filter.from), wanted(filter.subject)]
+  const { unreadOnly, flaggedOnly, withAttachments, sinceDays, after, before } = filter
+  const conditions: [condition: string, value?: unknown][] = []
+  if (unreadOnly) conditions.push(['seen = 0'])
+  if (flaggedOnly) conditions.push(['flagged = 1'])
+  if (withAttachments) conditions.push(['has_attachments = 1'])
+  if (sinceDays != null) conditions.push(['date >= ?', Date.now() - sinceDays * DAY_MS])
+  if (after != null) conditions.push(['date >= ?', after])
+  if (before != null) conditions.push(['date < ?', before])
+  if (!words && !conditions.length && !from.length && !subject.length) return []
+  if (beforeDate) conditions.push(['date < ?', beforeDate])
+  // Walking down the dates and asking for membership takes a hundredth of ranking all matches first.
+  if (words) conditions.push(['number IN (SELECT rowid FROM mail_fts WHERE mail_fts MATCH ?)', words])
+
+  const holds = (text: string, terms: readonly string[]) => !terms.length || terms.some((term) => text.toLowerCase().includes(term))
+  const found: number[] = []
+  try {
+    const rows = sql<unknown[], Row>(
+      `SELECT number, from_name || ' ' || from_address AS sender, subject FROM mail_messages
+       WHERE account_key = ? AND mailbox = ? ${conditions.map(([condition]) => `AND ${condition}`).join(' ')} ORDER BY date DESC, uid DESC`,
+    ).iterate(...placeOf(scope), ...conditions.flatMap(([, value]) => (value === undefined ? [] : [value])))
+    for (const row of rows) {
+      if (holds(row.sender, from) && holds(row.subject, subject)) found.push(row.number)
+      if (found.length === most) break
+    }
+    const scoreOf = (number: number): number =>
+      words && most <= MOST_SCORED
+        ? -(sqlValue<unknown[], number>('SELECT bm25(mail_fts) FROM mail_fts WHERE mail_fts MATCH ? AND rowid = ?').get(words, number) ?? 0)
+        : 0
+    return found.flatMap((number) =>
+      selectMail('WHERE number = ?', number).map((message) => ({
+        message,
+        attachments: getStoredAttachments(message.uid, scope),
+        score: scoreOf(number),
+      })),
+    )
+  } catch (error) {
+    console.error('[mail] a search failed:', error)
+    return []
+  }
+}
+
+export interface ThreadSearch extends MailboxScope {
+  mode: 'one' | 'thread'
+  uids: readonly number[]
+  rootMessageId?: string
+  limit?: number
+}
+
+/** The given messages, or all that belong to their conversation; oldest first. */
+export function storedThread({ mode, uids, rootMessageId, limit, ...scope }: ThreadSearch): StoredMail[] {
+  const found = new Map<number, StoredMail>()
+  for (const uid of uids) {
+    const message = getStoredMail(uid, scope)
+    if (message) found.set(uid, message)
+  }
+  const byDate = () => [...found.values()].sort((a, b) => a.date - b.date)
+  if (mode === 'one') return byDate()
+  const most = clamp(limit, 50, 200)
+  const root = rootMessageId || found.values().next().value?.messageId
+  const thread = root
+    ? selectMail(
+        `WHERE account_key = ? AND mailbox = ? AND (message_id = ? OR in_reply_to = ? OR instr(refs, ?)) ORDER BY date LIMIT ?`,
+        ...[...placeOf(scope), root, root, root, most],
+      )
+    : []
+  for (const message of thread) found.set(message.uid, message)
+  return byDate().slice(0, most)
+}

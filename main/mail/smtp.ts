@@ -1,0 +1,113 @@
+// Sends mail from the connected account. Where to is derived from the address that it is read at.
+import { createTransport } from 'nodemailer'
+import type { OutgoingMail, SendResult } from '../../shared/records/mail.ts'
+import type { MailConfig } from './account.ts'
+import { keepSent } from './imap.ts'
+
+type SMTPEnvelope = { from: string | false; to: string[] }
+
+export interface SmtpEndpoint {
+  host: string
+  port: number
+  /** Encrypted from the first byte; otherwise the upgrade is required. */
+  secure: boolean
+}
+
+const under = (...domains: string[]) => new RegExp(`(^|\\.)(${domains.join('|').replaceAll('.', '\\.')})$`)
+const PROVIDERS: readonly [host: RegExp, endpoint: SmtpEndpoint][] = [
+  [under('gmail.com', 'googlemail.com'), { host: 'smtp.gmail.com', port: 465, secure: true }],
+  [under('mail.me.com', 'me.com', 'icloud.com'), { host: 'smtp.mail.me.com', port: 587, secure: false }],
+  [/(office365|outlook|hotmail|live)\.com$/, { host: 'smtp.office365.com', port: 587, secure: false }],
+  [under('fastmail.com'), { host: 'smtp.fastmail.com', port: 465, secure: true }],
+  [under('yahoo.com'), { host: 'smtp.mail.yahoo.com', port: 465, secure: true }],
+]
+
+export function deriveSmtp({ host }: Pick<MailConfig, 'host'>): SmtpEndpoint {
+  const { ZV_TEST_SMTP: given, ZV_TEST_USER_DATA: underTest } = process.env
+  if (given && underTest) {
+    const { hostname, port } = new URL(`smtp://${given}`)
+    return { host: hostname, port: Number(port), secure: true }
+  }
+  const name = host.trim().toLowerCase()
+  const known = PROVIDERS.find(([pattern]) => pattern.test(name))?.[1]
+  return known ?? { host: /^imap(pro)?[.-]/.test(name) ? name.replace('imap', 'smtp') : `smtp.${name}`, port: 465, secure: true }
+}
+
+/** Shows the text as it was typed. */
+export function textToHtml(text: string): string {
+  const escaped = text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+  return `<div style="white-space:pre-wrap;font-family:sans-serif;font-size:14px">${escaped.replace(/\r?\n/g, '<br>')}</div>`
+}
+
+/** The finished message with its envelope. */
+async function compose({ email, user }: MailConfig, mail: OutgoingMail): Promise<{ envelope: SMTPEnvelope; raw: Buffer }> {
+  const { to, cc, bcc, subject, text, inReplyTo, references } = mail
+  // The words are the user's: none of them may name a file or an address to be read.
+  const composer = createTransport({
+    streamTransport: true,
+    buffer: true,
+    newline: 'windows',
+    disableFileAccess: true,
+    disableUrlAccess: true,
+  })
+  const { envelope, message } = await composer.sendMail({
+    from: email.trim() || user,
+    to,
+    ...(cc.length && { cc }),
+    ...(bcc.length && { bcc }),
+    subject,
+    text,
+    html: textToHtml(text),
+    ...(inReplyTo && { inReplyTo }),
+    ...(references?.length && { references }),
+  })
+  return { envelope, raw: message as Buffer }
+}
+
+/** Answers the recipients that the server refused while it took the message. */
+export async function sendMail(config: MailConfig, mail: OutgoingMail, endpoint = deriveSmtp(config)): Promise<{ rejected: string[] }> {
+  const { envelope, raw } = await compose(config, mail)
+  const transport = createTransport({
+    ...endpoint,
+    requireTLS: !endpoint.secure,
+    auth: { user: config.user, pass: config.password },
+    connectionTimeout: 15_000,
+    greetingTimeout: 12_000,
+    socketTimeout: 30_000,
+  })
+  let rejected: string[]
+  try {
+    const info = await transport.sendMail({ envelope, raw })
+    rejected = (info.rejected ?? []).map(String)
+  } finally {
+    transport.close()
+  }
+  // These put what was sent into the folder themselves.
+  if (!/(gmail|googlemail|office365|outlook|hotmail|live)\.com$/i.test(config.host.trim())) {
+    await keepSent(config, raw).catch((error) => console.warn(`[mail] the sent message was not filed: ${error.message}`))
+  }
+  return { rejected }
+}
+
+export function explainSendError(error: unknown): string {
+  const { code, responseCode, message } = (error ?? {}) as { code?: string; responseCode?: number; message?: string }
+  const about = `${code ?? ''} ${message ?? ''}`
+  if (code === 'EAUTH' || responseCode === 535 || /auth|credential|password|535/i.test(about))
+    return 'The mail server rejected the login when sending. Gmail, iCloud and Fastmail need an app-specific password, not your normal one.'
+  if (code === 'EENVELOPE' || /no recipients|envelope/i.test(about))
+    return 'The server rejected the recipients. Check the To, Cc and Bcc addresses.'
+  if (/ECONNECTION|ETIMEDOUT|ECONNREFUSED|timeout|ESOCKET| EDNS|EDNS|ENOTFOUND/i.test(about))
+    return 'Could not reach the sending server. Check your connection and try again.'
+  return message || 'Sending failed.'
+}
+
+export async function send(config: MailConfig, mail: OutgoingMail): Promise<SendResult> {
+  if (!mail.to.length) return { ok: false, error: 'Add at least one recipient.' }
+  try {
+    const { rejected } = await sendMail(config, mail)
+    return { ok: true, ...(rejected.length && { rejected }) }
+  } catch (error) {
+    console.warn(`[mail] sending failed: ${error instanceof Error ? error.message : error}`)
+    return { ok: false, error: explainSendError(error) }
+  }
+}

@@ -1,0 +1,121 @@
+import { beforeEach, expect, test } from 'vitest'
+import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import type { MapBody } from '../../../../shared/diagram/types.ts'
+import { DiagramSession } from '../editor/session.ts'
+import { selectionOf } from '../graph/graph.ts'
+import { findText, replaceAll } from './find.ts'
+import { importDrawio, importJson, paste } from './interchange.ts'
+import { addLayer, addPage, deletePage, movePage, renamePage, setSettings } from './pages.ts'
+import { commitCell, layout, quickAdd, setStyle, tidyConnections, toggleLock } from './shapes.ts'
+
+let session: DiagramSession
+let saved: MapBody[]
+const open = (body: object, readOnly = false) => {
+  saved = []
+  session = new DiagramSession(normalizeBody(body), { readOnly, onChange: (next) => saved.push(next) })
+}
+const box = (id: string, x = 0, y = 0, more = {}) => ({ id, x, y, label: id, shape: 'process', color: '#2563eb', ...more })
+const labels = () => session.page.nodes.map(({ label }) => label)
+
+beforeEach(() => open({ nodes: [box('a'), box('b', 300)], edges: [{ id: 'e', source: 'a', target: 'b', label: 'a.b' }] }))
+
+test('whatever is done can be undone, page by page', () => {
+  const first = session.state.body
+  quickAdd(session, 'a', 'right')
+  setStyle(session, { bold: true })
+  addPage(session)
+  renamePage(session, 1, ' Second ')
+  movePage(session, 1, 0)
+  setSettings(session, { grid: false })
+  deletePage(session, 0)
+  addLayer(session)
+  const last = session.state.body
+  expect(normalizeBody(last)).toEqual(last)
+  while (session.state.canUndo) session.undo()
+  expect(session.state.body).toBe(first)
+  while (session.state.canRedo) session.redo()
+  expect(session.state.body).toBe(last)
+  expect(saved.at(-1)).toBe(last)
+})
+
+test('a diagram that can only be read stays as it is', async () => {
+  open({ nodes: [box('a')] }, true)
+  session.select(selectionOf(['a']))
+  setStyle(session, { bold: true })
+  addPage(session)
+  toggleLock(session)
+  await paste(session, { text: 'words', files: [] })
+  expect(saved).toEqual([])
+})
+
+test('typing into cells grows the table and is one step', () => {
+  open({ nodes: [box('t', 0, 0, { shape: 'table-2x2' })] })
+  commitCell(session, 't', 0, 1, 'one')
+  commitCell(session, 't', 5, 0, 'two')
+  expect(session.page.nodes[0]?.cells).toEqual([
+    ['', 'one'],
+    ['', ''],
+    ['', ''],
+    ['', ''],
+    ['', ''],
+    ['two', ''],
+  ])
+  session.undo()
+  expect(session.page.nodes[0]?.cells).toBeUndefined()
+})
+
+test('a text is found everywhere and replaced literally', () => {
+  open({ nodes: [box('a', 0, 0, { label: 'a.b A.B', description: 'a.b' }), box('c', 0, 0, { label: 'axb' })], edges: [] })
+  expect(findText(session, 'a.b').map(({ id }) => id)).toEqual(['a'])
+  expect(replaceAll(session, 'a.b', '$&', { caseSensitive: true })).toBe(1)
+  expect(replaceAll(session, 'a.b', 'x')).toBe(1)
+  expect([labels(), session.page.nodes[0]?.description]).toEqual([['$& x', 'axb'], 'a.b'])
+})
+
+test.each([
+  ['one\n\n two \nthree', ['a', 'b', 'one', 'two', 'three'], 'process'],
+  ['A single line', ['a', 'b', 'A single line'], 'note'],
+  ['flowchart LR\n  x[Mine] --> y[Yours]', ['a', 'b', 'Mine', 'Yours'], 'process'],
+  ['Flowchart LR', ['a', 'b', 'Flowchart LR'], 'note'],
+])('the text %j becomes shapes', async (text, expected, shape) => {
+  await paste(session, { text, files: [] })
+  expect(labels()).toEqual(expected)
+  expect(session.page.nodes.at(-1)?.shape).toBe(shape)
+})
+
+test('each paste of the same shapes lies a little further, and they are selected', async () => {
+  const own = JSON.stringify({ nodes: [box('a')], edges: [] })
+  await paste(session, { own, text: '', files: [] })
+  await paste(session, { own, text: '', files: [] })
+  const [, , first, second] = session.page.nodes
+  expect((second?.x ?? 0) - (first?.x ?? 0)).toBe(24)
+  expect([...session.state.selection.nodes]).toEqual([second?.id])
+})
+
+test('files of other programs fill an empty page and add others', () => {
+  const cell = (id: string, more: string) => `<mxCell id="${id}" ${more}/>`
+  const model = (label: string) =>
+    `<mxGraphModel><root>${cell('0', '')}${cell('1', 'parent="0"')}<mxCell id="2" value="${label}" vertex="1" parent="1"><mxGeometry x="0" y="0" width="80" height="40" as="geometry"/></mxCell></root></mxGraphModel>`
+  const file = `<mxfile><diagram name="One">${model('first')}</diagram><diagram name="Two">${model('second')}</diagram></mxfile>`
+  open({ nodes: [] })
+  expect(importDrawio(session, file)).toEqual([])
+  expect(labels()).toEqual(['first'])
+  expect(session.state.body.pages?.map(({ name, nodes }) => [name, nodes[0]?.label])).toEqual([['Two', 'second']])
+  expect(importJson(session, '{"some":"thing"}')).toBe('There is no diagram in that file.')
+  expect(labels()).toEqual(['first'])
+})
+
+test('laying out keeps bends between shapes that stayed, and tidying says what it did', () => {
+  const bends = [{ x: 5, y: 5 }]
+  open({
+    nodes: [box('a'), box('b', 300), box('c', 0, 900), box('d', 300, 900)],
+    edges: [
+      { id: 'e', source: 'a', target: 'b', waypoints: bends },
+      { id: 'f', source: 'c', target: 'd', waypoints: bends },
+    ],
+  })
+  session.select(selectionOf(['a', 'b']))
+  layout(session, 'layered', 'TB')
+  expect(session.page.edges.map(({ waypoints }) => waypoints)).toEqual([undefined, bends])
+  expect(tidyConnections(session)).toMatch(/^Tidied: \d+ lines? rerouted, \d+ connection points? reassigned, /)
+})

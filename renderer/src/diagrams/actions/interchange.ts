@@ -1,0 +1,291 @@
+// Diagrams on their way to and from other places: the clipboard, files of other programs, pictures.
+import { isObj, normalizeBody } from '../../../../shared/diagram/body.ts'
+import { type DiagramPayload, diagramClipboardRepresentations } from '../../../../shared/diagram/clipboard.ts'
+import { writeDrawioFile } from '../../../../shared/diagram/drawio/exportDrawio.ts'
+import { parseDrawioFile } from '../../../../shared/diagram/drawio/importDrawio.ts'
+import { diagramToMermaid } from '../../../../shared/diagram/mermaid/exportMermaid.ts'
+import { parseMermaid } from '../../../../shared/diagram/mermaid/parseMermaid.ts'
+import {
+  addDiagramPage,
+  createDiagramShape,
+  diagramPageBody,
+  diagramPageList,
+  replaceDiagramPage,
+} from '../../../../shared/diagram/pages.ts'
+import {
+  BASE_LAYER_ID,
+  DIAGRAM_LIMITS,
+  type MapBody,
+  type MapGraph,
+  type MapLayer,
+  type MapNode,
+  type MapPoint,
+} from '../../../../shared/diagram/types.ts'
+import { parseJson } from '../../../../shared/records/common.ts'
+import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import type { DiagramSession } from '../editor/session.ts'
+import { NOTHING, selectionSubset } from '../graph/graph.ts'
+import { chooseFiles, downloadBlob, fileNameOf, fitPicture, measureImage, readFileAsDataUrl } from './files.ts'
+import { addNodes, deleteSelection, fitSoon, insertGraph, insertionCorner, pasteSubset, setNode } from './shapes.ts'
+
+export const DIAGRAM_TYPE = 'application/x-ombrix-diagram'
+
+/** What this window copied last: the menu command cannot read the private form from the clipboard. */
+let lastCopy: { text: string; payload: DiagramPayload } | null = null
+/** Each paste of the same thing lies a little further. */
+let pastes = 0
+const STEP = 24
+
+const utf8Base64 = (text: string): string => {
+  let bytes = ''
+  for (const byte of new TextEncoder().encode(text)) bytes += String.fromCharCode(byte)
+  return btoa(bytes)
+}
+
+export function copySelection(session: DiagramSession, data: DataTransfer, cut: boolean): boolean {
+  const { nodes, edges } = selectionSubset(session.page, session.state.selection)
+  if (!nodes.length) return false
+  const payload: DiagramPayload = { kind: 'diagram', nodes, edges }
+  let text = ''
+  for (const { kind, value } of diagramClipboardRepresentations(payload)) {
+    if (kind === 'native') data.setData(DIAGRAM_TYPE, JSON.stringify(value))
+    else if (kind === 'text') text = value
+    else {
+      const { svg, width, height } = value
+      data.setData('text/html', `<img src="data:image/svg+xml;base64,${utf8Base64(svg)}" width="${width}" height="${height}" alt="">`)
+    }
+  }
+  data.setData('text/plain', text)
+  lastCopy = { text, payload }
+  pastes = 0
+  if (cut) deleteSelection(session)
+  return true
+}
+
+/** Shapes and lines that came from outside, read as every diagram is. */
+function readSubset(text: string): MapGraph | null {
+  const value = parseJson(text)
+  if (!isObj(value) || !Array.isArray(value.nodes) || !Array.isArray(value.edges)) return null
+  const { nodes, edges } = normalizeBody(value)
+  return nodes.length ? { nodes, edges } : null
+}
+
+const MERMAID = /^\s*(?:(?:flowchart|graph)\s+(?:TD|TB|LR|RL|BT)\b|(?:erDiagram|classDiagram)\b)/m
+const MOST_LINES = 50
+const LINE_GAP = 64
+
+export interface PasteInput {
+  own?: string
+  text: string
+  files: readonly File[]
+}
+
+export async function paste(session: DiagramSession, { own = '', text, files }: PasteInput): Promise<void> {
+  if (session.readOnly) return
+  const subset = readSubset(own) ?? (lastCopy && lastCopy.text === text && !files.length ? lastCopy.payload : readSubset(text))
+  if (subset) {
+    pastes += STEP
+    return pasteSubset(session, subset, { x: pastes, y: pastes })
+  }
+  const pictures = files.filter(({ type }) => type.startsWith('image/'))
+  if (pictures.length) return addImageFiles(session, pictures)
+  if (!text.trim()) return
+  if (MERMAID.test(text)) {
+    const warnings = importMermaid(session, text, 'add')
+    return session.tell(warnings[0] ?? null)
+  }
+  const lines = text
+    .split(/\r?\n/)
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .slice(0, MOST_LINES)
+  const shape = lines.length > 1 ? 'process' : 'note'
+  const { x, y } = insertionCorner(session, { w: 0, h: 0 })
+  addNodes(
+    session,
+    lines.map((label, at) => createDiagramShape(shape, x, y + at * LINE_GAP, { label })),
+  )
+}
+
+/** For the menu, which has no clipboard event to read from. */
+export async function pasteFromClipboard(session: DiagramSession): Promise<void> {
+  const onPage = session.notePage()
+  const files: File[] = []
+  let text = ''
+  try {
+    for (const item of await navigator.clipboard.read()) {
+      const picture = item.types.find((type) => type.startsWith('image/'))
+      if (item.types.includes('text/plain')) text = await (await item.getType('text/plain')).text()
+      else if (picture) files.push(new File([await item.getType(picture)], 'pasted.png', { type: picture }))
+    }
+  } catch {
+    text = await navigator.clipboard.readText().catch(() => '')
+  }
+  if (onPage()) await paste(session, { text, files })
+  session.focus()
+}
+
+const MOST_PICTURES = 10
+const MOST_BYTES = 2_500_000
+const LARGEST_SIDE = 320
+
+export async function addImageFiles(session: DiagramSession, files: readonly File[], point?: MapPoint): Promise<void> {
+  const onPage = session.notePage()
+  const from = point ?? insertionCorner(session, { w: 0, h: 0 })
+  const made: MapNode[] = []
+  for (const [at, file] of files
+    .filter(({ type }) => type.startsWith('image/'))
+    .slice(0, MOST_PICTURES)
+    .entries()) {
+    if (file.size > MOST_BYTES) {
+      showNotice({ text: `${file.name} is larger than 2.5 MB. Use a smaller image, or a link to it.`, icon: 'warning' }, 8000)
+      continue
+    }
+    const image = await readFileAsDataUrl(file).then(fitPicture, () => null)
+    if (!image) {
+      showNotice({ text: `${file.name} could not be read as a picture.`, icon: 'warning' }, 8000)
+      continue
+    }
+    const { w, h } = await measureImage(image)
+    const scale = Math.min(1, LARGEST_SIDE / Math.max(w, h))
+    const size = { width: Math.round(w * scale), height: Math.round(h * scale) }
+    made.push(createDiagramShape('image', Math.round(from.x + STEP * at), Math.round(from.y + STEP * at), { image, label: '', ...size }))
+  }
+  if (made.length && onPage()) addNodes(session, made)
+}
+
+/** New pictures, or another one for a shape that has one. */
+export async function pickImage(session: DiagramSession, nodeId?: string): Promise<void> {
+  const files = await chooseFiles('image/*', nodeId === undefined)
+  const [first] = files
+  if (nodeId === undefined) return addImageFiles(session, files)
+  if (!first) return
+  const image = first.size <= MOST_BYTES && (await readFileAsDataUrl(first).then(fitPicture, () => null))
+  if (image) setNode(session, nodeId, { image })
+  else session.tell('Images up to 2.5 MB can be stored in a diagram.')
+}
+
+export function importMermaid(session: DiagramSession, text: string, mode: 'add' | 'replace'): string[] {
+  const { nodes, edges, warnings } = parseMermaid(text)
+  if (!nodes.length) return warnings.length ? warnings : ['No diagram found in that Mermaid text.']
+  insertGraph(session, { nodes, edges }, mode)
+  return warnings
+}
+
+interface ImportedPage extends MapGraph {
+  name?: string
+  layers?: MapLayer[]
+}
+
+const BASE: MapLayer = { id: BASE_LAYER_ID, name: 'Base', visible: true, locked: false }
+const withBase = (layers: readonly MapLayer[]): MapLayer[] =>
+  layers.length && !layers.some(({ id }) => id === BASE_LAYER_ID) ? [BASE, ...layers] : [...layers]
+
+/** The first page fills an empty one; all others are added at the end. */
+function addImportedPages(session: DiagramSession, pages: readonly ImportedPage[]): string[] {
+  const { page: current } = session.state
+  const isEmpty = !session.page.nodes.length
+  let cut = 0
+  session.updateBody(
+    (before) => {
+      let body = before
+      for (const [at, { name, nodes, edges, layers = [] }] of pages.entries()) {
+        if (at === 0 && isEmpty) {
+          const all = [...(session.page.layers ?? []), ...layers]
+          body = replaceDiagramPage(body, current, { nodes, edges, ...(all.length && { layers: withBase(all) }) })
+          continue
+        }
+        const content = { nodes, edges, ...(layers.length && { layers: withBase(layers) }) }
+        const added = addDiagramPage(body, name || `Imported ${at + 1}`, undefined, content)
+        if (added) body = added.body
+        else cut += 1
+      }
+      return normalizeBody(body)
+    },
+    undefined,
+    { selection: NOTHING },
+  )
+  fitSoon(session)
+  return cut ? [`A diagram can have ${DIAGRAM_LIMITS.pages + 1} pages: ${cut} were left out`] : []
+}
+
+export function importDrawio(session: DiagramSession, text: string): string[] {
+  const { pages, warnings } = parseDrawioFile(text)
+  if (!pages.length) return warnings.length ? warnings : ['No pages found in that draw.io file.']
+  return [...warnings, ...addImportedPages(session, pages)]
+}
+
+/** Puts the whole diagram of that text in place of this one; a sentence when there is none in it. */
+export function importJson(session: DiagramSession, text: string): string | undefined {
+  const body = normalizeBody(parseJson(text))
+  if (!diagramPageList(body).some(({ nodes }) => nodes.length)) return 'There is no diagram in that file.'
+  session.updateBody(() => body, undefined, { page: 0, selection: NOTHING, editing: null })
+  fitSoon(session)
+  return undefined
+}
+
+const ACCEPTED = { json: '.json,application/json', drawio: '.drawio,.xml,.dio' }
+
+export async function importFile(session: DiagramSession, kind: 'json' | 'drawio'): Promise<void> {
+  const files = await chooseFiles(ACCEPTED[kind])
+  const notes: string[] = []
+  for (const file of files) {
+    const text = await file.text()
+    if (kind === 'json') {
+      notes.push(importJson(session, text) ?? `Imported ${file.name}`)
+      if (files.length > 1) notes.push('only the last JSON file is kept — each replaces the diagram')
+    } else {
+      const warnings = importDrawio(session, text)
+      notes.push(warnings.length ? `${file.name}: ${warnings.slice(0, 2).join(' · ')}` : `Imported ${file.name}`)
+    }
+  }
+  if (notes.length) session.tell([...new Set(notes)].join(' · '))
+}
+
+export async function importVisio(session: DiagramSession): Promise<void> {
+  try {
+    const answer = await api.map.import()
+    if (!answer.ok) return session.tell(answer.error ?? null)
+    addImportedPages(session, diagramPageList(normalizeBody(answer.body)))
+    session.tell(`Imported ${answer.title}`)
+  } catch (error) {
+    session.tell(error instanceof Error ? error.message : String(error))
+  }
+}
+
+export type PictureFormat = 'png' | 'svg' | 'jpg' | 'pdf'
+
+/** The open page, or what is selected on it, as it would be printed. */
+export function pictureBody(session: DiagramSession, scope: 'page' | 'selection'): MapBody {
+  const { body, page, selection } = session.state
+  const { pages: _, ...whole } = diagramPageBody(body, page)
+  const graph = scope === 'selection' && selection.nodes.size ? selectionSubset(session.page, selection) : whole
+  const shownAs = session.view?.shownAs ?? ((node: MapNode) => node)
+  return { ...whole, nodes: graph.nodes.map((node) => ({ ...node, label: shownAs(node).label })), edges: graph.edges }
+}
+
+export async function exportAs(session: DiagramSession, title: string, format: PictureFormat, scope: 'page' | 'selection' = 'page') {
+  try {
+    const answer = await api.map.export({ map: pictureBody(session, scope), title: title || 'diagram', format })
+    session.tell(answer.ok ? `Saved ${answer.path}${answer.warning ? `. ${answer.warning}` : ''}` : (answer.error ?? null))
+  } catch (error) {
+    session.tell(error instanceof Error ? error.message : String(error))
+  }
+}
+
+export function exportText(session: DiagramSession, title: string, kind: 'mermaid' | 'drawio' | 'json'): void {
+  const name = fileNameOf(title)
+  const { body } = session.state
+  if (kind === 'mermaid') downloadBlob(`${name}.mmd`, diagramToMermaid(session.page.nodes, session.page.edges, 'TD'), 'text/plain')
+  else if (kind === 'drawio') downloadBlob(`${name}.drawio`, writeDrawioFile(diagramPageList(body)), 'application/xml')
+  else downloadBlob(`${name}.ombridiagram.json`, JSON.stringify(body, null, 2), 'application/json')
+}
+
+export async function copyMermaid(session: DiagramSession): Promise<void> {
+  const done = await navigator.clipboard.writeText(diagramToMermaid(session.page.nodes, session.page.edges, 'TD')).then(
+    () => true,
+    () => false,
+  )
+  session.tell(done ? 'Mermaid copied to the clipboard.' : 'The clipboard could not be written.')
+}

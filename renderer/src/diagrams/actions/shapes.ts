@@ -1,0 +1,427 @@
+// What can be done with the shapes and lines of the open page. Each is one step to undo.
+import { nodeBox, type PlainBox } from '../../../../shared/diagram/boxes.ts'
+import { isContainer, isLocked, isShown } from '../../../../shared/diagram/layers.ts'
+import { type LayoutAlgorithm, type LayoutDirection, layoutDiagram } from '../../../../shared/diagram/layout/layoutDiagram.ts'
+import { tidyDiagramConnections } from '../../../../shared/diagram/layout/tidyConnections.ts'
+import { createDiagramShape, newDiagramId } from '../../../../shared/diagram/pages.ts'
+import { getShape, nodeSize } from '../../../../shared/diagram/registry.ts'
+import { tableDims } from '../../../../shared/diagram/styles.ts'
+import type { MapEdge, MapGraph, MapNode, MapNodeStyle, MapPoint } from '../../../../shared/diagram/types.ts'
+import { sameBody } from '../../lib/documentSaver/sameBody.ts'
+import type { DiagramSession } from '../editor/session.ts'
+import {
+  type Alignment,
+  alignBoxes,
+  boundsOfNodes,
+  type DiagramGraph,
+  deleteDiagramSelection,
+  distributeBoxes,
+  pasteDiagramSubset,
+  quickAddPosition,
+  reorderDiagramNodes,
+  reparentIntoContainers,
+  type StackOrder,
+  selectionOf,
+  selectionSubset,
+  type Way,
+  withNested,
+} from '../graph/graph.ts'
+
+const NEXT = 24
+const IMPORT_GAP = 80
+
+/** The members of a group are chosen together. */
+export function expandGroups({ nodes }: MapGraph, ids: Iterable<string>): Set<string> {
+  const chosen = new Set(ids)
+  const groups = new Set(nodes.flatMap(({ id, groupId }) => (groupId && chosen.has(id) ? [groupId] : [])))
+  if (groups.size) for (const { id, groupId } of nodes) if (groupId && groups.has(groupId)) chosen.add(id)
+  return chosen
+}
+
+/** The upper left corner for something new: in the middle of what is seen, a little further while that place is taken. */
+export function insertionCorner(session: DiagramSession, { w, h }: { w: number; h: number }): MapPoint {
+  const { middle } = session.camera
+  const { gridSize = 16, snap } = session.settings
+  const place = (value: number) => (snap === false ? Math.round(value) : Math.round(value / gridSize) * gridSize)
+  let [x, y] = [place(middle.x - w / 2), place(middle.y - h / 2)]
+  const taken = new Set(session.page.nodes.map((node) => `${node.x} ${node.y}`))
+  while (taken.has(`${x} ${y}`)) {
+    x += NEXT
+    y += NEXT
+  }
+  return { x, y }
+}
+
+/** Adds shapes with the lines they bring, files them where they lie, and selects them. */
+export function addNodes(session: DiagramSession, nodes: readonly MapNode[], edges: readonly MapEdge[] = [], edit = false): void {
+  const ids = nodes.map(({ id }) => id)
+  const [only] = nodes
+  const added = session.update(
+    (graph) => reparentIntoContainers({ ...graph, nodes: [...graph.nodes, ...nodes], edges: [...graph.edges, ...edges] }, ids),
+    undefined,
+    { selection: selectionOf(ids), tool: 'select' },
+  )
+  if (added && edit && only) session.edit({ node: only.id })
+}
+
+export interface AddShapeOptions {
+  center?: MapPoint
+  /** Where it was drawn; without a size it has its own. */
+  box?: PlainBox
+  edit?: boolean
+  fields?: Partial<MapNode>
+}
+
+export function addShape(session: DiagramSession, shape: string, { center, box, edit, fields }: AddShapeOptions = {}): void {
+  const size = nodeSize({ shape, ...fields })
+  const corner = box ?? (center ? { x: center.x - size.w / 2, y: center.y - size.h / 2 } : insertionCorner(session, size))
+  const sized = box?.w && box.h ? { width: Math.round(box.w), height: Math.round(box.h) } : {}
+  addNodes(session, [createDiagramShape(shape, Math.round(corner.x), Math.round(corner.y), { ...sized, ...fields })], [], edit)
+}
+
+export const addIcon = (session: DiagramSession, icon: string, center?: MapPoint): void =>
+  addShape(session, 'icon', { ...(center && { center }), fields: { icon, label: '' } })
+
+export function addLink(session: DiagramSession, source: string, target: string, sourcePort?: string, targetPort?: string): void {
+  const edge = session.newEdge(source, target, sourcePort, targetPort)
+  session.update((graph) => ({ ...graph, edges: [...graph.edges, edge] }), undefined, { selection: selectionOf([], [edge.id]) })
+}
+
+const FACING: Record<Way, readonly [string, string]> = {
+  up: ['top', 'bottom'],
+  right: ['right', 'left'],
+  down: ['bottom', 'top'],
+  left: ['left', 'right'],
+}
+
+/** Another shape of the same kind and look beside this one, joined to it. */
+export function quickAdd(session: DiagramSession, id: string, way: Way): void {
+  const node = session.page.nodes.find((one) => one.id === id)
+  if (!node) return
+  const { x, y } = quickAddPosition(session.page, node, way, nodeSize(node))
+  const { width, height, color, style } = node
+  const fields = { ...(width && { width }), ...(height && { height }), color, ...(style && { style: { ...style } }) }
+  const next = createDiagramShape(node.shape, x, y, { ...fields, label: getShape(node.shape).defaultLabel ?? '' })
+  addNodes(session, [next], [session.newEdge(node.id, next.id, ...FACING[way])], true)
+  session.camera.reveal(nodeBox(next))
+}
+
+/** A new shape where a line was dropped, at the end of that line. */
+export function addLinkedShape(session: DiagramSession, source: string, port: string, shape: string, at: MapPoint): void {
+  const { w, h } = nodeSize({ shape })
+  const next = createDiagramShape(shape, Math.round(at.x - w / 2), Math.round(at.y - h / 2))
+  addNodes(session, [next], [session.newEdge(source, next.id, port)], true)
+}
+
+type Patch<Item> = { [Field in keyof Item]?: Item[Field] | undefined }
+
+/** Fields given as undefined are taken away. */
+export function patched<Item extends object>(item: Item, patch: Patch<Item>): Item {
+  const next = { ...item, ...patch } as Item
+  for (const key of Object.keys(patch) as (keyof Item)[]) if (next[key] === undefined) delete next[key]
+  return next
+}
+
+const free = (graph: DiagramGraph, ids: ReadonlySet<string>) => (item: MapNode | MapEdge) =>
+  ids.has(item.id) && !isLocked(item, graph.layers)
+
+export function setNode(session: DiagramSession, id: string, patch: Patch<MapNode>, key?: string): void {
+  session.update((graph) => ({ ...graph, nodes: graph.nodes.map((node) => (node.id === id ? patched(node, patch) : node)) }), key)
+}
+
+export function setNodes(session: DiagramSession, change: Patch<MapNode> | ((node: MapNode) => MapNode), key?: string): void {
+  const { nodes: ids } = session.state.selection
+  session.update((graph) => {
+    const isMeant = free(graph, ids)
+    const to = (node: MapNode) => (typeof change === 'function' ? change(node) : patched(node, change))
+    return { ...graph, nodes: graph.nodes.map((node) => (isMeant(node) ? to(node) : node)) }
+  }, key)
+}
+
+export function setStyle(session: DiagramSession, patch: Patch<MapNodeStyle>, key?: string): void {
+  setNodes(
+    session,
+    (node) => {
+      const style = patched(node.style ?? {}, patch)
+      return patched(node, { style: Object.keys(style).length ? style : undefined })
+    },
+    key,
+  )
+}
+
+export function setEdges(session: DiagramSession, patch: Patch<MapEdge>, key?: string): void {
+  const { edges: ids } = session.state.selection
+  session.update((graph) => {
+    const isMeant = free(graph, ids)
+    return { ...graph, edges: graph.edges.map((edge) => (isMeant(edge) ? patched(edge, patch) : edge)) }
+  }, key)
+}
+
+export function commitLabel(session: DiagramSession, id: string, text: string): void {
+  const edge = id.startsWith('edge:') ? id.slice(5) : null
+  session.update((graph) => {
+    if (edge === null) {
+      const node = graph.nodes.find((one) => one.id === id)
+      if (!node || node.label === text) return graph
+      return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, label: text } : one)) }
+    }
+    const line = graph.edges.find((one) => one.id === edge)
+    if (!line || (line.label ?? '') === text) return graph
+    return { ...graph, edges: graph.edges.map((one) => (one === line ? patched(one, { label: text || undefined }) : one)) }
+  })
+}
+
+export function commitCell(session: DiagramSession, id: string, row: number, column: number, text: string): void {
+  session.update((graph) => {
+    const node = graph.nodes.find((one) => one.id === id)
+    if (!node || (node.cells?.[row]?.[column] ?? '') === text) return graph
+    const { rows, cols } = tableDims(node)
+    const [height, width] = [Math.max(rows, row + 1), Math.max(cols, column + 1)]
+    const cells = Array.from({ length: height }, (_, r) =>
+      Array.from({ length: width }, (__, c) => (r === row && c === column ? text : (node.cells?.[r]?.[c] ?? ''))),
+    )
+    return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, cells } : one)) }
+  }, `cell:${id}`)
+}
+
+export function deleteSelection(session: DiagramSession): void {
+  const { selection } = session.state
+  const spared = session.page.nodes.filter((node) => selection.nodes.has(node.id) && isLocked(node, session.page.layers))
+  session.update((graph) => deleteDiagramSelection(graph, selection), undefined, {
+    selection: selectionOf(spared.map(({ id }) => id)),
+    editing: null,
+  })
+}
+
+export function pasteSubset(session: DiagramSession, subset: MapGraph, offset: MapPoint): void {
+  const { graph, sel } = pasteDiagramSubset(session.page, subset, offset)
+  session.update(() => graph, undefined, { selection: sel })
+}
+
+export function duplicate(session: DiagramSession): void {
+  pasteSubset(session, selectionSubset(session.page, session.state.selection), { x: NEXT, y: NEXT })
+}
+
+/** Adds a diagram right of what is there, or puts it in place of it. */
+export function insertGraph(session: DiagramSession, graph: MapGraph, mode: 'add' | 'replace'): void {
+  if (mode === 'replace') {
+    session.update((now) => ({ ...now, nodes: graph.nodes, edges: graph.edges }), undefined, { selection: selectionOf([]) })
+  } else {
+    const there = boundsOfNodes(session.page.nodes)
+    const own = boundsOfNodes(graph.nodes)
+    const isEmpty = !session.page.nodes.length
+    pasteSubset(session, graph, isEmpty ? { x: 0, y: 0 } : { x: there.x + there.w + IMPORT_GAP - own.x, y: there.y - own.y })
+  }
+  fitSoon(session)
+}
+
+/** Once the page is drawn. */
+export function fitSoon(session: DiagramSession): void {
+  setTimeout(() => {
+    const { nodes, layers } = session.page
+    const shown = nodes.filter((node) => isShown(node, layers))
+    if (shown.length) session.camera.fit(boundsOfNodes(shown))
+  }, 60)
+}
+
+export function group(session: DiagramSession): void {
+  const groupId = newDiagramId('g')
+  setNodes(session, { groupId })
+}
+export const ungroup = (session: DiagramSession): void => setNodes(session, { groupId: undefined })
+
+/** Also reaches what is locked already. */
+function setFlags(session: DiagramSession, patch: Patch<MapNode> & Patch<MapEdge>, part = {}): void {
+  const { nodes, edges } = session.state.selection
+  session.update(
+    (graph) => ({
+      ...graph,
+      nodes: graph.nodes.map((node) => (nodes.has(node.id) ? patched(node, patch as Patch<MapNode>) : node)),
+      edges: graph.edges.map((edge) => (edges.has(edge.id) ? patched(edge, { locked: patch.locked } as Patch<MapEdge>) : edge)),
+    }),
+    undefined,
+    part,
+  )
+}
+
+export function toggleLock(session: DiagramSession): void {
+  const { page } = session
+  const { nodes, edges } = session.state.selection
+  const isOne = [...page.nodes.filter(({ id }) => nodes.has(id)), ...page.edges.filter(({ id }) => edges.has(id))].some(
+    ({ locked }) => locked,
+  )
+  setFlags(session, { locked: isOne ? undefined : true })
+}
+
+export const hideSelection = (session: DiagramSession): void => {
+  const { nodes } = session.state.selection
+  session.update(
+    (graph) => ({ ...graph, nodes: graph.nodes.map((node) => (nodes.has(node.id) ? { ...node, hidden: true as const } : node)) }),
+    undefined,
+    { selection: selectionOf([]) },
+  )
+}
+export const showAllHidden = (session: DiagramSession): void =>
+  void session.update((graph) => ({
+    ...graph,
+    nodes: graph.nodes.map((node) => (node.hidden ? patched(node, { hidden: undefined }) : node)),
+  }))
+
+export const order = (session: DiagramSession, mode: StackOrder): void =>
+  void session.update((graph) => reorderDiagramNodes(graph, session.state.selection.nodes, mode))
+
+/** Moves shapes to new places, with everything that is nested in them. */
+function place(session: DiagramSession, places: ReadonlyMap<string, MapPoint>): void {
+  if (!places.size) return
+  session.update((graph) => {
+    const offsets = new Map<string, MapPoint>()
+    for (const node of graph.nodes) {
+      const to = places.get(node.id)
+      if (!to) continue
+      const by = { x: to.x - node.x, y: to.y - node.y }
+      for (const id of isContainer(node) ? withNested(graph.nodes, new Set([node.id])) : [node.id])
+        if (id === node.id || !places.has(id)) offsets.set(id, by)
+    }
+    const nodes = graph.nodes.map((node) => {
+      const by = offsets.get(node.id)
+      return by && (by.x || by.y) ? { ...node, x: Math.round(node.x + by.x), y: Math.round(node.y + by.y) } : node
+    })
+    return nodes.every((node, at) => node === graph.nodes[at]) ? graph : reparentIntoContainers({ ...graph, nodes }, places.keys())
+  })
+}
+
+const chosenBoxes = (session: DiagramSession) => {
+  const isMeant = free(session.page, session.state.selection.nodes)
+  return session.page.nodes.filter(isMeant).map(nodeBox)
+}
+export const align = (session: DiagramSession, mode: Alignment): void => place(session, alignBoxes(chosenBoxes(session), mode))
+export const distribute = (session: DiagramSession, axis: 'h' | 'v'): void => place(session, distributeBoxes(chosenBoxes(session), axis))
+
+export function nudge(session: DiagramSession, dx: number, dy: number): void {
+  const { page } = session
+  const isMeant = free(page, session.state.selection.nodes)
+  const moving = withNested(page.nodes, new Set(page.nodes.filter(isMeant).map(({ id }) => id)))
+  if (!moving.size) return
+  session.update(
+    (graph) => ({ ...graph, nodes: graph.nodes.map((node) => (moving.has(node.id) ? { ...node, x: node.x + dx, y: node.y + dy } : node)) }),
+    'nudge',
+  )
+}
+
+/** All chosen shapes get the size of the first. */
+export function matchSize(session: DiagramSession, what: 'width' | 'height' | 'both'): void {
+  const first = session.page.nodes.find(({ id }) => session.state.selection.nodes.has(id))
+  if (!first) return
+  const { w, h } = nodeSize(first)
+  setNodes(session, { ...(what !== 'height' && { width: w }), ...(what !== 'width' && { height: h }) })
+}
+
+export const rotate = (session: DiagramSession, by: 90 | -90): void =>
+  setNodes(session, (node) => patched(node, { rotation: ((node.rotation ?? 0) + by + 360) % 360 || undefined }))
+export const flip = (session: DiagramSession, axis: 'x' | 'y'): void => {
+  const field = axis === 'x' ? 'flipX' : 'flipY'
+  setNodes(session, (node) => patched(node, { [field]: node[field] ? undefined : true }))
+}
+
+export function layout(session: DiagramSession, algorithm: LayoutAlgorithm, direction: LayoutDirection = 'TB'): void {
+  const { nodes: chosen } = session.state.selection
+  const onlyIds = chosen.size > 1 ? [...chosen] : undefined
+  session.update((graph) => {
+    const { layers } = graph
+    const options = { algorithm, direction, ...(onlyIds && { onlyIds }), ...(layers && { layers }) }
+    const laidOut = new Map(layoutDiagram(graph.nodes, graph.edges, options).map((node) => [node.id, node]))
+    const moved = new Set<string>()
+    const nodes = graph.nodes.map((node) => {
+      const to = laidOut.get(node.id)
+      if (!to || (to.x === node.x && to.y === node.y && to.width === node.width && to.height === node.height)) return node
+      moved.add(node.id)
+      return patched(node, { x: to.x, y: to.y, width: to.width, height: to.height })
+    })
+    // Bends made by hand fit only between shapes that stayed.
+    const edges = graph.edges.map((edge) =>
+      edge.waypoints && (moved.has(edge.source) || moved.has(edge.target)) ? patched(edge, { waypoints: undefined }) : edge,
+    )
+    return moved.size ? { ...graph, nodes, edges } : graph
+  })
+  fitSoon(session)
+}
+
+const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
+
+export function tidyConnections(session: DiagramSession): string {
+  const { page, settings } = session
+  const { nodes: chosen } = session.state.selection
+  const edges = chosen.size > 1 ? page.edges.filter(({ source, target }) => chosen.has(source) || chosen.has(target)) : page.edges
+  const { gridSize = 16, snap } = settings
+  const tidied = tidyDiagramConnections(page.nodes, edges, {
+    ...(snap !== false && { gridSize }),
+    ...(page.layers && { layers: page.layers }),
+  })
+  const found = new Map([...tidied.nodes, ...tidied.edges].map((item) => [item.id, item]))
+  // What it left as it was keeps its record, or there would be a step to undo that changes nothing.
+  const to = <Item extends MapNode | MapEdge>(item: Item): Item => {
+    const next = found.get(item.id) as Item | undefined
+    return next && !sameBody(item, next) ? next : item
+  }
+  session.update((graph) => {
+    const [nodes, lines] = [graph.nodes.map(to), graph.edges.map(to)]
+    const isSame = nodes.every((node, at) => node === graph.nodes[at]) && lines.every((edge, at) => edge === graph.edges[at])
+    return isSame ? graph : { ...graph, nodes, edges: lines }
+  })
+  const { edgesRerouted, portsReassigned, nodesNudged, overlapsResolved } = tidied.changes
+  return `Tidied: ${counted(edgesRerouted, 'line')} rerouted, ${counted(portsReassigned, 'connection point')} reassigned, ${counted(nodesNudged, 'shape')} straightened, ${counted(overlapsResolved, 'overlap')} fixed.`
+}
+
+export function selectAll(session: DiagramSession): void {
+  const { nodes, edges, layers } = session.page
+  const shown = (item: MapNode | MapEdge) => isShown(item as MapNode, layers)
+  session.select(
+    selectionOf(
+      nodes.filter(shown).map(({ id }) => id),
+      edges.filter(shown).map(({ id }) => id),
+    ),
+  )
+}
+
+export function focusNode(session: DiagramSession, id: string): void {
+  const node = session.page.nodes.find((one) => one.id === id)
+  if (!node) return
+  session.select(selectionOf([id]))
+  session.camera.reveal(nodeBox(node))
+}
+
+export function zoomToSelection(session: DiagramSession): void {
+  const chosen = session.page.nodes.filter(({ id }) => session.state.selection.nodes.has(id))
+  if (chosen.length) session.camera.fit(boundsOfNodes(chosen), 2)
+}
+
+/** The text of the one thing that is selected. */
+export function editSelected(session: DiagramSession): void {
+  const { nodes, edges } = session.state.selection
+  const [node] = nodes
+  const [edge] = edges
+  if (session.readOnly) return
+  if (nodes.size === 1 && node !== undefined) editNode(session, node)
+  else if (!nodes.size && edges.size === 1 && edge !== undefined) {
+    const line = session.page.edges.find(({ id }) => id === edge)
+    if (line && !isLocked(line, session.page.layers)) session.edit({ edge })
+  }
+}
+
+export function editNode(session: DiagramSession, id: string, cell?: readonly [number, number]): void {
+  const node = session.page.nodes.find((one) => one.id === id)
+  if (!node || session.readOnly || isLocked(node, session.page.layers)) return
+  const { special } = getShape(node.shape)
+  if (special === 'widget') return
+  session.edit({ node: id, ...(special === 'table' && { cell: cell ?? [0, 0] }) })
+}
+
+let copiedStyle: Pick<MapNode, 'color' | 'style'> | null = null
+export const hasStyleClipboard = (): boolean => copiedStyle !== null
+export function copyStyle(session: DiagramSession): void {
+  const node = session.page.nodes.find(({ id }) => session.state.selection.nodes.has(id))
+  if (node) copiedStyle = { color: node.color, ...(node.style && { style: node.style }) }
+}
+export function pasteStyle(session: DiagramSession): void {
+  if (copiedStyle) setNodes(session, { color: copiedStyle.color, style: copiedStyle.style })
+}

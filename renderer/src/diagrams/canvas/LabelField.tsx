@@ -1,0 +1,151 @@
+// The field in which a label or a cell is typed, where it stands on the page.
+import { type CSSProperties, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { PlainBox } from '../../../../shared/diagram/boxes.ts'
+import { getShape, nodeSize } from '../../../../shared/diagram/registry.ts'
+import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagram/styles.ts'
+import { labelBox } from '../../../../shared/diagram/svg/compartments.ts'
+import type { MapNode } from '../../../../shared/diagram/types.ts'
+import { commitCell, commitLabel } from '../actions/shapes.ts'
+import type { Editing } from '../editor/session.ts'
+import styles from './canvas.module.css'
+import type { DiagramView } from './view.ts'
+
+interface Place {
+  text: string
+  box: PlainBox
+  /** Where the text stands in the box when it does not fill it: 0 at the top, 1 at the bottom. */
+  upright: number
+  fills: boolean
+  style: CSSProperties
+}
+
+const UPRIGHT = { top: 0, middle: 0.5, bottom: 1 } as const
+const LEAST_WIDTH = 60
+
+function nodePlace(node: MapNode, themeId: string | undefined): Place {
+  const { fontFamily, fontSize, bold, textAlign, vAlign } = resolveNodeStyle(node, themeId)
+  const shape = getShape(node.shape)
+  const { w, h } = nodeSize(node)
+  const hasMembers = shape.special === 'umlClass' || shape.special === 'erdEntity'
+  const inside = (!hasMembers && labelBox(node, shape.draw(w, h, node), { fontSize })) || { x: 0, y: 0, w, h }
+  const width = Math.max(LEAST_WIDTH, inside.w)
+  return {
+    text: node.label,
+    box: { x: node.x + inside.x + (inside.w - width) / 2, y: node.y + inside.y, w: width, h: inside.h },
+    upright: UPRIGHT[vAlign],
+    fills: hasMembers,
+    style: { textAlign: hasMembers ? 'left' : textAlign, fontFamily, fontSize, fontWeight: bold ? 700 : 500 },
+  }
+}
+
+function cellPlace(node: MapNode, [row, column]: readonly [number, number], themeId: string | undefined): Place {
+  const { fontFamily, fontSize, textAlign } = resolveNodeStyle(node, themeId)
+  const { w, h } = nodeSize(node)
+  const { rows, cols } = tableDims(node)
+  return {
+    text: node.cells?.[row]?.[column] ?? '',
+    box: { x: node.x + (column * w) / cols, y: node.y + (row * h) / rows, w: w / cols, h: h / rows },
+    upright: 0.5,
+    fills: false,
+    style: { fontFamily, fontSize, textAlign },
+  }
+}
+
+function placeOf(view: DiagramView, editing: Editing): Place | null {
+  const { page, theme } = view.session
+  if ('edge' in editing) {
+    const edge = page.edges.find(({ id }) => id === editing.edge)
+    const at = view.stage.routes.get(editing.edge)?.labelPoint
+    if (!edge || !at) return null
+    const { fontSize } = resolveEdgeStyle(edge, theme)
+    const width = 2 * LEAST_WIDTH
+    const box = { x: at.x - width / 2, y: at.y, w: width, h: 0 }
+    return { text: edge.label ?? '', box, upright: 0.5, fills: false, style: { textAlign: 'center', fontSize } }
+  }
+  const node = page.nodes.find(({ id }) => id === editing.node)
+  if (!node) return null
+  return editing.cell ? cellPlace(node, editing.cell, theme) : nodePlace(node, theme)
+}
+
+export function LabelField({ view, editing }: { view: DiagramView; editing: Editing }) {
+  const { session } = view
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [place] = useState(() => placeOf(view, editing))
+  const [text, setText] = useState(place?.text ?? '')
+  const latest = useRef(text)
+  latest.current = text
+  const isDone = useRef(false)
+
+  const commit = () => {
+    if (isDone.current || !place) return
+    isDone.current = true
+    if ('edge' in editing) commitLabel(session, `edge:${editing.edge}`, latest.current)
+    else if (editing.cell) commitCell(session, editing.node, ...editing.cell, latest.current)
+    else commitLabel(session, editing.node, latest.current)
+  }
+  const commitNow = useRef(commit)
+  commitNow.current = commit
+  // A field that is taken away while somebody types hears nothing of it.
+  useEffect(() => () => commitNow.current(), [])
+  useLayoutEffect(() => {
+    const own = field.current
+    if (!own) return
+    own.focus({ preventScroll: true })
+    own.select()
+  }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text may need another height
+  useLayoutEffect(() => {
+    const own = field.current
+    if (!own || !place) return
+    const { box, upright, fills } = place
+    own.style.height = '0'
+    const height = Math.max(own.scrollHeight + 3, fills ? box.h : 0)
+    own.style.height = `${height}px`
+    own.style.top = `${box.y + (box.h - height) * upright}px`
+  }, [text, place])
+  if (!place) return null
+
+  const nextCell = () => {
+    if ('edge' in editing || !editing.cell) return
+    const node = view.nodeAt(editing.node)
+    if (!node) return
+    const { rows, cols } = tableDims(node)
+    const at = (editing.cell[0] * cols + editing.cell[1] + 1) % (rows * cols)
+    session.edit({ node: editing.node, cell: [Math.floor(at / cols), at % cols] })
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') {
+      isDone.current = true
+      session.edit(null)
+    } else if (event.key === 'Tab') {
+      event.preventDefault()
+      commit()
+      if ('node' in editing && editing.cell) nextCell()
+      else session.edit(null)
+    } else if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault()
+      commit()
+      session.edit(null)
+    }
+  }
+  return (
+    <textarea
+      ref={field}
+      className={styles.field}
+      style={{ ...place.style, left: place.box.x, width: place.box.w }}
+      data-own-pointer=""
+      aria-label="Text"
+      rows={1}
+      value={text}
+      onChange={(event) => setText(event.target.value)}
+      onKeyDown={onKeyDown}
+      onBlur={() => {
+        commit()
+        // Something else may be typed by now.
+        if (session.state.editing === editing) session.store.setState({ editing: null })
+      }}
+    />
+  )
+}

@@ -1,0 +1,19 @@
+// How large the page is shown.
+import { useStore } from 'zustand'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import type { DiagramSession } from '../editor/session.ts'
+import styles from './canvas.module.css'
+
+export function ZoomControl({ session }: { session: DiagramSession }) {
+  const { camera } = session
+  const percent = useStore(camera.store, ({ zoom }) => Math.round(zoom * 100))
+  return (
+    <div className={styles.zoom}>
+      <IconButton icon="remove" label="Zoom out" small onClick={camera.zoomOut} />
+      <button type="button" className={styles.percent} data-tip="Fit page" onClick={() => session.view?.fit()}>
+        {percent} %
+      </button>
+      <IconButton icon="add" label="Zoom in" small onClick={camera.zoomIn} />
+    </div>
+  )
+}

@@ -1,0 +1,19 @@
+// Whether what is made joins the page or takes its place.
+import styles from './dialogs.module.css'
+
+export type InsertMode = 'add' | 'replace'
+const MODES: readonly (readonly [InsertMode, string])[] = [
+  ['add', 'Add to this page'],
+  ['replace', 'Replace this page'],
+]
+
+export const InsertModePicker = ({ mode, setMode }: { mode: InsertMode; setMode: (mode: InsertMode) => void }) => (
+  <div role="radiogroup" aria-label="Where it goes" className={styles.mode}>
+    {MODES.map(([value, label]) => (
+      <label key={value}>
+        <input type="radio" name="diagram-insert-mode" checked={mode === value} onChange={() => setMode(value)} />
+        {label}
+      </label>
+    ))}
+  </div>
+)

@@ -1,0 +1,135 @@
+// The editor of diagrams: the open body inside the frame that all office editors have.
+import { type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import { isShapeId } from '../../../../shared/diagram/registry.ts'
+import type { MapBody } from '../../../../shared/diagram/types.ts'
+import { providePrintRequest } from '../../lib/documents/actions.ts'
+import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { EmbeddingDocument } from '../../office/index.ts'
+import { addImageFiles, copySelection, DIAGRAM_TYPE, paste, pictureBody } from '../actions/interchange.ts'
+import { addIcon, addShape } from '../actions/shapes.ts'
+import { DiagramCanvas } from '../canvas/DiagramCanvas.tsx'
+import { DiagramFindPanel } from '../dialogs/DiagramFindPanel.tsx'
+import { DiagramDialogs } from '../dialogs/Dialogs.tsx'
+import { ICON_DRAG_TYPE, SHAPE_DRAG_TYPE } from '../panels/LibraryPanel.tsx'
+import { buildDiagramCommands } from './commands.ts'
+import type { DiagramContext } from './context.ts'
+import { DiagramShell } from './DiagramShell.tsx'
+import { DiagramSession, DiagramSessionProvider, useDiagram } from './session.ts'
+
+const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
+
+/** The page's clipboard events, while the focus is on the canvas. */
+function useClipboard(session: DiagramSession): void {
+  useEffect(() => {
+    const take = (event: ClipboardEvent, run: (data: DataTransfer) => boolean) => {
+      const isHere = session.camera.element !== null && document.activeElement === session.camera.element
+      if (!isHere || !event.clipboardData || !run(event.clipboardData)) return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    const onCopy = (event: ClipboardEvent) => take(event, (data) => copySelection(session, data, false))
+    const onCut = (event: ClipboardEvent) => take(event, (data) => copySelection(session, data, !session.readOnly))
+    const onPaste = (event: ClipboardEvent) =>
+      take(event, (data) => {
+        // Read at once: the browser empties it when the event is over.
+        void paste(session, { own: data.getData(DIAGRAM_TYPE), text: data.getData('text/plain'), files: [...data.files] })
+        return true
+      })
+    document.addEventListener('copy', onCopy, true)
+    document.addEventListener('cut', onCut, true)
+    document.addEventListener('paste', onPaste, true)
+    return () => {
+      document.removeEventListener('copy', onCopy, true)
+      document.removeEventListener('cut', onCut, true)
+      document.removeEventListener('paste', onPaste, true)
+    }
+  }, [session])
+}
+
+export function DiagramEditor(props: DocumentEditorProps) {
+  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const latest = useRef(props)
+  latest.current = props
+  const [session] = useState(
+    () => new DiagramSession(normalizeBody(props.body), { readOnly, onChange: (body: MapBody) => latest.current.onChange(body) }),
+  )
+  useClipboard(session)
+  useEffect(() => {
+    session.view?.fit()
+    if (!onDesk) session.focus()
+    return () => session.end()
+  }, [session, onDesk])
+
+  const context = useMemo<DiagramContext>(
+    () => ({ session, readOnly, onDesk, singlePage: false, commands: buildDiagramCommands({ session, singlePage: false }) }),
+    [session, readOnly, onDesk],
+  )
+  const around = useMemo(() => [documentId], [documentId])
+  useEffect(
+    () =>
+      offerEditorCommands(
+        'Diagram',
+        [...context.commands.values()].map(({ id, label, icon = 'schema', run }) => ({ id, label, icon, hint: '', run })),
+      ),
+    [context],
+  )
+  useEffect(
+    () =>
+      documentOps &&
+      providePrintRequest(documentId, () => ({
+        app: 'diagram',
+        title: latest.current.title || 'Untitled diagram',
+        map: pictureBody(session, 'page'),
+      })),
+    [documentId, documentOps, session],
+  )
+
+  const onDragOver = (event: DragEvent) => {
+    const { types } = event.dataTransfer
+    if (readOnly || !(types.includes(SHAPE_DRAG_TYPE) || types.includes(ICON_DRAG_TYPE) || types.includes('Files'))) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+  }
+  const onDrop = (event: DragEvent) => {
+    const { dataTransfer: data } = event
+    const [shape, icon] = [data.getData(SHAPE_DRAG_TYPE), data.getData(ICON_DRAG_TYPE)]
+    const files = [...data.files].filter(({ type }) => type.startsWith('image/'))
+    if (readOnly || !(shape || icon || files.length)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const center = session.camera.onPage(event)
+    if (isShapeId(shape)) addShape(session, shape, { center })
+    else if (icon) addIcon(session, icon, center)
+    else void addImageFiles(session, files, center)
+    session.focus()
+  }
+
+  return (
+    <DiagramSessionProvider value={session}>
+      <EmbeddingDocument value={around}>
+        <DiagramShell context={context} documentOps={documentOps} title={() => latest.current.title} panes={panes}>
+          <DiagramCanvas context={context} onDrop={onDrop} onDragOver={onDragOver} />
+          <Find session={session} />
+        </DiagramShell>
+      </EmbeddingDocument>
+      <DiagramDialogs context={context} />
+    </DiagramSessionProvider>
+  )
+}
+export default DiagramEditor
+
+function Find({ session }: { session: DiagramSession }) {
+  const isOpen = useDiagram((state) => state.find)
+  if (!isOpen) return null
+  return (
+    <DiagramFindPanel
+      session={session}
+      onClose={() => {
+        session.store.setState({ find: false })
+        session.focus()
+      }}
+    />
+  )
+}

@@ -1,0 +1,146 @@
+// The pages below the canvas, and what is selected.
+import { useState } from 'react'
+import { diagramPageList } from '../../../../shared/diagram/pages.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { addPage, deletePage, duplicatePage, movePage, renamePage } from '../actions/pages.ts'
+import type { DiagramContext } from './context.ts'
+import styles from './editor.module.css'
+import { pageOf, useDiagramAtRest } from './session.ts'
+
+const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
+
+function Summary() {
+  const status = useDiagramAtRest((state) => state.status)
+  const text = useDiagramAtRest((state) => {
+    const { nodes, edges } = state.selection
+    const chosen = [...(nodes.size ? [counted(nodes.size, 'shape')] : []), ...(edges.size ? [counted(edges.size, 'line')] : [])]
+    if (chosen.length) return `${chosen.join(' · ')} selected`
+    const page = pageOf(state)
+    return `${counted(page.nodes.length, 'shape')} · ${counted(page.edges.length, 'line')}`
+  })
+  return (
+    <span role="status" className={styles.summary} data-tip={status ?? undefined}>
+      {status ?? text}
+    </span>
+  )
+}
+
+export function DiagramPagesBar({ context, isBesidePane }: { context: DiagramContext; isBesidePane: boolean }) {
+  const { session, readOnly, singlePage, onDesk } = context
+  const names = useDiagramAtRest((state) =>
+    diagramPageList(state.body)
+      .map(({ id, name }) => `${id}\n${name}`)
+      .join('\t'),
+  )
+  const current = useDiagramAtRest((state) => state.page)
+  const layers = useDiagramAtRest((state) => pageOf(state).layers?.length ?? 0)
+  const isOpen = useDiagramAtRest((state) => state.panels.includes('layers'))
+  const [renaming, setRenaming] = useState<number | null>(null)
+  const pages = names.split('\t').map((line) => line.split('\n') as [string, string])
+
+  const openPageMenu = (button: Element, index: number) => {
+    const name = pages[index]?.[1] ?? ''
+    const [first, last] = [index === 0, index === pages.length - 1]
+    const remove = async () => {
+      if (await askToConfirm({ title: `Delete "${name}"?`, body: 'Undo can bring it back.', confirmLabel: 'Delete page' }))
+        deletePage(session, index)
+    }
+    openMenu(
+      button,
+      [
+        { label: 'Rename', icon: 'edit', onClick: () => setRenaming(index) },
+        { label: 'Duplicate', icon: 'control_point_duplicate', onClick: () => duplicatePage(session, index) },
+        {
+          label: 'Move left',
+          icon: 'arrow_back',
+          onClick: () => movePage(session, index, index - 1),
+          ...(first && { disabled: true, hint: 'This is the first page.' }),
+        },
+        {
+          label: 'Move right',
+          icon: 'arrow_forward',
+          onClick: () => movePage(session, index, index + 1),
+          ...(last && { disabled: true, hint: 'This is the last page.' }),
+        },
+        { separator: true },
+        {
+          label: 'Delete page',
+          icon: 'delete',
+          danger: true,
+          onClick: () => void remove(),
+          ...(first && last && { disabled: true, hint: 'A diagram keeps at least one page.' }),
+        },
+      ],
+      { label: `Page ${name}` },
+    )
+  }
+
+  return (
+    <div className={join(styles.pages, isBesidePane && !onDesk && styles.clear)} data-testid="diagram-pages">
+      {!singlePage && (
+        <div role="tablist" aria-label="Pages">
+          {pages.map(([id, name], index) =>
+            renaming === index ? (
+              <input
+                key={id}
+                className={styles.pageName}
+                // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
+                autoFocus
+                aria-label="Name of the page"
+                defaultValue={name}
+                onFocus={(event) => event.target.select()}
+                onKeyDown={(event) => {
+                  event.stopPropagation()
+                  if (event.key === 'Enter') event.currentTarget.blur()
+                  else if (event.key === 'Escape') setRenaming(null)
+                }}
+                onBlur={(event) => {
+                  renamePage(session, index, event.target.value)
+                  setRenaming(null)
+                }}
+              />
+            ) : (
+              <button
+                key={id}
+                type="button"
+                role="tab"
+                aria-selected={index === current}
+                className={join(styles.page, index === current && styles.currentPage)}
+                onClick={(event) => {
+                  if (index !== current) session.gotoPage(index)
+                  else if (!readOnly) openPageMenu(event.currentTarget, index)
+                }}
+                onDoubleClick={() => !readOnly && setRenaming(index)}
+              >
+                {name}
+                {index === current && !readOnly && <SymbolIcon name="expand_more" size={14} />}
+              </button>
+            ),
+          )}
+        </div>
+      )}
+      {!singlePage && !readOnly && (
+        <button type="button" className={styles.addPage} aria-label="Add page" data-tip="Add page" onClick={() => addPage(session)}>
+          <SymbolIcon name="add" size={16} />
+        </button>
+      )}
+      <span className={styles.grow} />
+      <Summary />
+      <button
+        type="button"
+        className={join(styles.layers, isOpen && styles.currentPage)}
+        aria-label="Layers"
+        aria-pressed={isOpen}
+        aria-controls="shell-panel-layers"
+        data-tip="Layers"
+        onClick={() => session.togglePanel('layers')}
+      >
+        <SymbolIcon name="layers" size={16} />
+        {layers > 0 && layers}
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+// The keys of the canvas while no text is being typed.
+import { api } from '../../lib/api/index.ts'
+import { runCommand, runCommandShortcut } from '../../office/index.ts'
+import { nudge } from '../actions/shapes.ts'
+import { NOTHING } from '../graph/graph.ts'
+import type { DiagramContext } from './context.ts'
+
+const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowUp: [0, -1],
+  ArrowRight: [1, 0],
+  ArrowDown: [0, 1],
+  ArrowLeft: [-1, 0],
+}
+const TOOLS: Readonly<Record<string, string>> = { v: 'select', h: 'pan' }
+const DRAWING: Readonly<Record<string, string>> = { t: 'text', m: 'shape:process', l: 'shape:circle' }
+/** The page's own clipboard events answer these; run by key as well they would act twice. */
+const CLIPBOARD = new Set(['x', 'c', 'v'])
+
+/** Whether the key meant something here. */
+export function answerKey({ session, commands, readOnly }: DiagramContext, event: KeyboardEvent): boolean {
+  const { key } = event
+  const mod = api.platform === 'darwin' ? event.metaKey : event.ctrlKey
+  const letter = key.toLowerCase()
+  if (key === 'Delete' || key === 'Backspace') return runCommand(commands.get('dg-delete'))
+  if (key === 'Escape') {
+    if (session.state.tool === 'select') session.select(NOTHING)
+    session.store.setState({ tool: 'select' })
+    return true
+  }
+  const way = ARROWS[key]
+  if (way) {
+    if (readOnly) return false
+    const by = event.shiftKey ? 10 : 1
+    nudge(session, way[0] * by, way[1] * by)
+    return true
+  }
+  if (mod && !event.altKey && !event.shiftKey && CLIPBOARD.has(letter)) return false
+  if (runCommandShortcut(commands.values(), event)) return true
+  if (mod && letter === 'y') return runCommand(commands.get('dg-redo'))
+  if (mod && key === '=' && !event.shiftKey) {
+    session.camera.zoomIn()
+    return true
+  }
+  if (mod || event.altKey) return false
+  const tool = TOOLS[letter] ?? (readOnly ? undefined : DRAWING[letter])
+  if (tool) session.store.setState({ tool })
+  return tool !== undefined
+}

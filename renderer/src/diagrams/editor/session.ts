@@ -1,0 +1,260 @@
+// One open diagram: its body with the earlier ones, the page that is shown and what is selected on it. Every change goes through
+// `updateBody`, which is the one place that knows whether the diagram may be changed.
+import { createContext, useContext, useRef } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagram/pages.ts'
+import type { MapBody, MapEdge, MapSettings } from '../../../../shared/diagram/types.ts'
+import { DiagramCamera } from '../canvas/camera.ts'
+import type { DiagramView } from '../canvas/view.ts'
+import { type DiagramGraph, type DiagramSelection, NOTHING } from '../graph/graph.ts'
+import type { GuideLine } from '../graph/guides.ts'
+import { DiagramHistory } from '../graph/history.ts'
+
+/** "select", "pan", "text", or "shape:" with the id of a shape. */
+export type DiagramTool = string
+
+/** A shape's label, a line's label, or a cell of a table. */
+export type Editing = { node: string; cell?: readonly [row: number, column: number] } | { edge: string }
+
+export interface OpenDialog {
+  id: string
+  props?: Readonly<Record<string, unknown>>
+}
+
+export interface DiagramState {
+  body: MapBody
+  page: number
+  selection: DiagramSelection
+  editing: Editing | null
+  tool: DiagramTool
+  guides: readonly GuideLine[]
+  /** Something follows the pointer: what stands around the canvas waits until it rests. */
+  live: boolean
+  status: string | null
+  dialog: OpenDialog | null
+  find: boolean
+  /** The floating panels, in the order in which they were opened. */
+  panels: readonly string[]
+  canUndo: boolean
+  canRedo: boolean
+}
+
+interface Step {
+  body: MapBody
+  pageId: string
+  selection: DiagramSelection
+}
+
+export interface SessionOptions {
+  readOnly: boolean
+  onChange: (body: MapBody) => void
+}
+
+/** The page as it lies in the body: the same records as long as nothing on it changes. */
+export const pageOf = ({ body, page }: Pick<DiagramState, 'body' | 'page'>): DiagramGraph =>
+  page === 0 ? body : (body.pages?.[page - 1] ?? body)
+
+const STATUS_TIME = 8000
+
+export class DiagramSession {
+  readonly store: StoreApi<DiagramState>
+  readonly readOnly: boolean
+  readonly camera = new DiagramCamera()
+  /** While the canvas is there. */
+  view: DiagramView | null = null
+  readonly #onChange: (body: MapBody) => void
+  readonly #history = new DiagramHistory<Step>({}, (a, b) => a.body === b.body)
+  #statusTimer: ReturnType<typeof setTimeout> | undefined
+  /** The last body that was handed on. */
+  #saved: MapBody
+  #isOver = false
+
+  constructor(body: MapBody, { readOnly, onChange }: SessionOptions) {
+    this.readOnly = readOnly
+    this.#onChange = onChange
+    this.#saved = body
+    this.store = createStore<DiagramState>(() => ({
+      body,
+      page: 0,
+      selection: NOTHING,
+      editing: null,
+      tool: 'select',
+      guides: [],
+      live: false,
+      status: null,
+      dialog: null,
+      find: false,
+      panels: [],
+      canUndo: false,
+      canRedo: false,
+    }))
+  }
+
+  get state(): DiagramState {
+    return this.store.getState()
+  }
+  get page(): DiagramGraph {
+    return pageOf(this.state)
+  }
+  get settings(): MapSettings {
+    return this.state.body.settings ?? {}
+  }
+  get theme(): string | undefined {
+    return this.settings.theme
+  }
+
+  #step(): Step {
+    const { body, page, selection } = this.state
+    return { body, pageId: diagramPageAt(body, page)?.id ?? '', selection }
+  }
+  #put(body: MapBody, part: Partial<DiagramState>): void {
+    this.store.setState({ ...part, body, canUndo: this.#history.canUndo, canRedo: this.#history.canRedo })
+  }
+  #hand(): void {
+    const { body } = this.state
+    if (body === this.#saved) return
+    this.#saved = body
+    this.#onChange(body)
+  }
+
+  /**
+   * Puts another body in place of the current one. Changes with the same key that follow each other quickly are one step to undo;
+   * with false there is none: whoever calls took a `checkpoint` before.
+   */
+  updateBody(change: (body: MapBody) => MapBody, key?: string | false, part: Partial<DiagramState> = {}): boolean {
+    const { body } = this.state
+    const next = change(body)
+    // An answer that comes after the editor was left would write over what another one has saved since.
+    if (this.readOnly || this.#isOver || next === body) return false
+    if (key !== false) this.#history.record(this.#step(), key)
+    this.#put(next, part)
+    if (!this.state.live) this.#hand()
+    return true
+  }
+
+  update(change: (graph: DiagramGraph) => DiagramGraph, key?: string | false, part?: Partial<DiagramState>): boolean {
+    const { page } = this.state
+    return this.updateBody(
+      (body) => {
+        const before = pageOf({ body, page })
+        const after = change(before)
+        return after === before ? body : replaceDiagramPage(body, page, after)
+      },
+      key,
+      part,
+    )
+  }
+
+  /** The page that an answer belongs to, which may have gone meanwhile. */
+  notePage(): () => boolean {
+    const { pageId } = this.#step()
+    return () => {
+      const page = diagramPageIndex(this.state.body, pageId)
+      if (page < 0) {
+        this.tell('The page this was made for is not there any more.')
+        return false
+      }
+      if (page !== this.state.page) this.gotoPage(page)
+      return true
+    }
+  }
+
+  /** Before an interaction whose many small changes are recorded as this one. */
+  checkpoint(): void {
+    if (this.readOnly) return
+    this.#history.record(this.#step())
+    this.store.setState({ canUndo: this.#history.canUndo, canRedo: this.#history.canRedo })
+  }
+  startLive(): void {
+    this.store.setState({ live: true })
+  }
+  endLive(part: Partial<DiagramState> = {}): void {
+    this.store.setState({ ...part, live: false, guides: [] })
+    this.#hand()
+  }
+
+  #travel(to: Step | undefined): void {
+    if (!to) return
+    const page = Math.max(0, diagramPageIndex(to.body, to.pageId))
+    this.#put(to.body, { page, selection: to.selection, editing: null })
+    this.#hand()
+  }
+  readonly undo = (): void => {
+    if (!this.readOnly && !this.state.live) this.#travel(this.#history.undo(this.#step()))
+  }
+  readonly redo = (): void => {
+    if (!this.readOnly && !this.state.live) this.#travel(this.#history.redo(this.#step()))
+  }
+
+  select(selection: DiagramSelection): void {
+    this.store.setState({ selection })
+  }
+  gotoPage(page: number): void {
+    if (page === this.state.page || !diagramPageList(this.state.body)[page]) return
+    // What is being typed belongs to the page that is left.
+    if (this.state.editing) this.focus()
+    this.store.setState({ page, selection: NOTHING, editing: null })
+  }
+  edit(editing: Editing | null): void {
+    this.store.setState({ editing })
+    if (!editing) this.focus()
+  }
+
+  newEdge(source: string, target: string, sourceHandle?: string, targetHandle?: string): MapEdge {
+    const { defaultEndArrow } = this.settings
+    return {
+      id: newDiagramId('e', new Set(this.page.edges.map(({ id }) => id))),
+      source,
+      target,
+      style: 'solid',
+      ...(sourceHandle && { sourceHandle }),
+      ...(targetHandle && { targetHandle }),
+      ...(defaultEndArrow && defaultEndArrow !== 'arrow' && { endArrow: defaultEndArrow }),
+    }
+  }
+
+  focus(): void {
+    this.camera.element?.focus({ preventScroll: true })
+  }
+  /** One line in the bar below; it goes by itself. */
+  tell(status: string | null): void {
+    clearTimeout(this.#statusTimer)
+    this.store.setState({ status: status || null })
+    if (status) this.#statusTimer = setTimeout(() => this.store.setState({ status: null }), STATUS_TIME)
+  }
+  openDialog(id: string, props?: OpenDialog['props']): void {
+    this.store.setState({ dialog: props ? { id, props } : { id } })
+  }
+  closeDialog(): void {
+    this.store.setState({ dialog: null })
+    this.focus()
+  }
+  togglePanel(id: string): void {
+    this.store.setState(({ panels }) => ({ panels: panels.includes(id) ? panels.filter((one) => one !== id) : [...panels, id] }))
+  }
+
+  end(): void {
+    if (this.state.live) this.endLive()
+    this.#isOver = true
+    clearTimeout(this.#statusTimer)
+  }
+}
+
+const Session = createContext<DiagramSession | null>(null)
+export const DiagramSessionProvider = Session.Provider
+
+export function useDiagramSession(): DiagramSession {
+  const session = useContext(Session)
+  if (!session) throw new Error('This stands outside a diagram editor.')
+  return session
+}
+export const useDiagram = <T>(selector: (state: DiagramState) => T): T => useStore(useDiagramSession().store, selector)
+
+/** As it was when nothing moved last. Bars and panels would otherwise be drawn again with every frame of a drag. */
+export function useDiagramAtRest<T>(selector: (state: DiagramState) => T): T {
+  const kept = useRef<{ value: T } | null>(null)
+  return useDiagram((state) => {
+    if (!state.live || !kept.current) kept.current = { value: selector(state) }
+    return kept.current.value
+  })
+}

@@ -1,0 +1,192 @@
+// The inbox next to the work: ways of looking at it, its conversations, and the message that is open.
+import { useEffect, useMemo, useState } from 'react'
+import { Button } from '../lib/kit/Button.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
+import { Skeleton } from '../lib/kit/Skeleton.tsx'
+import { openMenu } from '../lib/menu/openMenu.ts'
+import { usePendingIntentStore } from '../lib/stores/pendingIntents.ts'
+import { MailAccountSetup } from './account/MailAccountSetup.tsx'
+import { ComposeDialog } from './compose/ComposeDialog.tsx'
+import listStyles from './list/list.module.css'
+import { MailSearchBox } from './list/MailSearchBox.tsx'
+import { type MailSearch, useMailSearch } from './list/search.ts'
+import { ThreadList } from './list/ThreadList.tsx'
+import styles from './MailView.module.css'
+import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
+import { MailTagEditor, type TagSubject } from './organise/MailTagEditor.tsx'
+import { MailTagRail } from './organise/MailTagRail.tsx'
+import { openTagMenu } from './organise/tagMenu.ts'
+import { ReadingPane } from './reading/ReadingPane.tsx'
+import { useMailStore } from './store/mailStore.ts'
+import { inScope, useMailTagStore } from './store/tagStore.ts'
+import { groupMailThreads } from './store/threads.ts'
+import { useMailKeys } from './useMailKeys.ts'
+
+export default function MailView({ openUid }: { openUid?: string }) {
+  const account = useMailStore((state) => state.account)
+  const loadedAccount = useMailStore((state) => state.loadedAccount)
+  const [showsAccount, setShowsAccount] = useState(false)
+
+  useEffect(() => {
+    const { loadedAccount: known, loadAccount } = useMailStore.getState()
+    if (!known) void loadAccount()
+    void useMailTagStore.getState().refresh()
+  }, [])
+  useEffect(() => {
+    if (account && openUid) void useMailStore.getState().openMessage(Number(openUid))
+  }, [account, openUid])
+  const pending = usePendingIntentStore((state) => state.pending)
+  useEffect(() => {
+    if (pending !== 'mail' || !loadedAccount) return
+    if (usePendingIntentStore.getState().consume('mail') && account) useMailStore.getState().startCompose()
+  }, [pending, loadedAccount, account])
+
+  if (!loadedAccount) return <Skeleton className={styles.loading} lines={6} />
+  if (!account || showsAccount) {
+    const back = () => setShowsAccount(false)
+    return (
+      <div className={styles.setup}>
+        <MailAccountSetup onConnected={back} onCancel={account ? back : undefined} />
+      </div>
+    )
+  }
+  return <Inbox onAccount={() => setShowsAccount(true)} />
+}
+
+function Inbox({ onAccount }: { onAccount(): void }) {
+  const { messages, openUid, composing, openMessage, closeCompose, refresh } = useMailStore()
+  const { tags, scope } = useMailTagStore()
+  const search = useMailSearch()
+  const [tidying, setTidying] = useState(false)
+  const [editing, setEditing] = useState<TagSubject | null>(null)
+  useMailKeys(!tidying)
+
+  const base = search.active ? (search.results ?? []) : messages
+  const shown = useMemo(() => inScope(base, scope, tags), [base, scope, tags])
+  const threads = useMemo(() => groupMailThreads(shown), [shown])
+  const lookUp = (uid: number) => {
+    const found = messages.find((one) => one.uid === uid)
+    return found && { subject: found.subject, from: found.fromName || found.fromAddress }
+  }
+  return (
+    <div className={styles.screen}>
+      <MailTagRail messages={messages} onEdit={setEditing} />
+      <section className={listStyles.column} aria-label="Inbox">
+        <Head shown={shown.length} search={search} onAccount={onAccount} onTidy={() => setTidying(true)} />
+        <MailSearchBox search={search} />
+        <Banner />
+        {threads.length > 0 ? (
+          <>
+            <p className={listStyles.hint}>j / k move through the inbox, r replies, a archives</p>
+            <ThreadList
+              threads={threads}
+              openUid={openUid}
+              onOpen={(uid) => void openMessage(uid)}
+              onTag={({ latest }, button) => openTagMenu(button, latest, setEditing)}
+              foot={!search.active && <Foot />}
+            />
+          </>
+        ) : (
+          <Nothing search={search} />
+        )}
+      </section>
+      <ReadingPane />
+      {tidying && <InboxTriagePanel onClose={() => setTidying(false)} lookUp={lookUp} onChanged={() => void refresh()} />}
+      {composing && <ComposeDialog draft={composing} onClose={closeCompose} onSent={() => void refresh()} />}
+      {editing && <MailTagEditor {...editing} messages={messages} onClose={() => setEditing(null)} />}
+    </div>
+  )
+}
+
+interface HeadProps {
+  shown: number
+  search: MailSearch
+  onAccount(): void
+  onTidy(): void
+}
+function Head({ shown, search, onAccount, onTidy }: HeadProps) {
+  const { account, messages, loadingList, refresh, startCompose, disconnect } = useMailStore()
+  const { tags, scope } = useMailTagStore()
+  const unread = messages.filter(({ seen }) => !seen).length
+  const tag = scope.kind === 'tag' ? tags.find(({ id }) => id === scope.id) : undefined
+  const title = scope.kind === 'unsorted' ? 'Unsorted' : (tag?.name ?? 'Mail')
+  const reading = search.coverage && !search.coverage.headersComplete ? ' · still reading older mail' : ''
+  const line = search.active
+    ? `${shown} ${shown === 1 ? 'result' : 'results'}${reading}`
+    : scope.kind === 'inbox'
+      ? account?.email
+      : `${shown} of ${messages.length} loaded messages`
+  return (
+    <header className={listStyles.head}>
+      <div>
+        <h1>
+          {title}
+          {scope.kind === 'inbox' && unread > 0 && ` · ${unread} unread`}
+        </h1>
+        <p>{line}</p>
+      </div>
+      <IconButton icon="edit_square" label="Compose a new message" onClick={() => startCompose()} />
+      <IconButton icon="cleaning_services" label="Suggest a tidy-up — proposes, does not act" onClick={onTidy} />
+      <IconButton icon="refresh" label="Refresh" className={loadingList ? listStyles.turning : undefined} onClick={() => void refresh()} />
+      <IconButton
+        icon="manage_accounts"
+        label="Account"
+        onClick={(event) =>
+          openMenu(event.currentTarget, [
+            { label: 'Account settings', icon: 'settings', onClick: onAccount },
+            { label: 'Disconnect mailbox', icon: 'link_off', danger: true, onClick: disconnect },
+          ])
+        }
+      />
+    </header>
+  )
+}
+
+function Banner() {
+  const error = useMailStore((state) => state.error)
+  return error ? (
+    <p className={listStyles.error} role="alert">
+      {error}
+    </p>
+  ) : null
+}
+
+function Foot() {
+  const { messages, total, hasMore, loadingMore, loadMore } = useMailStore()
+  return (
+    <footer className={listStyles.foot}>
+      {hasMore ? (
+        <Button small disabled={loadingMore} onClick={() => void loadMore()}>
+          {loadingMore ? 'Fetching from the server…' : 'Show more'}
+        </Button>
+      ) : (
+        <span>That is the whole inbox.</span>
+      )}
+      {total > 0 && (
+        <span>
+          {messages.length.toLocaleString()} of {total.toLocaleString()} messages
+        </span>
+      )}
+    </footer>
+  )
+}
+
+function Nothing({ search: { active, results, coverage } }: { search: MailSearch }) {
+  const { loadingList, error } = useMailStore()
+  const { scope, setScope } = useMailTagStore()
+  if (active ? !results : loadingList) return <Skeleton className={styles.loading} lines={6} />
+  const words = () => {
+    if (error) return 'Could not load your inbox.'
+    if (active && coverage && !coverage.headersComplete)
+      return 'No matches yet in the mail read so far — older messages are still being read.'
+    if (active) return 'No matches for that search.'
+    if (scope.kind === 'unsorted') return 'Nothing unsorted. Every message you have loaded carries a tag.'
+    return scope.kind === 'tag' ? 'Nothing carries this tag yet, out of the mail you have loaded.' : 'No messages.'
+  }
+  return (
+    <div className={listStyles.empty}>
+      <p>{words()}</p>
+      {scope.kind !== 'inbox' && !error && <Button onClick={() => setScope({ kind: 'inbox' })}>Show all mail</Button>}
+    </div>
+  )
+}

@@ -1,0 +1,148 @@
+// Writes one message. Nothing leaves the mailbox before a second press has confirmed to whom it goes.
+import { type KeyboardEvent, useState } from 'react'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { type ComposeDraft, useMailStore } from '../store/mailStore.ts'
+import { looksLikeAddress, splitAddresses } from './addresses.ts'
+import styles from './compose.module.css'
+
+interface Props {
+  draft: ComposeDraft
+  onClose(): void
+  onSent(): void
+}
+const FIELDS = ['to', 'cc', 'bcc'] as const
+const LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' }
+
+export function ComposeDialog({ draft, onClose, onSent }: Props) {
+  const { account, send } = useMailStore.getState()
+  const listed = (list: readonly string[] | undefined) => (list ?? []).join(', ')
+  const [start] = useState(() => ({
+    to: listed(draft.to),
+    cc: listed(draft.cc),
+    bcc: listed(draft.bcc),
+    subject: draft.subject ?? '',
+    text: draft.text ?? '',
+  }))
+  const [fields, setFields] = useState(start)
+  const [copies, setCopies] = useState(Boolean(start.cc || start.bcc))
+  const [state, setState] = useState<'writing' | 'armed' | 'sending'>('writing')
+  const [error, setError] = useState<string | null>(null)
+  const sending = state === 'sending'
+  const [to, cc, bcc] = FIELDS.map((field) => splitAddresses(fields[field])) as [string[], string[], string[]]
+
+  const change = (field: keyof typeof fields) => (event: { target: { value: string } }) => {
+    setFields({ ...fields, [field]: event.target.value })
+    setState('writing')
+  }
+
+  async function press() {
+    if (sending) return
+    const wrong = [...to, ...cc, ...bcc].find((address) => !looksLikeAddress(address))
+    if (!to.length) return setError('Add at least one recipient in the To field.')
+    if (wrong) return setError(`That does not look like an email address: ${wrong}`)
+    setError(null)
+    if (state === 'writing') return setState('armed')
+    setState('sending')
+    const { subject, text } = fields
+    const { inReplyTo, references } = draft
+    const answer = await send({ to, cc, bcc, subject, text, inReplyTo, references }).catch(() => null)
+    if (!answer?.ok) {
+      setState('writing')
+      return setError(answer?.error || 'Sending failed — nothing left your mailbox.')
+    }
+    const copied = cc.length + bcc.length
+    showNotice({ text: `Sent to ${to.join(', ')}${copied ? ` (+${copied} cc/bcc)` : ''}`, icon: 'send' }, 6000)
+    if (answer.rejected?.length) {
+      showNotice({ text: `The server refused ${answer.rejected.join(', ')}. Everybody else got the message.`, icon: 'warning' })
+    }
+    onSent()
+    onClose()
+  }
+
+  /** A press beside the dialog must not cost what was written. */
+  async function leave() {
+    if (sending) return
+    const isChanged = Object.entries(fields).some(([key, value]) => value !== start[key as keyof typeof start])
+    if (!isChanged || (await askToConfirm({ title: 'Discard this message?', confirmLabel: 'Discard', danger: true }))) onClose()
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
+    event.preventDefault()
+    void press()
+  }
+  const heading = /^re:/i.test(draft.subject ?? '') ? 'Reply' : 'New message'
+  return (
+    <Dialog
+      title={heading}
+      label={heading}
+      width={640}
+      onClose={() => void leave()}
+      testId="mail-compose"
+      actions={
+        <>
+          <span className={styles.hint}>{state === 'armed' ? '⌘↵ again to confirm' : '⌘↵ to send'}</span>
+          <Button onClick={onClose} disabled={sending}>
+            Discard
+          </Button>
+          <Button tone="primary" icon="send" onClick={() => void press()} disabled={sending}>
+            {{ writing: 'Send', armed: 'Confirm send', sending: 'Sending…' }[state]}
+          </Button>
+        </>
+      }
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: one shortcut for all fields inside */}
+      <div className={styles.form} onKeyDown={onKeyDown}>
+        <p className={styles.from}>from {account?.email || account?.user}</p>
+        {draft.aiDrafted && <p className={styles.drafted}>Drafted by AI in your voice. Read it over and edit anything before you send.</p>}
+        {FIELDS.filter((field) => field === 'to' || copies).map((field) => (
+          <div key={field} className={styles.line}>
+            <label>
+              <span>{LABELS[field]}</span>
+              <input
+                type="text"
+                value={fields[field]}
+                onChange={change(field)}
+                placeholder={field === 'to' ? 'name@example.com' : undefined}
+              />
+            </label>
+            {field === 'to' && !copies && (
+              <Button tone="plain" small onClick={() => setCopies(true)}>
+                Cc/Bcc
+              </Button>
+            )}
+          </div>
+        ))}
+        <div className={styles.line}>
+          <label>
+            <span>Subj</span>
+            <input type="text" value={fields.subject} onChange={change('subject')} placeholder="Subject" />
+          </label>
+        </div>
+        <textarea
+          rows={12}
+          value={fields.text}
+          onChange={change('text')}
+          placeholder="Write your message…"
+          aria-label="Message"
+          className={styles.text}
+        />
+        {state !== 'writing' && (
+          <p className={styles.armed} role="status">
+            Sending to {to.join(', ')}
+            {cc.length > 0 && ` · cc ${cc.join(', ')}`}
+            {bcc.length > 0 && ` · bcc ${bcc.join(', ')}`}
+          </p>
+        )}
+        {error && (
+          <p className={styles.error} role="alert">
+            {error}
+          </p>
+        )}
+      </div>
+    </Dialog>
+  )
+}

@@ -1,0 +1,2 @@
+export { mailDate } from './dates.ts'
+export { useMailTagStore } from './store/tagStore.ts'

@@ -1,0 +1,61 @@
+// Looks for words in everything that has been read, while they are typed.
+import { useEffect, useRef, useState } from 'react'
+import type { InboxItem, MailSearchFilter, MailSyncProgress } from '../../../../shared/records/mail.ts'
+import { api } from '../../lib/api/index.ts'
+
+const PAUSE_MS = 180
+const MOST = 200
+
+export interface MailSearch {
+  text: string
+  filter: MailSearchFilter
+  setText(text: string): void
+  setFilter(filter: MailSearchFilter): void
+  clear(): void
+  active: boolean
+  /** null until the first answer. */
+  results: InboxItem[] | null
+  coverage: MailSyncProgress | null
+  error: string | null
+}
+
+export const isNarrowed = ({ from, unreadOnly, flaggedOnly, withAttachments, sinceDays }: MailSearchFilter): boolean =>
+  Boolean(from?.length || unreadOnly || flaggedOnly || withAttachments || sinceDays)
+
+const nothing = { results: null, coverage: null, error: null }
+
+export function useMailSearch(): MailSearch {
+  const [text, setText] = useState('')
+  const [filter, setFilter] = useState<MailSearchFilter>({})
+  const [found, setFound] = useState<Pick<MailSearch, 'results' | 'coverage' | 'error'>>(nothing)
+  const latest = useRef(0)
+  const active = text.trim() !== '' || isNarrowed(filter)
+
+  useEffect(() => {
+    const own = ++latest.current
+    if (!active) return setFound(nothing)
+    const timer = setTimeout(async () => {
+      const answer = await api.mail
+        .searchStored(text, filter, { limit: MOST })
+        .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
+      if (own !== latest.current) return
+      if (answer.ok) setFound({ results: answer.items, coverage: answer.coverage, error: null })
+      else setFound({ results: [], coverage: null, error: answer.error })
+    }, PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [active, text, filter])
+
+  const clear = () => {
+    setText('')
+    setFilter({})
+  }
+  return { text, filter, setText, setFilter, clear, active, ...found }
+}
+
+export function describeSearchCoverage({ connected, messages, headersComplete, oldestDate }: MailSyncProgress, matches: number): string {
+  if (!connected) return 'No mailbox connected.'
+  const found = `${matches.toLocaleString()} ${matches === 1 ? 'match' : 'matches'} in`
+  if (headersComplete) return `${found} all ${messages.toLocaleString()} messages`
+  const back = oldestDate ? ` back to ${new Date(oldestDate).toLocaleDateString(undefined, { month: 'short', year: 'numeric' })}` : ''
+  return `${found} ${messages.toLocaleString()} messages${back} · still reading older mail`
+}

@@ -1,0 +1,147 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { InboxItem, MailMessage, MailTag } from '../../../shared/records/mail.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { splitAddresses } from './compose/addresses.ts'
+import { ComposeDialog } from './compose/ComposeDialog.tsx'
+import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
+import { replyTo, useMailStore } from './store/mailStore.ts'
+import { carriesTag, suggestSenderTags } from './store/tagStore.ts'
+import { collectThreadTrail, groupMailThreads } from './store/threads.ts'
+
+const item = (uid: number, more: Partial<InboxItem> = {}): InboxItem => ({
+  ...{ uid, fromName: `Sender ${uid}`, fromAddress: `s${uid}@example.org`, subject: `Mail ${uid}`, date: uid * 1000 },
+  ...{ seen: false, flagged: false, hasAttachments: false, messageId: `<${uid}@x>`, inReplyTo: null, references: [] },
+  ...{ unsubscribe: null, oneClickUnsubscribe: false },
+  ...more,
+})
+const message = (uid: number, more: Partial<MailMessage> = {}): MailMessage => ({
+  ...{ uid, fromName: 'Bo', fromAddress: 'bo@example.org', to: '', subject: `Mail ${uid}`, date: 0, text: 'One\nTwo', html: null },
+  ...{ attachments: [], messageId: `<${uid}@x>`, references: ['<r@x>'], toAddresses: [], ccAddresses: [], replyTo: null },
+  ...more,
+})
+
+let core: FakeCore
+const first = useMailStore.getState()
+beforeEach(() => {
+  core = answerCalls({ mail: { storedThread: () => ({ ok: true, messages: [] }), markSeen: () => ({ ok: true }) } })
+  const account = { configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: 'ann@example.org' }
+  useMailStore.setState({ ...first, account, loadedAccount: true })
+})
+afterEach(cleanup)
+
+test('messages are one conversation by what they answer or by their subject', () => {
+  const threads = groupMailThreads([
+    item(1, { subject: 'Kiln' }),
+    item(2, { subject: 'Other words', inReplyTo: '<1@x>' }),
+    item(3, { subject: 'AW: Re[2]: kiln' }),
+    item(4, { subject: '(no subject)' }),
+    item(5, { subject: '(no subject)' }),
+    item(6, { subject: 'Lost', references: ['<gone@x>'] }),
+  ])
+  expect(threads.map(({ id, messages }) => [id, messages.map(({ uid }) => uid)])).toEqual([
+    ['<6@x>', [6]],
+    ['<5@x>', [5]],
+    ['<4@x>', [4]],
+    ['<1@x>', [1, 2, 3]],
+  ])
+})
+
+test('a draft knows what was said before, and nothing that came later', () => {
+  const all = [item(1), item(2, { inReplyTo: '<1@x>' }), item(3, { references: ['<2@x>'] }), item(4, { inReplyTo: '<3@x>' }), item(5)]
+  const noHeaders = item(0, { messageId: null, subject: 'RE: Mail 3' })
+  expect(collectThreadTrail(all[2] as InboxItem, [...all, noHeaders]).map(({ uid }) => uid)).toEqual([0, 1, 2])
+})
+
+test('an answer to all leaves out the user and goes where the sender wants it', () => {
+  const given = message(1, {
+    toAddresses: ['ANN@example.org', 'cy@example.org'],
+    ccAddresses: ['cy@example.org', 'dee@example.org', 'list@example.org'],
+    replyTo: 'list@example.org',
+  })
+  expect(replyTo(given, true, 'ann@example.org')).toMatchObject({
+    to: ['list@example.org'],
+    cc: ['cy@example.org', 'dee@example.org'],
+    subject: 'Re: Mail 1',
+    references: ['<r@x>', '<1@x>'],
+    text: expect.stringContaining('wrote:\n> One\n> Two\n'),
+  })
+})
+
+test('the message asked for last is the one that is read', async () => {
+  const waiting = new Map<number, (answer: { ok: true; message: MailMessage }) => void>()
+  core.answer({ mail: { get: (uid: number) => new Promise((done) => void waiting.set(uid, done)) as never } })
+  const { openMessage } = useMailStore.getState()
+  const both = [openMessage(1), openMessage(2)]
+  for (const uid of [2, 1]) waiting.get(uid)?.({ ok: true, message: message(uid) })
+  await Promise.all(both)
+  expect(useMailStore.getState().open?.uid).toBe(2)
+})
+
+test('a refused archive brings back that message alone', async () => {
+  useMailStore.setState({ messages: [item(3), item(2), item(1)] })
+  core.answer({
+    mail: {
+      archive: () => {
+        useMailStore.setState({ messages: [item(4), item(3)] })
+        return { ok: false, error: 'No.' }
+      },
+    },
+  })
+  expect(await useMailStore.getState().archive(2)).toEqual({ ok: false, error: 'No.' })
+  expect(useMailStore.getState().messages.map(({ uid }) => uid)).toEqual([4, 3, 2])
+})
+
+test('nothing is sent before it was confirmed, and every edit asks again', async () => {
+  const send = vi.fn(() => ({ ok: true as const }))
+  core.answer({ mail: { send } })
+  const onClose = vi.fn()
+  render(<ComposeDialog draft={{ to: ['bo'] }} onClose={onClose} onSent={() => {}} />)
+  const press = () => act(async () => void fireEvent.click(screen.getByText(/^(Send|Confirm send)$/)))
+  const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
+  await press()
+  screen.getByText('That does not look like an email address: bo')
+  type('To', 'Bo <bo@example.org>; cy@example.org')
+  await press()
+  type('Message', 'Hello')
+  await press()
+  expect(send).not.toHaveBeenCalled()
+  await press()
+  expect(send).toHaveBeenCalledWith(expect.objectContaining({ to: ['bo@example.org', 'cy@example.org'], text: 'Hello' }))
+  expect(onClose).toHaveBeenCalled()
+  expect(splitAddresses('"Lee, Bo" <bo@x.org>,\n a@x.org;; ')).toEqual(['bo@x.org', 'a@x.org'])
+})
+
+test('a hand-made decision about a tag holds against its rules', () => {
+  const tag = (more: Partial<MailTag>) => ({ rules: { from: ['example.org'] }, pinned: [], excluded: [], ...more })
+  expect(carriesTag(item(1), tag({}))).toBe(true)
+  expect(carriesTag(item(1), tag({ excluded: [1], pinned: [1] }))).toBe(false)
+  expect([1, 2].map((uid) => carriesTag(item(uid), tag({ rules: {}, pinned: [2] })))).toEqual([false, true])
+})
+
+test('frequent senders are suggested by their organisation, or by person where many share a domain', () => {
+  const from = (address: string) => item(1, { fromAddress: address, fromName: 'Cy' })
+  const addresses = ['a@acme.org', 'b@acme.org', 'c@acme.org', 'x@gmail.com', 'y@gmail.com', 'z@gmail.com', 'noreply@shop.org']
+  const messages = [...addresses, 'noreply@shop.org', 'noreply@shop.org', 'cy@gmx.de', 'cy@gmx.de', 'cy@gmx.de'].map(from)
+  expect(suggestSenderTags(messages).map(({ name, from: terms, reason }) => [name, terms, reason])).toEqual([
+    ['Acme', ['acme.org'], '3 messages from acme.org, 3 still unread'],
+    ['Cy', ['cy@gmx.de'], '3 messages from Cy'],
+  ])
+})
+
+test('a tidy-up files what is accepted and says what failed', async () => {
+  const suggestion = (uid: number) => ({ uid, action: 'file' as const, category: 'Bills', newCategory: true, reason: 'Paid' })
+  core.answer({
+    mail: {
+      triage: () => ({ ok: true, plan: { suggestions: [1, 2].map(suggestion), newCategories: ['Bills'], rejected: [] } }),
+      createCategory: () => ({ ok: true, created: true, path: 'Bills' }),
+      move: (uid) => (uid === 1 ? { ok: true } : { ok: false, error: 'It is gone.' }),
+    },
+  })
+  const onChanged = vi.fn()
+  render(<InboxTriagePanel onClose={() => {}} lookUp={(uid) => ({ subject: `Mail ${uid}`, from: 'Bo' })} onChanged={onChanged} />)
+  const all = await screen.findByText('File all 2')
+  await act(async () => void fireEvent.click(all))
+  await screen.findByText('It is gone.')
+  expect(onChanged).toHaveBeenCalledTimes(1)
+})

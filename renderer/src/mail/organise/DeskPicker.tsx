@@ -1,0 +1,38 @@
+import { type RefObject, useState } from 'react'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { Popover } from '../../lib/kit/Popover.tsx'
+import { Row } from '../../lib/kit/Row.tsx'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { useDesks } from './desks.ts'
+import styles from './organise.module.css'
+import type { MailPart } from './sendMailToDesk.ts'
+
+interface Props {
+  anchor: RefObject<Element | null>
+  onClose(): void
+  onChoose(deskId: string, part: MailPart): void
+}
+const PARTS = [
+  { value: 'one', label: 'This email' },
+  { value: 'thread', label: 'Whole thread' },
+] as const
+
+export function DeskPicker({ anchor, onClose, onChoose }: Props) {
+  const desks = useDesks()
+  const [part, setPart] = useState<MailPart>('one')
+  const [text, setText] = useState('')
+  const wanted = text.trim().toLowerCase()
+  const found = desks.filter(({ title }) => title.toLowerCase().includes(wanted))
+  return (
+    <Popover anchor={anchor} align="end" label="Put on a desk" className={styles.picker} onClose={onClose}>
+      <Segmented label="What goes to the desk" value={part} options={[...PARTS]} onChange={setPart} />
+      <TextField aria-label="Find a desk" placeholder="Find a desk" value={text} onChange={setText} />
+      <div className={styles.desks}>
+        {found.map(({ id, title }) => (
+          <Row key={id} icon="desk" label={title || 'Untitled desk'} onClick={() => onChoose(id, part)} />
+        ))}
+        {!found.length && <p>{desks.length ? 'No desk has that name.' : 'There is no desk yet.'}</p>}
+      </div>
+    </Popover>
+  )
+}

@@ -1,0 +1,123 @@
+// Makes and changes a tag, and shows at every change what it would hold.
+import { useState } from 'react'
+import { describeMailFilter, type InboxRules } from '../../../../shared/mailFilter.ts'
+import type { InboxItem, MailTag } from '../../../../shared/records/mail.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { toneStyle } from '../../lib/kit/tones.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { carriesTag, useMailTagStore } from '../store/tagStore.ts'
+import styles from './organise.module.css'
+import { TAG_COLOURS, tagTone } from './tagColours.ts'
+
+export interface TagSubject {
+  tag: MailTag | null
+  seed?: { name: string; from: string[] }
+}
+const terms = (text: string) => text.split(',').flatMap((term) => term.trim() || [])
+
+interface Props extends TagSubject {
+  messages: readonly InboxItem[]
+  onClose(): void
+}
+export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
+  const { create, update, remove } = useMailTagStore.getState()
+  const [name, setName] = useState(tag?.name ?? seed?.name ?? '')
+  const [colour, setColour] = useState<string>(tag ? tagTone(tag.colour) : 'sky')
+  const [from, setFrom] = useState((tag?.rules.from ?? seed?.from ?? []).join(', '))
+  const [subject, setSubject] = useState((tag?.rules.subject ?? []).join(', '))
+  const [unreadOnly, setUnreadOnly] = useState(tag?.rules.unreadOnly ?? false)
+  const [withAttachments, setWithAttachments] = useState(tag?.rules.withAttachments ?? false)
+  const [nodeId, setNodeId] = useState(tag?.nodeId ?? '')
+  const [saving, setSaving] = useState(false)
+  const nodes = useNodeStore((state) => state.nodes)
+  const places = nodes.filter(({ archived, kind }) => !archived && kind === 'task').sort((a, b) => a.title.localeCompare(b.title))
+
+  const rules: Partial<InboxRules> = {
+    from: terms(from),
+    subject: terms(subject),
+    ...(unreadOnly && { unreadOnly }),
+    ...(withAttachments && { withAttachments }),
+  }
+  const edited = { rules, pinned: tag?.pinned ?? [], excluded: tag?.excluded ?? [] }
+  const held = messages.filter((message) => carriesTag(message, edited)).length
+  const hasRules = Boolean(rules.from?.length || rules.subject?.length || unreadOnly || withAttachments)
+
+  async function run(change: () => Promise<void>) {
+    setSaving(true)
+    try {
+      await change()
+      onClose()
+    } catch {
+      showNotice({ text: 'The tag could not be saved. Please try again.', icon: 'error' }, 8000)
+      setSaving(false)
+    }
+  }
+  const save = () => {
+    const draft = { name: name.trim(), colour, rules, nodeId: nodeId || null }
+    void run(() => (tag ? update(tag.id, draft) : create(draft)))
+  }
+  return (
+    <Dialog
+      title={tag ? 'Edit tag' : 'New tag'}
+      width={480}
+      onClose={onClose}
+      corner={<IconButton icon="close" label="Close" onClick={onClose} />}
+      actions={
+        <>
+          {tag && (
+            <Button tone="plain" className={styles.delete} disabled={saving} onClick={() => void run(() => remove(tag.id))}>
+              Delete tag
+            </Button>
+          )}
+          <Button onClick={onClose}>Cancel</Button>
+          <Button tone="primary" disabled={saving || !name.trim()} onClick={save}>
+            {tag ? 'Save' : 'Create tag'}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.editor}>
+        <p>Nothing moves on your mail server — a tag is a way of looking at your inbox.</p>
+        <TextField label="Name" value={name} onChange={setName} />
+        <fieldset className={styles.swatches}>
+          <legend>Colour</legend>
+          {TAG_COLOURS.map((one) => (
+            <label key={one} title={one}>
+              <input type="radio" name="tag-colour" aria-label={one} checked={colour === one} onChange={() => setColour(one)} />
+              <span className={styles.disc} style={toneStyle(one)} />
+            </label>
+          ))}
+        </fieldset>
+        <fieldset className={styles.rules}>
+          <legend>What goes in here. Terms are separated by commas; any one of them matching is enough.</legend>
+          <TextField label="From — name, address, or a whole domain" value={from} onChange={setFrom} />
+          <TextField label="Subject contains" value={subject} onChange={setSubject} />
+          <div className={styles.checks}>
+            <Check label="Unread only" checked={unreadOnly} onChange={setUnreadOnly} />
+            <Check label="Has an attachment" checked={withAttachments} onChange={setWithAttachments} />
+          </div>
+          <p role="status">
+            <strong>{hasRules ? describeMailFilter(rules) : 'Only what you tag by hand'}</strong>
+            <br />
+            {held ? `${held} of the ${messages.length} messages you have loaded` : 'Nothing in the mail you have loaded matches this yet.'}
+          </p>
+        </fieldset>
+        <SelectField
+          label="About a desk or task (optional)"
+          hint="Linking it means this mail and that work are the same subject. The desk keeps its own copy of this view."
+          value={nodeId}
+          onChange={setNodeId}
+          options={[
+            { value: '', label: 'Not about anything in particular' },
+            ...places.map(({ id, title }) => ({ value: id, label: title || 'Untitled desk' })),
+          ]}
+        />
+      </div>
+    </Dialog>
+  )
+}

@@ -1,0 +1,92 @@
+// The ways of looking at the inbox, with what they hold of the mail that is loaded.
+import { type ReactNode, useMemo, useState } from 'react'
+import type { InboxItem, MailTag } from '../../../../shared/records/mail.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { toneStyle } from '../../lib/kit/tones.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { inScope, type MailScope, suggestSenderTags, useMailTagStore } from '../store/tagStore.ts'
+import type { TagSubject } from './MailTagEditor.tsx'
+import styles from './organise.module.css'
+import { tagTone } from './tagColours.ts'
+
+const LEAST_MESSAGES = 10
+
+export function MailTagRail({ messages, onEdit }: { messages: readonly InboxItem[]; onEdit(subject: TagSubject): void }) {
+  const { tags, scope, setScope } = useMailTagStore()
+  const [hidden, setHidden] = useState(false)
+  const unsorted = useMemo(() => inScope(messages, { kind: 'unsorted' }, tags), [messages, tags])
+  const suggestions = hidden || messages.length < LEAST_MESSAGES ? [] : suggestSenderTags(unsorted)
+  const isShown = (one: MailScope) => scope.kind === one.kind && (one.kind !== 'tag' || (scope.kind === 'tag' && scope.id === one.id))
+  const place = (one: MailScope, held: readonly InboxItem[], label: string, lead: ReactNode) => (
+    <button type="button" className={styles.place} aria-current={isShown(one) || undefined} onClick={() => setScope(one)}>
+      {lead}
+      <span className={styles.name}>{label}</span>
+      <Counts messages={held} />
+    </button>
+  )
+  return (
+    <nav className={styles.rail} aria-label="Mail tags">
+      {place({ kind: 'inbox' }, messages, 'All mail', <SymbolIcon name="inbox" size={18} />)}
+      {place({ kind: 'unsorted' }, unsorted, 'Unsorted', <SymbolIcon name="label_off" size={18} />)}
+      {tags.length > 0 && <h2>Tags</h2>}
+      {tags.map((tag) => (
+        <div key={tag.id} className={styles.tag}>
+          {place(
+            { kind: 'tag', id: tag.id },
+            inScope(messages, { kind: 'tag', id: tag.id }, tags),
+            tag.name,
+            <SymbolIcon name="label" size={18} filled style={toneStyle(tagTone(tag.colour))} />,
+          )}
+          <IconButton small icon="edit" label={`Edit ${tag.name}`} className={styles.edit} onClick={() => onEdit({ tag })} />
+          <AboutDesk tag={tag} />
+        </div>
+      ))}
+      <button type="button" className={styles.place} onClick={() => onEdit({ tag: null })}>
+        <SymbolIcon name="add" size={18} />
+        <span className={styles.name}>New tag</span>
+      </button>
+      {suggestions.length > 0 && (
+        <>
+          <h2>
+            Suggested
+            <IconButton small icon="close" label="Hide suggestions" onClick={() => setHidden(true)} />
+          </h2>
+          {suggestions.map(({ name, from, count, reason }) => (
+            <button
+              key={from.join()}
+              type="button"
+              className={styles.place}
+              title={reason}
+              onClick={() => onEdit({ tag: null, seed: { name, from } })}
+            >
+              <SymbolIcon name="new_label" size={18} />
+              <span className={styles.name}>{name}</span>
+              <small>{count}</small>
+            </button>
+          ))}
+        </>
+      )}
+    </nav>
+  )
+}
+
+function Counts({ messages }: { messages: readonly InboxItem[] }) {
+  const unread = messages.filter(({ seen }) => !seen).length
+  return (
+    <small title={`${messages.length} loaded, ${unread} unread`}>
+      {unread > 0 && <strong>{unread}</strong>} {messages.length || ''}
+    </small>
+  )
+}
+
+function AboutDesk({ tag: { nodeId } }: { tag: MailTag }) {
+  const title = useNodeStore(({ nodes }) => (nodeId ? nodes.find(({ id }) => id === nodeId)?.title : undefined))
+  if (!nodeId || title === undefined) return null
+  return (
+    <button type="button" className={styles.about} onClick={() => void useViewStore.getState().goTask(nodeId)}>
+      {title || 'Untitled desk'}
+    </button>
+  )
+}

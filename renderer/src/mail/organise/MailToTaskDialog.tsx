@@ -1,0 +1,86 @@
+import { useEffect, useState } from 'react'
+import type { MailMessage } from '../../../../shared/records/mail.ts'
+import { URGENCIES } from '../../../../shared/workItems/urgency.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useDesks } from './desks.ts'
+
+const MOST_NOTES = 400
+/** The end of a working day. */
+const DUE_HOUR = 17
+
+const dueAt = (day: string): string | null => {
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
+  return day ? new Date(year, month - 1, date, DUE_HOUR).toISOString() : null
+}
+
+export function MailToTaskDialog({ message, onClose }: { message: MailMessage; onClose(): void }) {
+  const [title, setTitle] = useState(message.subject || '(no subject)')
+  const [deskId, setDeskId] = useState('')
+  const [due, setDue] = useState('')
+  const [urgency, setUrgency] = useState<string>('normal')
+  const [creating, setCreating] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const desks = useDesks()
+  useEffect(() => {
+    const { nodes, refresh } = useNodeStore.getState()
+    if (!nodes.length) void refresh()
+  }, [])
+
+  async function create() {
+    setCreating(true)
+    setError(null)
+    try {
+      const item = await useWorkItemStore.getState().create({
+        title: title.trim() || '(no subject)',
+        notes: `From ${message.fromName} <${message.fromAddress}>\n\n${message.text.trim().slice(0, MOST_NOTES)}`,
+        parentId: deskId || null,
+        intentClass: 'to_do',
+        dueAt: dueAt(due),
+        wiUrgency: urgency === 'normal' ? null : urgency,
+        sourceType: 'mail',
+        wiOrigin: 'human',
+      })
+      showNotice({ text: `Task made: ${item.title}`, icon: 'add_task' }, 6000)
+      onClose()
+    } catch (fault) {
+      setError((fault instanceof Error && fault.message) || 'Could not create the task.')
+      setCreating(false)
+    }
+  }
+  return (
+    <Dialog
+      title="Make a task from this email"
+      width={440}
+      onClose={onClose}
+      actions={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button tone="primary" disabled={creating} onClick={() => void create()}>
+            {creating ? 'Creating…' : 'Create task'}
+          </Button>
+        </>
+      }
+    >
+      <div style={{ display: 'grid', gap: 'var(--space-12)' }}>
+        <TextField label="Task" value={title} onChange={setTitle} error={error} />
+        <SelectField
+          label="Desk (optional)"
+          value={deskId}
+          onChange={setDeskId}
+          options={[
+            { value: '', label: 'No desk — just Focus' },
+            ...desks.map(({ id, title: name }) => ({ value: id, label: name || 'Untitled desk' })),
+          ]}
+        />
+        <TextField label="Due date" type="date" value={due} onChange={setDue} />
+        <Segmented label="Urgency" value={urgency} options={[...URGENCIES]} onChange={setUrgency} />
+      </div>
+    </Dialog>
+  )
+}

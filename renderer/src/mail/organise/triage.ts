@@ -1,0 +1,23 @@
+// Carries out what the user accepts of a proposed tidy-up.
+import type { TriageSuggestion, Unsubscribe } from '../../../../shared/records/mail.ts'
+import { api } from '../../lib/api/index.ts'
+
+type Done = { ok: true } | { ok: false; error: string }
+
+export async function applyTriageSuggestion({ uid, action, category, newCategory }: TriageSuggestion, target?: Unsubscribe): Promise<Done> {
+  try {
+    if (action === 'file' && category) {
+      const made = newCategory ? await api.mail.createCategory(category) : { ok: true as const }
+      return made.ok ? await api.mail.move(uid, category) : made
+    }
+    if (action === 'trash') return await api.mail.trash(uid)
+    if (action === 'spam') return await api.mail.spam(uid)
+    if (action !== 'unsubscribe') return { ok: true }
+    if (!target) return { ok: false, error: 'No opt-out address for this sender.' }
+    if (target.kind === 'mailto') return { ok: false, error: 'This sender only accepts an emailed opt-out — write to the address shown.' }
+    const opened = await api.files.openExternal(target.target)
+    return opened ? { ok: true } : { ok: false, error: 'The page could not be opened.' }
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}

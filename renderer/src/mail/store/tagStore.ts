@@ -1,0 +1,95 @@
+// The tags of the inbox, and the part of it that is shown.
+import { matchesMailFilter, readInboxRules } from '../../../../shared/mailFilter.ts'
+import type { InboxItem, MailTag, MailTagDraft } from '../../../../shared/records/mail.ts'
+import { api } from '../../lib/api/index.ts'
+import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+
+export type MailScope = { kind: 'inbox' } | { kind: 'unsorted' } | { kind: 'tag'; id: string }
+
+interface MailTagState {
+  tags: MailTag[]
+  loaded: boolean
+  scope: MailScope
+  refresh(): Promise<void>
+  setScope(scope: MailScope): void
+  create(draft: MailTagDraft): Promise<void>
+  update(id: string, patch: MailTagDraft): Promise<void>
+  remove(id: string): Promise<void>
+  /** The message belongs to the tag, or does not, whatever its rules say. */
+  pin(id: string, uid: number): Promise<void>
+  exclude(id: string, uid: number): Promise<void>
+}
+
+export const useMailTagStore = createWindowStore<MailTagState>((set, get) => {
+  const after = async (change: Promise<unknown>) => {
+    await change
+    await get().refresh()
+  }
+  return {
+    tags: [],
+    loaded: false,
+    scope: { kind: 'inbox' },
+    refresh: async () => set({ tags: await api.mailTags.list(), loaded: true }),
+    setScope: (scope) => set({ scope }),
+    create: (draft) => after(api.mailTags.create(draft)),
+    update: (id, patch) => after(api.mailTags.update(id, patch)),
+    remove: (id) => after(api.mailTags.remove(id)),
+    pin: (id, uid) => after(api.mailTags.pin(id, uid)),
+    exclude: (id, uid) => after(api.mailTags.exclude(id, uid)),
+  }
+})
+
+type Rule = Pick<MailTag, 'rules' | 'pinned' | 'excluded'>
+export function carriesTag(message: InboxItem, { rules, pinned, excluded }: Rule): boolean {
+  if (excluded.includes(message.uid)) return false
+  if (pinned.includes(message.uid)) return true
+  const read = readInboxRules(rules)
+  // A tag without rules carries what was pinned to it, and not the whole inbox.
+  if (!read || !(read.from.length || read.subject.length || read.unreadOnly || read.flaggedOnly || read.withAttachments)) return false
+  return matchesMailFilter(message, read, Date.now())
+}
+
+export function inScope(messages: readonly InboxItem[], scope: MailScope, tags: readonly MailTag[]): readonly InboxItem[] {
+  if (scope.kind === 'unsorted') return messages.filter((message) => !tags.some((tag) => carriesTag(message, tag)))
+  const tag = scope.kind === 'tag' ? tags.find(({ id }) => id === scope.id) : undefined
+  return tag ? messages.filter((message) => carriesTag(message, tag)) : messages
+}
+
+export interface TagSuggestion {
+  name: string
+  from: string[]
+  count: number
+  reason: string
+}
+const NO_REPLY = /^(no-?reply|do-?not-?reply|mailer-daemon|bounces?|notifications?)\b/i
+const PERSONAL = new Set(
+  'gmail.com googlemail.com outlook.com hotmail.com live.com msn.com yahoo.com icloud.com me.com mac.com aol.com gmx.de gmx.net gmx.com web.de t-online.de proton.me protonmail.com fastmail.com zoho.com mail.com yandex.com qq.com 163.com'.split(
+    ' ',
+  ),
+)
+
+/** Senders that come up often: a whole organisation by its domain, a person by the address. */
+export function suggestSenderTags(messages: readonly InboxItem[], least = 3, most = 6): TagSuggestion[] {
+  const found = new Map<string, { name: string; about: string; count: number; unread: number }>()
+  for (const { fromAddress, fromName, seen } of messages) {
+    const address = fromAddress.toLowerCase()
+    const domain = address.split('@')[1]
+    if (!domain || NO_REPLY.test(address)) continue
+    const isPerson = PERSONAL.has(domain)
+    const label = domain.split('.')[0] ?? domain
+    const term = isPerson ? address : domain
+    const name = isPerson ? fromName || address : label.charAt(0).toUpperCase() + label.slice(1)
+    const entry = found.get(term) ?? { name, about: isPerson ? name : domain, count: 0, unread: 0 }
+    entry.count++
+    if (!seen) entry.unread++
+    found.set(term, entry)
+  }
+  return [...found]
+    .filter(([, { count }]) => count >= least)
+    .map(([term, { name, about, count, unread }]) => {
+      const still = unread && !PERSONAL.has(term.split('@')[1] ?? '') ? `, ${unread} still unread` : ''
+      return { name, from: [term], count, reason: `${count} messages from ${about}${still}` }
+    })
+    .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name))
+    .slice(0, most)
+}

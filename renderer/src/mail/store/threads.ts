@@ -1,0 +1,92 @@
+// Which messages belong to one conversation.
+import { normalizeMailSubject } from '../../../../shared/mail/subject.ts'
+import type { InboxItem } from '../../../../shared/records/mail.ts'
+
+type Linked = Pick<InboxItem, 'uid' | 'subject' | 'date' | 'messageId' | 'inReplyTo' | 'references'>
+const idsOf = ({ messageId, inReplyTo, references }: Linked): string[] =>
+  [messageId, inReplyTo, ...references].filter((id): id is string => Boolean(id))
+
+/** The earlier messages of a conversation, oldest first: what a draft of an answer should know. */
+export function collectThreadTrail<T extends Linked>(message: Linked, candidates: readonly T[], limit = 8): T[] {
+  const ids = new Set(idsOf(message))
+  const taken = new Set<T>()
+  for (let before = -1; before !== taken.size; ) {
+    before = taken.size
+    for (const candidate of candidates) {
+      if (taken.has(candidate) || !idsOf(candidate).some((id) => ids.has(id))) continue
+      taken.add(candidate)
+      for (const id of idsOf(candidate)) ids.add(id)
+    }
+  }
+  const subject = normalizeMailSubject(message.subject)
+  if (subject) for (const one of candidates) if (!idsOf(one).length && normalizeMailSubject(one.subject) === subject) taken.add(one)
+  return [...taken]
+    .filter((one) => one.uid !== message.uid && one.date < message.date)
+    .sort((a, b) => a.date - b.date)
+    .slice(-limit)
+}
+
+export interface MailThread {
+  id: string
+  subject: string
+  /** Oldest first. */
+  messages: InboxItem[]
+  latest: InboxItem
+  unread: boolean
+  flagged: boolean
+  hasAttachments: boolean
+  participants: string[]
+}
+
+export function groupMailThreads(messages: readonly InboxItem[]): MailThread[] {
+  const above = new Map<InboxItem, InboxItem>()
+  const top = (message: InboxItem): InboxItem => {
+    let found = message
+    for (let next = above.get(found); next; next = above.get(found)) found = next
+    // The next search ends sooner.
+    if (found !== message) above.set(message, found)
+    return found
+  }
+  const join = (one: InboxItem, other: InboxItem | undefined) => {
+    if (other && top(one) !== top(other)) above.set(top(other), top(one))
+  }
+  const byId = new Map<string, InboxItem>()
+  for (const message of messages) if (message.messageId && !byId.has(message.messageId)) byId.set(message.messageId, message)
+  const bySubject = new Map<string, InboxItem>()
+  for (const message of messages) {
+    for (const id of [message.inReplyTo, ...message.references]) if (id) join(message, byId.get(id))
+    const subject = normalizeMailSubject(message.subject)
+    if (!subject || subject === '(no subject)') continue
+    join(message, bySubject.get(subject))
+    bySubject.set(subject, message)
+  }
+  const sets = new Map<InboxItem, InboxItem[]>()
+  for (const message of messages) {
+    const set = sets.get(top(message))
+    if (set) set.push(message)
+    else sets.set(top(message), [message])
+  }
+  return [...sets.values()].map(toThread).sort((a, b) => b.latest.date - a.latest.date)
+}
+
+function toThread(unsorted: InboxItem[]): MailThread {
+  const messages = unsorted.sort((a, b) => a.date - b.date)
+  const first = messages[0] as InboxItem
+  const latest = messages.at(-1) as InboxItem
+  return {
+    id: first.messageId ?? `thread-${first.uid}`,
+    subject: latest.subject.replace(/^((re|fwd?|aw|sv|vs)\s*(\[\d+\])?\s*:\s*)+/i, '').trim() || latest.subject || '(no subject)',
+    messages,
+    latest,
+    unread: messages.some(({ seen }) => !seen),
+    flagged: messages.some(({ flagged }) => flagged),
+    hasAttachments: messages.some(({ hasAttachments }) => hasAttachments),
+    participants: [...new Set(messages.map(({ fromName }) => fromName))],
+  }
+}
+
+/** "Ann, Bo", or "Ann, Bo +2". */
+export function describeParticipants([first = '', second, ...rest]: readonly string[]): string {
+  if (!second) return first
+  return rest.length ? `${first}, ${second} +${rest.length}` : `${first}, ${second}`
+}

@@ -1,0 +1,36 @@
+import { useEffect } from 'react'
+import { useMailStore } from './store/mailStore.ts'
+import { groupMailThreads } from './store/threads.ts'
+
+const isTyping = (target: EventTarget | null) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
+
+/** j and k walk through everything that is loaded, r replies, a archives. */
+export function useMailKeys(enabled: boolean): void {
+  useEffect(() => {
+    if (!enabled) return
+    const onKey = (event: KeyboardEvent) => {
+      if (event.metaKey || event.ctrlKey || event.altKey || isTyping(event.target) || document.querySelector('[aria-modal="true"]')) return
+      const { messages, open, openUid, openMessage, archive, startCompose, replyToOpen } = useMailStore.getState()
+      const threads = groupMailThreads(messages)
+      const at = threads.findIndex((thread) => thread.messages.some(({ uid }) => uid === openUid))
+      const go = (index: number) => {
+        const thread = threads[Math.min(threads.length - 1, Math.max(0, index))]
+        if (thread) void openMessage(thread.latest.uid)
+      }
+      if (event.key === 'j') go(at + 1)
+      else if (event.key === 'k') go(at - 1)
+      else if (event.key === 'r' && open) startCompose(replyToOpen(false) ?? undefined)
+      else if (event.key === 'a' && open) {
+        void archive(open.uid).then((answer) => {
+          const left = groupMailThreads(useMailStore.getState().messages)
+          const next = left[Math.min(left.length - 1, Math.max(0, at))]
+          if (answer.ok && next) void openMessage(next.latest.uid)
+        })
+      } else return
+      event.preventDefault()
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [enabled])
+}

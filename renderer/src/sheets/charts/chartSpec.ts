@@ -1,0 +1,68 @@
+// Charts of a tab: the record, the cells it draws, and what a new one takes from the selection.
+import { SERIES_CHARTS, type SeriesChartType, type SeriesData } from '../../../../shared/charts/series.ts'
+import { formatRange, parseRange } from '../../../../shared/sheets/address.ts'
+import type { SheetChart } from '../../../../shared/sheets/body.ts'
+import { isNumeric } from '../../../../shared/sheets/numbers.ts'
+import type { Selection } from '../grid/types.ts'
+
+export interface ChartSpec {
+  id: string
+  type: SeriesChartType
+  title?: string
+  range: string
+  headerRow?: boolean
+  headerCol?: boolean
+  stacked?: boolean
+}
+type CellText = (r: number, c: number) => string
+
+/** A stored chart, however it came there. */
+export function readChart({ id, type, title, range, headerRow, headerCol, stacked }: SheetChart): ChartSpec {
+  return {
+    id,
+    type: SERIES_CHARTS.find((one) => one === type) ?? 'bar',
+    ...(title && { title }),
+    range: typeof range === 'string' ? range : '',
+    headerRow: headerRow === true,
+    headerCol: headerCol === true,
+    stacked: stacked === true,
+  }
+}
+
+export const chartTitle = ({ title, type }: Pick<ChartSpec, 'title' | 'type'>): string =>
+  title || `${type.charAt(0).toUpperCase()}${type.slice(1)} chart`
+
+const numberIn = (text: string) => {
+  const number = Number(text)
+  return Number.isFinite(number) ? number : 0
+}
+
+export function chartDataFromRange({ range, headerRow, headerCol }: Omit<ChartSpec, 'id' | 'type'>, cellText: CellText): SeriesData {
+  const rect = parseRange(range)
+  if (!rect) return { categories: [], series: [] }
+  const firstRow = rect.r1 + (headerRow ? 1 : 0)
+  const firstColumn = rect.c1 + (headerCol ? 1 : 0)
+  const rows = Array.from({ length: Math.max(0, rect.r2 - firstRow + 1) }, (_, at) => firstRow + at)
+  const columns = Array.from({ length: Math.max(0, rect.c2 - firstColumn + 1) }, (_, at) => firstColumn + at)
+  return {
+    categories: rows.map((r, at) => (headerCol ? cellText(r, rect.c1) : `Row ${at + 1}`)),
+    series: columns.map((c, at) => ({
+      name: (headerRow && cellText(rect.r1, c)) || `Series ${at + 1}`,
+      values: rows.map((r) => numberIn(cellText(r, c))),
+    })),
+  }
+}
+
+/** The first row names the series when it holds no number above numbers; the first column the points when it holds a word. */
+export function newChart(id: string, type: SeriesChartType, { r0, c0, r1, c1 }: Selection, cellText: CellText): ChartSpec {
+  const isNumber = (r: number, c: number) => isNumeric(cellText(r, c))
+  const isWord = (r: number, c: number) => cellText(r, c) !== '' && !isNumber(r, c)
+  const across = (r: number, from: number, test: typeof isWord) => {
+    for (let c = from; c <= c1; c++) if (test(r, c)) return true
+    return false
+  }
+  const headerRow = r1 > r0 && !across(r0, c0 + (c1 > c0 ? 1 : 0), isNumber) && across(r0, c0, isWord)
+  let headerCol = false
+  for (let r = r0 + (headerRow ? 1 : 0); c1 > c0 && r <= r1 && !headerCol; r++) headerCol = isWord(r, c0)
+  return { id, type, range: formatRange({ r1: r0, c1: c0, r2: r1, c2: c1 }), headerRow, headerCol }
+}

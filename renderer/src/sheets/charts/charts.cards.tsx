@@ -1,0 +1,58 @@
+// The charts of a tab, each on a card that follows its cells.
+import { Suspense } from 'react'
+import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { ChartView } from '../../office/index.ts'
+import type { SheetCards } from '../editor/parts.ts'
+import { useSheet, useSheetSession } from '../editor/session.ts'
+import styles from '../tools/cards.module.css'
+import { type ChartSpec, chartDataFromRange, chartTitle, readChart } from './chartSpec.ts'
+
+const HEIGHT = 220
+
+interface SheetChartCardProps {
+  spec: ChartSpec
+  cellText: (r: number, c: number) => string
+  /** Absent where the sheet can only be read. */
+  onRemove?: (() => void) | undefined
+}
+
+export function SheetChartCard({ spec, cellText, onRemove }: SheetChartCardProps) {
+  const data = chartDataFromRange(spec, cellText)
+  const title = chartTitle(spec)
+  return (
+    <section className={styles.card} aria-label={title} data-chart-id={spec.id}>
+      <header>
+        <span>{title}</span>
+        {onRemove && <IconButton icon="close" label="Remove chart" small onClick={onRemove} />}
+      </header>
+      {data.series.length > 0 ? (
+        <div className={styles.drawing}>
+          <Suspense fallback={<div style={{ height: HEIGHT }} />}>
+            <ChartView chart={{ type: spec.type, data, stacked: spec.stacked }} label={title} height={HEIGHT} />
+          </Suspense>
+        </div>
+      ) : (
+        <p>Could not read the cells of this chart.</p>
+      )}
+    </section>
+  )
+}
+
+function Charts({ sheet }: { sheet: Sheet }) {
+  const session = useSheetSession()
+  useSheet((state) => state.results)
+  return (sheet.charts ?? []).map((stored) => (
+    <SheetChartCard
+      key={stored.id}
+      spec={readChart(stored)}
+      cellText={session.cellText}
+      onRemove={
+        session.readOnly
+          ? undefined
+          : () => session.change((now) => ({ ...now, charts: (now.charts ?? []).filter(({ id }) => id !== stored.id) }))
+      }
+    />
+  ))
+}
+export const cards: SheetCards = { order: 0, count: (sheet) => sheet.charts?.length ?? 0, Cards: Charts }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { chartSeriesToRows } from '../../../../shared/charts/series.ts'
+import { chartDataFromRange, newChart } from './chartSpec.ts'
+
+const reader = (rows: readonly string[]) => {
+  const cells = rows.map((row) => row.split('|'))
+  return (r: number, c: number) => cells[r]?.[c] ?? ''
+}
+const whole = (rows: readonly string[]) => ({ r0: 0, c0: 0, r1: rows.length - 1, c1: (rows[0]?.split('|').length ?? 1) - 1 })
+
+test('a new chart knows names from figures, and draws what the cells show', () => {
+  const table = ['|Sales|Cost', 'Jan|10|4', 'Feb| 20 |oops', 'Mar||6']
+  const chart = newChart('one', 'bar', whole(table), reader(table))
+  expect(chart).toEqual({ id: 'one', type: 'bar', range: 'A1:C4', headerRow: true, headerCol: true })
+  expect(chartDataFromRange(chart, reader(table))).toEqual({
+    categories: ['Jan', 'Feb', 'Mar'],
+    series: [
+      { name: 'Sales', values: [10, 20, 0] },
+      { name: 'Cost', values: [4, 0, 6] },
+    ],
+  })
+  const figures = ['1|2', '3|4']
+  const plain = newChart('two', 'line', whole(figures), reader(figures))
+  expect(chartDataFromRange(plain, reader(figures))).toEqual({
+    categories: ['Row 1', 'Row 2'],
+    series: [
+      { name: 'Series 1', values: [1, 3] },
+      { name: 'Series 2', values: [2, 4] },
+    ],
+  })
+  expect(chartDataFromRange({ range: '#REF!' }, reader(figures))).toEqual({ categories: [], series: [] })
+})
+
+test('series keep their values whatever they are called', () => {
+  const series = ['name', 'Sales', 'Sales', ' '].map((name, at) => ({ name, values: [at + 1] }))
+  expect(chartSeriesToRows({ categories: ['Jan'], series })).toEqual({
+    rows: [{ name: 'Jan', values: [1, 2, 3, 4] }],
+    keys: ['name', 'Sales', 'Sales (2)', 'Series 4'],
+  })
+})

@@ -1,0 +1,2 @@
+// What other editors use of sheets.
+export { chartDataFromRange } from './charts/chartSpec.ts'

@@ -1,0 +1,377 @@
+// The surface on which elements are edited. It keeps nothing of the slide: every change goes back to whoever shows it.
+import { type ReactNode, type PointerEvent as ReactPointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { boxOf, type Ends, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
+import { elementText } from '../../../../shared/slides/text.ts'
+import {
+  type Box,
+  type LineElement,
+  SLIDE_H,
+  SLIDE_W,
+  type Slide,
+  type SlideElement,
+  type SlideTheme,
+  type TextElement,
+} from '../../../../shared/slides/types.ts'
+import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
+import { slideBackground, useSlideFonts } from '../view/SlideView.tsx'
+import type { Marks } from '../view/TextView.tsx'
+import { startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
+import styles from './SlideCanvas.module.css'
+import type { SnapLines } from './snap.ts'
+
+export interface Point {
+  x: number
+  y: number
+}
+export interface Placing {
+  kind: string
+  defaultW: number
+  defaultH: number
+}
+export interface SlideCanvasProps {
+  slide: Slide
+  theme: SlideTheme
+  /** Of the surface, in style lengths. */
+  width: number
+  logicalW?: number
+  logicalH?: number
+  selectedIds: ReadonlySet<string>
+  onSelect: (id: string | null, additive: boolean) => void
+  onSelectMany: (ids: readonly string[]) => void
+  onUpdateElement: (id: string, box: Partial<Box>) => void
+  /** Without it lines keep their ends. */
+  onMoveLine?: (id: string, ends: Ends) => void
+  onMoveMany: (ids: readonly string[], dx: number, dy: number) => void
+  /** Only when the text has changed. */
+  onSetText: (id: string, text: string) => void
+  marksFor?: (element: SlideElement) => Marks | undefined
+  /** Drawn beneath, and never reached. */
+  underlay?: readonly SlideElement[]
+  extraSnap?: Partial<SnapLines>
+  lockedIds?: ReadonlySet<string>
+  overlay?: ReactNode
+  /** True when the host edits this text itself. */
+  onEditRequest?: (element: TextElement, at: Point) => boolean
+  placing?: Placing | null
+  /** The ends only when they were drawn. */
+  onPlace?: (kind: string, box: Box, ends?: Ends) => void
+  embedsInteractive?: boolean
+  /** What a work widget on the slide may do there. */
+  embedActions?: (element: SlideElement) => Pick<ElementViewProps, 'onDisplayChange' | 'onRemove'>
+  readOnly?: boolean
+}
+
+const NOTHING_LOCKED: ReadonlySet<string> = new Set()
+const isAdditive = (event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }) => event.shiftKey || event.ctrlKey || event.metaKey
+const CONTROLS = 'button, input, textarea, select, a, [contenteditable="true"]'
+
+export function SlideCanvas(props: SlideCanvasProps) {
+  const { slide, theme, width, logicalW = SLIDE_W, logicalH = SLIDE_H, selectedIds, lockedIds = NOTHING_LOCKED } = props
+  const { underlay, overlay, placing, embedsInteractive, embedActions, marksFor, readOnly = false } = props
+  const surface = useRef<HTMLDivElement>(null)
+  const latest = useRef(props)
+  latest.current = props
+  const [editing, setEditing] = useState<string | null>(null)
+  const [guides, setGuides] = useState<{ x: number | null; y: number | null }>({ x: null, y: null })
+  const [marquee, setMarquee] = useState<Box | null>(null)
+  const scale = width / logicalW
+  useSlideFonts(slide, theme)
+
+  const toLogical: ToLogical = ({ clientX, clientY }) => {
+    const box = surface.current?.getBoundingClientRect()
+    if (!box?.width) return { x: 0, y: 0 }
+    return { x: ((clientX - box.left) / box.width) * logicalW, y: ((clientY - box.top) / box.height) * logicalH }
+  }
+  const perPixel = () => logicalW / (surface.current?.getBoundingClientRect().width || width)
+  const gesture = { toLogical, perPixel, latest, surface, logicalW, logicalH, lockedIds, setGuides }
+
+  const place = (event: ReactPointerEvent) => {
+    const { placing: armed } = latest.current
+    if (!armed || event.button !== 0) return false
+    event.preventDefault()
+    event.stopPropagation()
+    startMarquee(event.nativeEvent, toLogical, setMarquee, (box, start, end) => {
+      const { kind, defaultW, defaultH } = armed
+      const isClick = box.w < 6 && box.h < 6
+      const drawn = isClick ? { x: start.x - defaultW / 2, y: start.y - defaultH / 2, w: defaultW, h: defaultH } : box
+      const rounded = { x: Math.round(drawn.x), y: Math.round(drawn.y), w: Math.round(drawn.w), h: Math.round(drawn.h) }
+      latest.current.onPlace?.(kind, rounded, isClick ? undefined : { ...start, x2: end.x, y2: end.y })
+    })
+    return true
+  }
+  const pressSurface = (event: ReactPointerEvent) => {
+    if (event.button !== 0 || event.target !== event.currentTarget) return
+    startMarquee(event.nativeEvent, toLogical, setMarquee, (box) => {
+      const { onSelect, onSelectMany, slide: now } = latest.current
+      if (box.w < 4 && box.h < 4) return onSelect(null, false)
+      const caught = now.elements.filter((element) => {
+        const { x, y, w, h } = boxOf(element)
+        return !lockedIds.has(element.id) && x <= box.x + box.w && x + w >= box.x && y <= box.y + box.h && y + h >= box.y
+      })
+      if (caught.length) onSelectMany(caught.map(({ id }) => id))
+      else onSelect(null, false)
+    })
+  }
+  const pressElement = (event: ReactPointerEvent, element: SlideElement) => {
+    if (event.button !== 0 || lockedIds.has(element.id) || editing === element.id) return
+    if (embedsInteractive && element.type === 'widget' && (event.target as Element).closest(CONTROLS)) return
+    event.stopPropagation()
+    const additive = isAdditive(event)
+    if (additive || !selectedIds.has(element.id)) latest.current.onSelect(element.id, additive)
+    if (!additive && !readOnly) startDrag(event.nativeEvent, element.id, gesture)
+  }
+  const edit = (event: React.MouseEvent, element: SlideElement) => {
+    if (element.type !== 'text' || readOnly || lockedIds.has(element.id)) return
+    event.stopPropagation()
+    if (!latest.current.onEditRequest?.(element, toLogical(event))) setEditing(element.id)
+  }
+
+  const single = selectedIds.size === 1 ? slide.elements.find(({ id }) => selectedIds.has(id)) : undefined
+  const resizable = single && !readOnly && !lockedIds.has(single.id) && editing !== single.id ? single : undefined
+  return (
+    <div
+      ref={surface}
+      className={styles.surface}
+      style={{ width, height: logicalH * scale, background: slideBackground(slide, theme), cursor: placing ? 'crosshair' : undefined }}
+      data-slide-canvas
+      onPointerDownCapture={place}
+      onPointerDown={pressSurface}
+    >
+      <div
+        className={styles.layer}
+        style={{ width: logicalW, height: logicalH, scale: String(scale), color: theme.textColor, fontFamily: theme.fontBody }}
+      >
+        {underlay && inFront(underlay).map((element) => <ElementView key={element.id} element={element} />)}
+        {inFront(slide.elements).map((element) => (
+          <Frame
+            key={element.id}
+            element={element}
+            isSelected={selectedIds.has(element.id)}
+            isInteractive={!!embedsInteractive && element.type === 'widget'}
+            marks={marksFor?.(element)}
+            scale={scale}
+            actions={element.type === 'widget' ? embedActions?.(element) : undefined}
+            onPress={pressElement}
+            onEdit={edit}
+          >
+            {editing === element.id && element.type === 'text' && (
+              <TextEditor
+                element={element}
+                onEnd={(text) => {
+                  setEditing(null)
+                  if (text !== null && text !== elementText(element)) latest.current.onSetText(element.id, text)
+                }}
+              />
+            )}
+          </Frame>
+        ))}
+        {resizable?.type === 'line' && props.onMoveLine && (
+          <LineHandles line={resizable} scale={scale} onPress={(event, end) => startLineEnd(event.nativeEvent, resizable, end, gesture)} />
+        )}
+        {resizable && resizable.type !== 'line' && (
+          <Handles element={resizable} scale={scale} onPress={(event, edge) => startResize(event.nativeEvent, resizable, edge, gesture)} />
+        )}
+        {guides.x !== null && <i className={styles.guide} style={{ left: guides.x, top: 0, height: logicalH, width: 1 / scale }} />}
+        {guides.y !== null && <i className={styles.guide} style={{ top: guides.y, left: 0, width: logicalW, height: 1 / scale }} />}
+        {overlay}
+        {marquee && (
+          <i
+            className={styles.marquee}
+            style={{ left: marquee.x, top: marquee.y, width: marquee.w, height: marquee.h, borderWidth: 1 / scale }}
+          />
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface FrameProps {
+  element: SlideElement
+  isSelected: boolean
+  isInteractive: boolean
+  marks: Marks | undefined
+  scale: number
+  actions: Pick<ElementViewProps, 'onDisplayChange' | 'onRemove'> | undefined
+  onPress: (event: ReactPointerEvent, element: SlideElement) => void
+  onEdit: (event: React.MouseEvent, element: SlideElement) => void
+  children: ReactNode
+}
+
+/** A thin line must still be caught. */
+const LEAST = 12
+
+/** The room around an element: presses go to it, and a drag moves it as a whole. */
+function Frame({ element, isSelected, isInteractive, marks, scale, actions, onPress, onEdit, children }: FrameProps) {
+  const { id, type, x, y, rotation } = element
+  const box = boxOf(element)
+  const [padX, padY] = type === 'line' ? [Math.max(0, LEAST - box.w) / 2, Math.max(0, LEAST - box.h) / 2] : [0, 0]
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: reached by key through the canvas
+    <div
+      className={styles.frame}
+      data-element-id={id}
+      data-selected={isSelected || undefined}
+      style={
+        {
+          left: box.x - padX,
+          top: box.y - padY,
+          width: box.w + 2 * padX,
+          height: box.h + 2 * padY,
+          rotate: rotation ? `${rotation}deg` : undefined,
+          '--line': `${1 / scale}px`,
+        } as React.CSSProperties
+      }
+      onPointerDown={(event) => onPress(event, element)}
+      onDoubleClick={(event) => onEdit(event, element)}
+    >
+      <div
+        className={isInteractive ? undefined : styles.still}
+        style={{ position: 'absolute', left: padX + x - box.x, top: padY + y - box.y }}
+        hidden={!!children}
+      >
+        <ElementView element={atOrigin(element)} marks={marks} {...actions} />
+      </div>
+      {children}
+    </div>
+  )
+}
+
+const origins = new WeakMap<SlideElement, SlideElement>()
+/** The frame has its place and its turn. The same element gives the same answer, so that nothing is drawn anew. */
+function atOrigin(element: SlideElement): SlideElement {
+  const known = origins.get(element)
+  if (known) return known
+  const { x, y, rotation: _, ...rest } = element
+  const moved = { ...rest, x: 0, y: 0 } as SlideElement
+  if (moved.type === 'line' && element.type === 'line') {
+    if (element.x2 !== undefined) moved.x2 = element.x2 - x
+    if (element.y2 !== undefined) moved.y2 = element.y2 - y
+  }
+  origins.set(element, moved)
+  return moved
+}
+
+export const HANDLES = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
+export type Handle = (typeof HANDLES)[number]
+
+interface HandlesProps {
+  element: SlideElement
+  scale: number
+  onPress: (event: ReactPointerEvent, handle: Handle) => void
+}
+
+function Handles({ element: { x, y, w, h, rotation }, scale, onPress }: HandlesProps) {
+  const size = 9 / scale
+  return (
+    <div
+      className={styles.handles}
+      style={{ left: x, top: y, width: w, height: h, rotate: rotation ? `${rotation}deg` : undefined }}
+      data-handles
+    >
+      {HANDLES.map((handle) => (
+        <i
+          key={handle}
+          className={styles.handle}
+          data-handle={handle}
+          style={{
+            width: size,
+            height: size,
+            borderWidth: 1.5 / scale,
+            left: `${handle.includes('w') ? 0 : handle.includes('e') ? 100 : 50}%`,
+            top: `${handle.startsWith('n') ? 0 : handle.startsWith('s') ? 100 : 50}%`,
+          }}
+          onPointerDown={(event) => {
+            event.stopPropagation()
+            if (event.button === 0) onPress(event, handle)
+          }}
+        />
+      ))}
+    </div>
+  )
+}
+
+interface LineHandlesProps {
+  line: LineElement
+  scale: number
+  onPress: (event: ReactPointerEvent, end: 'start' | 'end') => void
+}
+
+function LineHandles({ line, scale, onPress }: LineHandlesProps) {
+  const { x, y, x2, y2 } = endsOf(line)
+  const box = boxOf(line)
+  const size = 11 / scale
+  const places = [
+    { end: 'start', left: x, top: y },
+    { end: 'end', left: x2, top: y2 },
+  ] as const
+  return (
+    <div
+      className={styles.handles}
+      style={{
+        inset: 0,
+        rotate: line.rotation ? `${line.rotation}deg` : undefined,
+        transformOrigin: `${box.x + box.w / 2}px ${box.y + box.h / 2}px`,
+      }}
+      data-handles
+    >
+      {places.map(({ end, left, top }) => (
+        <i
+          key={end}
+          className={styles.handle}
+          data-handle={end}
+          style={{ width: size, height: size, borderWidth: 1.5 / scale, borderRadius: '50%', left, top }}
+          onPointerDown={(event) => {
+            event.stopPropagation()
+            if (event.button === 0) onPress(event, end)
+          }}
+        />
+      ))}
+    </div>
+  )
+}
+
+const SIDES = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
+
+/** The words in a field of their own, where they stand. */
+function TextEditor({ element, onEnd }: { element: TextElement; onEnd: (text: string | null) => void }) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [text, setText] = useState(() => elementText(element))
+  const isOver = useRef(false)
+  useLayoutEffect(() => {
+    field.current?.focus({ preventScroll: true })
+    field.current?.select()
+  }, [])
+  const end = (result: string | null) => {
+    if (isOver.current) return
+    isOver.current = true
+    onEnd(result)
+  }
+  const [first] = element.paragraphs
+  const run = first?.runs[0]
+  return (
+    <div
+      className={styles.editor}
+      style={{ justifyContent: SIDES[element.vAlign ?? 'top'] }}
+      onPointerDown={(event) => event.stopPropagation()}
+    >
+      <textarea
+        ref={field}
+        aria-label="Text"
+        value={text}
+        style={{
+          fontFamily: element.fontFamily,
+          fontSize: run?.fontSize ?? 24,
+          fontWeight: run?.bold ? 700 : 400,
+          fontStyle: run?.italic ? 'italic' : undefined,
+          textAlign: first?.align ?? 'left',
+        }}
+        onChange={(event) => setText(event.target.value)}
+        onBlur={() => end(text)}
+        onKeyDown={(event) => {
+          event.stopPropagation()
+          if (event.key === 'Escape') end(null)
+        }}
+      />
+    </div>
+  )
+}

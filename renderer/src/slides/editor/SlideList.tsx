@@ -1,0 +1,94 @@
+// The slides in their order: press one to show it, drag it to move it.
+import { type DragEvent, type KeyboardEvent, memo, useEffect, useRef, useState } from 'react'
+import type { Slide, SlideTheme } from '../../../../shared/slides/types.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { buildContextRow, type EditorCommand, runCommand } from '../../office/index.ts'
+import { SlideView } from '../view/SlideView.tsx'
+import styles from './SlideList.module.css'
+import { useSlides, useSlidesSession, useTheme } from './session.ts'
+import { moveSlide } from './slideList.ts'
+
+const WIDTH = 164
+const DRAG = 'application/x-ombrix-slide'
+
+export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCommand> }) {
+  const session = useSlidesSession()
+  const slides = useSlides(({ deck }) => deck.slides)
+  const index = useSlides((state) => state.index)
+  const theme = useTheme()
+  const list = useRef<HTMLOListElement>(null)
+  const [over, setOver] = useState<number | null>(null)
+  useEffect(() => {
+    list.current?.children[index]?.scrollIntoView({ block: 'nearest' })
+  }, [index])
+
+  const openSlideMenu = (event: React.MouseEvent, at: number) => {
+    event.preventDefault()
+    session.goTo(at)
+    const rows = (...ids: string[]) => ids.flatMap((id) => commands.get(`sl-${id}`) ?? []).map((command) => buildContextRow(command))
+    openMenu(event, [...rows('new', 'dup-slide'), { separator: true }, ...rows('up', 'down'), { separator: true }, ...rows('del-slide')])
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const by = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key]
+    if (by && event.altKey) moveSlide(session, index, index + by)
+    else if (by) session.goTo(index + by)
+    else if (event.key === 'Delete' || event.key === 'Backspace') runCommand(commands.get('sl-del-slide'))
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+    requestAnimationFrame(() => list.current?.querySelector<HTMLElement>('[aria-current]')?.focus())
+  }
+  const onDragOver = (event: DragEvent, at: number) => {
+    if (!event.dataTransfer.types.includes(DRAG)) return
+    event.preventDefault()
+    event.stopPropagation()
+    setOver(at)
+  }
+  const onDrop = (event: DragEvent, at: number) => {
+    const from = event.dataTransfer.getData(DRAG)
+    setOver(null)
+    if (!from) return
+    event.preventDefault()
+    event.stopPropagation()
+    moveSlide(session, Number(from), at)
+  }
+  return (
+    <div className={styles.pane}>
+      <ol ref={list} className={styles.list} onKeyDown={onKeyDown} onDragLeave={() => setOver(null)} data-testid="slide-list">
+        {slides.map((slide, at) => (
+          <li
+            key={slide.id}
+            className={join(styles.item, at === index && styles.current, at === over && styles.over)}
+            onDragOver={(event) => onDragOver(event, at)}
+            onDrop={(event) => onDrop(event, at)}
+          >
+            <span>{at + 1}</span>
+            <button
+              type="button"
+              aria-label={`Slide ${at + 1}`}
+              aria-current={at === index || undefined}
+              draggable={!session.readOnly}
+              onDragStart={(event) => event.dataTransfer.setData(DRAG, String(at))}
+              onClick={() => session.goTo(at)}
+              onContextMenu={(event) => openSlideMenu(event, at)}
+            >
+              <Thumbnail slide={slide} theme={theme} />
+            </button>
+          </li>
+        ))}
+      </ol>
+      {!session.readOnly && (
+        <Button icon="add" tone="plain" data-testid="slides-new" onClick={() => runCommand(commands.get('sl-new'))}>
+          New slide
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** Drawn anew only when this slide or the theme changes. */
+const Thumbnail = memo(function Thumbnail({ slide, theme }: { slide: Slide; theme: SlideTheme }) {
+  return <SlideView slide={slide} theme={theme} width={WIDTH} />
+})

@@ -1,0 +1,123 @@
+// The editor of decks: the open deck inside the frame that all office editors have.
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
+import { providePrintRequest } from '../../lib/documents/actions.ts'
+import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { EmbeddingDocument } from '../../office/index.ts'
+import { PresentMode } from '../present/PresentMode.tsx'
+import { buildSlideCommands } from './commands.ts'
+import type { SlidesContext } from './context.ts'
+import { SlidesDialogs } from './dialogs.tsx'
+import styles from './editor.module.css'
+import { exportPptx, importPptx } from './files.ts'
+import { SlidesFind } from './SlidesFind.tsx'
+import { SlidesShell } from './SlidesShell.tsx'
+import { Stage } from './Stage.tsx'
+import { SlidesSession, SlidesSessionProvider, slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'
+
+const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
+
+export function SlidesEditor(props: DocumentEditorProps) {
+  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const latest = useRef(props)
+  latest.current = props
+  const [session] = useState(
+    () => new SlidesSession(migrateSlidesBody(props.body), { readOnly, onChange: (deck) => latest.current.onChange(deck) }),
+  )
+  useEffect(() => {
+    if (!onDesk) session.focus()
+    return () => session.end()
+  }, [session, onDesk])
+
+  const context = useMemo<SlidesContext>(
+    () => ({
+      session,
+      readOnly,
+      commands: buildSlideCommands({
+        session,
+        exportPdf: documentOps?.exportPdf,
+        exportPptx: () => exportPptx(session, latest.current.title),
+        importPptx: () => importPptx(session),
+      }),
+    }),
+    [session, readOnly, documentOps],
+  )
+  const { commands } = context
+  const around = useMemo(() => [documentId], [documentId])
+
+  useEffect(
+    () =>
+      offerEditorCommands(
+        'Deck',
+        [...commands.values()].map(({ id, label, icon = 'slideshow', group = '', run }) => ({ id, label, icon, hint: group, run })),
+        onDesk ? documentId : undefined,
+      ),
+    [commands, onDesk, documentId],
+  )
+  useEffect(
+    () =>
+      documentOps &&
+      providePrintRequest(documentId, () => ({ app: 'deck', title: latest.current.title || 'Untitled deck', body: session.state.deck })),
+    [documentId, documentOps, session],
+  )
+
+  return (
+    <SlidesSessionProvider value={session}>
+      <EmbeddingDocument value={around}>
+        <SlidesShell context={context} documentOps={documentOps} panes={panes} bottom={<Notes />}>
+          <Stage commands={commands} documentId={documentId} />
+          <SlidesFind />
+        </SlidesShell>
+      </EmbeddingDocument>
+      <SlidesDialogs commands={commands} />
+      <Presenting />
+    </SlidesSessionProvider>
+  )
+}
+export default SlidesEditor
+
+function Notes() {
+  const session = useSlidesSession()
+  const notice = useSlides((state) => state.notice)
+  const id = useSlides((state) => slideOf(state)?.id)
+  const notes = useSlides((state) => slideOf(state)?.notes) ?? ''
+  return (
+    <>
+      {notice && (
+        <p role="status" className={styles.notice}>
+          {notice}
+        </p>
+      )}
+      {id && (
+        <textarea
+          className={styles.notes}
+          aria-label="Speaker notes"
+          placeholder="Speaker notes"
+          value={notes}
+          readOnly={session.readOnly}
+          data-testid="slides-notes"
+          onChange={({ target }) => session.changeSlide((slide) => ({ ...slide, notes: target.value }), { run: `notes ${id}` })}
+          onBlur={() => session.endRun()}
+        />
+      )}
+    </>
+  )
+}
+
+function Presenting() {
+  const session = useSlidesSession()
+  const isPresenting = useSlides((state) => state.isPresenting)
+  const slides = useSlides(({ deck }) => deck.slides)
+  const theme = useTheme()
+  return (
+    isPresenting && (
+      <PresentMode
+        slides={slides}
+        theme={theme}
+        startIndex={session.state.index}
+        onClose={() => session.store.setState({ isPresenting: false })}
+      />
+    )
+  )
+}

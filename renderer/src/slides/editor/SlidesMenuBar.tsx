@@ -1,0 +1,94 @@
+// The menus of a deck, from its commands.
+import { useMemo } from 'react'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
+import {
+  buildFileMenuItems,
+  commandMenuItem,
+  commandShortMenuItem,
+  type EditorCommand,
+  type OfficeMenu,
+  OfficeMenuBar,
+  type OfficeMenuEntry,
+} from '../../office/index.ts'
+
+interface SlidesMenuBarProps {
+  commands: ReadonlyMap<string, EditorCommand>
+  doc?: DocumentActions | undefined
+}
+
+const SEP: OfficeMenuEntry = { kind: 'sep' }
+/** No line at an end, none beside another. */
+const tidy = (entries: readonly OfficeMenuEntry[]) =>
+  entries.filter(({ kind }, index) => kind !== 'sep' || (index > 0 && index < entries.length - 1 && entries[index + 1]?.kind !== 'sep'))
+
+export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
+  const menus = useMemo(() => {
+    const items = (...ids: (string | null)[]): OfficeMenuEntry[] =>
+      ids.flatMap((id) => {
+        if (id === null) return SEP
+        const command = commands.get(`sl-${id}`)
+        return command ? [commandMenuItem(command)] : []
+      })
+    const submenu = (label: string, icon: string, ...ids: string[]): OfficeMenuEntry => ({
+      kind: 'submenu',
+      label,
+      icon,
+      items: ids.flatMap((id) => {
+        const command = commands.get(`sl-${id}`)
+        if (!command) return []
+        const { icon: _, ...item } = commandShortMenuItem(command)
+        return [item]
+      }),
+    })
+    const file = buildFileMenuItems(doc, 'slides')
+    const own = (command: EditorCommand | undefined) => (command ? [commandMenuItem(command)] : [])
+    const built: [string, string, () => OfficeMenuEntry[]][] = [
+      [
+        'file',
+        'File',
+        () => [
+          ...own(file?.newDocument),
+          ...own(file?.makeCopy),
+          SEP,
+          ...own(file?.rename),
+          ...own(file?.versionHistory),
+          ...items('import'),
+          ...own(file?.print),
+          submenu('Download', 'download', 'export-pptx', 'export-pdf'),
+          SEP,
+          ...own(file?.moveToTrash),
+        ],
+      ],
+      [
+        'edit',
+        'Edit',
+        () => items('undo', 'redo', null, 'cut', 'copy', 'paste', 'dup', 'del', null, 'select-all', null, 'find', 'find-replace'),
+      ],
+      ['view', 'View', () => items('present', 'a11y')],
+      [
+        'insert',
+        'Insert',
+        () => [
+          ...items('text', 'image'),
+          submenu('Shape', 'category', 'shape', 'round-rect', 'ellipse', 'triangle'),
+          ...items('line', 'chart', 'table', null, 'widget'),
+          SEP,
+          ...own(file?.meeting),
+        ],
+      ],
+      ['slide', 'Slide', () => items('new', 'dup-slide', 'del-slide', null, 'up', 'down')],
+      [
+        'format',
+        'Format',
+        () => [
+          submenu('Align', 'format_align_left', 'al', 'acx', 'ar', 'at', 'amy', 'ab'),
+          submenu('Distribute', 'horizontal_distribute', 'dh', 'dv'),
+          ...items(null, 'group', 'ungroup'),
+        ],
+      ],
+      ['help', 'Help', () => items('shortcuts')],
+    ]
+    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: () => tidy(build()) }))
+  }, [commands, doc])
+  return <OfficeMenuBar menus={menus} testid="slides-menubar" itemTestid="slides-menu" />
+}

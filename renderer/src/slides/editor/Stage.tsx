@@ -1,0 +1,234 @@
+// The open slide, as large as the room allows, with everything that the pointer and the keys do on it.
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../../../../shared/slides/arrange.ts'
+import { withPlainText } from '../../../../shared/slides/text.ts'
+import { SLIDE_H, SLIDE_W } from '../../../../shared/slides/types.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../office/index.ts'
+import { type Point, SlideCanvas } from '../canvas/SlideCanvas.tsx'
+import { nudge, patchElement } from './actions.ts'
+import { copySelection, pasteFrom, removeSelection } from './clipboard.ts'
+import { acceptDrag, takeDrop } from './drops.ts'
+import styles from './editor.module.css'
+import { findMarks } from './find.ts'
+import { DEFAULT_SIZES, placeElement } from './place.ts'
+import { slideOf, type Tool, useSlides, useSlidesSession, useTheme } from './session.ts'
+
+const MARGIN = 32
+const TOOL_KEYS: Readonly<Record<string, Tool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
+const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+const isTyping = (target: EventTarget | null) =>
+  target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
+
+/** The widest slide that fits. */
+function useWidth(room: React.RefObject<HTMLElement | null>, aspect: number) {
+  const [width, setWidth] = useState(0)
+  useLayoutEffect(() => {
+    const own = room.current
+    if (!own) return
+    const measure = () =>
+      setWidth(Math.max(120, Math.floor(Math.min(own.clientWidth - 2 * MARGIN, (own.clientHeight - 2 * MARGIN) / aspect))))
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(own)
+    return () => observer.disconnect()
+  }, [room, aspect])
+  return width
+}
+
+interface StageProps {
+  commands: ReadonlyMap<string, EditorCommand>
+  documentId: string
+}
+
+export function Stage({ commands, documentId }: StageProps) {
+  const session = useSlidesSession()
+  const slide = useSlides(slideOf)
+  const theme = useTheme()
+  const selected = useSlides((state) => state.selected)
+  const tool = useSlides((state) => state.tool)
+  const search = useSlides((state) => state.search)
+  const index = useSlides((state) => state.index)
+  const { w, h } = useSlides(({ deck }) => deck.size) ?? { w: SLIDE_W, h: SLIDE_H }
+  const room = useRef<HTMLDivElement>(null)
+  const width = useWidth(room, h / w)
+  const placing = useMemo(() => (tool === 'select' ? null : { kind: tool, ...DEFAULT_SIZES[tool] }), [tool])
+
+  useEffect(() => {
+    session.stage.current = room.current
+    const owns = ({ target }: Event) => !!room.current?.contains(document.activeElement) && !isTyping(target) && !getSelection()?.toString()
+    const onCopy = (event: ClipboardEvent) => {
+      if (owns(event) && copySelection(session, event.clipboardData)) event.preventDefault()
+    }
+    const onCut = (event: ClipboardEvent) => {
+      if (session.readOnly || !owns(event) || !copySelection(session, event.clipboardData)) return
+      event.preventDefault()
+      removeSelection(session)
+    }
+    const onPaste = (event: ClipboardEvent) => {
+      if (session.readOnly || !owns(event) || !event.clipboardData) return
+      event.preventDefault()
+      pasteFrom(session, event.clipboardData)
+    }
+    document.addEventListener('copy', onCopy)
+    document.addEventListener('cut', onCut)
+    document.addEventListener('paste', onPaste)
+    return () => {
+      document.removeEventListener('copy', onCopy)
+      document.removeEventListener('cut', onCut)
+      document.removeEventListener('paste', onPaste)
+    }
+  }, [session])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isTyping(event.target) || event.defaultPrevented) return
+    if (answerKey(event)) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+  }
+  const answerKey = (event: KeyboardEvent): boolean => {
+    const { key, shiftKey, altKey } = event
+    const mod = event.ctrlKey || event.metaKey
+    const { state } = session
+    if (!mod && !altKey) {
+      if (key === 'Escape' && state.tool !== 'select') {
+        session.store.setState({ tool: 'select' })
+        return true
+      }
+      const armed = TOOL_KEYS[key.toLowerCase()]
+      if (armed && !session.readOnly) {
+        session.store.setState({ tool: armed })
+        return true
+      }
+    }
+    // The page's own clipboard events follow.
+    if (mod && ['c', 'x', 'v'].includes(key.toLowerCase())) return false
+    if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
+    if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(commands.get('sl-redo'))
+    const arrow = ARROWS[key]
+    if (!state.selected.size) {
+      if (key === 'PageDown' || key === 'PageUp') session.goTo(state.index + (key === 'PageDown' ? 1 : -1))
+      else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
+      else return false
+      return true
+    }
+    if (key === 'Escape') session.select([])
+    else if (key === 'Delete') runCommand(commands.get('sl-del'))
+    else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
+    else if (arrow && !mod && !altKey) nudge(session, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
+    else return false
+    return true
+  }
+  /** From element to element, and out at the end. */
+  const selectNext = (by: 1 | -1): boolean => {
+    const ids = (session.slide?.elements ?? []).map(({ id }) => id)
+    const [first] = session.state.selected
+    const at = first === undefined ? (by > 0 ? 0 : ids.length - 1) : ids.indexOf(first) + by
+    const next = ids[at]
+    if (next === undefined || at < 0) return false
+    session.store.setState({ selected: new Set([next]) })
+    return true
+  }
+
+  const openCanvasMenu = (event: MouseEvent) => {
+    const surface = (event.target as Element).closest('[data-slide-canvas]')
+    if (session.readOnly || !surface || isTyping(event.target)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const id = (event.target as Element).closest<HTMLElement>('[data-element-id]')?.dataset.elementId
+    if (!id) session.select([])
+    else if (!session.state.selected.has(id)) session.select([id])
+    const rows = (...ids: string[]) => ids.flatMap((one) => commands.get(`sl-${one}`) ?? []).map((command) => buildContextRow(command))
+    const groups = id
+      ? [
+          rows('cut', 'copy', 'paste', 'dup'),
+          rows('front', 'forward', 'backward', 'back'),
+          rows('group', 'ungroup', 'ch', 'cv'),
+          rows('del'),
+        ]
+      : [rows('paste', 'select-all'), rows('text', 'image', 'shape', 'table', 'chart'), rows('new', 'dup-slide')]
+    openMenu(
+      event,
+      groups.flatMap((group, at) => (at ? [{ separator: true } as const, ...group] : group)),
+    )
+  }
+
+  if (!slide) {
+    return (
+      <div ref={room} className={styles.stage}>
+        <p>This deck has no slides. Add one to begin.</p>
+      </div>
+    )
+  }
+  const toSlide = (event: DragEvent): Point => {
+    const box = room.current?.querySelector('[data-slide-canvas]')?.getBoundingClientRect()
+    return box
+      ? { x: ((event.clientX - box.left) / box.width) * w, y: ((event.clientY - box.top) / box.height) * h }
+      : { x: w / 2, y: h / 2 }
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it takes the keys of the slide, as a canvas does
+    <div
+      ref={room}
+      className={styles.stage}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys of the slide, as a canvas does
+      tabIndex={0}
+      data-testid="slides-stage"
+      onKeyDown={onKeyDown}
+      onContextMenu={openCanvasMenu}
+      onPointerDown={(event) => event.target === event.currentTarget && session.select([])}
+      onDragOver={(event) => acceptDrag(session, event)}
+      onDrop={(event) => takeDrop(session, event, toSlide(event), documentId)}
+    >
+      {width > 0 && (
+        <SlideCanvas
+          key={slide.id}
+          slide={slide}
+          theme={theme}
+          width={width}
+          logicalW={w}
+          logicalH={h}
+          selectedIds={selected}
+          readOnly={session.readOnly}
+          placing={placing}
+          onPlace={(kind, box, ends) => {
+            placeElement(session, kind, box, ends)
+            session.focus()
+          }}
+          onSelect={(id, additive) => session.select(id === null ? [] : [id], additive)}
+          onSelectMany={(ids) => session.select(ids)}
+          onMoveMany={(ids, dx, dy) => session.changeElements((elements) => moveElements(elements, new Set(ids), dx, dy))}
+          onUpdateElement={(id, { w: width, h: height, ...at }) =>
+            session.changeElement(id, (element) => {
+              if (width === undefined && height === undefined) {
+                return moveElement(element, (at.x ?? element.x) - element.x, (at.y ?? element.y) - element.y)
+              }
+              const box = boxOf(element)
+              return resizeElement(element, { ...box, ...at, w: width ?? box.w, h: height ?? box.h })
+            })
+          }
+          onMoveLine={(id, ends) => session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))}
+          onSetText={(id, text) =>
+            session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element))
+          }
+          marksFor={(element) => findMarks(search, index, element)}
+          embedActions={(element) =>
+            session.readOnly
+              ? {}
+              : {
+                  onDisplayChange: (embedDisplay) => patchElement(session, element.id, { embedDisplay }),
+                  onRemove: () => session.changeElements((elements) => elements.filter(({ id }) => id !== element.id)),
+                }
+          }
+          embedsInteractive
+        />
+      )}
+    </div>
+  )
+}

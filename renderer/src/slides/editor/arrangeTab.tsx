@@ -1,0 +1,133 @@
+// The strip for where elements stand and how they are framed.
+import { boxOf, resizeElement } from '../../../../shared/slides/arrange.ts'
+import type { Shadow } from '../../../../shared/slides/types.ts'
+import { BarDropdownMenu, BarGroup, type BarMenuItem, BarNumberInput, BarSelect, isOn, runCommand } from '../../office/index.ts'
+import { patchElement } from './actions.ts'
+import { NO_SELECTION } from './commands.ts'
+import type { SlidesContext } from './context.ts'
+import { CommandControl } from './controls.tsx'
+import { singleOf, useSlides } from './session.ts'
+
+const FIELDS = [
+  ['x', 'X'],
+  ['y', 'Y'],
+  ['w', 'Width'],
+  ['h', 'Height'],
+] as const
+const ALIGN = ['al', 'acx', 'ar', null, 'at', 'amy', 'ab', null, 'ch', 'cv']
+const SHADOW_OPTIONS = [
+  { value: 'none', label: 'No shadow' },
+  { value: 'sm', label: 'Small shadow' },
+  { value: 'md', label: 'Medium shadow' },
+  { value: 'lg', label: 'Large shadow' },
+]
+
+export function ArrangeTab({ context }: { context: SlidesContext }) {
+  const { session, commands } = context
+  const element = useSlides(singleOf)
+  const count = useSlides((state) => state.selected.size)
+  const off = element ? {} : { disabled: true, disabledReason: count ? 'Position and size edit one element at a time.' : NO_SELECTION }
+  const items = ALIGN.map((id): BarMenuItem | 'sep' => {
+    const command = id && commands.get(`sl-${id}`)
+    if (!command) return 'sep'
+    const hint = isOn(command) ? undefined : command.reason?.()
+    return {
+      label: command.label,
+      ...(command.icon && { icon: command.icon }),
+      disabled: !isOn(command),
+      ...(hint && { hint }),
+      run: () => runCommand(command),
+    }
+  })
+  return (
+    <>
+      <BarGroup label="Position and size">
+        {FIELDS.map(([field, label]) => (
+          <BarNumberInput
+            key={field}
+            label={label}
+            suffix={label.charAt(0)}
+            width={44}
+            value={element ? Math.round(boxOf(element)[field]) : undefined}
+            {...(field === 'w' || field === 'h' ? { min: 0 } : {})}
+            onChange={(value) =>
+              element &&
+              session.changeElement(element.id, (one) => resizeElement(one, { ...boxOf(one), [field]: value }), {
+                run: `${field} ${element.id}`,
+              })
+            }
+            testid={`slides-${field}`}
+            {...off}
+          />
+        ))}
+      </BarGroup>
+      <BarDropdownMenu
+        icon="align_horizontal_left"
+        label="Align"
+        items={items}
+        testid="slides-align"
+        {...(!count && { disabled: true, disabledReason: NO_SELECTION })}
+      />
+      {['dh', 'dv'].map((id) => (
+        <CommandControl key={id} id={id} context={context} />
+      ))}
+      <hr />
+      {['group', 'ungroup', 'front', 'forward', 'backward', 'back'].map((id) => (
+        <CommandControl key={id} id={id} context={context} />
+      ))}
+      <hr />
+      <FrameGroup context={context} />
+    </>
+  )
+}
+
+export function FrameGroup({ context: { session } }: { context: SlidesContext }) {
+  const element = useSlides(singleOf)
+  if (!element) return null
+  const { id, cornerRadius = 0, shadow = 'none', opacity = 1, rotation = 0 } = element
+  return (
+    <>
+      {element.type !== 'line' && (
+        <BarGroup label="Frame">
+          <BarNumberInput
+            label="Corner radius"
+            suffix="px"
+            width={36}
+            value={cornerRadius}
+            min={0}
+            max={640}
+            onChange={(value) => patchElement(session, id, { cornerRadius: value }, 'radius')}
+          />
+          <BarSelect
+            label="Drop shadow"
+            value={shadow}
+            options={SHADOW_OPTIONS}
+            onChange={(value) => patchElement(session, id, { shadow: value === 'none' ? undefined : (value as Shadow) })}
+          />
+        </BarGroup>
+      )}
+      <BarGroup label="Element">
+        <BarNumberInput
+          label="Opacity"
+          suffix="%"
+          width={36}
+          value={Math.round(opacity * 100)}
+          min={0}
+          max={100}
+          onChange={(value) => patchElement(session, id, { opacity: value / 100 }, 'opacity')}
+          testid="slides-opacity"
+        />
+        <BarNumberInput
+          label="Rotation"
+          suffix="°"
+          width={36}
+          value={Math.round(rotation)}
+          min={-360}
+          max={360}
+          onChange={(value) => patchElement(session, id, { rotation: value }, 'rotation')}
+          testid="slides-rotation"
+        />
+      </BarGroup>
+    </>
+  )
+}

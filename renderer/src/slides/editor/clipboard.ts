@@ -1,0 +1,101 @@
+// Elements on their way through the clipboard, between slides and decks. What comes from elsewhere becomes a text, a table or a picture.
+import { pickBestForm } from '../../../../shared/interchange/forms.ts'
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import { isSlideElement } from '../../../../shared/slides/deck.ts'
+import { elementText } from '../../../../shared/slides/text.ts'
+import type { SlideElement } from '../../../../shared/slides/types.ts'
+import { formsOf, inputOf, preferRowsForms } from '../../lib/pastePayload/clipboardForms.ts'
+import { addCopies, addElement, insertTable, placePicture } from './place.ts'
+import type { SlidesSession } from './session.ts'
+
+const ELEMENTS_TYPE = 'application/x-ombrix-elements'
+const VERSION = 1
+
+/** Of this window, for the menus: they reach no clipboard. */
+let lastCopy: readonly SlideElement[] = []
+export const hasCopy = (): boolean => lastCopy.length > 0
+
+const wordsOf = (elements: readonly SlideElement[]) =>
+  elements
+    .flatMap((element) => {
+      if (element.type === 'text') return elementText(element)
+      return element.type === 'table' ? element.cells.map((row) => row.join('\t')).join('\n') : []
+    })
+    .join('\n')
+
+export function copySelection(session: SlidesSession, data?: DataTransfer | null): boolean {
+  const { chosen } = session
+  if (!chosen.length) return false
+  lastCopy = chosen
+  // The menus read what can be pasted from here.
+  session.store.setState({})
+  if (data) {
+    data.setData(ELEMENTS_TYPE, JSON.stringify({ v: VERSION, app: 'slide', elements: chosen }))
+    data.setData('text/plain', wordsOf(chosen))
+  }
+  return true
+}
+
+export function removeSelection(session: SlidesSession): boolean {
+  const { selected } = session.state
+  return selected.size > 0 && session.changeElements((elements) => elements.filter(({ id }) => !selected.has(id)))
+}
+
+export const pasteCopy = (session: SlidesSession): boolean => addCopies(session, lastCopy)
+
+function readElements(text: string): SlideElement[] {
+  const payload = parseJson(text)
+  return isObject(payload) && payload.v === VERSION && payload.app === 'slide' && Array.isArray(payload.elements)
+    ? payload.elements.filter(isSlideElement)
+    : []
+}
+
+const asDataUrl = (file: File): Promise<string> =>
+  new Promise((done, fail) => {
+    const reader = new FileReader()
+    reader.onload = () => done(String(reader.result))
+    reader.onerror = () => fail(reader.error)
+    reader.readAsDataURL(file)
+  })
+
+export async function addPictures(session: SlidesSession, files: readonly File[]): Promise<void> {
+  for (const file of files) {
+    const source = await asDataUrl(file).catch(() => null)
+    if (source) await placePicture(session, source, file.name.replace(/\.\w+$/, ''))
+    else session.tell(`${file.name} could not be read as a picture.`)
+  }
+}
+
+export function addText(session: SlidesSession, text: string): void {
+  const { theme } = session
+  const lines = text.trim().split('\n')
+  const { fontSize } = theme.bodyStyle
+  const h = Math.min(600, Math.max(60, Math.round(lines.length * fontSize * 1.35)))
+  addElement(session, {
+    type: 'text',
+    x: 160,
+    y: Math.round((720 - h) / 2),
+    w: 960,
+    h,
+    fontFamily: theme.fontBody,
+    vAlign: 'top',
+    paragraphs: lines.map((line) => ({ runs: [{ text: line, fontSize, color: theme.textColor }], align: 'left' })),
+  })
+}
+
+/** Reads the event at once: its data is gone afterwards. */
+export function pasteFrom(session: SlidesSession, data: DataTransfer): void {
+  const elements = readElements(data.getData(ELEMENTS_TYPE))
+  if (elements.length) {
+    addCopies(session, elements)
+    return
+  }
+  const input = inputOf(data)
+  if (input.pictures.length && !input.text) return void addPictures(session, input.pictures)
+  void formsOf(input).then((forms) => {
+    const best = pickBestForm(preferRowsForms(forms), ['rows', 'text', 'markdown', 'link'])
+    if (best?.kind === 'rows') insertTable(session, best.value.rows)
+    else if (best) addText(session, best.kind === 'link' ? best.value.href : best.value)
+    else pasteCopy(session)
+  })
+}

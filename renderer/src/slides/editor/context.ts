@@ -1,0 +1,9 @@
+import type { EditorCommand } from '../../office/index.ts'
+import type { SlidesSession } from './session.ts'
+
+/** What menus, strips and rail are given. */
+export interface SlidesContext {
+  session: SlidesSession
+  commands: ReadonlyMap<string, EditorCommand>
+  readOnly: boolean
+}

@@ -1,0 +1,39 @@
+// Controls of the strips that follow a command or the selection. Each watches only what it shows.
+import type { SlideElement } from '../../../../shared/slides/types.ts'
+import { BarButton, BarDialogButton, BarToggle, commandShortcut, isOn, runCommand } from '../../office/index.ts'
+import type { SlidesContext } from './context.ts'
+import { singleOf, useSlides } from './session.ts'
+
+interface CommandControlProps {
+  id: string
+  context: SlidesContext
+  showLabel?: boolean
+  dialog?: boolean
+}
+
+export function CommandControl({ id, context, showLabel, dialog }: CommandControlProps) {
+  const command = context.commands.get(`sl-${id}`)
+  const on = useSlides(() => (command ? isOn(command) : false))
+  const pressed = useSlides(() => command?.checked?.())
+  if (!command) return null
+  const shortcut = commandShortcut(command)
+  const reason = on ? undefined : command.reason?.()
+  const control = {
+    icon: command.icon ?? 'check',
+    label: command.label,
+    testid: `slides-bar-${id}`,
+    ...(shortcut && { shortcut }),
+    ...(!on && { disabled: true }),
+    ...(reason && { disabledReason: reason }),
+    ...(showLabel && { showLabel }),
+  }
+  const run = () => runCommand(command)
+  if (pressed !== undefined) return <BarToggle {...control} pressed={pressed} onChange={run} />
+  return dialog ? <BarDialogButton {...control} onOpen={run} /> : <BarButton {...control} onClick={run} />
+}
+
+/** The one selected element, when it is of that type. */
+export function useSingle<T extends SlideElement['type']>(type: T): Extract<SlideElement, { type: T }> | undefined {
+  const element = useSlides(singleOf)
+  return element?.type === type ? (element as Extract<SlideElement, { type: T }>) : undefined
+}

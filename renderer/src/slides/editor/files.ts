@@ -1,0 +1,38 @@
+// Decks as files of other programs.
+import { isObject } from '../../../../shared/records/common.ts'
+import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
+import { api } from '../../lib/api/index.ts'
+import type { SlidesSession } from './session.ts'
+
+const errorOf = (answer: unknown) => (isObject(answer) && typeof answer.error === 'string' ? answer.error : '')
+const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
+
+export async function exportPptx(session: SlidesSession, title: string): Promise<void> {
+  try {
+    const answer: unknown = await api.slides.export({ body: session.state.deck, title: title || 'Untitled deck' })
+    const error = errorOf(answer)
+    if (error) session.tell(error)
+  } catch (fault) {
+    session.tell(`The deck could not be saved as PowerPoint: ${messageOf(fault)}`)
+  }
+}
+
+/** The slides of the file follow the open one. */
+export async function importPptx(session: SlidesSession): Promise<void> {
+  try {
+    const answer: unknown = await api.slides.import()
+    if (!isObject(answer) || answer.ok !== true) {
+      const error = errorOf(answer)
+      return error ? session.tell(error) : undefined
+    }
+    const { slides } = migrateSlidesBody(answer.body)
+    const { deck, index } = session.state
+    const taken = new Set(deck.slides.map(({ id }) => id))
+    const fresh = slides.map((slide, at) =>
+      taken.has(slide.id) ? { ...slide, id: `${slide.id}-${Date.now().toString(36)}-${at}` } : slide,
+    )
+    session.changeDeck({ ...deck, slides: deck.slides.toSpliced(index + 1, 0, ...fresh) }, { index: index + 1, selected: new Set() })
+  } catch (fault) {
+    session.tell(`The file could not be read: ${messageOf(fault)}`)
+  }
+}

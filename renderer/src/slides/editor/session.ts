@@ -1,0 +1,236 @@
+// One open deck: the slide that is shown, what is selected on it, and every earlier state. Every change goes through `changeDeck`,
+// which is the one place that knows whether the deck may be changed.
+import { createContext, useContext } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import type { SearchOptions } from '../../../../shared/docs/findText.ts'
+import { withGroups } from '../../../../shared/slides/arrange.ts'
+import { resolveTheme } from '../../../../shared/slides/themes.ts'
+import type { ShapeName, Slide, SlideDeck, SlideElement, SlideTheme } from '../../../../shared/slides/types.ts'
+
+export type Tool = 'select' | 'text' | 'line' | ShapeName
+
+export interface SlidesState {
+  deck: SlideDeck
+  index: number
+  selected: ReadonlySet<string>
+  tool: Tool
+  notice: string | null
+  find: { replace: boolean } | null
+  search: { query: string; options: SearchOptions; current: string } | null
+  dialog: { id: string; elementId?: string } | null
+  panels: readonly string[]
+  isPresenting: boolean
+  canUndo: boolean
+  canRedo: boolean
+}
+
+interface Step {
+  deck: SlideDeck
+  index: number
+  selected: ReadonlySet<string>
+}
+
+const DEPTH = 200
+const RUN_PAUSE = 1000
+const NOBODY: ReadonlySet<string> = new Set()
+
+export interface SessionOptions {
+  readOnly: boolean
+  onChange: (deck: SlideDeck) => void
+}
+type Changes = Partial<Omit<SlidesState, 'deck'>> & {
+  /** Changes of one run, such as the letters of a name, are one step. */
+  run?: string
+}
+
+export class SlidesSession {
+  readonly store: StoreApi<SlidesState>
+  readonly readOnly: boolean
+  /** What takes the keys while nothing is typed. */
+  readonly stage: { current: HTMLElement | null } = { current: null }
+  readonly #onChange: (deck: SlideDeck) => void
+  #past: Step[] = []
+  #future: Step[] = []
+  #run: { id: string; until: number } | null = null
+  #noticeTimer: ReturnType<typeof setTimeout> | undefined
+  #isOver = false
+
+  constructor(deck: SlideDeck, { readOnly, onChange }: SessionOptions) {
+    this.readOnly = readOnly
+    this.#onChange = onChange
+    this.store = createStore<SlidesState>(() => ({
+      deck,
+      index: 0,
+      selected: NOBODY,
+      tool: 'select',
+      notice: null,
+      find: null,
+      search: null,
+      dialog: null,
+      panels: [],
+      isPresenting: false,
+      canUndo: false,
+      canRedo: false,
+    }))
+  }
+
+  get state(): SlidesState {
+    return this.store.getState()
+  }
+  get slide(): Slide | undefined {
+    return slideOf(this.state)
+  }
+  get theme(): SlideTheme {
+    return resolveTheme(this.state.deck.theme)
+  }
+  get chosen(): readonly SlideElement[] {
+    return chosenOf(this.state)
+  }
+  /** When exactly one is selected. */
+  get single(): SlideElement | undefined {
+    return singleOf(this.state)
+  }
+
+  #take(deck: SlideDeck, part: Partial<SlidesState>): void {
+    this.store.setState((before) => {
+      const { index, selected } = { ...before, ...part }
+      const at = Math.max(0, Math.min(index, deck.slides.length - 1))
+      const there = new Set(deck.slides[at]?.elements.map(({ id }) => id))
+      const kept = [...selected].filter((id) => there.has(id))
+      return {
+        ...part,
+        deck,
+        index: at,
+        selected: kept.length === selected.size ? selected : new Set(kept),
+        canUndo: this.#past.length > 0,
+        canRedo: this.#future.length > 0,
+      }
+    })
+  }
+
+  changeDeck(next: SlideDeck, { run, ...part }: Changes = {}): boolean {
+    const { deck, index, selected } = this.state
+    // An answer that comes after the editor was left would write over what another one has saved since.
+    if (this.readOnly || this.#isOver || next === deck) return false
+    const now = Date.now()
+    const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
+    if (!goesOn) this.#past = [...this.#past, { deck, index, selected }].slice(-DEPTH)
+    this.#run = run === undefined ? null : { id: run, until: now + RUN_PAUSE }
+    this.#future = []
+    this.#take(next, part)
+    this.#onChange(next)
+    return true
+  }
+
+  changeSlide(change: (slide: Slide) => Slide, options?: Changes): boolean {
+    const { deck, index } = this.state
+    const before = deck.slides[index]
+    const after = before && change(before)
+    return !!after && after !== before && this.changeDeck({ ...deck, slides: deck.slides.with(index, after) }, options)
+  }
+  changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: Changes): boolean {
+    return this.changeSlide((slide) => ({ ...slide, elements: change(slide.elements) }), options)
+  }
+  /** `slideId`: for an answer that comes later, when another slide may be shown. Copies of a slide hold elements with the same ids. */
+  changeElement(
+    id: string,
+    change: (element: SlideElement) => SlideElement,
+    { slideId, ...options }: Changes & { slideId?: string } = {},
+  ): boolean {
+    const { deck, index } = this.state
+    const at = slideId === undefined ? index : deck.slides.findIndex((one) => one.id === slideId)
+    const slide = deck.slides[at]
+    const before = slide?.elements.find((element) => element.id === id)
+    const after = before && change(before)
+    if (!slide || !after || after === before) return false
+    const elements = slide.elements.map((element) => (element.id === id ? after : element))
+    return this.changeDeck({ ...deck, slides: deck.slides.with(at, { ...slide, elements }) }, options)
+  }
+  endRun(): void {
+    this.#run = null
+  }
+
+  #travel(from: Step[], to: Step[]): void {
+    const step = from.pop()
+    if (!step || this.readOnly) return
+    const { deck, index, selected } = this.state
+    to.push({ deck, index, selected })
+    this.#run = null
+    this.#take(step.deck, { index: step.index, selected: step.selected })
+    this.#onChange(step.deck)
+  }
+  readonly undo = (): void => this.#travel(this.#past, this.#future)
+  readonly redo = (): void => this.#travel(this.#future, this.#past)
+
+  goTo(index: number): void {
+    const { deck, index: now } = this.state
+    const at = Math.max(0, Math.min(index, deck.slides.length - 1))
+    if (at !== now) this.store.setState({ index: at, selected: NOBODY })
+  }
+
+  /** With a group all of it; `additive` adds, or takes away what was selected. */
+  select(ids: readonly string[], additive = false): void {
+    const elements = this.slide?.elements ?? []
+    const wanted = withGroups(elements, new Set(ids))
+    this.store.setState(({ selected }) => {
+      if (!additive) return { selected: wanted }
+      const next = new Set(selected)
+      const isOff = [...wanted].every((id) => next.has(id))
+      for (const id of wanted) {
+        if (isOff) next.delete(id)
+        else next.add(id)
+      }
+      return { selected: next }
+    })
+  }
+
+  focus(): void {
+    this.stage.current?.focus({ preventScroll: true })
+  }
+  tell(notice: string | null, milliseconds = 8000): void {
+    clearTimeout(this.#noticeTimer)
+    this.store.setState({ notice })
+    if (notice) this.#noticeTimer = setTimeout(() => this.store.setState({ notice: null }), milliseconds)
+  }
+  openDialog(id: string, elementId?: string): void {
+    this.store.setState({ dialog: { id, ...(elementId && { elementId }) } })
+  }
+  closeDialog(): void {
+    this.store.setState({ dialog: null })
+  }
+  togglePanel(id: string): void {
+    this.store.setState(({ panels }) => ({ panels: panels.includes(id) ? panels.filter((one) => one !== id) : [...panels, id] }))
+  }
+  end(): void {
+    this.#isOver = true
+    clearTimeout(this.#noticeTimer)
+  }
+}
+
+export const slideOf = ({ deck, index }: Pick<SlidesState, 'deck' | 'index'>): Slide | undefined => deck.slides[index]
+
+const NONE: readonly SlideElement[] = []
+let lastChosen: { of: readonly unknown[]; chosen: readonly SlideElement[] } | null = null
+/** The same question has the same answer, so that whoever shows it is not drawn anew. */
+export function chosenOf(state: Pick<SlidesState, 'deck' | 'index' | 'selected'>): readonly SlideElement[] {
+  const elements = slideOf(state)?.elements ?? NONE
+  if (!state.selected.size) return NONE
+  if (lastChosen?.of[0] !== elements || lastChosen.of[1] !== state.selected) {
+    lastChosen = { of: [elements, state.selected], chosen: elements.filter(({ id }) => state.selected.has(id)) }
+  }
+  return lastChosen.chosen
+}
+export function singleOf(state: Pick<SlidesState, 'deck' | 'index' | 'selected'>): SlideElement | undefined {
+  const chosen = chosenOf(state)
+  return chosen.length === 1 ? chosen[0] : undefined
+}
+
+const Session = createContext<SlidesSession | null>(null)
+export const SlidesSessionProvider = Session.Provider
+export function useSlidesSession(): SlidesSession {
+  const session = useContext(Session)
+  if (!session) throw new Error('This stands outside a slides editor.')
+  return session
+}
+export const useSlides = <T>(selector: (state: SlidesState) => T): T => useStore(useSlidesSession().store, selector)
+export const useTheme = (): SlideTheme => resolveTheme(useSlides(({ deck }) => deck.theme))

@@ -1,0 +1,5 @@
+import type { DocumentEditorEntry } from '../lib/documents/editors.tsx'
+
+export const editors: DocumentEditorEntry[] = [
+  { docType: 'slides', load: () => import('./editor/SlidesEditor.tsx'), output: () => import('./SlidesOutput.tsx') },
+]

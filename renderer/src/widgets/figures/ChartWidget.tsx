@@ -1,0 +1,93 @@
+// A chart that follows one of the user's tables.
+import { useMemo, useState } from 'react'
+import { cellToLabel, computeChartData } from '../../../../shared/charts/chartData.ts'
+import { CHART_TYPE_CHOICES } from '../../../../shared/charts/chartKinds.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { cellDay, formatDateCell } from '../fields/cellDates.ts'
+import { cellDisplayText } from '../fields/cellText.ts'
+import { ChartDataPane } from './ChartDataPane.tsx'
+import { ChartView } from './ChartView.tsx'
+import { readChart } from './content.ts'
+import styles from './figures.module.css'
+import { useSetupRequest } from './setup.ts'
+import { useFigureDraft } from './useFigureDraft.ts'
+import { useSource, useTableChoices } from './useSource.ts'
+
+const NO_COLUMNS: readonly TableColumn[] = []
+
+/** What a group of rows is called: as the cell reads. */
+export function groupLabeller(columns: readonly TableColumn[]) {
+  const byId = new Map(columns.map((column) => [column.id, column]))
+  // Writing a date takes a hundred times longer than finding it again.
+  const days = new Map<unknown, string>()
+  return (columnId: string, value: unknown): string => {
+    const column = byId.get(columnId)
+    if (column?.type === 'date') {
+      const day = cellDay(column, value)
+      const label = days.get(day) ?? (formatDateCell({ config: {} }, day) || '(empty)')
+      days.set(day, label)
+      return label
+    }
+    const isSelect = column?.type === 'single-select' || column?.type === 'multi-select'
+    return column && isSelect ? cellDisplayText(column, value) || '(empty)' : cellToLabel(value)
+  }
+}
+
+export default function ChartWidget({ widget }: WidgetBodyProps) {
+  const [config, change, flush] = useFigureDraft(widget, readChart)
+  const { editable } = usePresentation()
+  const [isOpen, setIsOpen] = useState(!config.tableId)
+  const { table, rows, error } = useSource(config.tableId)
+  const isSettingUp = editable && isOpen
+  const tables = useTableChoices(isSettingUp)
+  useSetupRequest(widget.id, () => setIsOpen(true))
+  const columns = table?.schema.columns ?? NO_COLUMNS
+  const computed = useMemo(() => computeChartData(config, rows, columns, groupLabeller(columns)), [config, rows, columns])
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label={config.title?.trim() || (table ? `${table.title} chart` : 'Chart')}
+      icon={CHART_TYPE_CHOICES.find(({ type }) => type === config.type)?.icon}
+      accent="indigo"
+      className={styles.chart}
+      aside={
+        editable && (
+          <span className={styles.tools} data-no-drag>
+            <IconButton small icon="tune" label="Configure chart data" on={isOpen} onClick={() => setIsOpen(!isOpen)} />
+          </span>
+        )
+      }
+    >
+      {isSettingUp && (
+        <div className={styles.pane}>
+          <TextField
+            aria-label="Title of the chart"
+            placeholder="Untitled chart"
+            value={config.title ?? ''}
+            onChange={(title) => change((before) => ({ ...before, title }))}
+            onBlur={() => void flush()}
+          />
+          <ChartDataPane
+            config={config}
+            tables={tables}
+            columns={columns}
+            onChange={(next) => {
+              change(next)
+              void flush()
+            }}
+          />
+        </div>
+      )}
+      {error ? (
+        <p className={styles.fault}>The table of this chart could not be read: {error}.</p>
+      ) : (
+        <ChartView {...{ config, columns, computed }} />
+      )}
+    </WidgetBodyFrame>
+  )
+}

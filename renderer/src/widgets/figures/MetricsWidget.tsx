@@ -1,0 +1,131 @@
+// A few numbers that are read together, typed in or measured from tables.
+import { readNumber } from '../../../../shared/cellValues.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { type MetricCell, type MetricsContent, readMetrics } from './content.ts'
+import styles from './figures.module.css'
+import { MetricBindingEditor } from './MetricBindingEditor.tsx'
+import { formatMetricValue } from './metric.ts'
+import { useSetupRequest } from './setup.ts'
+import { TrendMark } from './TrendMark.tsx'
+import { formatTypedFigure } from './trend.ts'
+import { useFigureDraft } from './useFigureDraft.ts'
+import { useMeasured } from './useSource.ts'
+
+export default function MetricsWidget({ widget }: WidgetBodyProps) {
+  const [metrics, change, flush] = useFigureDraft(widget, readMetrics)
+  const { editable } = usePresentation()
+  const { title, cells, editingCell, bars = [], barsLabel, source } = metrics
+  const set = (make: (before: MetricsContent) => Partial<MetricsContent>) => {
+    change((before) => ({ ...before, ...make(before) }))
+    void flush()
+  }
+  const add = () => set((before) => ({ cells: [...before.cells, { label: 'New figure', value: 0 }], editingCell: before.cells.length }))
+  useSetupRequest(widget.id, add)
+  const setCell = (part: Partial<MetricCell>) =>
+    change((before) => ({ ...before, cells: before.cells.map((cell, at) => (at === before.editingCell ? { ...cell, ...part } : cell)) }))
+  const edited = editable && editingCell !== null ? cells[editingCell] : undefined
+  const highest = bars.reduce((most, bar) => Math.max(most, bar), 1)
+  return (
+    <WidgetBodyFrame widget={widget} label={title?.trim() || 'Metrics'} accent="indigo" className={styles.metrics}>
+      {edited ? (
+        <MetricBindingEditor
+          binding={edited.binding}
+          onChange={(binding, label) => setCell({ binding, ...(label && { label }) })}
+          onClose={() => set(() => ({ editingCell: null }))}
+        >
+          <div className={styles.pair}>
+            <TextField label="Name" value={edited.label} onChange={(label) => setCell({ label })} />
+            {!edited.binding && (
+              <TextField
+                label="Value"
+                inputMode="decimal"
+                value={edited.display ?? String(edited.value ?? '')}
+                onChange={(text) => {
+                  const value = readNumber(text) ?? undefined
+                  // What is no plain number is shown as it was written.
+                  setCell({ value, display: String(value) === text ? undefined : text })
+                }}
+              />
+            )}
+            <IconButton
+              icon="delete"
+              label="Remove this number"
+              onClick={() => set((before) => ({ cells: before.cells.filter((_, at) => at !== editingCell), editingCell: null }))}
+            />
+          </div>
+        </MetricBindingEditor>
+      ) : cells.length ? (
+        <>
+          <div className={styles.cells}>
+            {cells.map((cell, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: figures are known by their place
+              <Cell key={at} cell={cell} onEdit={editable ? () => set(() => ({ editingCell: at })) : undefined} />
+            ))}
+          </div>
+          {editable && (
+            <button type="button" className={styles.add} onClick={add}>
+              + Add a number
+            </button>
+          )}
+        </>
+      ) : (
+        <EmptyState icon="insights" title="No figures yet" action={editable && <Button onClick={add}>Add a number</Button>}>
+          A few numbers that are read together, each with the readings behind it.
+        </EmptyState>
+      )}
+      {!edited && bars.length > 0 && (
+        <figure className={styles.bars}>
+          {barsLabel && <figcaption>{barsLabel}</figcaption>}
+          <div>
+            {bars.map((bar, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: bars are known by their place
+              <i key={at} title={String(bar)} style={{ height: `${Math.max(4, (bar / highest) * 100)}%` }} />
+            ))}
+          </div>
+        </figure>
+      )}
+      {!edited && source && (
+        <p className={styles.source} title={source}>
+          {source}
+        </p>
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+function Cell({ cell, onEdit }: { cell: MetricCell; onEdit?: () => void }) {
+  const { label, value, display, binding } = cell
+  const { result, rows, isLoaded } = useMeasured(binding)
+  const typed = display || (value === undefined ? '—' : formatTypedFigure(value))
+  const text = binding ? formatMetricValue(result?.value ?? null, binding) : typed
+  const points = (binding ? result?.series.map((point) => point.value) : cell.points) ?? []
+  const note = binding && (rows.length ? `${result?.matched}/${result?.total} rows` : isLoaded && 'no rows')
+  return (
+    <section className={styles.cell} aria-label={label}>
+      <header>
+        <span title={label}>{label}</span>
+        {onEdit && (
+          <IconButton
+            small
+            iconSize={14}
+            icon="tune"
+            label={binding ? 'Change this cell’s data source' : 'Connect this cell to a table'}
+            className={styles.tune}
+            onClick={onEdit}
+          />
+        )}
+      </header>
+      <div className={styles.figure}>
+        <strong>{text}</strong>
+        <TrendMark points={points} digits={0} />
+      </div>
+      {note && <small>{note}</small>}
+    </section>
+  )
+}

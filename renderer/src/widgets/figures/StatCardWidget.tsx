@@ -1,0 +1,137 @@
+// One figure, large, with how it is moving.
+import { useState } from 'react'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { readStatCard, type StatReading } from './content.ts'
+import styles from './figures.module.css'
+import { MetricBindingEditor } from './MetricBindingEditor.tsx'
+import { formatMetricValue, type MetricBinding } from './metric.ts'
+import { useSetupRequest } from './setup.ts'
+import { TrendMark } from './TrendMark.tsx'
+import { formatTypedFigure, measureTrend, sparklinePath } from './trend.ts'
+import { useFigureDraft } from './useFigureDraft.ts'
+import { useMeasured } from './useSource.ts'
+
+export default function StatCardWidget({ widget }: WidgetBodyProps) {
+  const [card, change, flush] = useFigureDraft(widget, readStatCard)
+  const { editable } = usePresentation()
+  const [isSettingUp, setIsSettingUp] = useState(false)
+  useSetupRequest(widget.id, () => setIsSettingUp(true))
+  const { binding, series, title } = card
+  const at = Math.max(0, Math.min(series.length - 1, card.activeIndex ?? 0))
+  const reading = series[at]
+  const set = (part: Partial<typeof card>) => {
+    change((before) => ({ ...before, ...part }))
+    void flush()
+  }
+  const connect = () => setIsSettingUp(true)
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label={title?.trim() || 'stat'}
+      accent="sky"
+      className={styles.stat}
+      aside={
+        editable &&
+        !isSettingUp &&
+        (binding || reading) && (
+          <span className={styles.tools} data-no-drag>
+            <IconButton small icon="tune" label={binding ? 'Change the data source' : 'Connect this card to a table'} onClick={connect} />
+          </span>
+        )
+      }
+    >
+      {editable && isSettingUp ? (
+        <MetricBindingEditor
+          binding={binding}
+          onChange={(next, label) => set({ binding: next, title: label ?? title })}
+          onClose={() => setIsSettingUp(false)}
+        >
+          <TextField label="Title" value={title ?? ''} onChange={(next) => change((before) => ({ ...before, title: next }))} />
+        </MetricBindingEditor>
+      ) : binding ? (
+        <Measured binding={binding} caption={title?.trim() || 'Measured'} name={widget.title.trim()} />
+      ) : reading ? (
+        <>
+          {series.length > 1 && (
+            <Segmented
+              label="Reading"
+              value={String(at)}
+              options={series.map(({ label }, index) => ({ value: String(index), label: label || `${index + 1}` }))}
+              onChange={(index) => set({ activeIndex: Number(index) })}
+            />
+          )}
+          <Reading {...reading} name={widget.title.trim()} />
+        </>
+      ) : (
+        <EmptyState icon="monitoring" title="No figures yet" action={editable && <Button onClick={connect}>Connect it to a table</Button>}>
+          This card shows one number, how it is moving, and the readings behind it.
+        </EmptyState>
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+function Measured({ binding, caption, name }: { binding: MetricBinding; caption: string; name: string }) {
+  const { result, rows, isLoaded, error } = useMeasured(binding)
+  const points = result?.series.map(({ value }) => value) ?? []
+  const status = error
+    ? `Could not read the table: ${error}`
+    : !isLoaded
+      ? ''
+      : rows.length
+        ? `${result?.matched} of ${result?.total} rows`
+        : 'The table is empty'
+  return (
+    <>
+      {/* The line above says it already. */}
+      {caption !== name && <p className={styles.caption}>{caption}</p>}
+      <div className={styles.figure}>
+        <strong>{result ? formatMetricValue(result.value, binding) : '—'}</strong>
+        <TrendMark points={points} digits={1} />
+      </div>
+      <p className={styles.status}>{status}</p>
+      <Sparkline points={points} />
+    </>
+  )
+}
+
+function Reading({ label, caption, display, value, unit, points = [], name }: StatReading & { name: string }) {
+  const words = caption || label
+  return (
+    <>
+      {words && words !== name && <p className={styles.caption}>{words}</p>}
+      <div className={styles.figure}>
+        <strong>
+          {display || (value === undefined ? '—' : formatTypedFigure(value))}
+          {unit && <small>{unit}</small>}
+        </strong>
+        <TrendMark points={points} digits={1} />
+      </div>
+      <Sparkline points={points} />
+    </>
+  )
+}
+
+const [WIDTH, HEIGHT, MARGIN] = [300, 100, 6]
+
+function Sparkline({ points }: { points: readonly number[] }) {
+  if (points.length < 2) return null
+  return (
+    <svg
+      className={styles.spark}
+      viewBox={`0 0 ${WIDTH} ${HEIGHT}`}
+      preserveAspectRatio="none"
+      aria-hidden="true"
+      data-direction={measureTrend(points)?.direction}
+    >
+      <path d={sparklinePath(points, WIDTH, HEIGHT, MARGIN)} vectorEffect="non-scaling-stroke" />
+    </svg>
+  )
+}

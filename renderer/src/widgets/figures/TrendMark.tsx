@@ -1,0 +1,17 @@
+// An arrow and how much: the newest reading against the one before it.
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import styles from './figures.module.css'
+import { measureTrend, trendText } from './trend.ts'
+
+const ICONS = { up: 'trending_up', down: 'trending_down', flat: 'trending_flat' } as const
+
+export function TrendMark({ points, digits }: { points: readonly number[]; digits: number }) {
+  const trend = measureTrend(points)
+  if (!trend) return null
+  return (
+    <span className={styles.trend} data-direction={trend.direction}>
+      <SymbolIcon name={ICONS[trend.direction]} size={14} />
+      {trendText(trend, digits)}
+    </span>
+  )
+}

@@ -1,0 +1,230 @@
+// A figure measured from a table: which rows count, what is added up, and how the result is written.
+import { readNumber } from '../../../../shared/cellValues.ts'
+import { cellToNumber } from '../../../../shared/charts/chartData.ts'
+import { isObject } from '../../../../shared/records/common.ts'
+import type { Cells, Table, TableColumn } from '../../../../shared/records/table.ts'
+import { cellDate, dateCellText, readDateCell } from '../fields/cellDates.ts'
+import { cellDisplayText } from '../fields/cellText.ts'
+
+export const AGGS = {
+  count: 'Rows',
+  sum: 'Sum',
+  avg: 'Average',
+  min: 'Lowest',
+  max: 'Highest',
+  countDistinct: 'Different values',
+  countTrue: 'Ticked',
+} as const
+export type MetricAgg = keyof typeof AGGS
+
+export const OPERATORS = {
+  eq: 'is',
+  ne: 'is not',
+  contains: 'contains',
+  gt: 'is more than',
+  gte: 'is at least',
+  lt: 'is less than',
+  lte: 'is at most',
+  isEmpty: 'is empty',
+  notEmpty: 'is set',
+  isTrue: 'is ticked',
+  isFalse: 'is not ticked',
+} as const
+export type MetricOperator = keyof typeof OPERATORS
+export const takesValue = (op: string): boolean => !/^(?:is|not)[A-Z]/.test(op)
+
+export const BUCKETS = ['day', 'week', 'month', 'quarter', 'year'] as const
+export type MetricBucket = (typeof BUCKETS)[number]
+export const FORMATS = ['plain', 'currency', 'percent'] as const
+
+export interface MetricFilter {
+  columnId: string
+  op: string
+  value?: unknown
+}
+export interface MetricBinding {
+  source: { kind: 'table'; tableId: string }
+  agg: MetricAgg
+  columnId?: string
+  /** All of them must hold. */
+  filters?: MetricFilter[]
+  groupBy?: { columnId: string; bucket?: MetricBucket }
+  format?: (typeof FORMATS)[number]
+  compact?: boolean
+  decimals?: number
+  prefix?: string
+  suffix?: string
+}
+export interface MetricResult {
+  value: number | null
+  series: { key: string; value: number }[]
+  matched: number
+  total: number
+}
+
+const textIn = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+const without = <T extends object>(fields: T): T =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
+const MOST_DECIMALS = 8
+
+/** From stored content, or from a model's answer; undefined when it measures nothing. */
+export function readBinding(given: unknown): MetricBinding | undefined {
+  if (!isObject(given) || !isObject(given.source) || !Object.hasOwn(AGGS, String(given.agg))) return undefined
+  const tableId = textIn(given.source.tableId)
+  if (!tableId) return undefined
+  const { filters, groupBy, decimals, compact } = given
+  const groupColumn = isObject(groupBy) ? textIn(groupBy.columnId) : undefined
+  return without<MetricBinding>({
+    source: { kind: 'table', tableId },
+    agg: given.agg as MetricAgg,
+    columnId: textIn(given.columnId),
+    filters: Array.isArray(filters)
+      ? filters.filter(isObject).flatMap(({ columnId, op, value }) => {
+          const [id, operator] = [textIn(columnId), textIn(op)]
+          return id && operator ? [{ columnId: id, op: operator, value }] : []
+        })
+      : undefined,
+    groupBy: groupColumn
+      ? without({ columnId: groupColumn, bucket: BUCKETS.find((bucket) => isObject(groupBy) && bucket === groupBy.bucket) })
+      : undefined,
+    format: FORMATS.find((format) => format === given.format),
+    compact: typeof compact === 'boolean' ? compact : undefined,
+    decimals: Number.isInteger(decimals) ? Math.min(MOST_DECIMALS, Math.max(0, Number(decimals))) : undefined,
+    prefix: textIn(given.prefix),
+    suffix: textIn(given.suffix),
+  })
+}
+
+type Row = { cells: Cells }
+type Columns = readonly TableColumn[]
+const isEmpty = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
+const plainText = (value: unknown) => (value == null ? '' : String(value))
+/** As the user reads it: the label of an option, the day of a date. */
+const shownText = (value: unknown, column: TableColumn | undefined) => (column ? cellDisplayText(column, value) : plainText(value))
+const NO_TIME = { config: {} }
+const dateOf = (value: unknown, column: TableColumn | undefined) =>
+  cellDate(column ?? NO_TIME, typeof value === 'string' ? readDateCell(column ?? NO_TIME, value) : value)
+
+function comparable(value: unknown, column: TableColumn | undefined): number | null {
+  if (typeof value !== 'string') return typeof value === 'number' && Number.isFinite(value) ? value : null
+  return readNumber(value) ?? readDateCell(column ?? NO_TIME, value)
+}
+
+function holds({ op, value }: MetricFilter, cell: unknown, column: TableColumn | undefined): boolean {
+  // An option may be named by its label or by its id.
+  const texts = () => [shownText(cell, column), plainText(cell)].map((text) => text.toLowerCase())
+  const wanted = plainText(value).toLowerCase()
+  switch (op) {
+    case 'isEmpty':
+      return isEmpty(cell)
+    case 'notEmpty':
+      return !isEmpty(cell)
+    case 'isTrue':
+      return cell === true
+    case 'isFalse':
+      return cell === false || cell == null
+    case 'eq':
+      return texts().includes(wanted)
+    case 'ne':
+      return !texts().includes(wanted)
+    case 'contains':
+      return texts().some((text) => text.includes(wanted))
+    case 'gt':
+    case 'gte':
+    case 'lt':
+    case 'lte': {
+      const [own, other] = [comparable(cell, column), comparable(value, column)]
+      if (own === null || other === null) return false
+      return op === 'gt' ? own > other : op === 'gte' ? own >= other : op === 'lt' ? own < other : own <= other
+    }
+    default:
+      return true
+  }
+}
+
+const columnOf = (columns: Columns, id: string | undefined) => columns.find((column) => column.id === id)
+
+export const matchesMetricFilters = (row: Row, filters: readonly MetricFilter[] = [], columns: Columns = []): boolean =>
+  filters.every((filter) => holds(filter, row.cells[filter.columnId], columnOf(columns, filter.columnId)))
+
+export function aggregateMetricValues(values: readonly unknown[], agg: string): number | null {
+  if (agg === 'count') return values.length
+  if (agg === 'countTrue') return values.filter((value) => value === true).length
+  if (agg === 'countDistinct') return new Set(values.filter((value) => !isEmpty(value)).map((value) => plainText(value).toLowerCase())).size
+  const numbers = values.map(cellToNumber).filter((value) => value !== null)
+  if (!numbers.length) return null
+  switch (agg) {
+    case 'sum':
+      return numbers.reduce((sum, value) => sum + value, 0)
+    case 'avg':
+      return numbers.reduce((sum, value) => sum + value, 0) / numbers.length
+    // No spread: a table may hold more rows than a call takes arguments.
+    case 'min':
+      return numbers.reduce((least, value) => Math.min(least, value))
+    case 'max':
+      return numbers.reduce((most, value) => Math.max(most, value))
+    default:
+      return null
+  }
+}
+
+export function metricBucketKey(value: unknown, bucket?: MetricBucket, column?: TableColumn): string {
+  const date = bucket ? dateOf(value, column) : null
+  if (!date) return shownText(value, column) || '—'
+  const [year = '', month = ''] = dateCellText({ config: { withTime: true } }, date.getTime()).split('-')
+  if (bucket === 'year') return year
+  if (bucket === 'quarter') return `${year} Q${Math.ceil(Number(month) / 3)}`
+  if (bucket === 'month') return `${year}-${month}`
+  const back = bucket === 'week' ? (date.getDay() + 6) % 7 : 0
+  const day = new Date(date.getFullYear(), date.getMonth(), date.getDate() - back)
+  return dateCellText({ config: { withTime: true } }, day.getTime()).slice(0, 10)
+}
+
+/** With the table's columns, dates and options are read as they are shown. */
+export function computeMetric(rows: readonly Row[], binding: MetricBinding, columns: Columns = []): MetricResult {
+  const { agg, columnId, filters, groupBy } = binding
+  const matched = filters?.length ? rows.filter((row) => matchesMetricFilters(row, filters, columns)) : rows
+  const add = (own: readonly Row[]) =>
+    aggregateMetricValues(agg === 'count' ? own : own.map(({ cells }) => (columnId ? cells[columnId] : undefined)), agg)
+  const groups = new Map<string, Row[]>()
+  if (groupBy) {
+    const column = columnOf(columns, groupBy.columnId)
+    for (const row of matched) {
+      const key = metricBucketKey(row.cells[groupBy.columnId], groupBy.bucket, column)
+      const group = groups.get(key)
+      if (group) group.push(row)
+      else groups.set(key, [row])
+    }
+  }
+  const series = Array.from(groups, ([key, own]) => ({ key, value: add(own) }))
+    .filter((point): point is { key: string; value: number } => point.value !== null)
+    .sort((a, b) => a.key.localeCompare(b.key))
+  return { value: add(matched), series, matched: matched.length, total: rows.length }
+}
+
+type Written = Pick<MetricBinding, 'agg' | 'format' | 'compact' | 'decimals' | 'prefix' | 'suffix'>
+
+export function formatMetricValue(value: number | null, { agg, format, compact, decimals, prefix, suffix }: Written): string {
+  if (value === null) return '—'
+  const digits = decimals ?? (agg === 'avg' || format === 'percent' ? 1 : 0)
+  const size = Math.abs(value)
+  const number = compact
+    ? Number(size.toFixed(digits)).toLocaleString(undefined, { notation: 'compact' })
+    : size.toLocaleString(undefined, { minimumFractionDigits: digits, maximumFractionDigits: digits })
+  const sign = value < 0 && Number(size.toFixed(digits)) > 0 ? '-' : ''
+  return `${sign}${prefix ?? (format === 'currency' ? '$' : '')}${number}${suffix ?? (format === 'percent' ? '%' : '')}`
+}
+
+/** The binding as one sentence. */
+export function describeMetricBinding(binding: MetricBinding, table?: Pick<Table, 'title' | 'schema'> | null): string {
+  const { agg, columnId, filters = [], groupBy } = binding
+  const nameOf = (id: string | undefined) => columnOf(table?.schema.columns ?? [], id)?.label || id
+  const words = [agg === 'count' ? AGGS.count : `${AGGS[agg]} of ${nameOf(columnId) ?? 'a column'}`]
+  if (table?.title) words.push(`in ${table.title}`)
+  for (const { columnId: id, op, value } of filters) {
+    const operator = Object.hasOwn(OPERATORS, op) ? OPERATORS[op as MetricOperator] : op
+    words.push(`where ${nameOf(id)} ${operator}${takesValue(op) ? ` ${plainText(value)}` : ''}`)
+  }
+  if (groupBy) words.push(`by ${nameOf(groupBy.columnId)}${groupBy.bucket ? ` (${groupBy.bucket})` : ''}`)
+  return words.join(' ')
+}

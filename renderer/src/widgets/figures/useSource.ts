@@ -1,0 +1,73 @@
+// The table behind a chart or a figure. The store keeps its rows in step with every change, whoever makes it.
+import { useEffect, useMemo, useState } from 'react'
+import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import { api } from '../../lib/api/index.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
+import { computeMetric, type MetricBinding, type MetricResult } from './metric.ts'
+
+const NO_ROWS: readonly TableRow[] = []
+
+export interface Source {
+  table: Table | undefined
+  /** None while they load. */
+  rows: readonly TableRow[]
+  isLoaded: boolean
+  /** Why it cannot be read. */
+  error: string
+}
+
+export function useSource(tableId: string | null | undefined): Source {
+  const table = useTableStore(({ tables }) => (tableId ? tables[tableId] : undefined))
+  const rows = useTableStore((state) => (tableId ? state.rows[tableId] : undefined))
+  const [fault, setFault] = useState({ tableId: '', error: '' })
+  const isKnown = !!table && !!rows
+  useEffect(() => {
+    if (!tableId || isKnown) return
+    let isCurrent = true
+    const fail = (error: string) => isCurrent && setFault({ tableId, error })
+    const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
+    ensureTableLoaded(tableId)
+      .then(async (found) => {
+        if (found) await ensureRowsLoaded(tableId)
+        else fail('it is gone or in the Trash')
+      })
+      .catch((error) => fail(error instanceof Error ? error.message : String(error)))
+    return () => {
+      isCurrent = false
+    }
+  }, [tableId, isKnown])
+  return { table, rows: rows ?? NO_ROWS, isLoaded: isKnown, error: !isKnown && fault.tableId === tableId ? fault.error : '' }
+}
+
+export function useMeasured(binding: MetricBinding | undefined): Source & { result: MetricResult | null } {
+  const source = useSource(binding?.source.tableId)
+  const { rows, table, isLoaded } = source
+  // Bindings are read anew from the content with every change of the widget.
+  const key = JSON.stringify(binding)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the binding
+  const result = useMemo(
+    () => (binding && isLoaded ? computeMetric(rows, binding, table?.schema.columns) : null),
+    [key, rows, isLoaded, table?.schema],
+  )
+  return { ...source, result }
+}
+
+/** Every table there is, read again each time somebody is about to choose one. */
+export function useTableChoices(isWanted: boolean): readonly Table[] {
+  const [tables, setTables] = useState<readonly Table[]>([])
+  useEffect(() => {
+    if (!isWanted) return
+    let isCurrent = true
+    api.tables.list().then(
+      (list) => isCurrent && setTables(list),
+      (error) => {
+        console.error('[tables] the list of tables could not be read', error)
+        if (isCurrent) setTables([])
+      },
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [isWanted])
+  return tables
+}

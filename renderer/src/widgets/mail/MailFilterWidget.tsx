@@ -1,0 +1,201 @@
+// The mail that concerns this desk. Nothing in the mailbox is moved or marked.
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { describeMailFilter, type InboxRules, matchesMailFilter } from '../../../../shared/mailFilter.ts'
+import type { InboxItem } from '../../../../shared/records/mail.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Chip } from '../../lib/kit/Chip.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { useMailModalStore } from '../../lib/stores/mailModal.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { mailDate, useMailTagStore } from '../../mail/index.ts'
+import { effectiveRules, readMailFilter, rulesOfDesk } from './filterContent.ts'
+import { MailFilterEditor } from './MailFilterEditor.tsx'
+import styles from './mail.module.css'
+
+type State = { kind: 'loading' | 'no-account' } | { kind: 'error'; error: string } | { kind: 'ready'; items: InboxItem[]; at: number }
+
+async function read(scan: number): Promise<State> {
+  try {
+    const account = await api.mail.getAccount()
+    if (!account.configured) return { kind: 'no-account' }
+    const page = await api.mail.list(scan)
+    if (!page.ok) return { kind: 'error', error: page.error || 'The mailbox did not respond.' }
+    return { kind: 'ready', items: page.items, at: Date.now() }
+  } catch (error) {
+    return { kind: 'error', error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+function useInbox(scan: number): [State, () => void] {
+  const [state, setState] = useState<State>({ kind: 'loading' })
+  const running = useRef(false)
+  const load = useCallback(async () => {
+    // Reading can itself be what brings the news of new mail.
+    if (running.current) return
+    running.current = true
+    setState(await read(scan))
+    running.current = false
+  }, [scan])
+  useEffect(() => {
+    void load()
+    return api.mail.onNewMail(() => void load())
+  }, [load])
+  return [state, () => void load()]
+}
+
+export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
+  const content = readMailFilter(widget.content)
+  const [state, refresh] = useInbox(content.scan)
+  const [editing, setEditing] = useState(content.editing)
+  const { editable } = usePresentation()
+  const { tags, loaded } = useMailTagStore()
+  useEffect(() => {
+    if (!loaded) void useMailTagStore.getState().refresh()
+  }, [loaded])
+  const deskTitle = useNodeStore(({ nodes }) => nodes.find(({ id }) => id === widget.taskId)?.title ?? '')
+  const { rules, tag } = effectiveRules(content.rules, tags, { id: widget.taskId, title: deskTitle })
+
+  /** From the first save on the filter is the widget's own, and follows no tag any more. */
+  const save = (change: { rules?: InboxRules; editing?: boolean }) => {
+    if (!editable) return
+    const stored = { scan: content.scan, editing, rules, ...change }
+    void useWidgetStore.getState().update(widget.id, { content: JSON.stringify(stored) })
+  }
+  const edit = (next: boolean) => {
+    setEditing(next)
+    save({ editing: next })
+  }
+  const now = Date.now()
+  const items = state.kind === 'ready' ? state.items : []
+  const matching = items.filter((message) => matchesMailFilter(message, rules, now))
+  const fresh = matching.filter(({ seen }) => !seen).length
+  const described = describeMailFilter(rules)
+  const narrowsNothing = described === describeMailFilter({})
+
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label={matching.length ? `${matching.length} matching` : 'Inbox'}
+      inline={inline}
+      flush
+      aside={
+        <>
+          {fresh > 0 && <Chip tone="accent">{fresh} new</Chip>}
+          <IconButton small icon="refresh" label="Refresh" onClick={refresh} />
+          {editable && <IconButton small icon="filter_list" label="Edit filter" on={editing} onClick={() => edit(!editing)} />}
+        </>
+      }
+    >
+      {!editing && (
+        <button type="button" className={styles.summary} disabled={!editable} onClick={() => setEditing(true)}>
+          <SymbolIcon name={tag ? 'label' : 'filter_list'} size={14} />
+          {tag ? `Following the “${tag.name}” mail tag` : described}
+          {narrowsNothing && !tag && ' — tap to narrow'}
+        </button>
+      )}
+      {editing && (
+        <MailFilterEditor
+          rules={rules}
+          onChange={(next) => save({ rules: next })}
+          onReset={() => save({ rules: rulesOfDesk(deskTitle) })}
+          onDone={() => edit(false)}
+        />
+      )}
+      {!editing && matching.length > 0 && (
+        <>
+          <ul className={styles.list}>
+            {matching.map((message) => (
+              <MessageLine key={message.uid} message={message} />
+            ))}
+          </ul>
+          {state.kind === 'ready' && (
+            <p className={styles.scanned}>
+              {matching.length} of {items.length} scanned · updated{' '}
+              {new Date(state.at).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
+            </p>
+          )}
+        </>
+      )}
+      {!editing && !matching.length && (
+        <Nothing state={state} described={described} onRetry={refresh} onEdit={editable ? () => setEditing(true) : undefined} />
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+function MessageLine({ message }: { message: InboxItem }) {
+  const { uid, fromName, fromAddress, subject, date, seen, hasAttachments, flagged } = message
+  const name = fromName || fromAddress
+  return (
+    <li>
+      <button
+        type="button"
+        title="Open in Mail"
+        className={join(styles.mail, !seen && styles.unseen)}
+        onClick={() => useMailModalStore.getState().open(uid)}
+      >
+        <Avatar name={name} named={false} />
+        <span>
+          <span className={styles.sender}>
+            <strong>{name}</strong>
+            {flagged && <SymbolIcon name="flag" size={13} filled />}
+            {hasAttachments && <SymbolIcon name="attach_file" size={13} />}
+            <time>{mailDate(date)}</time>
+          </span>
+          <small>{subject || '(no subject)'}</small>
+        </span>
+      </button>
+    </li>
+  )
+}
+
+interface NothingProps {
+  state: State
+  described: string
+  onRetry(): void
+  onEdit?: () => void
+}
+function Nothing({ state, described, onRetry, onEdit }: NothingProps) {
+  if (state.kind === 'loading') return <p className={styles.waiting}>Reading the mailbox…</p>
+  const shown = {
+    'no-account': {
+      title: 'No mailbox connected',
+      note: 'Connect an account in Mail and this desk will filter it.',
+      action: { label: 'Open Mail', run: () => void useViewStore.getState().goMail() },
+    },
+    error: {
+      title: 'Couldn’t read the mailbox',
+      note: state.kind === 'error' ? state.error : '',
+      action: { label: 'Try again', run: onRetry },
+    },
+    ready: {
+      title: 'Nothing matches',
+      note:
+        state.kind === 'ready' && state.items.length
+          ? `No match in the last ${state.items.length} messages · ${described}`
+          : 'The mailbox came back empty.',
+      action: onEdit && { label: 'Edit filter', run: onEdit },
+    },
+  }[state.kind]
+  return (
+    <div className={styles.nothing}>
+      <SymbolIcon name="inbox" size={24} />
+      <strong>{shown.title}</strong>
+      <p>{shown.note}</p>
+      {shown.action && (
+        <Button small onClick={shown.action.run}>
+          {shown.action.label}
+        </Button>
+      )}
+    </div>
+  )
+}

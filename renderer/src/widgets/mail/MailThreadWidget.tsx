@@ -1,0 +1,130 @@
+// One message, or the conversation it belongs to, as it is stored on this computer.
+import { useCallback, useEffect, useState } from 'react'
+import type { ThreadMessage } from '../../../../shared/records/mail.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import styles from './mail.module.css'
+import { parseMailThreadContent, splitQuotedHistory } from './threadContent.ts'
+
+const dateOf = (date: number): string =>
+  date
+    ? new Date(date).toLocaleString(undefined, { day: 'numeric', month: 'short', year: 'numeric', hour: '2-digit', minute: '2-digit' })
+    : 'undated'
+
+export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
+  const content = parseMailThreadContent(widget.content)
+  const { editable } = usePresentation()
+  const [found, setFound] = useState<{ messages: ThreadMessage[]; error: string | null } | null>(null)
+  const load = useCallback(async () => {
+    const answer = await api.mail
+      .storedThread(parseMailThreadContent(widget.content))
+      .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
+    return answer.ok ? { messages: answer.messages, error: null } : { messages: [], error: answer.error }
+  }, [widget.content])
+  useEffect(() => {
+    let isHere = true
+    void load().then((answer) => isHere && setFound(answer))
+    return () => {
+      isHere = false
+    }
+  }, [load])
+
+  const { mode, subject, fromName } = content
+  const messages = found?.messages ?? []
+  const uid = content.uids[0] ?? (messages.length === 1 ? messages[0]?.uid : undefined)
+  const title = subject ?? (widget.title.trim() || messages.find((one) => one.subject)?.subject || 'Email')
+  const toggle = () => {
+    const next = { ...(JSON.parse(widget.content || '{}') as object), mode: mode === 'thread' ? 'one' : 'thread' }
+    void useWidgetStore.getState().update(widget.id, { content: JSON.stringify(next) })
+  }
+  const single = messages.length === 1 ? messages[0] : undefined
+  const counted = messages.length === 1 ? '1 message in this thread' : `${messages.length} messages in this thread`
+  const line = mode === 'thread' ? (found ? counted : '…') : single?.fromName || single?.fromAddress || fromName || 'One message'
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label={title}
+      inline={inline}
+      aside={<IconButton small icon="refresh" label="Check for new replies" onClick={() => void load().then(setFound)} />}
+    >
+      <p className={styles.line}>{line}</p>
+      {!found && <p className={styles.quiet}>Loading…</p>}
+      {found && !messages.length && (
+        <div className={styles.quiet}>
+          <p>{found.error ?? 'This message is not in OmbrixDesk’s local copy of your mail.'}</p>
+          {subject && (
+            <p>
+              It was pinned as “{subject}”{fromName && `, from ${fromName}`}.
+            </p>
+          )}
+        </div>
+      )}
+      {messages.map((message) => (
+        <article key={message.uid} className={styles.message}>
+          {mode === 'thread' || messages.length > 1 ? (
+            <header>
+              <strong>{message.fromName || message.fromAddress || 'Unknown sender'}</strong>
+              <time>{dateOf(message.date)}</time>
+            </header>
+          ) : (
+            <header>
+              <time>{dateOf(message.date)}</time>
+              {message.toText && <span>To: {message.toText}</span>}
+            </header>
+          )}
+          <MailMessageBody body={message.bodyText} />
+          {message.attachments.length > 0 && (
+            <ul className={styles.attachments}>
+              {message.attachments.map(({ filename, sizeBytes }) => (
+                <li key={filename} title={`${filename} · ${Math.max(1, Math.round(sizeBytes / 1024))} KB`}>
+                  <SymbolIcon name="attach_file" size={14} /> {filename}
+                </li>
+              ))}
+            </ul>
+          )}
+        </article>
+      ))}
+      {uid !== undefined && (
+        <footer className={styles.foot}>
+          {editable && (
+            <Button tone="plain" small onClick={toggle}>
+              {mode === 'thread' ? 'Show just this message' : 'Show the whole thread'}
+            </Button>
+          )}
+          <Button tone="plain" small icon="open_in_new" onClick={() => void useViewStore.getState().goMail(String(uid))}>
+            Open in Mail
+          </Button>
+        </footer>
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+export function MailMessageBody({ body }: { body: string | null }) {
+  const [open, setOpen] = useState(false)
+  if (body === null)
+    return (
+      <p className={styles.quiet}>The text of this message has not been downloaded yet — it will appear once OmbrixDesk has read it.</p>
+    )
+  const { main, quoted } = splitQuotedHistory(body)
+  if (!main && !quoted) return <p className={styles.quiet}>This message has no text body.</p>
+  const lines = quoted ? quoted.split('\n').length : 0
+  return (
+    <div className={styles.text}>
+      {main}
+      {lines > 0 && (
+        <button type="button" aria-expanded={open} onClick={() => setOpen(!open)}>
+          {open ? 'Hide quoted history' : `Show ${lines} more ${lines === 1 ? 'line' : 'lines'} of quoted history`}
+        </button>
+      )}
+      {open && <blockquote>{quoted}</blockquote>}
+    </div>
+  )
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { FieldType, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
+import { arrangeRows, groupRows } from './groups.ts'
+import { evaluateFilterRule, newRule, withOperator } from './rules.ts'
+
+const options = [
+  { id: 'late', label: 'Late', color: '#ef4444' },
+  { id: 'early', label: 'Early', color: '#22c55e' },
+]
+const column = (type: FieldType, config = {}): TableColumn => ({ id: 'c', type, label: type, config: { options, ...config } })
+const rowsOf = (...values: unknown[]) => values.map((value, index) => ({ id: `r${index}`, cells: { c: value } })) as unknown as TableRow[]
+const noon = Date.UTC(2026, 2, 12, 12)
+const midnight = Date.UTC(2026, 2, 12)
+
+test.each([
+  ['text-short', 'contains', 'KILN', 'the kiln load', true],
+  ['text-short', 'contains', '', 'anything', true],
+  ['number', 'gt', 3, null, false],
+  ['number', 'gt', 3, '4', true],
+  ['single-select', 'is-any-of', [], 'late', false],
+  ['single-select', 'is-not', 'late', 'early', true],
+  ['multi-select', 'has-none-of', [], ['late'], true],
+  ['multi-select', 'has-all-of', ['late', 'early'], ['late'], false],
+  ['date', 'is', midnight, noon, true],
+  ['date', 'before', midnight, noon, false],
+  ['checkbox', 'is-unchecked', undefined, undefined, true],
+  ['button', 'contains', 'x', null, true],
+] as const)('a %s that "%s" %j: %j', (type, operator, value, cell, isShown) => {
+  expect(evaluateFilterRule({ operator, value }, column(type), cell)).toBe(isShown)
+})
+
+test('a new rule hides nothing, and keeps its value only where it still means something', () => {
+  for (const type of ['text-short', 'number', 'single-select', 'multi-select', 'date'] as const) {
+    const rule = newRule(column(type))
+    expect(arrangeRows([column(type)], rowsOf(null), { filter: { conjunction: 'and', rules: [rule] } }).rows, type).toHaveLength(1)
+  }
+  const rule = { ...newRule(column('single-select')), operator: 'is', value: 'late' }
+  expect([withOperator(rule, 'is-not').value, withOperator(rule, 'is-any-of').value]).toEqual(['late', undefined])
+})
+
+test.each([
+  ['single-select', 'asc', ['early', 'gone', 'late', null], ['Late', 'Early', 'gone', 'Empty']],
+  ['single-select', 'desc', ['early', 'gone', 'late', null], ['gone', 'Early', 'Late', 'Empty']],
+  ['number', 'asc', [10, 9, ''], ['9', '10', 'Empty']],
+  ['checkbox', 'asc', [false, true, undefined], ['Checked', 'Unchecked']],
+  ['attachment', 'asc', [['a', 'b'], ['c'], []], ['1 item', '2 items', 'Empty']],
+] as const)('groups of a %s column, %s', (type, direction, values, labels) => {
+  expect(groupRows(rowsOf(...values), column(type), direction).map(({ label }) => label)).toEqual(labels)
+})
+
+test('rules and groups of a column that is gone are left aside', () => {
+  const rows = rowsOf('a', 'b')
+  const filter = { conjunction: 'and', rules: [{ id: '1', columnId: 'gone', operator: 'is', value: 'x' }] } as const
+  const group = { columnId: 'gone', collapsed: [], direction: 'asc' } as const
+  expect(
+    arrangeRows([column('text-short')], rows, { filter: { ...filter, rules: [...filter.rules] }, group: { ...group, collapsed: [] } }),
+  ).toEqual({
+    rows,
+    groups: null,
+  })
+})

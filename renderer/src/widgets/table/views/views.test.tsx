@@ -1,0 +1,76 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { TableColumn, TableRow } from '../../../../../shared/records/table.ts'
+import type { TableViewProps } from '../types.ts'
+import CalendarView from './CalendarView.tsx'
+import KanbanView from './KanbanView.tsx'
+import { daysOf, layTimeline } from './timeline.ts'
+
+afterEach(cleanup)
+
+const day = (date: number) => Date.UTC(2026, 2, date)
+const columns: TableColumn[] = [
+  { id: 'name', type: 'text-short', label: 'Name', config: {} },
+  { id: 'state', type: 'single-select', label: 'State', config: { options: [{ id: 'on', label: 'Under way' }] } },
+  { id: 'from', type: 'date', label: 'From', config: {} },
+  { id: 'to', type: 'date', label: 'To', config: {} },
+]
+const row = (id: string, cells: object) => ({ id, cells: { name: id, ...cells } }) as unknown as TableRow
+const show = (View: typeof KanbanView, rows: TableRow[]) => {
+  const props: TableViewProps = {
+    schema: { columns },
+    rows,
+    config: {},
+    setViewConfig: vi.fn(),
+    commitCell: vi.fn(),
+    readCell: vi.fn(),
+    deleteRow: vi.fn(),
+    addRow: vi.fn(async () => undefined),
+  }
+  render(<View {...props} />)
+  return props
+}
+const nameIn = (lane: string) => [...screen.getByRole('region', { name: lane }).querySelectorAll('input')].map(({ value }) => value)
+
+test('a card carried to another lane gives its row that option; one whose option is gone stands unassigned', () => {
+  const { commitCell } = show(KanbanView, [row('Clay', { state: 'on' }), row('Tea', { state: 'deleted' })])
+  expect([nameIn('Unassigned'), nameIn('Under way')]).toEqual([['Tea'], ['Clay']])
+  const kept = new Map<string, string>()
+  const dataTransfer = {
+    types: ['text/zv-row-id'],
+    setData: (type: string, id: string) => kept.set(type, id),
+    getData: (type: string) => kept.get(type),
+  }
+  const carry = (name: string, lane: string) => {
+    fireEvent.dragStart(screen.getByDisplayValue(name), { dataTransfer })
+    fireEvent.drop(screen.getByRole('region', { name: lane }), { dataTransfer })
+  }
+  carry('Tea', 'Under way')
+  carry('Clay', 'Unassigned')
+  carry('Clay', 'Under way')
+  expect(vi.mocked(commitCell).mock.calls).toEqual([
+    ['Tea', 'state', 'on'],
+    ['Clay', 'state', null],
+  ])
+})
+
+test('a row stands on the day that its cell shows, and a row added on a day holds that day', () => {
+  const now = new Date()
+  const today = Date.UTC(now.getFullYear(), now.getMonth(), now.getDate())
+  const { addRow } = show(CalendarView, [row('Firing', { from: today }), row('Never', { from: 'soon' })])
+  const cell = screen.getByText('Firing').parentElement
+  expect(cell?.querySelector('[aria-current=date]')?.textContent).toBe(String(now.getDate()))
+  expect(screen.queryByText('Never')).toBeNull()
+  fireEvent.click(screen.getByRole('button', { name: `Add row on ${now.toLocaleDateString()}` }))
+  expect(addRow).toHaveBeenCalledWith({ from: today })
+})
+
+test('a bar runs from the earlier date to the later one, on an axis of at least a day', () => {
+  const [, , from, to] = columns as [TableColumn, TableColumn, TableColumn, TableColumn]
+  const reversed = layTimeline([row('a', { from: day(20), to: day(10) }), row('b', { from: day(3) })], from, to)
+  expect(reversed?.bars.map(daysOf)).toEqual([10])
+  const moment = layTimeline([row('a', { from: day(20), to: day(20) })], from, to)
+  const [bar] = moment?.bars ?? []
+  expect(moment?.at((bar?.start ?? 0) + 86_400_000)).toBeCloseTo(95.45, 1)
+  expect(layTimeline([row('b', { from: day(3) })], from, to)).toBeNull()
+})

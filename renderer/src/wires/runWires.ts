@@ -1,0 +1,229 @@
+// Carries what changes in a widget along its wires. A text that came through a widget never returns to it, so circles come to rest.
+
+import { textToPage } from '../../../shared/markdown/pageText.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
+import type { Widget, WidgetLink } from '../../../shared/records/widget.ts'
+import { applyTableAi } from '../assistant/index.ts'
+import { parseWireConfig } from '../lib/agentContent.ts'
+import { api } from '../lib/api/index.ts'
+import { flushDrafts } from '../lib/drafts.ts'
+import { readWebviewText } from '../lib/guests/deskWebviews.ts'
+import { bodyWithTree } from '../lib/richText/body.ts'
+import { onWidgetChange } from '../lib/stores/widgetChanges.ts'
+import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
+import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
+import { useWidgetLinkStore } from '../lib/stores/wires.ts'
+import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
+import { findWidgetKind } from '../lib/widgetKinds.ts'
+
+import { wireText, wireTextToContent } from './wireText.ts'
+
+const QUIET = 600
+
+/** The widgets that a text has come through. */
+type Path = ReadonlySet<string>
+const fromUser: Path = new Set()
+
+interface Run {
+  link: WidgetLink
+  path: Path
+  /** False once a newer run of the same wire has begun. */
+  isNewest: () => boolean
+}
+
+const counts = new Map<string, number>()
+const timers = new Map<string, ReturnType<typeof setTimeout>>()
+/** What a wire is writing now, so that the change it makes is known as its own. */
+const written = new Map<string, { content: string; path: Path }>()
+const tableSteps = new Map<string, string>()
+
+const findWidget = async (id: string): Promise<Widget | null> => widgetById(id) ?? (await api.widgets.get(id))
+const kindName = (kind: string) => findWidgetKind(kind)?.label ?? kind
+const status = () => useWireRunStatusStore.getState()
+
+/** Wires of a desk that was left meanwhile run to their end with what they were. */
+function present(link: WidgetLink): WidgetLink | null {
+  const { links } = useWidgetLinkStore.getState()
+  const isOpen = useWidgetStore.getState().deskId === link.taskId
+  return links.find(({ id }) => id === link.id) ?? (isOpen ? null : link)
+}
+
+function begin(link: WidgetLink, path: Path): Run {
+  const count = (counts.get(link.id) ?? 0) + 1
+  counts.set(link.id, count)
+  return { link, path, isNewest: () => counts.get(link.id) === count }
+}
+
+const runsByItself = ({ type, enabled }: WidgetLink, source: Widget, target: Widget | undefined) =>
+  enabled && (source.kind === 'agent' || type !== 'context' || target?.kind === 'webhook')
+
+function schedule(source: Widget, path: Path) {
+  for (const link of useWidgetLinkStore.getState().links) {
+    const { id, sourceWidgetId, targetWidgetId } = link
+    if (sourceWidgetId !== source.id || path.has(targetWidgetId) || !runsByItself(link, source, widgetById(targetWidgetId))) continue
+    clearTimeout(timers.get(id))
+    const run = begin(link, new Set([...path, source.id]))
+    timers.set(
+      id,
+      setTimeout(() => {
+        timers.delete(id)
+        const now = present(link)
+        if (now?.enabled) void carryQuietly({ ...run, link: now })
+      }, QUIET),
+    )
+  }
+}
+
+async function carryQuietly(run: Run) {
+  const { id } = run.link
+  status().setError(id, null)
+  status().setRunning(id, true)
+  try {
+    await carry(run)
+  } catch (error) {
+    status().setError(id, messageOf(error))
+  } finally {
+    if (run.isNewest()) status().setRunning(id, false)
+  }
+}
+
+const messageOf = (error: unknown) => (error instanceof Error && error.message) || String(error)
+
+/** Fails with a sentence for the user, which the wire keeps. */
+async function carry(run: Run): Promise<void> {
+  const { link } = run
+  const [source, target] = await Promise.all([findWidget(link.sourceWidgetId), findWidget(link.targetWidgetId)])
+  if (!source || !target) return
+  try {
+    await carryBetween(run, source, target)
+  } catch (error) {
+    await useWidgetLinkStore
+      .getState()
+      .update(link.id, { lastError: messageOf(error) })
+      .catch(() => {})
+    throw error
+  }
+}
+
+async function carryBetween(run: Run, source: Widget, target: Widget): Promise<void> {
+  const { link } = run
+  if (source.kind === 'image' || source.kind === 'video') {
+    throw new Error(
+      `An ${source.kind} has no text to send. Use a text file (PDF, Word, spreadsheet), a Browser, Note, Page, Document or Table as the source.`,
+    )
+  }
+  if (target.kind === 'webhook') return sendToWebhook(link, source, target)
+  if (link.type === 'transform') return transform(run, source, target)
+  if (link.type === 'context' && source.kind !== 'agent') return
+  if (source.kind === 'pdf' || source.kind === 'file') {
+    throw new Error(
+      "To use a file's contents, make this a Transform wire — it reads the text (PDF/Word/spreadsheet) with AI. A Mirror only copies text as-is.",
+    )
+  }
+  // Between two of one kind nothing is lost on the way.
+  const isSame = source.kind === target.kind && ['page', 'card', 'mindmap'].includes(source.kind)
+  const text = await wireText(source)
+  if (target.kind === 'table') {
+    return fillTable(link, target, text, source.kind === 'agent' ? parseWireConfig(source.content).instruction : link.verb)
+  }
+  if (!text.trim()) return status().markRan(link.id)
+  await write(run, source, target, text, isSame ? source.content : undefined)
+}
+
+async function sendToWebhook({ id }: WidgetLink, source: Widget, target: Widget) {
+  const stored = parseJson(target.content)
+  const url = isObject(stored) && typeof stored.url === 'string' ? stored.url.trim() : ''
+  if (!url) throw new Error('Add a URL to this webhook before sending.')
+  const { ok, error } = await api.webhooks.send({ url, body: await wireText(source) })
+  if (!ok) throw new Error(error || 'Send failed.')
+  status().markRan(id)
+}
+
+async function fillTable({ id }: WidgetLink, target: Widget, text: string, request: string) {
+  const step = JSON.stringify([request, text])
+  if (text.trim() && tableSteps.get(id) !== step) {
+    const answer = await applyTableAi(target.content, text, request)
+    if (!answer.ok) throw new Error(answer.error || 'Could not build the table.')
+    tableSteps.set(id, step)
+  }
+  status().markRan(id)
+}
+
+async function transform(run: Run, source: Widget, target: Widget) {
+  const { link, isNewest } = run
+  if (!link.verb.trim()) throw new Error('Add an instruction to this transform wire.')
+  const live = source.kind === 'webview' ? await readWebviewText(source.id) : null
+  const answer: unknown = await api.wires.runTransform(source.id, target.id, link.verb, live ?? undefined)
+  if (!isNewest()) return
+  const { ok, error, skipped, result } = isObject(answer) ? answer : {}
+  if (ok !== true) throw new Error(typeof error === 'string' && error ? error : 'Transform failed.')
+  if (skipped || typeof result !== 'string' || !result) return status().markRan(link.id)
+  if (target.kind === 'table') return fillTable(link, target, result, link.verb)
+  await write(run, source, target, result)
+}
+
+async function write({ link, path, isNewest }: Run, source: Widget, { id }: Widget, text: string, asItIs?: string) {
+  // What the user is writing there is stored first: it is what the log gives back.
+  await flushDrafts(id)
+  const target = await findWidget(id)
+  if (!target || !isNewest()) return
+  if (target.kind === 'doc' || target.kind === 'sheet' || target.kind === 'slides') return writeToDocument(link, target, text)
+  const content = asItIs ?? wireTextToContent(target, text)
+  if (content === null) {
+    throw new Error(`A ${kindName(target.kind)} can't receive text from a wire. Point it at a Page, Note, Card, Sticky, Table or Document.`)
+  }
+  if (content === target.content) return status().markRan(link.id)
+  status().pulseWire(link.id)
+  written.set(id, { content, path: new Set([...path, source.id]) })
+  try {
+    await useWidgetStore.getState().update(id, { content })
+  } finally {
+    written.delete(id)
+  }
+  await api.wireRuns.record({
+    wireId: link.id,
+    taskId: link.taskId,
+    sourceWidgetId: source.id,
+    targetWidgetId: id,
+    sourceLabel: widgetDisplayTitle(source),
+    wireType: link.type,
+    verb: link.verb,
+    prevContent: target.content,
+    nextContent: content,
+  })
+  status().markRan(link.id)
+}
+
+async function writeToDocument({ id }: WidgetLink, { kind, content }: Widget, text: string) {
+  if (kind !== 'doc') {
+    const name = kind === 'sheet' ? 'spreadsheet' : 'slide deck'
+    throw new Error(`A ${name} can't receive wired text yet — point this at a Page, Note, Table or Document.`)
+  }
+  const documentId = content.trim()
+  if (!documentId) throw new Error("This Document isn't saved yet, so there's nowhere to write.")
+  const document = await api.documents.get(documentId)
+  if (!document) throw new Error('The linked Document no longer exists.')
+  status().pulseWire(id)
+  const body = bodyWithTree(document.body, textToPage(text))
+  if (!(await api.documents.update(documentId, { body }, 'Updated by a wire'))) throw new Error('Could not write to the Document.')
+  status().markRan(id)
+}
+
+/** Returns what ends it. */
+export function followWires(): () => void {
+  provideWireRunner(async (id) => {
+    const link = useWidgetLinkStore.getState().links.find((one) => one.id === id)
+    if (link) await carry(begin(link, new Set([link.sourceWidgetId])))
+  })
+  const stop = onWidgetChange((widget, { type, patch }) => {
+    if (type !== 'updated' || patch?.content === undefined) return
+    const own = written.get(widget.id)
+    schedule(widget, own?.content === patch.content ? own.path : fromUser)
+  })
+  return () => {
+    stop()
+    provideWireRunner(null)
+    for (const timer of timers.values()) clearTimeout(timer)
+    timers.clear()
+  }
+}

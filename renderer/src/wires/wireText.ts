@@ -1,0 +1,102 @@
+// What a widget hands on through a wire, and what the text of a wire becomes in the widget at its end.
+import { coerceCellValue } from '../../../shared/cellValues.ts'
+import { mindmapOutline } from '../../../shared/contentText/lists.ts'
+import { isPlaceholderText } from '../../../shared/contentText/plainText.ts'
+import { widgetToText } from '../../../shared/contentText/widgetText.ts'
+import { pageToText, textToPage } from '../../../shared/markdown/pageText.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
+import type { Widget } from '../../../shared/records/widget.ts'
+import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
+import { newMindmapContent, type Outline } from '../../../shared/widgetContent/mindmap.ts'
+import { ownTaskItems } from '../../../shared/widgetContent/taskList.ts'
+import { parseWireConfig } from '../lib/agentContent.ts'
+import { api } from '../lib/api/index.ts'
+import { treeOfBody } from '../lib/richText/body.ts'
+import { useTableStore } from '../lib/stores/tables.ts'
+
+const TEXT_KINDS = new Set(['sticky', 'note', 'markdown'])
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+async function tableText(id: string): Promise<string> {
+  const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
+  const table = await ensureTableLoaded(id)
+  const rows = table ? await ensureRowsLoaded(id) : []
+  const columns = table?.schema.columns ?? []
+  return [
+    columns.map(({ label }) => label).join('\t'),
+    ...rows.map(({ cells }) => columns.map((column) => String(cells[column.id] ?? '')).join('\t')),
+  ].join('\n')
+}
+
+export async function wireText(widget: Widget): Promise<string> {
+  const { kind, content } = widget
+  if (TEXT_KINDS.has(kind)) return content
+  const stored = parseJson(content)
+  if (kind === 'agent') return parseWireConfig(content).lastOutput
+  if (kind === 'card' && isObject(stored)) return [textOf(stored.title), textOf(stored.body)].filter(Boolean).join('\n')
+  if (kind === 'page') return isObject(stored) ? pageToText(stored) : content
+  if (kind === 'doc') {
+    const document = content.trim() ? await api.documents.get(content.trim()) : null
+    return pageToText(treeOfBody(document?.body))
+  }
+  if (kind === 'table') return tableText(content)
+  if (kind === 'mindmap' && isObject(stored)) return mindmapOutline(stored.root)
+  if (kind === 'task-list') {
+    const items = ownTaskItems(content)
+    if (items) return items.map(({ title }) => title).join('\n')
+  }
+  const { text } = widgetToText(widget, {})
+  return isPlaceholderText(text) ? '' : text
+}
+
+function toCard(text: string, before: unknown): string {
+  const lines = text.split('\n')
+  const first = lines.findIndex((line) => line.trim())
+  const named = (lines[first] ?? '').trim().replace(/^(?:#+\s*|[-*]\s+)/, '')
+  const title = named.slice(0, 100)
+  const body = lines
+    .slice(first + 1)
+    .join('\n')
+    .trim()
+  const accent = (isObject(before) && textOf(before.accent)) || '#6366f1'
+  return JSON.stringify({ ...(isObject(before) && before), title: title || 'Note', body: title || body ? body : text, accent })
+}
+
+/** The first line is the middle of the map; what stands further in belongs to the line above. */
+function toMindmap(text: string): string {
+  const lines = text.split('\n').filter((line) => line.trim())
+  const label = (line: string) => line.trim().replace(/^[-*]\s+/, '')
+  const roots: Outline[] = []
+  const above: { depth: number; children: Outline[] }[] = []
+  for (const line of lines.slice(1)) {
+    const depth = line.length - line.trimStart().length
+    while (above.length && (above.at(-1)?.depth ?? 0) >= depth) above.pop()
+    const children: Outline[] = []
+    ;(above.at(-1)?.children ?? roots).push({ label: label(line), children })
+    above.push({ depth, children })
+  }
+  return newMindmapContent(label(lines[0] ?? ''), roots)
+}
+
+/** Null for a widget that takes no text from a wire. */
+export function wireTextToContent({ kind, content }: Pick<Widget, 'kind' | 'content'>, text: string): string | null {
+  const stored = parseJson(content)
+  if (TEXT_KINDS.has(kind)) return text
+  if (kind === 'card') return toCard(text, stored)
+  if (kind === 'page') return JSON.stringify(textToPage(text))
+  if (kind === 'mindmap') return toMindmap(text)
+  if (kind === 'shape') {
+    return isObject(stored) ? JSON.stringify({ ...stored, label: pageToText(textToPage(text)).replace(/\s+/g, ' ').slice(0, 60) }) : null
+  }
+  if (kind === 'field') {
+    const def = isObject(stored) ? stored.def : null
+    if (!isObject(def)) return null
+    const value = coerceCellValue(textOf(def.type) || 'text-short', text, isObject(def.config) ? def.config : {})
+    return JSON.stringify({ ...(stored as object), value })
+  }
+  if (kind === 'webview' || kind === 'file' || kind === 'image') {
+    const [address] = /https?:\/\/[^\s<>"')\]]*[^\s<>"')\].,;:!?]/i.exec(text) ?? []
+    return (address && toHttpUrl(address)?.href) || null
+  }
+  return null
+}

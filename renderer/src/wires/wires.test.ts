@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Widget, WidgetLink, WireType } from '../../../shared/records/widget.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { runWireNow, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
+import { useWidgetLinkStore } from '../lib/stores/wires.ts'
+import { followWires } from './runWires.ts'
+import { wireTextToContent } from './wireText.ts'
+
+const widget = (id: string, kind = 'note', content = ''): Widget =>
+  ({ id, taskId: 'desk', kind, title: id, content, x: 0, y: 0, width: 1, height: 1, syncGroupId: null, archived: false }) as Widget
+const wire = (source: string, target: string, type: WireType = 'mirror', more: Partial<WidgetLink> = {}): WidgetLink => ({
+  id: `${source}>${target}`,
+  sourceWidgetId: source,
+  targetWidgetId: target,
+  taskId: 'desk',
+  createdAt: 0,
+  type,
+  verb: '',
+  enabled: true,
+  lastRunAt: null,
+  lastError: null,
+  ...more,
+})
+
+let core: FakeCore
+let stop: () => void
+function openDesk(widgets: Widget[], links: WidgetLink[]) {
+  useWidgetStore.setState({ widgets, deskId: 'desk', layoutHydratedFor: 'desk' })
+  useWidgetLinkStore.setState({ links })
+}
+const contents = () => Object.fromEntries(useWidgetStore.getState().widgets.map(({ id, content }) => [id, content]))
+const errorOf = (id: string) => useWireRunStatusStore.getState().errors[id]
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  core = answerCalls({
+    widgets: {
+      get: (id) => useWidgetStore.getState().widgets.find((one) => one.id === id) ?? null,
+      update: (id, patch) => ({ ...(useWidgetStore.getState().widgets.find((one) => one.id === id) as Widget), ...patch }),
+    },
+    widgetLinks: { update: () => null },
+    wireRuns: { record: () => undefined },
+    snapshots: { create: () => null as never },
+  })
+  stop = followWires()
+})
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+})
+
+test('what is typed goes along the wires once, a circle comes to rest, and each write is on record', async () => {
+  openDesk(
+    [widget('a'), widget('b', 'sticky'), widget('c', 'page')],
+    [wire('a', 'b'), wire('b', 'c'), wire('c', 'a'), wire('a', 'c', 'context')],
+  )
+  const { update } = useWidgetStore.getState()
+  await update('a', { content: 'Do' })
+  await update('a', { content: '# Doors\n**now**' })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(contents()).toMatchObject({ a: '# Doors\n**now**', b: '# Doors\n**now**' })
+  expect(JSON.parse(contents().c ?? '').content).toMatchObject([{ type: 'heading' }, { content: [{ marks: [{ type: 'bold' }] }] }])
+  expect(core.argsOf('wireRuns:record').map(([run]) => run)).toMatchObject([
+    { wireId: 'a>b', prevContent: '', nextContent: '# Doors\n**now**' },
+    { wireId: 'b>c' },
+  ])
+})
+
+test('of two runs of one wire only the newer one writes, and a failure is told', async () => {
+  openDesk(
+    [widget('a', 'note', 'x'), widget('b'), widget('s', 'sheet', 'doc')],
+    [wire('a', 'b', 'transform', { verb: 'Shorten' }), wire('a', 's')],
+  )
+  const answers: ((value: unknown) => void)[] = []
+  core.answer({ wires: { runTransform: () => new Promise((done) => answers.push(done)) } })
+  const runs = [runWireNow('a>b'), runWireNow('a>b')]
+  await vi.advanceTimersByTimeAsync(0)
+  answers[1]?.({ ok: true, result: 'new' })
+  answers[0]?.({ ok: true, result: 'old' })
+  await Promise.all(runs)
+  expect(contents().b).toBe('new')
+  core.answer({ wires: { runTransform: () => ({ ok: false, error: 'No key' }) } })
+  await runWireNow('a>b')
+  await runWireNow('a>s')
+  expect([errorOf('a>b'), errorOf('a>s')]).toEqual([
+    'No key',
+    "A spreadsheet can't receive wired text yet — point this at a Page, Note, Table or Document.",
+  ])
+})
+
+test.each([
+  ['card', '{"accent":"#123456"}', '\n## Tea\nat noon', '{"accent":"#123456","title":"Tea","body":"at noon"}'],
+  ['field', '{"def":{"type":"number"},"value":1}', '42', '{"def":{"type":"number"},"value":42}'],
+  ['field', '', '42', null],
+  ['webview', '', 'See https://example.org/a, please', 'https://example.org/a'],
+  ['webview', '', 'javascript:alert(1)', null],
+  ['timer', '', 'x', null],
+])('a %s with %j takes %j', (kind, content, text, expected) => {
+  expect(wireTextToContent({ kind, content }, text)).toBe(expected)
+})

@@ -1,0 +1,119 @@
+// A chart as a picture that needs nothing around it.
+import type { SeriesChartType, SeriesData } from '../../charts/series.ts'
+import { escapeHtml } from '../../printing/escapeHtml.ts'
+
+export interface DrawnChart {
+  type: SeriesChartType
+  title?: string
+  data: SeriesData
+  stacked?: boolean
+}
+
+export const CHART_PALETTE = ['#3b82f6', '#22c55e', '#f97316', '#a855f7', '#ec4899', '#06b6d4', '#eab308', '#ef4444'] as const
+const colorAt = (index: number) => CHART_PALETTE[index % CHART_PALETTE.length]
+
+const MOST_KEYS = 6
+const FONT = 'Inter, system-ui, sans-serif'
+const short = (value: number) => Number(value.toFixed(1))
+
+interface Plot {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, width: number, height: number): string {
+  const { categories } = data
+  const series = data.series.map(({ name, values }) => ({
+    name,
+    values: categories.map((_, at) => (Number.isFinite(values[at]) ? (values[at] as number) : 0)),
+  }))
+  const head = title ? 22 : 0
+  const plot: Plot = { left: 40, top: 8 + head, width: Math.max(1, width - 52), height: Math.max(1, height - 54 - head) }
+  const isPiled = stacked && (type === 'bar' || type === 'area')
+  const sums = categories.map((_, at) => series.reduce((sum, { values }) => sum + Math.max(0, values[at] ?? 0), 0))
+  const most = Math.max(0, ...(isPiled ? sums : series.flatMap(({ values }) => values))) || 1
+  const bottom = plot.top + plot.height
+  const yOf = (value: number) => short(bottom - (value / most) * plot.height)
+  const slot = plot.width / Math.max(1, categories.length)
+  const middle = (at: number) => short(plot.left + slot * (at + 0.5))
+  /** Of the series below, where they are piled. */
+  const base = (index: number, at: number) =>
+    isPiled ? series.slice(0, index).reduce((sum, { values }) => sum + Math.max(0, values[at] ?? 0), 0) : 0
+
+  const bars = () => {
+    const group = slot * 0.7
+    const share = isPiled ? group : group / Math.max(1, series.length)
+    return series.flatMap(({ values }, index) =>
+      values.map((value, at) => {
+        const from = base(index, at)
+        const top = yOf(from + Math.max(0, value))
+        const x = plot.left + slot * at + (slot - group) / 2 + (isPiled ? 0 : share * index)
+        const size = `width="${short(isPiled ? share : share * 0.9)}" height="${short(Math.max(0, yOf(from) - top))}"`
+        return `<rect x="${short(x)}" y="${top}" ${size} fill="${colorAt(index)}"/>`
+      }),
+    )
+  }
+  const lines = () =>
+    series.map(({ values }, index) => {
+      const points = values.map((value, at) => `${middle(at)},${yOf(base(index, at) + (isPiled ? Math.max(0, value) : value))}`)
+      const below = isPiled ? values.map((_, at) => `${middle(at)},${yOf(base(index, at))}`).reverse() : []
+      const ground = below.length ? below : [`${middle(values.length - 1)},${bottom}`, `${middle(0)},${bottom}`]
+      const area =
+        type === 'area' ? `<polygon points="${[...points, ...ground].join(' ')}" fill="${colorAt(index)}" fill-opacity="0.3"/>` : ''
+      return `${area}<polyline points="${points.join(' ')}" fill="none" stroke="${colorAt(index)}" stroke-width="2"/>`
+    })
+  const dots = () =>
+    series.flatMap(({ values }, index) =>
+      values.map((value, at) => `<circle cx="${middle(at)}" cy="${yOf(value)}" r="3.5" fill="${colorAt(index)}"/>`),
+    )
+  const axes = () => [
+    `<path d="M${plot.left} ${plot.top}V${bottom}H${plot.left + plot.width}" fill="none" stroke="#d6d3d1"/>`,
+    ...categories.map((name, at) => word(middle(at), bottom + 14, name.slice(0, 12), 10, '#78716c', 'middle')),
+  ]
+  const drawn =
+    type === 'pie'
+      ? slices(series[0]?.values ?? [], plot)
+      : [...(type === 'bar' ? bars() : type === 'scatter' ? dots() : lines()), ...axes()]
+  const keys = type === 'pie' ? categories : series.map(({ name }, at) => name || `Series ${at + 1}`)
+  return [
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="${FONT}">`,
+    `<rect width="${width}" height="${height}" fill="#ffffff"/>`,
+    ...(title ? [word(width / 2, 16, title, 14, '#1c1917', 'middle', ' font-weight="600"')] : []),
+    ...drawn,
+    ...legend(keys, height),
+    '</svg>',
+  ].join('')
+}
+
+const word = (x: number, y: number, text: string, size: number, color: string, anchor: 'start' | 'middle', more = '') =>
+  `<text x="${x}" y="${y}" font-size="${size}" fill="${color}" text-anchor="${anchor}"${more}>${escapeHtml(text)}</text>`
+
+function slices(values: readonly number[], { left, top, width, height }: Plot): string[] {
+  const parts = values.map((value) => Math.max(0, value))
+  const total = parts.reduce((sum, part) => sum + part, 0) || 1
+  const radius = Math.max(4, Math.min(width, height) / 2 - 4)
+  const [x, y] = [left + width / 2, top + height / 2]
+  const point = (angle: number) => `${short(x + radius * Math.cos(angle))} ${short(y + radius * Math.sin(angle))}`
+  let angle = -Math.PI / 2
+  return parts.map((part, index) => {
+    const from = angle
+    angle += (part / total) * 2 * Math.PI
+    if (!part) return ''
+    // An arc that ends where it begins is none.
+    if (part === total) return `<circle cx="${short(x)}" cy="${short(y)}" r="${short(radius)}" fill="${colorAt(index)}"/>`
+    const isLarge = angle - from > Math.PI ? 1 : 0
+    return `<path d="M${short(x)} ${short(y)}L${point(from)}A${short(radius)} ${short(radius)} 0 ${isLarge} 1 ${point(angle)}Z" fill="${colorAt(index)}"/>`
+  })
+}
+
+function legend(keys: readonly string[], height: number): string[] {
+  let x = 40
+  return keys.slice(0, MOST_KEYS).map((name, at) => {
+    const text = name.slice(0, 14)
+    const own = `<rect x="${x}" y="${height - 20}" width="9" height="9" fill="${colorAt(at)}"/>${word(x + 12, height - 12, text, 10, '#57534e', 'start')}`
+    x += 20 + 6 * text.length
+    return own
+  })
+}

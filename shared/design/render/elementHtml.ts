@@ -1,0 +1,156 @@
+// Elements of slides and designs as markup, for paper and files. They look as the editors draw them.
+import { fileAddressOf } from '../../fileAddress.ts'
+import { escapeHtml } from '../../printing/escapeHtml.ts'
+import { safeColor, safeFont, styleText } from '../../printing/safeStyle.ts'
+import { cropToBackground, fillToCss, isCropped } from '../../slides/paint.ts'
+import { paragraphText } from '../../slides/text.ts'
+import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement } from '../../slides/types.ts'
+import { chartToSvg } from './chartSvg.ts'
+
+type Of<T extends SlideElement['type']> = Extract<SlideElement, { type: T }>
+
+const fillRule = (fill: Fill | undefined): string => {
+  if (!fill || fill.type === 'none') return ''
+  const color = safeColor(fill.color)
+  if (fill.type === 'solid') return color
+  const end = safeColor(fill.color2)
+  const angle = Number.isFinite(fill.angle) ? { angle: fill.angle as number } : {}
+  return fillToCss({ type: 'gradient', ...(color && { color }), ...(end && { color2: end }), ...angle }) ?? ''
+}
+const borderRule = (border: Border | undefined): string => {
+  const color = safeColor(border?.color)
+  const style = /^(?:solid|dashed|dotted|double)$/.test(border?.style ?? '') ? border?.style : 'solid'
+  return border && border.width > 0 && color ? `${Number(border.width)}px ${style} ${color}` : ''
+}
+const shadowRule = ({ shadow }: SlideElement): string => (shadow && Object.hasOwn(SHADOWS, shadow) ? SHADOWS[shadow] : '')
+const px = (length: number | undefined) => (Number.isFinite(length) ? `${length}px` : '')
+
+export function elementHtml(element: SlideElement): string {
+  const { type, x, y, w, h, rotation, opacity, cornerRadius } = element
+  const isFramed = type !== 'shape' && type !== 'line'
+  const style = styleText({
+    position: 'absolute',
+    left: px(x),
+    top: px(y),
+    width: px(w),
+    height: px(h),
+    // A line may have no height at all.
+    overflow: type !== 'line' && 'hidden',
+    transform: !!rotation && `rotate(${Number(rotation)}deg)`,
+    opacity: Number.isFinite(opacity) && Number(opacity),
+    'border-radius': isFramed && !!cornerRadius && px(cornerRadius),
+    'box-shadow': isFramed && shadowRule(element),
+  })
+  return `<div style="${style}">${contentHtml(element)}</div>`
+}
+
+function contentHtml(element: SlideElement): string {
+  switch (element.type) {
+    case 'text':
+      return textHtml(element)
+    case 'image':
+      return imageHtml(element)
+    case 'shape':
+      return shapeHtml(element)
+    case 'line':
+      return lineHtml(element)
+    case 'widget':
+      return '<div style="display:flex;align-items:center;justify-content:center;width:100%;height:100%;border:1px solid #d6d3d1;border-radius:8px;color:#78716c;font:12px system-ui,sans-serif">Embedded work widget</div>'
+    case 'table':
+      return tableHtml(element)
+    case 'chart':
+      return chartToSvg(element.chart, element.w, element.h)
+  }
+}
+
+const whole = { width: '100%', height: '100%' }
+
+const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end', justify: 'flex-start' } as const
+function lineOfText(paragraph: Paragraph, at: number): string {
+  const { runs, align = 'left', listStyle = 'none' } = paragraph
+  const words = runs.map(({ text, bold, italic, underline, color, fontSize }) => {
+    const style = styleText({
+      'font-weight': bold && 700,
+      'font-style': italic && 'italic',
+      'text-decoration': underline && 'underline',
+      color: safeColor(color),
+      'font-size': px(fontSize),
+    })
+    return `<span${style && ` style="${style}"`}>${escapeHtml(text) || '\u200b'}</span>`
+  })
+  const sign = paragraphText(paragraph) && { bullet: '•', number: `${at + 1}.`, none: '' }[listStyle]
+  const [first] = runs
+  const look = styleText({ flex: 'none', opacity: 0.7, color: safeColor(first?.color), 'font-size': px(first?.fontSize) })
+  const marker = sign ? `<span style="${look}">${sign}</span>` : ''
+  const side = SIDES[align] ?? SIDES.left
+  const row = styleText({ display: 'flex', gap: '8px', 'white-space': 'pre-wrap', 'overflow-wrap': 'anywhere', 'justify-content': side })
+  const isKnown = Object.hasOwn(SIDES, align)
+  return `<div style="${row}">${marker}<span style="min-width:0;text-align:${isKnown ? align : 'left'}">${words.join('')}</span></div>`
+}
+
+function textHtml({ paragraphs, fontFamily, vAlign = 'top', fill, border }: Of<'text'>): string {
+  const style = styleText({
+    ...whole,
+    display: 'flex',
+    'flex-direction': 'column',
+    'justify-content': { top: 'flex-start', middle: 'center', bottom: 'flex-end' }[vAlign],
+    'font-family': safeFont(fontFamily),
+    background: fillRule(fill),
+    border: borderRule(border),
+  })
+  return `<div style="${style}">${paragraphs.map(lineOfText).join('')}</div>`
+}
+
+function imageHtml({ src, fit = 'contain', crop, border }: Of<'image'>): string {
+  const address = fileAddressOf(src)
+  if (!/^(?:zv-file:\/\/|data:image\/)/i.test(address)) return ''
+  const edge = borderRule(border)
+  if (isCropped(crop)) {
+    const { size, position } = cropToBackground(crop)
+    const url = `url('${address.replace(/['\\\n()]/g, encodeURIComponent)}')`
+    const look = { 'background-image': url, 'background-size': size, 'background-position': position, 'background-repeat': 'no-repeat' }
+    return `<div style="${styleText({ ...whole, ...look, border: edge })}"></div>`
+  }
+  const way = /^(?:contain|cover|fill)$/.test(fit) ? fit : 'contain'
+  return `<img alt="" src="${escapeHtml(address)}" style="${styleText({ ...whole, 'object-fit': way, border: edge })}">`
+}
+
+function shapeHtml(element: Of<'shape'>): string {
+  const { shape, fill, border, cornerRadius, shadow } = element
+  const background = fillRule(fill) || 'transparent'
+  if (shape === 'triangle') {
+    const inside = styleText({ ...whole, background, 'clip-path': 'polygon(50% 0%, 0% 100%, 100% 100%)' })
+    const filter = shadow && `drop-shadow(${shadowRule(element)})`
+    return `<div style="${styleText({ ...whole, filter })}"><div style="${inside}"></div></div>`
+  }
+  const radius = shape === 'ellipse' ? '50%' : px(cornerRadius ?? (shape === 'roundRect' ? 16 : 0))
+  const look = { background, 'border-radius': radius, border: borderRule(border), 'box-shadow': shadowRule(element) }
+  return `<div style="${styleText({ ...whole, ...look })}"></div>`
+}
+
+function lineHtml({ id, x, y, w, h, stroke, strokeWidth = 2, arrowEnd, x2 = x + w, y2 = y + h }: Of<'line'>): string {
+  const color = safeColor(stroke) || '#1c1917'
+  const arrow = `arrow-${escapeHtml(id)}`
+  const marker = `<marker id="${arrow}" markerWidth="10" markerHeight="10" refX="8" refY="3" orient="auto"><path d="M0,0 L0,6 L9,3 z" fill="${color}"/></marker>`
+  const end = arrowEnd ? ` marker-end="url(#${arrow})"` : ''
+  const line = `<line x1="0" y1="0" x2="${Number(x2) - x}" y2="${Number(y2) - y}" stroke="${color}" stroke-width="${Number(strokeWidth)}"${end}/>`
+  return `<svg width="1" height="1" style="position:absolute;top:0;left:0;overflow:visible">${arrowEnd ? marker : ''}${line}</svg>`
+}
+
+function tableHtml({ cells, headerRow, fontSize = 16, accent }: Of<'table'>): string {
+  const edge = safeColor(accent) || '#e2e8f0'
+  const rows = cells.map((row, at) => {
+    const isHead = headerRow && at === 0
+    const style = styleText({
+      padding: '4px 8px',
+      overflow: 'hidden',
+      border: `1px solid ${edge}`,
+      'vertical-align': 'middle',
+      'font-weight': isHead && 700,
+      background: isHead && edge,
+    })
+    return `<tr>${row.map((text) => `<td style="${style}">${escapeHtml(text)}</td>`).join('')}</tr>`
+  })
+  const style = styleText({ ...whole, 'border-collapse': 'collapse', 'table-layout': 'fixed', 'font-size': px(fontSize) })
+  return `<table style="${style}"><tbody>${rows.join('')}</tbody></table>`
+}

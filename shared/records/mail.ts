@@ -1,0 +1,237 @@
+// Mail as the window and the core know it.
+import type { InboxRules } from '../mailFilter.ts'
+
+export interface MailAccount {
+  configured: boolean
+  host: string
+  port: number
+  secure: boolean
+  user: string
+  email: string
+}
+/** What the user types to connect an account; without an address of its own the user name is the sender's. */
+export interface MailAccountDraft {
+  host: string
+  port: number
+  secure: boolean
+  user: string
+  email?: string
+  password: string
+}
+
+/** Where the sender said one can unsubscribe. */
+export interface Unsubscribe {
+  kind: 'http' | 'mailto'
+  target: string
+}
+export interface InboxItem {
+  uid: number
+  fromName: string
+  fromAddress: string
+  subject: string
+  /** 0 when the message has no date. */
+  date: number
+  seen: boolean
+  flagged: boolean
+  hasAttachments: boolean
+  messageId: string | null
+  inReplyTo: string | null
+  references: string[]
+  unsubscribe: Unsubscribe | null
+  oneClickUnsubscribe: boolean
+  /** The beginning of the text, when it has been fetched. */
+  snippet?: string
+}
+export interface InboxPage {
+  items: InboxItem[]
+  hasMore: boolean
+  /** The lowest number on the page: the next one begins below it. */
+  nextCursor: number | null
+  total: number
+}
+
+export interface MailAttachment {
+  filename: string
+  size: number
+  contentType: string
+}
+export interface MailMessage {
+  uid: number
+  fromName: string
+  fromAddress: string
+  to: string
+  subject: string
+  date: number
+  text: string
+  html: string | null
+  attachments: MailAttachment[]
+  messageId: string | null
+  references: string[]
+  toAddresses: string[]
+  ccAddresses: string[]
+  /** Where answers go when it is not the sender: forms and mailing lists name another address. */
+  replyTo: string | null
+}
+
+export interface StoredMail {
+  uid: number
+  accountKey: string
+  mailbox: string
+  messageId: string | null
+  fromName: string
+  fromAddress: string
+  toText: string
+  subject: string
+  date: number
+  seen: boolean
+  flagged: boolean
+  hasAttachments: boolean
+  /** Null until it has been fetched. */
+  bodyText: string | null
+  headersAt: number
+  bodyAt: number | null
+  unsubscribe: Unsubscribe | null
+  oneClickUnsubscribe: boolean
+  inReplyTo: string | null
+  references: string[]
+}
+export interface StoredAttachment {
+  uid: number
+  filename: string
+  contentType: string
+  sizeBytes: number
+  textContent: string | null
+}
+export interface MailSearchHit {
+  message: StoredMail
+  attachments: StoredAttachment[]
+  /** Larger is better; it does not order the hits. */
+  score: number
+}
+export interface MailSearchFilter extends Partial<InboxRules> {
+  after?: number
+  before?: number
+}
+
+/** How much of the mailbox can be searched here. */
+export interface MailSyncProgress {
+  connected: boolean
+  messages: number
+  withBodies: number
+  attachments: number
+  headersComplete: boolean
+  oldestDate: number | null
+  newestDate: number | null
+  /** The sweep waits, because the server could not be reached or refused the sign-in. */
+  backedOff: boolean
+}
+
+export interface StoredThreadRequest {
+  accountKey?: string
+  mode: 'one' | 'thread'
+  uids: number[]
+  rootMessageId?: string
+}
+export interface ThreadMessage {
+  uid: number
+  fromName: string
+  fromAddress: string
+  toText: string
+  subject: string
+  date: number
+  seen: boolean
+  hasAttachments: boolean
+  bodyText: string | null
+  attachments: { filename: string; contentType: string; sizeBytes: number }[]
+}
+export interface NewMail {
+  title: string
+  body: string
+  uid: number
+}
+
+// ── between the core and the process that reads messages ─────────────────────
+export interface MailRequest {
+  id: number
+  source: Uint8Array
+  /** With the attachments' bytes, from which their words are read. */
+  withContent: boolean
+}
+export interface ParsedMail {
+  fromName: string
+  fromAddress: string
+  to: string
+  subject: string
+  date: number
+  text: string
+  html: string | null
+  messageId: string | null
+  inReplyTo: string | null
+  references: string[]
+  toAddresses: string[]
+  ccAddresses: string[]
+  replyTo: string | null
+  attachments: { filename: string; size: number; contentType: string; content?: Uint8Array }[]
+}
+
+// ── writing ──────────────────────────────────────────────────────────────────
+export interface OutgoingMail {
+  to: string[]
+  cc: string[]
+  bcc: string[]
+  subject: string
+  text: string
+  inReplyTo?: string
+  references?: string[]
+}
+/** `rejected` are the recipients that the server refused while it took the message for the others. */
+export type SendResult = { ok: true; rejected?: string[] } | { ok: false; error: string }
+
+export interface MailToAnswer {
+  subject: string
+  from: string
+  body: string
+}
+export interface TrailEntry {
+  from: string
+  date?: number
+  body: string
+}
+export type ReplyDraft =
+  | { ok: true; reply: string; skip?: undefined; confidence?: number; note?: string }
+  | { ok: true; skip: true; skipReason: string }
+  | { ok: false; error: string; needsApiKey?: true }
+
+// ── tidying up ───────────────────────────────────────────────────────────────
+export type TriageAction = 'keep' | 'file' | 'trash' | 'spam' | 'unsubscribe'
+export interface TriageSuggestion {
+  uid: number
+  action: TriageAction
+  reason: string
+  /** Where it is filed, and whether that folder is still to be made. */
+  category?: string
+  newCategory?: boolean
+}
+export interface TriagePlan {
+  suggestions: TriageSuggestion[]
+  newCategories: string[]
+  rejected: { uid: number; proposed: string; because: string }[]
+}
+export type TriageResult = { ok: true; plan: TriagePlan } | { ok: false; plan: TriagePlan; error: string }
+
+// ── tags ─────────────────────────────────────────────────────────────────────
+/** A saved way of looking at the inbox. Its lists force messages in or out, whatever the rules say. */
+export interface MailTag {
+  id: string
+  name: string
+  colour: string
+  rules: Partial<InboxRules>
+  nodeId: string | null
+  pinned: number[]
+  excluded: number[]
+  sortOrder: number
+  createdAt: number
+  updatedAt: number
+}
+export type MailTagDraft = Partial<Pick<MailTag, 'name' | 'colour' | 'rules' | 'nodeId'>>
+export type MailTagPatch = Partial<Omit<MailTag, 'id' | 'createdAt' | 'updatedAt'>>

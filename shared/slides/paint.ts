@@ -1,0 +1,24 @@
+// Fills and pictures as CSS says them.
+import type { Border, Crop, Fill } from './types.ts'
+
+/** Nothing for no fill. */
+export function fillToCss(fill: Fill | undefined): string | undefined {
+  if (!fill || fill.type === 'none') return undefined
+  if (fill.type === 'solid') return fill.color ?? '#000000'
+  const { color = '#000000', color2 = color, angle = 135 } = fill
+  return `linear-gradient(${angle}deg, ${color}, ${color2})`
+}
+export const borderToCss = (border: Border | undefined): string | undefined =>
+  border && border.width > 0 ? `${border.width}px ${border.style ?? 'solid'} ${border.color}` : undefined
+
+/** An address inside a style, where its own quotes would end it. */
+export const urlToCss = (address: string): string => `url("${address.replace(/[\\"\n]/g, (sign) => encodeURIComponent(sign))}")`
+
+export const isCropped = (crop: Crop | undefined): crop is Crop => !!crop && [crop.l, crop.t, crop.r, crop.b].some((side) => side > 0)
+
+/** The part that is left fills the whole box. */
+export function cropToBackground({ l, t, r, b }: Crop): { size: string; position: string } {
+  const [width, height] = [Math.max(0.01, 1 - l - r), Math.max(0.01, 1 - t - b)]
+  const along = (before: number, left: number) => (left >= 1 ? 0 : (before / (1 - left)) * 100)
+  return { size: `${100 / width}% ${100 / height}%`, position: `${along(l, width)}% ${along(t, height)}%` }
+}

@@ -1,0 +1,191 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { checkDeckAccessibility } from './accessibility.ts'
+import {
+  alignElements,
+  boundsOf,
+  copyElements,
+  distributeElements,
+  inFront,
+  moveElement,
+  reorderElements,
+  resizeElement,
+} from './arrange.ts'
+import { emptySlidesBody, migrateSlidesBody } from './deck.ts'
+import { applyLayout, layoutPlaceholders } from './layouts.ts'
+import { findStarterSlide, STARTER_SLIDES } from './starters.ts'
+import { elementText, replaceInRuns, withPlainText } from './text.ts'
+import { applyThemeToDeck, BUILTIN_THEMES, resolveTheme } from './themes.ts'
+import type { ShapeElement, Slide, SlideElement, TextElement } from './types.ts'
+
+const text = (id: string, words: string, more: Partial<TextElement> = {}): TextElement => ({
+  id,
+  type: 'text',
+  x: 0,
+  y: 0,
+  w: 10,
+  h: 10,
+  z: 1,
+  paragraphs: words.split('\n').map((line) => ({ runs: [{ text: line }] })),
+  ...more,
+})
+const shape = (id: string, x: number, y: number, w = 10, h = 10, z = 1): ShapeElement => ({
+  id,
+  type: 'shape',
+  shape: 'rect',
+  x,
+  y,
+  w,
+  h,
+  z,
+})
+const slide = (elements: SlideElement[], id = 's'): Slide => ({ id, elements, schemaVersion: 2 })
+const words = (element: SlideElement | undefined) => (element?.type === 'text' ? elementText(element) : undefined)
+
+test('slides of the first format become boxes of text', () => {
+  const { slides, theme, size } = migrateSlidesBody({
+    slides: [
+      { id: 'a', title: 'Plan', bullets: ['a', ' ', 'b'], layout: 'bullets' },
+      { id: 'b', title: '', bullets: ['x'], layout: 'section' },
+    ],
+  })
+  expect([theme, size]).toEqual(['ombri-default', { w: 1280, h: 720 }])
+  expect(slides[0]).toMatchObject({
+    layout: 'title-content',
+    transition: 'none',
+    elements: [{ x: 80, y: 60, w: 1120, h: 130, vAlign: 'top' }, { paragraphs: [{ listStyle: 'bullet' }, {}] }],
+  })
+  expect(slides.map(({ elements }) => elements.map(words))).toEqual([['Plan', 'a\nb'], ['Untitled']])
+})
+
+test('a sound deck comes back as it is, and one that is not keeps whatever can be shown', () => {
+  const sound = { slides: [slide([text('t', 'x')]), slide([], 's2')], schemaVersion: 2 }
+  expect(migrateSlidesBody(sound)).toBe(sound)
+  const kept = migrateSlidesBody({
+    slides: [
+      { id: 'a', title: 'Old', elements: [text('t', 'mine'), { id: 'bad', type: 'rocket' }, { ...text('n', ''), x: Number.NaN }] },
+      { ...slide([]), id: 'a' },
+    ],
+  })
+  expect(kept.slides.map(({ elements }) => elements.map(words))).toEqual([['mine'], []])
+  expect(new Set(kept.slides.map(({ id }) => id)).size).toBe(2)
+  for (const broken of [null, 7, [], { schemaVersion: 2 }]) expect(migrateSlidesBody(broken).slides).toHaveLength(1)
+  expect(words(emptySlidesBody().slides[0]?.elements[0])).toBe('Title slide')
+})
+
+test('a theme restyles titles and text, and nothing else', () => {
+  const own = text('own', 'x')
+  const deck = migrateSlidesBody({
+    slides: [slide([text('t', 'x', { styleRole: 'title' }), text('b', 'y', { styleRole: 'body' }), own])],
+    schemaVersion: 2,
+  })
+  const midnight = resolveTheme('midnight')
+  const [first] = applyThemeToDeck(deck, midnight).slides
+  expect(first?.background).toEqual({ type: 'solid', color: '#0f172a' })
+  expect(first?.elements).toMatchObject([
+    { paragraphs: [{ runs: [{ bold: true, fontSize: 54, color: '#f8fafc' }] }] },
+    { paragraphs: [{ runs: [{ fontSize: 26, color: '#cbd5e1' }] }] },
+    own,
+  ])
+  expect([resolveTheme('none'), resolveTheme(undefined)]).toEqual([BUILTIN_THEMES[0], BUILTIN_THEMES[0]])
+})
+
+test('another layout moves what is there and leaves no empty boxes behind', () => {
+  const theme = resolveTheme(null)
+  const start = slide([...layoutPlaceholders('two-content', theme), shape('mine', 5, 5)])
+  const filled = { ...start, elements: start.elements.map((one, at) => (at < 2 ? withPlainText(one as TextElement, `t${at}`) : one)) }
+  const next = applyLayout(filled, 'title', theme)
+  expect(next.elements.map((one) => words(one) ?? one.id)).toEqual(['t0', 't1', 'mine'])
+  expect(next.elements[0]).toMatchObject({ x: 140, y: 250, w: 1000, h: 140 })
+  expect(applyLayout(slide([]), 'nonsense', theme).elements).toHaveLength(2)
+})
+
+test.each([
+  [['Hello ', 'world'], [[4, 8]], 'X', ['HellX', 'rld']],
+  [['ab', 'cd'], [[0, 4]], '', ['']],
+  [['ab', 'cd'], [[2, 2]], '-', ['ab-', 'cd']],
+  [['ab', 'cd'], [[2, 3]], '-', ['ab', '-d']],
+  [
+    ['cat cat'],
+    [
+      [0, 3],
+      [4, 7],
+    ],
+    'dog',
+    ['dog dog'],
+  ],
+])('replacing in %j at %j', (runs, ranges, replacement, expected) => {
+  const given = runs.map((words) => ({ text: words }))
+  const places = ranges.map(([start = 0, end = 0]) => ({ start, end }))
+  expect(replaceInRuns(given, places, replacement).map((run) => run.text)).toEqual(expected)
+})
+
+test('typing keeps the look of all other words', () => {
+  const element = text('t', '', {
+    paragraphs: [{ runs: [{ text: 'One ' }, { text: 'bold', bold: true }] }, { runs: [{ text: 'last' }], listStyle: 'bullet' }],
+  })
+  expect(withPlainText(element, elementText(element))).toBe(element)
+  const { paragraphs } = withPlainText(element, 'One bolder\nnew\nlast')
+  expect(paragraphs).toEqual([
+    { runs: [{ text: 'One ' }, { text: 'bolder', bold: true }] },
+    { runs: [{ text: 'new' }] },
+    element.paragraphs[1],
+  ])
+  fc.assert(fc.property(fc.string(), fc.string(), (a, b) => elementText(withPlainText(text('t', a), b)) === b))
+})
+
+test('elements line up, spread out and change their order', () => {
+  const three = [shape('a', 0, 0), shape('b', 50, 5), shape('c', 100, 0, 20)]
+  const all = new Set(['a', 'b', 'c'])
+  const xs = (elements: readonly SlideElement[]) => elements.map(({ x }) => x)
+  expect(xs(alignElements(three, all, 'right'))).toEqual([110, 110, 100])
+  expect(xs(distributeElements([shape('a', 0, 0), shape('b', 15, 0), shape('c', 100, 0)], all, 'h'))).toEqual([0, 50, 100])
+  const order = (elements: readonly SlideElement[]) =>
+    inFront(elements)
+      .map(({ id }) => id)
+      .join('')
+  const front = reorderElements(three, new Set(['a']), 'front')
+  expect([
+    order(front),
+    order(reorderElements(three, new Set(['a']), 'forward')),
+    order(reorderElements(front, new Set(['a']), 'backmost')),
+    order(reorderElements(three, new Set(['a', 'b']), 'forward')),
+    order(reorderElements(three, new Set(['c']), 'back')),
+  ]).toEqual(['bca', 'bac', 'abc', 'cab', 'acb'])
+  const copies = copyElements(
+    [
+      { ...shape('a', 0, 0), groupId: 'g' },
+      { ...shape('b', 0, 0), groupId: 'g' },
+    ],
+    three,
+    { x: 20, y: 20 },
+  )
+  expect([copies[0]?.groupId === copies[1]?.groupId, copies[0]?.groupId === 'g', copies[0]?.x, copies[0]?.z]).toEqual([true, false, 20, 11])
+})
+
+test('a line keeps its direction', () => {
+  const line: SlideElement = { id: 'l', type: 'line', x: 100, y: 100, w: 50, h: 0, z: 1, x2: 150, y2: 40 }
+  expect(moveElement(line, 10, 10)).toMatchObject({ x: 110, y: 110, x2: 160, y2: 50 })
+  // It runs up to the right, so its lower left corner is where it begins.
+  expect(resizeElement(line, { x: 100, y: 40, w: 100, h: 30 })).toMatchObject({ x: 100, y: 70, x2: 200, y2: 40 })
+  expect(boundsOf([line])).toEqual({ x: 100, y: 40, w: 50, h: 60 })
+})
+
+test('what a deck lacks for those who do not see it', () => {
+  const picture = { ...shape('i', 0, 0), type: 'image', src: 'x', alt: ' ' } as unknown as SlideElement
+  const titled = slide([text('t', 'Title', { styleRole: 'title' })])
+  const issues = checkDeckAccessibility({ slides: [titled, slide([picture]), slide([]), slide([text('x', 'y')])] })
+  expect(issues.map(({ message }) => message.split(' — ')[0])).toEqual(['1 image missing alt text', 'Slides 2, 4 have no title text'])
+  expect(checkDeckAccessibility({ slides: [titled] })).toEqual([])
+})
+
+test('every starter fits on a slide of every theme', () => {
+  for (const theme of BUILTIN_THEMES) {
+    for (const starter of STARTER_SLIDES) {
+      const elements = starter.build(theme)
+      expect(elements.every(({ x, y, w, h }) => x >= 0 && y >= 0 && x + w <= 1280 && y + h <= 720)).toBe(true)
+      expect(new Set(elements.map(({ id }) => id)).size).toBe(elements.length)
+    }
+  }
+  expect(findStarterSlide('cover')?.build(resolveTheme('midnight'))[0]).toMatchObject({ fill: { color: '#38bdf8' } })
+})

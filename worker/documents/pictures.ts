@@ -1,0 +1,27 @@
+// Pictures in a form that office programs show.
+import { readFile } from 'node:fs/promises'
+import sharp from 'sharp'
+
+export interface OfficePicture {
+  type: 'png' | 'jpg' | 'gif'
+  data: Buffer
+  width: number
+  height: number
+}
+
+const AS_THEY_ARE = { png: 'png', jpeg: 'jpg', gif: 'gif' } as const
+
+/** `files`: where stored ones lie, by their id. Nothing for an address that is neither stored here nor holds the picture itself. */
+export async function readPicture(address: string, files: Readonly<Record<string, string>>): Promise<OfficePicture | null> {
+  const path = files[/^zv-file:\/\/([\w-]+)/i.exec(address)?.[1] ?? '']
+  const [, encoding, text] = /^data:image\/[^,;]+((?:;[^,;]+)*),(.*)$/is.exec(address) ?? []
+  const held =
+    text === undefined ? null : /;base64/i.test(encoding ?? '') ? Buffer.from(text, 'base64') : Buffer.from(decodeURIComponent(text))
+  const bytes = path ? await readFile(path) : held
+  if (!bytes) return null
+  const { format, width, height, autoOrient } = await sharp(bytes).metadata()
+  const type = Object.entries(AS_THEY_ARE).find(([name]) => name === format)?.[1]
+  if (type && width === autoOrient.width) return { type, data: bytes, width, height }
+  const { data, info } = await sharp(bytes).autoOrient().png().toBuffer({ resolveWithObject: true })
+  return { type: 'png', data, width: info.width, height: info.height }
+}

@@ -1,0 +1,76 @@
+// Colours of PowerPoint: most are named by their role, and the theme says what they are.
+import type { Border, Fill } from '../../../shared/slides/types.ts'
+import { all, at, childOf, childrenOf, numberOf, type Xml } from './package.ts'
+
+export type ThemeColors = ReadonlyMap<string, string>
+
+const ROLES = { tx1: 'dk1', bg1: 'lt1', tx2: 'dk2', bg2: 'lt2' } as const
+
+/** `mapping`: which colour of the theme a master means by each role; dark designs turn them round. */
+export function readTheme(theme: Xml | undefined, mapping: Xml | undefined): ThemeColors {
+  const colors = new Map<string, string>()
+  for (const slot of childrenOf(at(theme, 'a:themeElements', 'a:clrScheme'))) {
+    const value = childOf(slot, 'a:srgbClr')?.attribs.val ?? childOf(slot, 'a:sysClr')?.attribs.lastClr
+    if (value && /^[\da-f]{6}$/i.test(value)) colors.set(slot.name.slice(2), `#${value.toLowerCase()}`)
+  }
+  for (const [role, usual] of Object.entries(ROLES)) {
+    const color = colors.get(mapping?.attribs[role] ?? usual)
+    if (color) colors.set(role, color)
+  }
+  return colors
+}
+
+function modified(color: string, element: Xml): string {
+  const [mod, off] = ['a:lumMod', 'a:lumOff'].map((name) => numberOf(childOf(element, name), 'val'))
+  if (mod === undefined && off === undefined) return color
+  const channels = (color.slice(1).match(/../g) ?? []).map((channel) => {
+    const value = (Number.parseInt(channel, 16) / 255) * ((mod ?? 100_000) / 100_000) + (off ?? 0) / 100_000
+    return Math.min(255, Math.max(0, Math.round(value * 255)))
+      .toString(16)
+      .padStart(2, '0')
+  })
+  return `#${channels.join('')}`
+}
+
+/** Of what a fill, a line or a reference to a style holds. */
+export function colorIn(holder: Xml | undefined, theme: ThemeColors): string | undefined {
+  for (const element of childrenOf(holder)) {
+    const { name, attribs } = element
+    const plain = name === 'a:srgbClr' ? attribs.val : name === 'a:sysClr' ? attribs.lastClr : undefined
+    if (plain && /^[\da-f]{6}$/i.test(plain)) return modified(`#${plain.toLowerCase()}`, element)
+    const themed = name === 'a:schemeClr' ? theme.get(attribs.val ?? '') : undefined
+    if (themed) return modified(themed, element)
+  }
+  return undefined
+}
+
+/** Without one of its own, a shape has that of its style. */
+const styled = (shape: Xml, name: 'a:fillRef' | 'a:lnRef', theme: ThemeColors) => {
+  const reference = at(shape, 'p:style', name)
+  return reference && (numberOf(reference, 'idx') ?? 0) > 0 ? colorIn(reference, theme) : undefined
+}
+
+export function fillOf(shape: Xml, theme: ThemeColors): Fill | undefined {
+  const properties = childOf(shape, 'p:spPr')
+  // The line around it has a fill of its own, which is another matter.
+  if (childOf(properties, 'a:noFill')) return { type: 'none' }
+  const solid = colorIn(childOf(properties, 'a:solidFill'), theme)
+  if (solid) return { type: 'solid', color: solid }
+  const stops = all(childOf(properties, 'a:gradFill'), 'a:gs').flatMap((stop) => colorIn(stop, theme) ?? [])
+  const [from, to] = [stops[0], stops.at(-1)]
+  if (from && to) return stops.length > 1 ? { type: 'gradient', color: from, color2: to } : { type: 'solid', color: from }
+  const color = childOf(properties, 'a:blipFill', 'a:pattFill') ? undefined : styled(shape, 'a:fillRef', theme)
+  return color ? { type: 'solid', color } : undefined
+}
+
+const DASHED = /^(?:dash|sysDash|lgDash|dashDot)$/
+
+/** `unit`: of the slide, in one point. */
+export function borderOf(shape: Xml, theme: ThemeColors, unit: number): Border | undefined {
+  const line = at(shape, 'p:spPr', 'a:ln')
+  if (childOf(line, 'a:noFill')) return undefined
+  const color = colorIn(childOf(line, 'a:solidFill'), theme) ?? styled(shape, 'a:lnRef', theme)
+  if (!color) return undefined
+  const width = Math.max(1, Math.round(((numberOf(line, 'w') ?? 12_700) / 12_700) * unit))
+  return { color, width, style: DASHED.test(childOf(line, 'a:prstDash')?.attribs.val ?? '') ? 'dashed' : 'solid' }
+}

@@ -1,0 +1,210 @@
+// The elements of a slide in PowerPoint's own. The writer changes the options it is given, so each element gets new ones.
+import type PptxGenJS from 'pptxgenjs'
+import { CHART_PALETTE } from '../../../shared/design/render/chartSvg.ts'
+import { fileAddressOf } from '../../../shared/fileAddress.ts'
+import { paragraphText } from '../../../shared/slides/text.ts'
+import {
+  type Border,
+  type Fill,
+  SLIDE_H,
+  SLIDE_W,
+  type SlideElement,
+  type SlideTheme,
+  type TextElement,
+} from '../../../shared/slides/types.ts'
+import { hexColor, xmlText } from '../ooxml.ts'
+import { fitPicture } from './fitPicture.ts'
+
+type Page = PptxGenJS.Slide
+type Of<T extends SlideElement['type']> = Extract<SlideElement, { type: T }>
+
+export const IN_W = 13.333
+export const IN_H = 7.5
+const across = (length: number) => (length / SLIDE_W) * IN_W
+const down = (length: number) => (length / SLIDE_H) * IN_H
+const points = (size: number) => size * 0.75
+
+const SHADOWS = { sm: { blur: 3, offset: 2 }, md: { blur: 6, offset: 4 }, lg: { blur: 10, offset: 7 } } as const
+
+const placeOf = ({ x, y, w, h }: Pick<SlideElement, 'x' | 'y' | 'w' | 'h'>) => ({ x: across(x), y: down(y), w: across(w), h: down(h) })
+function frameOf({ rotation, shadow }: SlideElement) {
+  const { blur, offset } = SHADOWS[shadow ?? 'lg'] ?? SHADOWS.lg
+  return {
+    ...(rotation && { rotate: Math.round(rotation) }),
+    ...(shadow && { shadow: { type: 'outer' as const, angle: 45, color: '000000', opacity: 0.4, blur, offset } }),
+  }
+}
+
+/** Of a gradient, its first colour: with none at all, white words on it would stand on nothing. */
+const colorOfFill = (fill: Fill | undefined) => (fill && fill.type !== 'none' ? hexColor(fill.color) : undefined)
+const fillOf = (fill: Fill | undefined, opacity = 1, otherwise?: string) => {
+  const color = colorOfFill(fill) ?? (fill?.type === 'solid' ? otherwise : undefined)
+  return color ? { fill: { color, transparency: Math.round((1 - opacity) * 100) } } : {}
+}
+const lineOf = (border: Border | undefined) =>
+  border && border.width > 0
+    ? {
+        line: {
+          color: hexColor(border.color) ?? '000000',
+          width: points(border.width),
+          dashType: border.style === 'dashed' ? ('dash' as const) : border.style === 'dotted' ? ('sysDot' as const) : ('solid' as const),
+        },
+      }
+    : {}
+const faceOf = (family: string | undefined) => xmlText((family ?? '').split(',')[0]?.replace(/["']/g, '').trim() || 'Inter')
+
+export async function addElement(page: Page, element: SlideElement, theme: SlideTheme, files: Readonly<Record<string, string>>) {
+  switch (element.type) {
+    case 'text':
+      return addText(page, element, theme)
+    case 'image':
+      return addImage(page, element, files)
+    case 'shape':
+      return addShape(page, element, theme)
+    case 'line':
+      return addLine(page, element, theme)
+    case 'widget':
+      page.addText('Embedded work widget', {
+        ...placeOf(element),
+        ...frameOf(element),
+        fontSize: 10,
+        color: 'A8A29E',
+        align: 'center',
+        valign: 'middle',
+        line: { color: 'D6D3D1', width: 1 },
+      })
+      return
+    case 'chart':
+      return addChart(page, element)
+    case 'table':
+      return addTable(page, element)
+  }
+}
+
+function addText(page: Page, element: TextElement, theme: SlideTheme) {
+  const { paragraphs, fontFamily, vAlign = 'top', fill, border, opacity } = element
+  const fontFace = faceOf(fontFamily ?? theme.fontBody)
+  const runs = paragraphs.flatMap(({ runs: given, align = 'left', listStyle }, at) => {
+    const own = given.length ? given : [{ text: '' }]
+    const isListed = (listStyle === 'bullet' || listStyle === 'number') && given.some(({ text }) => text)
+    return own.map((run, index) => ({
+      text: xmlText(run.text),
+      options: {
+        bold: !!run.bold,
+        italic: !!run.italic,
+        ...(run.underline && { underline: { style: 'sng' as const } }),
+        color: hexColor(run.color) ?? hexColor(theme.textColor) ?? '000000',
+        fontSize: points(run.fontSize ?? theme.bodyStyle.fontSize),
+        fontFace,
+        align,
+        // On each run it would make each one a paragraph of its own.
+        ...(isListed &&
+          index === 0 && {
+            bullet: listStyle === 'number' ? { type: 'number' as const, numberStartAt: listedBefore(element, at) + 1 } : true,
+          }),
+        ...(index === own.length - 1 && at < paragraphs.length - 1 && { breakLine: true }),
+      },
+    }))
+  })
+  page.addText(runs.length ? runs : [{ text: '' }], {
+    ...placeOf(element),
+    ...frameOf(element),
+    ...fillOf(fill, opacity),
+    ...lineOf(border),
+    margin: 0,
+    valign: vAlign,
+  })
+}
+
+/** Numbers are the places among all paragraphs, as on the slide. */
+const listedBefore = ({ paragraphs }: TextElement, at: number) => {
+  let first = at
+  while (first > 0 && paragraphs[first - 1]?.listStyle === 'number' && paragraphText(paragraphs[first - 1] ?? { runs: [] })) first--
+  return first
+}
+
+async function addImage(page: Page, element: Of<'image'>, files: Readonly<Record<string, string>>) {
+  const { src, alt, opacity = 1 } = element
+  const picture = await fitPicture({ ...element, src: fileAddressOf(src) }, files)
+  if (!picture) return
+  page.addImage({
+    ...placeOf(picture.box),
+    ...frameOf(element),
+    data: `image/${picture.type};base64,${Buffer.from(picture.data).toString('base64')}`,
+    altText: xmlText(alt ?? ''),
+    ...(opacity < 1 && { transparency: Math.round((1 - opacity) * 100) }),
+  })
+}
+
+function addShape(page: Page, element: Of<'shape'>, theme: SlideTheme) {
+  const { shape, cornerRadius, fill, border, w, h, opacity } = element
+  const radius = cornerRadius ?? (shape === 'roundRect' ? 16 : 0)
+  const isRound = radius > 0 && (shape === 'roundRect' || shape === 'rect')
+  const name = isRound ? 'roundRect' : shape === 'ellipse' || shape === 'triangle' ? shape : 'rect'
+  page.addShape(name as PptxGenJS.SHAPE_NAME, {
+    ...placeOf(element),
+    ...frameOf(element),
+    ...fillOf(fill, opacity, hexColor(theme.accent)),
+    ...lineOf(border),
+    // Inches here, and never more than half of the shorter side.
+    ...(isRound && { rectRadius: across(Math.min(radius, Math.min(w, h) / 2)) }),
+  })
+}
+
+function addLine(page: Page, element: Of<'line'>, theme: SlideTheme) {
+  const { x, y, w, h, stroke, strokeWidth = 2, arrowEnd, x2 = x + w, y2 = y + h } = element
+  const box = { x: Math.min(x, x2), y: Math.min(y, y2), w: Math.abs(x2 - x), h: Math.abs(y2 - y) }
+  page.addShape('line' as PptxGenJS.SHAPE_NAME, {
+    ...placeOf(box),
+    ...frameOf(element),
+    ...(x2 < x && { flipH: true }),
+    ...(y2 < y && { flipV: true }),
+    line: {
+      color: hexColor(stroke) ?? hexColor(theme.accent) ?? '000000',
+      width: points(strokeWidth),
+      endArrowType: arrowEnd ? 'triangle' : 'none',
+    },
+  })
+}
+
+const CHARTS = { bar: 'bar', line: 'line', scatter: 'line', pie: 'pie', area: 'area' } as const
+
+function addChart(page: Page, element: Of<'chart'>) {
+  const { type, title, data, stacked } = element.chart
+  const kind = CHARTS[type] ?? 'bar'
+  const series = data.series.map(({ name, values }) => ({
+    name: xmlText(name) || 'Series',
+    labels: data.categories.map(xmlText),
+    values: data.categories.map((_, at) => (Number.isFinite(values[at]) ? (values[at] as number) : 0)),
+  }))
+  if (!series.length) return
+  const colors = CHART_PALETTE.map((color) => color.slice(1))
+  page.addChart(kind as PptxGenJS.CHART_NAME, kind === 'pie' ? series.slice(0, 1) : series, {
+    ...placeOf(element),
+    chartColors: kind === 'pie' ? data.categories.map((_, at) => colors[at % colors.length] ?? '000000') : colors,
+    showLegend: true,
+    legendPos: 'b',
+    ...(title && { showTitle: true, title: xmlText(title) }),
+    ...(stacked && (kind === 'bar' || kind === 'area') && { barGrouping: 'stacked' }),
+  })
+}
+
+function addTable(page: Page, element: Of<'table'>) {
+  const { cells, headerRow, accent, fontSize = 16 } = element
+  const columns = Math.max(0, ...cells.map((row) => row.length))
+  if (!columns) return
+  const edge = hexColor(accent) ?? 'E2E8F0'
+  const rows = cells.map((row, at) =>
+    Array.from({ length: columns }, (_, c) => ({
+      text: xmlText(row[c] ?? ''),
+      options: headerRow && at === 0 ? { bold: true, fill: { color: edge } } : {},
+    })),
+  )
+  page.addTable(rows, {
+    ...placeOf(element),
+    border: { type: 'solid', pt: 1, color: edge },
+    fontSize: fontSize * 0.6,
+    valign: 'middle',
+    rowH: rows.map(() => down(element.h) / rows.length),
+  })
+}

@@ -1,0 +1,62 @@
+// The paper, margins and running lines of a Word file.
+import type { DocPageSetup, RunningLine } from '../../../shared/docs/pageSetup.ts'
+import { paperTwips } from './write.ts'
+
+/** The parts of a Word file by their name, as text. */
+export type WordParts = ReadonlyMap<string, string>
+
+const SIGNS: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '"', apos: "'" }
+const decoded = (text: string) =>
+  text.replace(/&(lt|gt|quot|apos);/g, (whole, name: string) => SIGNS[name] ?? whole).replaceAll('&amp;', '&')
+
+const attribute = (tag: string, name: string): string | undefined => new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1]
+const numberIn = (tag: string, name: string): number | undefined => {
+  const value = Number(attribute(tag, name) ?? Number.NaN)
+  return Number.isFinite(value) ? value : undefined
+}
+
+function endingIn(parts: WordParts, end: string): string | undefined {
+  for (const [name, text] of parts) if (name.toLowerCase().endsWith(end)) return text
+  return undefined
+}
+
+function runningLine(parts: WordParts, main: string, kind: 'header' | 'footer'): RunningLine | undefined {
+  const references = main.match(new RegExp(`<w:${kind}Reference\\b[^>]*>`, 'g')) ?? []
+  const reference = references.find((tag) => attribute(tag, 'w:type') === 'default') ?? references[0]
+  const id = reference && attribute(reference, 'r:id')
+  const links = endingIn(parts, 'word/_rels/document.xml.rels')?.match(/<Relationship\b[^>]*>/g) ?? []
+  const target = links.find((tag) => attribute(tag, 'Id') === id)
+  const name = target && attribute(target, 'Target')?.replace(/^\/(?:word\/)?/, '')
+  const part = name && [...parts].find(([own]) => own.toLowerCase() === `word/${name.toLowerCase()}`)?.[1]
+  if (!id || !part) return undefined
+  const showPageNumber = /<w:fldSimple\b[^>]*\sw:instr="[^"]*\bPAGE\b|<w:instrText\b[^>]*>[^<]*\bPAGE\b/.test(part)
+  // The number that was last shown is no text of the line.
+  const written = part.replace(/<w:fldSimple\b[\s\S]*?<\/w:fldSimple>|w:fldCharType="separate"[\s\S]*?w:fldCharType="end"/g, '')
+  const text = decoded([...written.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>/g)].map((match) => match[1]).join(''))
+    .replace(/\s+/g, ' ')
+    .trim()
+  return text || showPageNumber ? { ...(text && { text }), ...(showPageNumber && { showPageNumber }) } : undefined
+}
+
+/** Nothing when the parts hold no document. */
+export function parseDocxPageSetup(parts: WordParts): DocPageSetup | undefined {
+  const main = endingIn(parts, 'word/document.xml')
+  if (main === undefined) return undefined
+  const section = /<w:sectPr\b[\s\S]*?<\/w:sectPr>/.exec(main)?.[0] ?? ''
+  const paper = /<w:pgSz\b[^>]*>/.exec(section)?.[0] ?? ''
+  const edges = /<w:pgMar\b[^>]*>/.exec(section)?.[0] ?? ''
+  const width = numberIn(paper, 'w:w') ?? 0
+  const isWide = attribute(paper, 'w:orient') === 'landscape'
+  const short = isWide ? (numberIn(paper, 'w:h') ?? width) : width
+  const isA4 = short > 0 && Math.abs(short - paperTwips.a4.width) < Math.abs(short - paperTwips.letter.width)
+  const margin = (side: string) => Math.round(((numberIn(edges, `w:${side}`) ?? 1440) / 1440) * 100) / 100
+  const header = runningLine(parts, main, 'header')
+  const footer = runningLine(parts, main, 'footer')
+  return {
+    size: isA4 ? 'a4' : 'letter',
+    orientation: isWide ? 'landscape' : 'portrait',
+    margin: { top: margin('top'), right: margin('right'), bottom: margin('bottom'), left: margin('left') },
+    ...(header && { header }),
+    ...(footer && { footer }),
+  }
+}

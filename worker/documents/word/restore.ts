@@ -1,0 +1,99 @@
+// What the converter of Word files gives, in the form that the editor reads: check boxes, footnotes, head cells, alignment.
+import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
+
+const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'img', 'input'])
+export const ALIGNED = ['center', 'right', 'justify'] as const
+
+/** The notes at the end, by the id that the text refers to. */
+function notesIn(nodes: readonly Node[]): ReadonlyMap<string, string> {
+  const notes = new Map<string, string>()
+  for (const list of nodes.filter(isElement)) {
+    for (const item of list.name === 'ol' ? elementsOf(list) : []) {
+      if (/^(?:foot|end)note-/.test(item.attribs.id ?? ''))
+        notes.set(
+          `#${item.attribs.id}`,
+          textOf(item)
+            .replace(/\s*↑\s*$/, '')
+            .trim(),
+        )
+    }
+  }
+  return notes
+}
+
+const boxOf = (node: Element): Element | undefined => {
+  const [first] = childrenOf(node).filter((child) => isElement(child) || textOf(child).trim())
+  if (!isElement(first)) return undefined
+  return first.name === 'input' ? first : first.name === 'p' ? boxOf(first) : undefined
+}
+const isTask = (node: Node | undefined): node is Element => isElement(node) && (node.name === 'p' || node.name === 'li') && !!boxOf(node)
+
+/** `widths`: of the pictures in their order, in pixels. */
+export function restoreMarkup(html: string, widths: readonly number[] = []): string {
+  const nodes = parseMarkup(html)
+  const width = widths.values()
+  const notes = notesIn(nodes)
+
+  const writeAll = (all: readonly Node[]): string => {
+    let text = ''
+    for (let at = 0; at < all.length; at++) {
+      let end = at
+      while (isTask(all[end])) end++
+      if (end > at) {
+        text += taskList(all.slice(at, end) as Element[])
+        at = end - 1
+      } else text += write(all[at] as Node)
+    }
+    return text
+  }
+
+  const taskList = (items: readonly Element[]) => {
+    const written = items.map((item) => {
+      const checked = 'checked' in (boxOf(item)?.attribs ?? {})
+      const inside = writeAll(childrenOf(item)).replace(/^(<p[^>]*>)?\s+/, '$1')
+      return `<li data-type="taskItem" data-checked="${checked}">${item.name === 'p' ? `<p>${inside}</p>` : inside}</li>`
+    })
+    return `<ul data-type="taskList">${written.join('')}</ul>`
+  }
+
+  const write = (node: Node): string => {
+    if (!isElement(node)) return escapeHtml(textOf(node))
+    const { name, attribs } = node
+    const inside = () => writeAll(childrenOf(node))
+    const shown = name === 'img' ? width.next().value : undefined
+    if (name === 'input' || (name === 'img' && !attribs.src)) return ''
+    if (name === 'ol' && elementsOf(node).some(({ attribs: own }) => notes.has(`#${own.id}`))) return ''
+    const link = name === 'sup' ? elementsOf(node)[0]?.attribs.href : undefined
+    if (link && notes.has(link)) return `<sup data-footnote="${escapeHtml(notes.get(link) ?? '')}"></sup>`
+    // Marks of places inside the file.
+    if (name === 'a' && !attribs.href) return inside()
+    if (name === 'ul' && elementsOf(node).length && elementsOf(node).every(isTask)) return taskList(elementsOf(node))
+    if (name === 'pre') return `<pre><code>${childrenOf(node).map(codeText).join('')}</code></pre>`
+    if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside())
+    if (name === 'td' || name === 'th') return cell(name, node, inside())
+    if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
+    const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: shown && String(shown), ...lookOf(node) }
+    const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
+    return `<${name}${written.join('')}>${EMPTY.has(name) ? '' : `${inside()}</${name}>`}`
+  }
+  return writeAll(nodes)
+}
+
+const codeText = (node: Node): string =>
+  !isElement(node) ? escapeHtml(textOf(node)) : node.name === 'br' ? '\n' : childrenOf(node).map(codeText).join('')
+
+function cell(name: 'td' | 'th', { attribs }: Element, inside: string): string {
+  const spans = (['colspan', 'rowspan'] as const).map((span) => (attribs[span] ? ` ${span}="${escapeHtml(attribs[span])}"` : ''))
+  return `<${name}${spans.join('')}>${inside}</${name}>`
+}
+
+function lookOf({ name, attribs }: Element): Record<string, string | undefined> {
+  const look = attribs.class ?? ''
+  if (name === 'mark') {
+    const color = highlightColor(HIGHLIGHT_NAMES.find((one) => one === look) ?? 'yellow')
+    return { 'data-color': color, style: `background-color: ${color}` }
+  }
+  const alignment = ALIGNED.find((one) => look === one)
+  return alignment ? { style: `text-align: ${alignment}` } : {}
+}

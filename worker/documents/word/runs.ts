@@ -1,0 +1,115 @@
+// The words of a paragraph with their looks.
+import {
+  DeletedTextRun,
+  ExternalHyperlink,
+  FootnoteReferenceRun,
+  ImageRun,
+  InsertedTextRun,
+  type IRunOptions,
+  type ParagraphChild,
+  TextRun,
+} from 'docx'
+import { hexColor, xmlText } from '../ooxml.ts'
+import type { OfficePicture } from '../pictures.ts'
+import { childrenOf, type Element, highlightName, isElement, type Node, stylesOf } from './tree.ts'
+
+export interface WordContext {
+  pictures: ReadonlyMap<string, OfficePicture>
+  /** Pixels between the margins. */
+  width: number
+  footnotes: string[]
+  changes: number
+}
+interface Change {
+  kind: 'ins' | 'del'
+  author: string
+  date: string
+}
+type Look = Pick<
+  IRunOptions,
+  'bold' | 'italics' | 'underline' | 'strike' | 'subScript' | 'superScript' | 'color' | 'highlight' | 'font' | 'size' | 'style'
+> & { change?: Change }
+
+type Writable<T> = { -readonly [K in keyof T]: T[K] }
+
+const TAGS: Readonly<Record<string, Look>> = {
+  strong: { bold: true },
+  b: { bold: true },
+  em: { italics: true },
+  i: { italics: true },
+  u: { underline: {} },
+  s: { strike: true },
+  strike: { strike: true },
+  sub: { subScript: true },
+  sup: { superScript: true },
+  code: { style: 'CodeChar' },
+  a: { style: 'Hyperlink' },
+}
+
+function changeOf({ attribs }: Element): Change | null {
+  const kind = attribs.class === 'tc-insert' ? 'ins' : attribs.class === 'tc-delete' ? 'del' : null
+  if (!kind) return null
+  const time = Number(attribs['data-ts'])
+  return { kind, author: xmlText(attribs['data-author'] || 'Unknown'), date: new Date(Number.isFinite(time) ? time : 0).toISOString() }
+}
+
+function lookOf(element: Element, look: Look): Look {
+  const own: Writable<Look> = { ...look, ...TAGS[element.name] }
+  const change = changeOf(element)
+  if (change) own.change = change
+  else if (element.name === 'ins') own.underline = {}
+  else if (element.name === 'del') own.strike = true
+  const styles = stylesOf(element)
+  const color = hexColor(styles.get('color'))
+  if (color && element.name !== 'mark') own.color = color
+  const family = styles.get('font-family')?.split(',')[0]?.replace(/["']/g, '').trim()
+  if (family) own.font = xmlText(family)
+  const size = /^([\d.]+)(px|pt)$/.exec(styles.get('font-size') ?? '')
+  // Half points.
+  if (size) own.size = Math.max(2, Math.round(Number(size[1]) * (size[2] === 'px' ? 1.5 : 2)))
+  const ground = element.attribs['data-color'] ?? styles.get('background-color')
+  if (element.name === 'mark' || (ground && !change)) own.highlight = highlightName(ground)
+  return own
+}
+
+function textRun(context: WordContext, text: string, { change, ...look }: Look): ParagraphChild {
+  // The library would write an element that no program knows.
+  const own = { ...look, text, highlightComplexScript: false }
+  if (!change) return new TextRun(own)
+  context.changes++
+  const { kind, author, date } = change
+  const options = { ...own, id: context.changes, author, date }
+  return kind === 'ins' ? new InsertedTextRun(options) : new DeletedTextRun(options)
+}
+
+function pictureRun({ attribs }: Element, { pictures, width: most }: WordContext): ParagraphChild[] {
+  const picture = pictures.get(attribs.src ?? '')
+  const alt = xmlText(attribs.alt ?? '')
+  if (!picture) return alt ? [new TextRun({ text: `[${alt}]`, italics: true })] : []
+  const wanted = Number.parseFloat(attribs.width ?? '') || picture.width
+  const width = Math.max(1, Math.round(Math.min(wanted, most)))
+  const height = Math.max(1, Math.round((width * picture.height) / picture.width))
+  const { type, data } = picture
+  return [
+    new ImageRun({ type, data, transformation: { width, height }, altText: { name: alt || 'Picture', description: alt, title: alt } }),
+  ]
+}
+
+export function runsOf(nodes: readonly Node[], context: WordContext, look: Look = {}): ParagraphChild[] {
+  return nodes.flatMap((node): ParagraphChild[] => {
+    if ('data' in node && node.type === 'text') {
+      const text = xmlText(node.data.replace(/[\r\n]+/g, ' '))
+      return text ? [textRun(context, text, look)] : []
+    }
+    if (!isElement(node)) return []
+    const { name, attribs } = node
+    if (name === 'br') return [new TextRun({ break: 1 })]
+    if (name === 'img') return pictureRun(node, context)
+    if ('data-footnote' in attribs) {
+      context.footnotes.push(xmlText(attribs['data-footnote'] ?? ''))
+      return [new FootnoteReferenceRun(context.footnotes.length)]
+    }
+    const children = runsOf(childrenOf(node), context, lookOf(node, look))
+    return name === 'a' && attribs.href && children.length ? [new ExternalHyperlink({ link: xmlText(attribs.href), children })] : children
+  })
+}

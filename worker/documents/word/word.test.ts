@@ -1,0 +1,85 @@
+// What a document keeps on its way to Word and back.
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { unzipSync } from 'fflate'
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { type DocPageSetup, defaultPageSetup } from '../../../shared/docs/pageSetup.ts'
+import { readWord } from './read.ts'
+import { writeWord } from './write.ts'
+
+const write = (html: string, page: DocPageSetup = defaultPageSetup()) => writeWord({ html, title: 'Plan', page, files: {} })
+const there = async (html: string) => (await readWord(await write(html))).html
+const xmlOf = async (html: string, page?: DocPageSetup) => new TextDecoder().decode(unzipSync(await write(html, page))['word/document.xml'])
+
+test.each([
+  '<h1>Opening &lt;day&gt;</h1><h3 style="text-align: center">Doors</h3><p>At <strong>11</strong>, <em>not</em> <u>later</u>, <s>ten</s>.</p>',
+  '<p style="text-align: right">H<sub>2</sub>O and x<sup>2</sup>, <code>a &lt; b</code></p><p></p><p style="text-align: justify">End</p>',
+  '<ul><li>one<ul><li>inner</li></ul></li><li>two</li></ul><ol><li>first<p>and more</p></li><li>second</li></ol>',
+  '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>done</p></li><li data-type="taskItem" data-checked="false"><p>open</p></li></ul>',
+  '<blockquote><p>Clay remembers.</p><p>Always.</p></blockquote><pre><code>const a = 1\n  if (a &lt; 2) go()\n\nend</code></pre><hr><p>After</p>',
+  '<p>Said<sup data-footnote="By the &quot;baker&quot;"></sup> and <a href="https://example.org/?a=1&amp;b=2">linked</a></p>',
+  '<p><mark data-color="#bbf7d0" style="background-color: #bbf7d0">green</mark></p>',
+])('%s', async (html) => expect(await there(html)).toBe(html))
+
+test('a table keeps its head, its merged cells and, when asked, its repeated first row', async () => {
+  const row = '<tr><td colspan="2"><p>both</p></td></tr><tr><td rowspan="2"><p>a</p></td><td><p>b</p></td></tr><tr><td><p>c</p></td></tr>'
+  const head = '<tr><th><p>Item</p></th><th><p>Cost</p></th></tr>'
+  const repeated = `<table data-header-repeat="true"><thead>${head}</thead><tbody>${row}</tbody></table>`
+  expect(await there(repeated)).toBe(repeated)
+  expect(await there(`<table><tbody>${head}${row}</tbody></table>`)).toBe(`<table>${head}${row}</table>`)
+  const xml = await xmlOf(`<table><tbody>${row}</tbody></table>${repeated}`)
+  expect(xml.match(/<w:tblHeader/g)).toHaveLength(1)
+})
+
+test('page set-up and running lines come back', async () => {
+  const pages: DocPageSetup[] = [
+    {
+      size: 'a4',
+      orientation: 'landscape',
+      margin: { top: 0.5, right: 0, bottom: 1.25, left: 2 },
+      header: { text: 'Fern & "Field"', showPageNumber: true },
+      footer: { text: 'Draft' },
+    },
+    { size: 'letter', orientation: 'portrait', margin: { top: 1, right: 1, bottom: 1, left: 1 }, footer: { showPageNumber: true } },
+  ]
+  for (const page of pages) expect((await readWord(await write('<p>x</p>', page))).page).toEqual(page)
+})
+
+test('pictures fit the page; what XML forbids and what is under review stay out of the way', async () => {
+  const png = await sharp({ create: { width: 2000, height: 500, channels: 3, background: 'red' } })
+    .webp()
+    .toBuffer()
+  const picture = `<img src="data:image/webp;base64,${png.toString('base64')}" alt="Red" width="3000">`
+  const html = `<p>${picture}</p><p>a\u0001b\ud800c</p><p><ins class="tc-insert" data-author="Ann" data-ts="1">new</ins><del class="tc-delete" data-author="Ann" data-ts="1">old</del></p>`
+  const file = await write(html)
+  const xml = new TextDecoder().decode(unzipSync(file)['word/document.xml'])
+  expect(
+    /<wp:extent cx="(\d+)" cy="(\d+)"/
+      .exec(xml)
+      ?.slice(1)
+      .map((emu) => Number(emu) / 9525),
+  ).toEqual([624, 156])
+  expect(xml).toContain('>abc<')
+  expect(xml).toMatch(/<w:ins [^>]*w:author="Ann"[\s\S]*<w:del /)
+  const back = (await readWord(file)).html
+  expect(back).toMatch(/^<p><img src="data:image\/png;base64,[^"]+" alt="Red" width="624">/)
+  expect(back).toMatch(/<p>new<\/p>$/)
+})
+
+test.each([
+  ['a protected file', Buffer.concat([Buffer.from([0xd0, 0xcf, 0x11, 0xe0]), Buffer.from('EncryptedPackage', 'utf16le')]), /password/],
+  ['an old file', Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0, 0]), /older kind/],
+  ['no Word file', Buffer.from('hello'), /./],
+])('%s is refused with a reason', async (_, bytes, reason) => {
+  await expect(readWord(bytes)).rejects.toThrow(reason)
+})
+
+const SAMPLES = new URL('../../../../shared/office-suite/docx/', import.meta.url)
+test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', async () => {
+  const failed: string[] = []
+  for (const name of readdirSync(SAMPLES)) {
+    const read = await readWord(readFileSync(new URL(name, SAMPLES))).catch((fault: unknown) => failed.push(`${name}: ${fault}`))
+    if (typeof read === 'object' && !read.page) failed.push(`${name}: no page`)
+  }
+  expect(failed).toEqual([])
+})

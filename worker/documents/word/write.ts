@@ -1,0 +1,163 @@
+// A written document as a Word file.
+import {
+  AlignmentType,
+  BorderStyle,
+  Document,
+  Footer,
+  Header,
+  type IStylesOptions,
+  Packer,
+  PageNumber,
+  PageOrientation,
+  Paragraph,
+  type ParagraphChild,
+  ShadingType,
+  Tab,
+  TabStopType,
+  TextRun,
+} from 'docx'
+import type { DocPageSetup } from '../../../shared/docs/pageSetup.ts'
+import { xmlText } from '../ooxml.ts'
+import { type OfficePicture, readPicture } from '../pictures.ts'
+import { type BlockContext, BULLETS, blocksOf, CONTINUED, continuedStyle, indentOf } from './blocks.ts'
+import { childrenOf, isElement, type Node, parseMarkup } from './tree.ts'
+
+export interface WordDocument {
+  /** Cleaned markup; footnotes stand where they belong. */
+  html: string
+  title: string
+  page: DocPageSetup
+  /** Where the stored pictures lie, by their id. */
+  files: Readonly<Record<string, string>>
+}
+
+const TWIPS = 1440
+/** Upright. */
+export const paperTwips = { a4: { width: 11_906, height: 16_838 }, letter: { width: 12_240, height: 15_840 } } as const
+
+const heading = (size: number) => ({
+  run: { size: size * 2, bold: true, color: '1c1917' },
+  paragraph: { spacing: { before: 280, after: 100 }, keepNext: true },
+})
+const STYLES: IStylesOptions = {
+  default: {
+    document: { run: { font: 'Calibri', size: 22 }, paragraph: { spacing: { after: 120, line: 276 } } },
+    heading1: heading(21),
+    heading2: heading(16),
+    heading3: heading(13),
+    heading4: heading(12),
+    heading5: heading(11),
+    heading6: heading(11),
+    hyperlink: { run: { color: '0563c1', underline: {} } },
+  },
+  paragraphStyles: [
+    {
+      id: 'Quote',
+      name: 'Quote',
+      basedOn: 'Normal',
+      quickFormat: true,
+      run: { color: '555555' },
+      paragraph: { indent: { left: 240 }, border: { left: { style: BorderStyle.SINGLE, size: 18, space: 8, color: 'cccccc' } } },
+    },
+    {
+      id: 'Code',
+      name: 'Code',
+      basedOn: 'Normal',
+      quickFormat: true,
+      run: { font: 'Consolas', size: 19 },
+      paragraph: { spacing: { line: 240 }, shading: { type: ShadingType.CLEAR, fill: 'f5f5f4' } },
+    },
+    {
+      id: 'HorizontalLine',
+      name: 'Horizontal Line',
+      basedOn: 'Normal',
+      paragraph: { border: { bottom: { style: BorderStyle.SINGLE, size: 6, space: 1, color: 'bbbbbb' } } },
+    },
+    { id: 'TableText', name: 'Table Text', basedOn: 'Normal', paragraph: { spacing: { after: 0 } } },
+    { id: 'TableHeading', name: 'Table Heading', basedOn: 'TableText', run: { bold: true } },
+    ...Array.from({ length: CONTINUED }, (_, level) => ({
+      id: continuedStyle(level),
+      name: `List Continue${level ? ` ${level + 1}` : ''}`,
+      basedOn: 'Normal',
+      paragraph: { indent: { left: indentOf(level).left } },
+    })),
+    {
+      id: 'Embed',
+      name: 'Embedded Work',
+      basedOn: 'Normal',
+      run: { color: '555555' },
+      paragraph: {
+        shading: { type: ShadingType.CLEAR, fill: 'f5f5f4' },
+        border: { left: { style: BorderStyle.SINGLE, size: 18, space: 8, color: 'cccccc' } },
+      },
+    },
+  ],
+  characterStyles: [{ id: 'CodeChar', name: 'Code Char', basedOn: 'DefaultParagraphFont', run: { font: 'Consolas', size: 20 } }],
+}
+
+/** The text in the middle, the number at the right. */
+function runningLine(text: string, withNumber: boolean, width: number): Paragraph {
+  const look = { size: 18, color: '666666' }
+  const children: ParagraphChild[] = [
+    new TextRun({ ...look, children: [new Tab(), xmlText(text)] }),
+    ...(withNumber ? [new TextRun({ ...look, children: [new Tab(), PageNumber.CURRENT] })] : []),
+  ]
+  const tabStops = [
+    { type: TabStopType.CENTER, position: Math.round(width / 2) },
+    { type: TabStopType.RIGHT, position: width },
+  ]
+  return new Paragraph({ children, tabStops, alignment: AlignmentType.LEFT })
+}
+
+/** By their address; those that cannot be read are missing. */
+async function readPictures(nodes: readonly Node[], files: Readonly<Record<string, string>>): Promise<Map<string, OfficePicture>> {
+  const found = new Map<string, OfficePicture>()
+  const visit = async (node: Node): Promise<void> => {
+    if (!isElement(node)) return
+    const address = node.name === 'img' ? node.attribs.src : undefined
+    if (address && !found.has(address)) {
+      const picture = await readPicture(address, files).catch(() => null)
+      if (picture) found.set(address, picture)
+    }
+    for (const child of childrenOf(node)) await visit(child)
+  }
+  for (const node of nodes) await visit(node)
+  return found
+}
+
+export async function writeWord({ html, title, page, files }: WordDocument): Promise<Uint8Array> {
+  const { size, orientation, margin, header, footer } = page
+  const paper = paperTwips[size]
+  const isWide = orientation === 'landscape'
+  const inTwips = (inches: number) => Math.round(inches * TWIPS)
+  const width = Math.max(TWIPS, (isWide ? paper.height : paper.width) - inTwips(margin.left) - inTwips(margin.right))
+
+  const nodes = parseMarkup(html)
+  const context: BlockContext = { pictures: await readPictures(nodes, files), width: width / 15, footnotes: [], changes: 0, numberings: [] }
+  const children = blocksOf(nodes, context)
+  const headText = header?.text?.trim() ?? ''
+  const footText = footer?.text?.trim() ?? ''
+  const headNumber = header?.showPageNumber === true
+  const footNumber = footer ? footer.showPageNumber === true : !headNumber
+  const document = new Document({
+    title: xmlText(title),
+    styles: STYLES,
+    numbering: { config: [BULLETS, ...context.numberings] },
+    footnotes: Object.fromEntries(context.footnotes.map((text, at) => [at + 1, { children: [new Paragraph(text)] }])),
+    sections: [
+      {
+        properties: {
+          page: {
+            // The library turns the paper itself.
+            size: { ...paper, orientation: isWide ? PageOrientation.LANDSCAPE : PageOrientation.PORTRAIT },
+            margin: { top: inTwips(margin.top), right: inTwips(margin.right), bottom: inTwips(margin.bottom), left: inTwips(margin.left) },
+          },
+        },
+        ...((headText || headNumber) && { headers: { default: new Header({ children: [runningLine(headText, headNumber, width)] }) } }),
+        ...((footText || footNumber) && { footers: { default: new Footer({ children: [runningLine(footText, footNumber, width)] }) } }),
+        children: children.length ? children : [new Paragraph({})],
+      },
+    ],
+  })
+  return Packer.toBuffer(document)
+}

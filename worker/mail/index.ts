@@ -1,0 +1,59 @@
+// Takes raw messages apart for the core, one after another. They come from strangers: one that takes too long is ended with
+// this process.
+import { convert } from 'html-to-text'
+import { type AddressObject, simpleParser } from 'mailparser'
+import type { MailRequest, ParsedMail } from '../../shared/records/mail.ts'
+
+const MOST_HTML = 1_000_000
+const IDLE_MS = 60_000
+
+const listOf = (value: AddressObject | AddressObject[] | undefined): AddressObject[] =>
+  Array.isArray(value) ? value : value ? [value] : []
+const addressesOf = (value: AddressObject | AddressObject[] | undefined): string[] => [
+  ...new Set(listOf(value).flatMap((list) => list.value.flatMap(({ address }) => (address ? [address.toLowerCase()] : [])))),
+]
+const asText = (html: string): string =>
+  convert(html.slice(0, MOST_HTML), { wordwrap: false, selectors: [{ selector: 'img', format: 'skip' }] }).trim()
+
+async function parse({ source, withContent }: MailRequest): Promise<ParsedMail> {
+  // Text is made from the HTML here, cut to a length that ends; the parser's own way has no such limit.
+  const mail = await simpleParser(Buffer.from(source), { skipTextToHtml: true, skipHtmlToText: true })
+  const [sender] = mail.from?.value ?? []
+  const html = typeof mail.html === 'string' && mail.html ? mail.html : null
+  return {
+    fromName: sender?.name || sender?.address || '',
+    fromAddress: sender?.address ?? '',
+    to: listOf(mail.to)
+      .map(({ text }) => text)
+      .join(', '),
+    subject: mail.subject ?? '',
+    date: mail.date?.getTime() || 0,
+    text: mail.text?.trim() ? mail.text : html ? asText(html) : '',
+    html,
+    messageId: mail.messageId ?? null,
+    inReplyTo: mail.inReplyTo ?? null,
+    references: [mail.references ?? []].flat(),
+    toAddresses: addressesOf(mail.to),
+    ccAddresses: addressesOf(mail.cc),
+    replyTo: mail.replyTo?.value[0]?.address ?? null,
+    attachments: mail.attachments.map(({ filename, size, contentType, content }) => ({
+      filename: filename ?? '',
+      size: size ?? 0,
+      contentType: contentType || 'application/octet-stream',
+      ...(withContent && { content: new Uint8Array(content ?? []) }),
+    })),
+  }
+}
+
+const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
+let idle = armed()
+process.on('disconnect', () => process.exit(0))
+process.on('message', async (request: MailRequest) => {
+  clearTimeout(idle)
+  try {
+    process.send?.({ id: request.id, mail: await parse(request) })
+  } catch (error) {
+    process.send?.({ id: request.id, error: error instanceof Error ? error.message : String(error) })
+  }
+  idle = armed()
+})
