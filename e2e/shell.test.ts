@@ -2,6 +2,7 @@
 import { createRequire } from 'node:module'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SETTINGS_SECTIONS } from '../renderer/src/lib/catalogue/settingsSections.ts'
 import { type Application, startApplication } from './application.ts'
 
 let application: Application
@@ -16,22 +17,73 @@ const kinds =
   'ombrix design draw collaborations insights files organization people-map suite knowledge meetings apps forms sign search projects ' +
   'reports flows api marketplace'
 
+/** What is wrong with the window as it stands, for eyes and for screen readers. */
+const faultsOf = (where: string) =>
+  inPage<string[]>(`axe.run(document, { resultTypes: ['violations'] }).then(({ violations }) =>
+    violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map((node) => ${JSON.stringify(where)} + ': ' + id + ' ' + node.target.join(' ') + ' ' + node.failureSummary)))`)
+const schemes = ['light', 'dark']
+const show = (scheme: string) => inPage(`void document.documentElement.classList.toggle('dark', ${scheme === 'dark'})`)
+
 test('every screen is readable and has names for screen readers, in light and in dark', { timeout: 180_000 }, async () => {
   const { page } = application
   await page.evaluate((createRequire(import.meta.url)('axe-core') as { source: string }).source)
-  const desk = await inPage<string>(`api.nodes.create({ kind: 'task', title: 'Studio opening' }).then((node) => node.id)`)
-  const views = [...kinds.split(' ').map((kind) => ({ kind })), { kind: 'task', taskId: desk }]
+  const { desk, room, plan } = await inPage<Record<'desk' | 'room' | 'plan', string>>(`(async () => {
+    const room = await api.nodes.create({ kind: 'folder', title: 'Mill Lane' })
+    const plan = await api.nodes.create({ kind: 'folder', title: 'Open the studio', isPlan: true })
+    const desk = await api.nodes.create({ kind: 'task', parentId: room.id, title: 'Studio opening' })
+    const today = Date.now()
+    await api.nodes.create({ kind: 'task', parentId: plan.id, title: 'Wire the kiln', dueDate: today })
+    await api.widgets.create({ taskId: desk.id, kind: 'note', title: 'Opening day', content: 'Doors at **11**', x: 20, y: 80, width: 280, height: 200 })
+    await api.workItems.create({ parentId: desk.id, title: 'Confirm the electrician', intentClass: 'to_do', dueAt: new Date(today).toISOString() })
+    await api.workItems.create({ title: 'Choose a poster', intentClass: 'to_decide', dueAt: new Date(today - 2e8).toISOString() })
+    await api.timeBlocks.create({ title: 'Write the invitation', startMs: today, durationMin: 60 })
+    await __zvNodes.getState().refresh()
+    return { desk: desk.id, room: room.id, plan: plan.id }
+  })()`)
+  const views = [
+    ...kinds.split(' ').map((kind) => ({ kind })),
+    { kind: 'desks', roomId: room },
+    { kind: 'project-dashboard', projectId: plan },
+    { kind: 'task', taskId: desk },
+  ]
   const faults: string[] = []
-  for (const scheme of ['light', 'dark']) {
-    await inPage(`document.documentElement.classList.toggle('dark', ${scheme === 'dark'})`)
+  for (const scheme of schemes) {
+    await show(scheme)
     for (const view of views) {
-      const found = await inPage<string[]>(`(async () => {
-        __zvView.getState().go(${JSON.stringify(view)})
-        await new Promise((done) => setTimeout(done, 250))
-        const { violations } = await axe.run(document, { resultTypes: ['violations'] })
-        return violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map((node) => id + ' ' + node.target.join(' ') + ' ' + node.failureSummary))
-      })()`)
-      faults.push(...found.map((fault) => `${scheme} ${view.kind}: ${fault}`))
+      await inPage(`(__zvView.getState().go(${JSON.stringify(view)}), new Promise((done) => setTimeout(done, 250)))`)
+      faults.push(...(await faultsOf(`${scheme} ${view.kind}`)))
+    }
+  }
+  expect(faults).toEqual([])
+})
+
+test('so is everything that opens over them', { timeout: 120_000 }, async () => {
+  const { page } = application
+  const event = (name: string, detail = {}) =>
+    inPage(`void dispatchEvent(new CustomEvent('${name}', { detail: ${JSON.stringify(detail)} }))`)
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
+  const overlays: Record<string, () => Promise<unknown>> = {
+    palette: () => page.keyboard.press('Control+k'),
+    shortcuts: () => page.keyboard.press('Control+/'),
+    'new desk': () => event('zv:command-new-task'),
+    capture: () => press('Capture a thought'),
+    terms: () => press('Terms of Use'),
+    help: () => press('Help & support'),
+    news: () => press('What’s new'),
+    ...Object.fromEntries(SETTINGS_SECTIONS.map(({ id }) => [`settings, ${id}`, () => event('zv:open-settings', { tab: id })] as const)),
+  }
+  await inPage(`void __zvView.getState().goAttention()`)
+  const faults: string[] = []
+  for (const scheme of schemes) {
+    await show(scheme)
+    for (const [name, open] of Object.entries(overlays)) {
+      await open()
+      const dialog = page.getByRole('dialog')
+      await dialog.waitFor()
+      await page.waitForTimeout(300)
+      faults.push(...(await faultsOf(`${scheme} ${name}`)))
+      await page.keyboard.press('Escape')
+      await dialog.waitFor({ state: 'detached' })
     }
   }
   expect(faults).toEqual([])

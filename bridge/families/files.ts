@@ -1,7 +1,8 @@
 // Stored files and their bytes.
 import type { Result } from '../../shared/records/common.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
-import { call, object, optional, type Page, string } from '../family.ts'
+import type { FirstSheet } from '../../shared/sheets/cellsBlock.ts'
+import { call, number, object, optional, type Page, string } from '../family.ts'
 
 export interface Thumbnail {
   base64: string
@@ -21,13 +22,18 @@ export const files = {
   /** Null for kinds without words. */
   extractText: call<(id: string) => string | null>([string]),
   read: call<(id: string) => { mimeType: string | null; buffer: Uint8Array } | null>([string]),
-  readSheet: call([string]),
+  /** The first tab of a stored workbook. */
+  readSheet: call<(id: string) => FirstSheet>([string]),
   /** Asks for one file of the computer; null when none was chosen. */
   pickAndIngest: call<
     (options?: { title?: string; defaultPath?: string; filters?: { name: string; extensions: string[] }[] }) => FileRecord | null
   >([optional(object)]),
   /** A picture that fits into `size` pixels; null for kinds without one. */
   thumbnail: call<(id: string, options?: { size?: number; force?: boolean }) => Thumbnail | null>([string, optional(object)]),
+  /** The sizes of a PDF's pages, in points. */
+  pdfPages: call<(id: string) => { width: number; height: number }[]>([string]),
+  /** One page as a PNG; pages count from 1, and `edge` is the length of its longer side in pixels. */
+  pdfPage: call<(id: string, page: number, edge: number) => Uint8Array | null>([string, number, number]),
   /** Keeps a linked picture, given by its web or data address. */
   ingestUrl: call<(address: string, parentId?: string | null) => Result<{ file: FileRecord }>>([string, optional(string, null)], {
     large: true,

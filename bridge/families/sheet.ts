@@ -1,9 +1,20 @@
 // Spreadsheets as files, and their helpers.
+import type { SheetBody } from '../../shared/sheets/body.ts'
 import { call, object, type Page } from '../family.ts'
+import type { SaveAnswer } from './exportDoc.ts'
+
+export interface WorkbookExport {
+  body: unknown
+  title?: string
+  /** Workbook unless it says otherwise; comma-separated text holds the open tab only. */
+  format?: 'xlsx' | 'csv'
+}
+/** Without `error` the user has cancelled. */
+export type WorkbookImport = { ok: true; name: string; body: SheetBody } | { ok: false; error?: string }
 
 export const sheet = {
-  import: call(null),
-  export: call(null),
+  import: call<() => WorkbookImport>([]),
+  export: call<(workbook: WorkbookExport) => SaveAnswer>([object], { large: true }),
   aiColumns: call([object], { channel: 'ai:suggestSheetColumns' }),
   aiFormula: call([object], { channel: 'ai:suggestFormula' }),
   aiFill: call([object], { channel: 'ai:fillSheetRange', large: true }),

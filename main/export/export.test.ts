@@ -15,6 +15,7 @@ import { exportSheetPdf, printDocument } from './print/requests.ts'
 import { writePrintRender } from './print/writing.ts'
 import { bands, paginateSheet, paperGeometry } from './sheetPages/paginate.ts'
 import { sheetPrintHtml } from './sheetPages/render.ts'
+import { slidesPrintRender } from './slides/print.ts'
 
 let workspace: TestDatabase
 let desktop: StandIn
@@ -131,4 +132,48 @@ test('a merged cell spans what its page holds, and leaves the next page blank', 
 test('only colours get into a style', () => {
   const given = ['#abc', 'rgba(1, 2, 3, 0.5)', 'red', 'hsl(1 2% 3%)', '#12', 'rgb(1;2)']
   expect(given.map(safeColor)).toEqual(['#abc', 'rgba(1, 2, 3, 0.5)', '', '', '', ''])
+})
+
+test('slides are printed as they look, one a page, and no value brings rules of its own', async () => {
+  const box = { x: 10, y: 20, w: 300, h: 100, z: 1 }
+  const elements = [
+    {
+      id: 'a',
+      type: 'text',
+      ...box,
+      opacity: 0,
+      fontFamily: 'x;y',
+      paragraphs: [
+        {
+          listStyle: 'number',
+          runs: [
+            { text: 'on <b>', color: 'red;x:y' },
+            { text: 'Friday', bold: true },
+          ],
+        },
+      ],
+    },
+    { id: 'b', type: 'line', ...box, w: 0, h: 0, x2: 110, y2: 20, stroke: '#123456' },
+    { id: 'c', type: 'shape', shape: 'ellipse', ...box, z: 0, fill: { type: 'gradient', color: '#111111', color2: 'url(x)' } },
+    { id: 'd', type: 'image', src: 'https://x.org/a.png', ...box },
+    { id: 'e', type: 'chart', ...box, chart: { type: 'pie', data: { categories: ['all'], series: [{ name: 'n', values: [5] }] } } },
+  ]
+  const body = {
+    schemaVersion: 2,
+    theme: 'midnight',
+    slides: [
+      { id: 's', schemaVersion: 2, elements },
+      { id: 't', title: 'Next', bullets: [] },
+    ],
+  }
+  const { html } = await slidesPrintRender(body, 'Deck')
+  expect(html.match(/<section class="slide"/g)).toHaveLength(2)
+  expect(html).toContain('background:#0f172a')
+  expect(html.indexOf('linear-gradient(135deg, #111111, #111111)')).toBeLessThan(html.indexOf('opacity:0"'))
+  expect(html).toContain(
+    '>1.</span><span style="min-width:0;text-align:left"><span>on &lt;b&gt;</span><span style="font-weight:700">Friday</span></span>',
+  )
+  expect(html).toContain('x2="100" y2="0"')
+  expect(html).toMatch(/<circle [^>]*fill="#3b82f6"/)
+  expect(html).not.toMatch(/x:y|x;y|url\(x|x\.org/)
 })

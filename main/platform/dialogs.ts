@@ -19,6 +19,13 @@ interface Surroundings {
   downloads(): string
 }
 
+/** A page that is still loading hears no questions. */
+const whenLoaded = async (window: AppWindow) => {
+  const removers: (() => void)[] = []
+  await new Promise<void>((done) => removers.push(window.on('ready', done), window.on('closed', done)))
+  for (const remove of removers) remove()
+}
+
 /** People take their time. */
 const patience = 24 * 3600 * 1000
 
@@ -33,6 +40,7 @@ export function makeDialogs(around: Surroundings): Dialogs {
     }
     const window = over(options.over)
     if (!window) return []
+    await whenLoaded(window)
     await window.bringForward().catch(() => {})
     const { folder, name } = await startOf(options.startAt, what === 'save', around.downloads())
     const { title, message, filters } = options
@@ -90,6 +98,7 @@ export function makeDialogs(around: Surroundings): Dialogs {
     async ask(question) {
       const window = over(question.over)
       if (!window) return around.askAlone(question)
+      await whenLoaded(window)
       await window.bringForward().catch(() => {})
       const { over: _, ...shown } = question
       const answer = await link.ask(window, 'question', shown, patience)

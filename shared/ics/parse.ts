@@ -127,13 +127,12 @@ export function parseIcs(text: string, windowStart: number, windowEnd: number): 
       note(`This calendar has more than ${MOST_EVENTS.toLocaleString('en')} events; the rest is not shown.`)
       return
     }
-    events.push({
-      ...describe(event, start.ms),
-      start: start.ms,
-      end: start.ms + length,
-      allDay: start.date,
-      ...(recurrenceId !== undefined && { recurrenceId }),
-    })
+    const { uid, summary, sequence, optional } = describe(event, start.ms)
+    // Field by field: spreading took most of the time of a long feed.
+    const one: IcsEvent = { uid, summary, start: start.ms, end: start.ms + length, allDay: start.date, sequence }
+    if (recurrenceId !== undefined) one.recurrenceId = recurrenceId
+    for (const [name, value] of optional) one[name] = value
+    events.push(one)
   }
 
   const overrides = new Map<string, { event: Properties; at: number }>()
@@ -198,7 +197,9 @@ export function parseIcs(text: string, windowStart: number, windowEnd: number): 
   return { name: feed.name, timezone: feed.timezone, events, unsupported: [...notes] }
 }
 
-type Described = Omit<IcsEvent, 'start' | 'end' | 'allDay' | 'recurrenceId'>
+interface Described extends Pick<IcsEvent, 'uid' | 'summary' | 'sequence'> {
+  optional: (readonly ['description' | 'location' | 'status' | 'organizer' | 'url', string])[]
+}
 const described = new WeakMap<Properties, Described>()
 
 /** Once for all occurrences of an event. */
@@ -208,18 +209,18 @@ function describe(event: Properties, start: number): Described {
   const text = (name: keyof typeof MOST_TEXT) =>
     unescapeText(event.value(name.toUpperCase()).slice(0, 2 * MOST_TEXT[name])).slice(0, MOST_TEXT[name])
   const plain = (name: keyof typeof MOST_TEXT) => event.value(name.toUpperCase()).trim().slice(0, MOST_TEXT[name])
-  const optional = Object.entries({
-    description: text('description'),
-    location: text('location'),
-    status: plain('status'),
-    organizer: plain('organizer').replace(/^mailto:/i, ''),
-    url: plain('url'),
-  }).filter(([, value]) => value)
+  const optional: Described['optional'] = [
+    ['description', text('description')],
+    ['location', text('location')],
+    ['status', plain('status')],
+    ['organizer', plain('organizer').replace(/^mailto:/i, '')],
+    ['url', plain('url')],
+  ]
   const made: Described = {
     uid: event.value('UID').slice(0, MOST_TEXT.uid) || String(start),
     summary: text('summary'),
     sequence: Number(event.value('SEQUENCE')) || 0,
-    ...Object.fromEntries(optional),
+    optional: optional.filter(([, value]) => value),
   }
   described.set(event, made)
   return made

@@ -34,6 +34,30 @@ test('rules of every kind give the dates that are known for them', () => {
   expect(wrong.length).toBeLessThan(9)
 })
 
+test.each([
+  'DAILY',
+  'DAILY;INTERVAL=3;COUNT=40',
+  'DAILY;INTERVAL=2;BYDAY=MO,WE',
+  'WEEKLY',
+  'WEEKLY;BYDAY=MO,WE,SU',
+  'WEEKLY;INTERVAL=2;BYDAY=SU,TU',
+  'WEEKLY;INTERVAL=2;BYDAY=SU,TU;WKST=SU',
+  'WEEKLY;INTERVAL=3;BYDAY=TH,SA;COUNT=11',
+  'WEEKLY;BYDAY=FR;UNTIL=20240517',
+  'WEEKLY;UNTIL=20240517T090000',
+])('%s counted here gives what the longer way gives', (rule) => {
+  const everyMonth = `BYMONTH=${Array.from({ length: 12 }, (_, at) => at + 1)}`
+  for (const start of ['20240104T090000', '20240107T233000', '20240219']) {
+    for (const after of [0, 33, 200]) {
+      const from = time('20240101T000000') + after * DAY
+      const both = [`FREQ=${rule}`, `FREQ=${rule};${everyMonth}`].map((text) =>
+        expand(text, start, from, from + 150 * DAY, 'Europe/Berlin'),
+      )
+      expect(both[0]).toEqual(both[1])
+    }
+  }
+})
+
 test('changes of clocks lose and double nothing', () => {
   const local = (ms: number) => new Date(ms).toLocaleString('sv', { timeZone: 'Europe/Berlin' }).slice(5, 16)
   const berlin = (rule: string, start: string, days: number) => {

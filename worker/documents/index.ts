@@ -1,5 +1,6 @@
 // The process that reads, draws and writes files for the core, one after another. It ends by itself when there is nothing to do.
 import { readFile } from 'node:fs/promises'
+import type { SheetBody } from '../../shared/sheets/body.ts'
 import { type Drawing, drawPdf, pdfPages, pdfText } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
@@ -14,18 +15,27 @@ interface Request {
   drawing?: Drawing
   document?: WordDocument
   slides?: SlidesFile
+  workbook?: SheetBody
+  /** Says what a file is that its bytes do not tell. */
+  name?: string
 }
 
 const IDLE_MS = 60_000
 const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
 let idle = armed()
 
-async function answer({ kind, file, drawing, document, slides }: Request): Promise<object> {
+async function answer({ kind, file, drawing, document, slides, workbook, name = '' }: Request): Promise<object> {
   if (kind === 'word-write' && document) return { file: await (await import('./word/write.ts')).writeWord(document) }
   if (kind === 'slides-write' && slides) return { file: await (await import('./slides/write.ts')).writeSlides(slides) }
+  if (workbook) {
+    const { writeCsv, writeWorkbook } = await import('./workbook/write.ts')
+    return { file: kind === 'csv-write' ? writeCsv(workbook) : await writeWorkbook(workbook) }
+  }
   const bytes = typeof file === 'string' ? await readFile(file) : file
   if (kind === 'word-read') return { document: await (await import('./word/read.ts')).readWord(bytes) }
   if (kind === 'slides-read') return { deck: (await import('./slides/read.ts')).readSlides(bytes) }
+  if (kind === 'workbook-read') return { workbook: (await import('./workbook/read.ts')).readWorkbook(bytes, name) }
+  if (kind === 'sheet-read') return { sheet: (await import('./workbook/readFirst.ts')).readFirstSheet(bytes) }
   if (kind === 'pdf-pages') return { pages: await pdfPages(bytes) }
   if (kind === 'pdf-draw') return { pictures: await drawPdf(bytes, drawing ?? { pages: [1] }) }
   return { text: kind === 'pdf' ? (await pdfText(bytes)).slice(0, MOST_TEXT) : officeText(bytes, kind) }

@@ -1,6 +1,6 @@
 // Colours of PowerPoint: most are named by their role, and the theme says what they are.
 import type { Border, Fill } from '../../../shared/slides/types.ts'
-import { all, at, childOf, childrenOf, numberOf, type Xml } from './package.ts'
+import { all, at, childOf, childrenOf, numberOf, type Xml } from '../package.ts'
 
 export type ThemeColors = ReadonlyMap<string, string>
 

@@ -1,7 +1,7 @@
 // Tables and charts of PowerPoint.
 import type { SeriesChartType } from '../../../shared/charts/series.ts'
 import type { SlideChart } from '../../../shared/slides/types.ts'
-import { all, at, childOf, childrenOf, first, isOn, type OfficeParts, textOf, type Xml } from './package.ts'
+import { all, at, childOf, childrenOf, first, isOn, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { plainParagraphs } from './texts.ts'
 
 export function tableOf(frame: Xml): { cells: string[][]; headerRow: boolean } | null {

@@ -10,10 +10,10 @@ import {
   type SlideElement,
   type TextElement,
 } from '../../../shared/slides/types.ts'
+import { at, childOf, childrenOf, first, numberOf, type OfficeParts, openParts, type Xml } from '../package.ts'
 import { refuseOle } from '../unpack.ts'
 import { borderOf, colorIn, fillOf, readTheme, type ThemeColors } from './colors.ts'
 import { chartOf, tableOf } from './frames.ts'
-import { at, childOf, childrenOf, first, numberOf, type OfficeParts, openParts, type Xml } from './package.ts'
 import { plainParagraphs, richParagraphs, type TextContext } from './texts.ts'
 
 export interface ReadDeck {
@@ -147,7 +147,12 @@ function shapeElements(shape: Xml, reading: Reading): Found[] {
   const color = colorIn(at(shape, 'p:style', 'a:fontRef'), theme) ?? reading.color
   const paragraphs = richParagraphs(body, { ...reading, color })
   const vAlign = ANCHORS[childOf(body, 'a:bodyPr')?.attribs.anchor ?? '']
-  const text: Found[] = paragraphs.length ? [{ type: 'text', ...look, paragraphs, ...(vAlign && { vAlign }) }] : []
+  // Names with a plus stand for the theme's own.
+  const font = first(body, 'a:latin')?.attribs.typeface
+  const fontFamily = font && !font.startsWith('+') ? font : undefined
+  const text: Found[] = paragraphs.length
+    ? [{ type: 'text', ...look, paragraphs, ...(vAlign && { vAlign }), ...(fontFamily && { fontFamily }) }]
+    : []
   if (!known || !isSeen) return text
   return [{ type: 'shape', shape: known, ...look, ...(fill && { fill }), ...(border && { border }) }, ...text]
 }

@@ -129,7 +129,7 @@ test('a deck comes back with everything in its place', async () => {
   const [shape, line, words, picture, table, chart] = slide?.elements ?? []
   expect(shape).toMatchObject({ ...box, ...shown[0], z: 10 })
   expect(line).toMatchObject({ x: 300, y: 400, x2: 100, y2: 300, stroke: '#112233', arrowEnd: true })
-  expect(words).toMatchObject({ ...box, rotation: 15, vAlign: 'middle', z: 12 })
+  expect(words).toMatchObject({ ...box, rotation: 15, vAlign: 'middle', fontFamily: 'Inter', z: 12 })
   expect((words as { paragraphs: unknown[] }).paragraphs).toMatchObject([
     { align: 'right', runs: [{ text: 'a', bold: true, color: '#ff0010', fontSize: 26 }, { text: 'b\u00a0' }] },
     { runs: [{ text: '' }] },

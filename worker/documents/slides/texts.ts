@@ -1,8 +1,8 @@
 // The words of PowerPoint's shapes.
 import { paragraphText } from '../../../shared/slides/text.ts'
 import type { ListStyle, Paragraph, TextAlign, TextRun } from '../../../shared/slides/types.ts'
+import { childOf, childrenOf, isOn, numberOf, textOf, type Xml } from '../package.ts'
 import { colorIn, type ThemeColors } from './colors.ts'
-import { childOf, childrenOf, isOn, numberOf, textOf, type Xml } from './package.ts'
 
 const ALIGN: Readonly<Record<string, TextAlign>> = { l: 'left', ctr: 'center', r: 'right', just: 'left', dist: 'left' }
 

@@ -34,6 +34,10 @@ function withHeadRows(xml: string, heads: readonly boolean[]): string {
   return xml.replace(/<a:tblPr\b/g, (tag) => (next.next().value ? `${tag} firstRow="1"` : tag))
 }
 
+/** The masters come before the slides; the writer has them the other way round. */
+const withOrderedLists = (xml: string): string =>
+  xml.replace(/(<p:sldIdLst>[\s\S]*?<\/p:sldIdLst>)\s*(<p:notesMasterIdLst>[\s\S]*?<\/p:notesMasterIdLst>)/, '$2$1')
+
 /** Each line of the notes is a paragraph; within one, PowerPoint shows them as one line. */
 const withNoteLines = (xml: string): string =>
   xml.replace(/<a:p><a:r>(<a:rPr[^>]*\/>)<a:t>([^<]*)<\/a:t><\/a:r>/, (_, look: string, text: string) =>
@@ -66,7 +70,8 @@ export async function writeSlides({ deck, title, files }: SlidesFile): Promise<U
         element.type === 'table' && element.cells.some((row) => row.length) ? !!element.headerRow : [],
       )
       parts[name] = strToU8(withHeadRows(withSingleProperties(strFromU8(part)), heads))
-    } else if (/^ppt\/notesSlides\/[^/]+\.xml$/.test(name)) parts[name] = strToU8(withNoteLines(strFromU8(part)))
+    } else if (name === 'ppt/presentation.xml') parts[name] = strToU8(withOrderedLists(strFromU8(part)))
+    else if (/^ppt\/notesSlides\/[^/]+\.xml$/.test(name)) parts[name] = strToU8(withNoteLines(strFromU8(part)))
   }
   return zipSync(parts)
 }

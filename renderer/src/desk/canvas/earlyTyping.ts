@@ -5,25 +5,29 @@ import { findPrimaryInput, focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 
-const LONGEST = 5000
+const LONGEST = 10_000
 /** After any other kind the next key is a command again. */
 const WRITTEN_IN: ReadonlySet<string> = new Set(['sticky', 'note', 'page', 'markdown', 'card', 'task-list', 'table', 'webview'])
 const FIELD = '[contenteditable="true"], textarea, input:not([type]), input[type="text"], input[type="url"]'
 
-let typed: string | null = null
-const forget = () => {
-  typed = null
+interface Early {
+  text: string
+  /** Until the user goes elsewhere. What was typed by then still arrives. */
+  isOpen: boolean
+}
+let early: Early | null = null
+const leave = () => {
+  if (early) early.isOpen = false
 }
 
 /** True when the key was taken for the field to come. */
 export function keepEarlyKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  if (typed === null || ctrlKey || metaKey || altKey) return false
-  if (key === 'Backspace') typed = typed.slice(0, -1)
-  else if (key === 'Enter') typed += '\n'
-  else if ([...key].length === 1) typed += key
+  if (!early?.isOpen || ctrlKey || metaKey || altKey) return false
+  if (key === 'Backspace') early.text = early.text.slice(0, -1)
+  else if (key === 'Enter') early.text += '\n'
+  else if ([...key].length === 1) early.text += key
   else {
-    // Whoever leaves or goes elsewhere does not want to write any more.
-    if (key !== 'Shift') forget()
+    if (key !== 'Shift') leave()
     return false
   }
   return true
@@ -31,49 +35,59 @@ export function keepEarlyKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): 
 
 /** Resolves as soon as the widget is there; its field gets the keyboard when it comes. */
 export async function typeIntoNew(kind: string, add: () => Promise<Widget | null>): Promise<Widget | null> {
-  typed = WRITTEN_IN.has(kind) && bodyOfKind(kind) ? '' : null
-  addEventListener('pointerdown', forget, { capture: true, once: true })
+  leave()
+  const own: Early = { text: '', isOpen: WRITTEN_IN.has(kind) && !!bodyOfKind(kind) }
+  early = own
+  addEventListener('pointerdown', leave, { capture: true, once: true })
   try {
     const widget = await add()
-    if (widget && typed !== null) void handOver(widget.id).finally(forget)
-    else forget()
+    if (widget) void handOver(widget.id, own).finally(() => forget(own))
+    else forget(own)
     return widget
   } catch (error) {
-    forget()
+    forget(own)
     throw error
   }
 }
 
-async function handOver(id: string) {
-  const field = await fieldOf(id)
-  if (!field || typed === null) return
-  if (!field.contains(document.activeElement)) focusWithoutScroll(field)
-  let text = typed
+function forget(own: Early) {
+  own.isOpen = false
+  if (early === own) early = null
+}
+
+async function handOver(id: string, own: Early) {
+  const field = await fieldOf(id, own)
+  if (!field) return
+  const before = document.activeElement
+  if (!field.contains(before)) focusWithoutScroll(field)
+  let { text } = own
   if (text && !isEditableTarget(field)) {
     // A grid opens the field of its first cell at the first letter.
     const [key = ''] = text
     field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
     await new Promise(requestAnimationFrame)
-    text = typed.slice(key.length)
+    text = own.text.slice(key.length)
   }
+  const written = document.activeElement
   // Without a field in focus the words would go where the caret was last.
-  if (text && isEditableTarget(document.activeElement)) document.execCommand('insertText', false, text)
+  if (text && isEditableTarget(written)) document.execCommand('insertText', false, text)
+  if (own.isOpen || !(written instanceof HTMLElement)) return
+  if (before instanceof HTMLElement && before !== document.body && !field.contains(before)) focusWithoutScroll(before)
+  else written.blur()
 }
 
-/** "elsewhere": the user has put the keyboard into another field. */
-function fieldNow(id: string): HTMLElement | 'elsewhere' | null {
-  const focused = document.activeElement
-  const frame = document.querySelector(`[data-widget-id="${CSS.escape(id)}"]`)
-  if (focused instanceof HTMLElement && isEditableTarget(focused)) return frame?.contains(focused) ? focused : 'elsewhere'
-  return findPrimaryInput(id) ?? frame?.querySelector<HTMLElement>(FIELD) ?? null
+/** What is written into, as soon as the widget has it. */
+export function fieldIn(id: string): HTMLElement | null {
+  return findPrimaryInput(id) ?? document.querySelector<HTMLElement>(`[data-widget-id="${CSS.escape(id)}"] :is(${FIELD})`)
 }
 
-function fieldOf(id: string): Promise<HTMLElement | null> {
+function fieldOf(id: string, own: Early): Promise<HTMLElement | null> {
   const start = performance.now()
   return new Promise((done) => {
     const look = () => {
-      const field = fieldNow(id)
-      if (field || typed === null || performance.now() - start > LONGEST) done(field === 'elsewhere' ? null : field)
+      const isWanted = (own.isOpen || !!own.text) && performance.now() - start < LONGEST
+      const field = isWanted ? fieldIn(id) : null
+      if (field || !isWanted) done(field)
       else requestAnimationFrame(look)
     }
     look()

@@ -2,17 +2,19 @@
 import { api } from '../../lib/api/index.ts'
 import { findWidgetInDirection, nearestWidgetToPoint } from '../../lib/deskGeometry/readingOrder.ts'
 import { viewportCentre } from '../../lib/deskGeometry/view.ts'
+import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { frameElement } from '../frame/frameElements.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { isArranged } from '../frame/places.ts'
 import { runDeskCommand } from '../menus/openMenu.ts'
 import { stopConnecting } from '../panels/wires/connect.ts'
 import { addObject } from './addObject.ts'
-import { keepEarlyKey } from './earlyTyping.ts'
+import { fieldIn, keepEarlyKey } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
@@ -39,6 +41,17 @@ function walk(direction: (typeof directions)[keyof typeof directions]) {
   if (!next) return
   setActive(next.id)
   goToWidget(next.id, canvasNavPrefs().navZoom)
+}
+
+/** Into the active widget: to what is written in, or to the first thing in it that can be used. */
+function enter({ target }: KeyboardEvent) {
+  const { activeWidgetId } = useWidgetStore.getState()
+  // On a button Enter presses it.
+  if (!activeWidgetId || (target instanceof Element && target !== document.body)) return false
+  const first = frameElement(activeWidgetId)?.querySelector<HTMLElement>('[data-widget-body] :is(button, a[href], input, [tabindex="0"])')
+  const field = fieldIn(activeWidgetId) ?? first
+  if (!field) return false
+  focusWithoutScroll(field)
 }
 
 function leave() {
@@ -93,6 +106,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
     return () => setHoldToPan(true)
   }
   if (key === 'Escape') return leave
+  if (key === 'Enter' && !shiftKey) return enter
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
   return entry ? () => addObject(entry) : undefined

@@ -37,9 +37,10 @@ function onMenuKey(event: MouseEvent) {
   if (event.button >= 0 || (document.activeElement && document.activeElement !== document.body)) return
   event.preventDefault()
   event.stopPropagation()
-  const { activeWidgetId } = useWidgetStore.getState()
-  const widget = widgetById(activeWidgetId ?? '')
-  const box = frameElement(activeWidgetId ?? '')?.getBoundingClientRect()
+  const { activeWidgetId, selectedIds } = useWidgetStore.getState()
+  const id = activeWidgetId ?? selectedIds.find(frameElement) ?? ''
+  const widget = widgetById(id)
+  const box = frameElement(id)?.getBoundingClientRect()
   if (widget && box) {
     const at = { clientX: Math.max(0, box.left) + 40, clientY: Math.max(0, box.top) + 40 }
     const selected = selectionAround(widget.id)

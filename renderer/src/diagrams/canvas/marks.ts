@@ -145,8 +145,8 @@ export class DiagramMarks {
       for (const node of free.length <= MOST_WITH_PORTS ? free : []) this.#ports(node, handles, !!single)
     }
     if (target && isWorking) this.#ports(target, handles, false)
-    if (isWorking && !editing) {
-      for (const edge of selection.edges.size && selection.edges.size <= 20 ? edges : []) {
+    if (isWorking && !editing && selection.edges.size && !selection.nodes.size) {
+      for (const edge of selection.edges.size <= MOST_WITH_PORTS ? edges : []) {
         if (selection.edges.has(edge.id) && !isLocked(edge, layers)) {
           const points = routes.get(edge.id)?.points
           if (points) this.#lineHandles(edge, points, routingOf(edge, settings.defaultRouting), handles)

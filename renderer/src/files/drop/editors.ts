@@ -69,6 +69,16 @@ async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDro
       form('markdown', markdownTable(rows)),
     ]
   }
+  if (/^\.xls[xm]$/.test(ext)) {
+    const read = await api.files.readSheet(entryId)
+    if (!read.ok) throw new Refusal(read.reason)
+    const { sheetForms } = await import('./sheetForms.ts')
+    const sheet = { id: 'dropped', name: read.sheetName, columns: read.body.rows[0] ?? [], ...read.body }
+    return sheetForms({ version: 2, sheets: [sheet], activeSheet: 0 }).map((one) => ({
+      ...one,
+      lossy: [...read.notes, ...(one.lossy ?? [])],
+    }))
+  }
   if (TEXT.test(ext) || mimeType?.startsWith('text/')) {
     return formsOf({ text: decodeText(await bytesOf(ref, LARGEST.text)), html: '', pictures: [] })
   }

@@ -2,6 +2,7 @@
 import type { ExternalCalendar, ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { api } from '../api/index.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
+import { keepUnchanged } from '../store/keepUnchanged.ts'
 import { makeRangeClaims } from '../store/rangeClaims.ts'
 
 interface CalendarsState {
@@ -34,7 +35,7 @@ export const useExternalEventsStore = createWindowStore<EventsState>((set, get) 
     async loadRange(from, to) {
       const own = ++asked
       const events = await api.externalCalendars.listEvents(from, to)
-      if (own === asked) set({ events, rangeFrom: from, rangeTo: to })
+      if (own === asked) set({ events: keepUnchanged(get().events, events), rangeFrom: from, rangeTo: to })
     },
     async reload() {
       const { rangeFrom, rangeTo } = get()

@@ -8,6 +8,7 @@ import {
 } from '../../../../shared/records/timeBlock.ts'
 import { api } from '../api/index.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
+import { keepUnchanged } from '../store/keepUnchanged.ts'
 import { makeRangeClaims } from '../store/rangeClaims.ts'
 import { emitTimeBlock, emitTimeBlockCreate, emitTimeBlockDelete } from '../store/syncEmitter.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
@@ -35,14 +36,6 @@ export function onBlockDone(run: (taskId: string) => unknown): () => void {
 }
 
 const byStart = (a: TimeBlock, b: TimeBlock) => a.startMs - b.startMs || (a.id < b.id ? -1 : 1)
-/** A block that is as it was stays the same object, so that its day isn't drawn again. */
-function keepUnchanged(before: readonly TimeBlock[], next: readonly TimeBlock[]): TimeBlock[] {
-  const known = new Map(before.map((block) => [block.id, block]))
-  return next.map((block) => {
-    const old = known.get(block.id)
-    return old && JSON.stringify(old) === JSON.stringify(block) ? old : block
-  })
-}
 const wholeOf = ({ seriesId }: TimeBlock): DeleteScope => (seriesId ? 'series' : 'one')
 
 export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) => {

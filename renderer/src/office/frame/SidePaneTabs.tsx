@@ -45,15 +45,7 @@ export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, c
   if (!active) {
     const reopen = panes.find((pane) => pane.id === last.current) ?? panes[0]
     return (
-      <div
-        id={SIDE_PANE_ID}
-        role="tablist"
-        aria-label="Side panes"
-        aria-orientation="vertical"
-        className={styles.edge}
-        data-testid={`${testid}-edge`}
-        data-tip-side="left"
-      >
+      <div id={SIDE_PANE_ID} className={styles.edge} data-testid={`${testid}-edge`} data-tip-side="left">
         <IconButton
           icon="left_panel_open"
           label="Show the side pane"
@@ -62,22 +54,24 @@ export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, c
           onClick={() => reopen && onChange(reopen.id)}
         />
         <hr />
-        {panes.map((pane) => (
-          <button
-            key={pane.id}
-            type="button"
-            role="tab"
-            aria-selected={false}
-            aria-label={`Open ${pane.title}`}
-            data-tip={pane.title}
-            data-testid={`${testid}-open-${pane.id}`}
-            className={styles.edgeButton}
-            onClick={() => onChange(pane.id)}
-          >
-            <SymbolIcon name={pane.icon} size={16} />
-            {pane.badge && <b>{pane.badge}</b>}
-          </button>
-        ))}
+        <div role="tablist" aria-label="Side panes" aria-orientation="vertical" className={styles.edgeTabs}>
+          {panes.map((pane) => (
+            <button
+              key={pane.id}
+              type="button"
+              role="tab"
+              aria-selected={false}
+              aria-label={`Open ${pane.title}`}
+              data-tip={pane.title}
+              data-testid={`${testid}-open-${pane.id}`}
+              className={styles.edgeButton}
+              onClick={() => onChange(pane.id)}
+            >
+              <SymbolIcon name={pane.icon} size={16} />
+              {pane.badge && <b>{pane.badge}</b>}
+            </button>
+          ))}
+        </div>
       </div>
     )
   }

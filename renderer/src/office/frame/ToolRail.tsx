@@ -97,8 +97,13 @@ export function ToolRail<Context>(props: ToolRailProps<Context>) {
           aria-pressed={face.kind === 'action' ? undefined : entry.members.some(isPressed)}
           aria-haspopup={many ? 'menu' : face.dialog ? 'dialog' : undefined}
           aria-expanded={many ? flyout?.key === entry.key : undefined}
+          // Names a panel only while it is there.
           aria-controls={
-            face.kind === 'panel' && !face.dialog ? (face.sidePane ? SIDE_PANE_ID : panelId(face.controls ?? face.id)) : undefined
+            face.kind === 'panel' && !face.dialog && isPressed(face)
+              ? face.sidePane
+                ? SIDE_PANE_ID
+                : panelId(face.controls ?? face.id)
+              : undefined
           }
           data-tip={tip}
           data-testid={face.testid ?? `${testid}-${face.id}`}

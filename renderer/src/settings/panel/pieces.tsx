@@ -17,11 +17,10 @@ interface GroupProps {
 }
 
 export function Group({ title, text, end, testId, children }: GroupProps) {
-  const id = useId()
   return (
-    <section aria-labelledby={id} className={styles.group} data-testid={testId}>
+    <section className={styles.group} data-testid={testId}>
       <header>
-        <h3 id={id}>{title}</h3>
+        <h3>{title}</h3>
         {end}
       </header>
       {text && <p className={styles.text}>{text}</p>}

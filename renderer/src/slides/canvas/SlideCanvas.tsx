@@ -36,6 +36,9 @@ export interface SlideCanvasProps {
   logicalW?: number
   logicalH?: number
   selectedIds: ReadonlySet<string>
+  /** The text whose words are being changed. */
+  editing: string | null
+  onEditing: (id: string | null) => void
   onSelect: (id: string | null, additive: boolean) => void
   onSelectMany: (ids: readonly string[]) => void
   onUpdateElement: (id: string, box: Partial<Box>) => void
@@ -66,12 +69,11 @@ const isAdditive = (event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boole
 const CONTROLS = 'button, input, textarea, select, a, [contenteditable="true"]'
 
 export function SlideCanvas(props: SlideCanvasProps) {
-  const { slide, theme, width, logicalW = SLIDE_W, logicalH = SLIDE_H, selectedIds, lockedIds = NOTHING_LOCKED } = props
+  const { slide, theme, width, logicalW = SLIDE_W, logicalH = SLIDE_H, selectedIds, lockedIds = NOTHING_LOCKED, editing } = props
   const { underlay, overlay, placing, embedsInteractive, embedActions, marksFor, readOnly = false } = props
   const surface = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
   latest.current = props
-  const [editing, setEditing] = useState<string | null>(null)
   const [guides, setGuides] = useState<{ x: number | null; y: number | null }>({ x: null, y: null })
   const [marquee, setMarquee] = useState<Box | null>(null)
   const scale = width / logicalW
@@ -106,7 +108,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
       if (box.w < 4 && box.h < 4) return onSelect(null, false)
       const caught = now.elements.filter((element) => {
         const { x, y, w, h } = boxOf(element)
-        return !lockedIds.has(element.id) && x <= box.x + box.w && x + w >= box.x && y <= box.y + box.h && y + h >= box.y
+        return !lockedIds.has(element.id) && x < box.x + box.w && x + w > box.x && y < box.y + box.h && y + h > box.y
       })
       if (caught.length) onSelectMany(caught.map(({ id }) => id))
       else onSelect(null, false)
@@ -123,7 +125,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
   const edit = (event: React.MouseEvent, element: SlideElement) => {
     if (element.type !== 'text' || readOnly || lockedIds.has(element.id)) return
     event.stopPropagation()
-    if (!latest.current.onEditRequest?.(element, toLogical(event))) setEditing(element.id)
+    if (!latest.current.onEditRequest?.(element, toLogical(event))) latest.current.onEditing(element.id)
   }
 
   const single = selectedIds.size === 1 ? slide.elements.find(({ id }) => selectedIds.has(id)) : undefined
@@ -158,7 +160,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
               <TextEditor
                 element={element}
                 onEnd={(text) => {
-                  setEditing(null)
+                  latest.current.onEditing(null)
                   if (text !== null && text !== elementText(element)) latest.current.onSetText(element.id, text)
                 }}
               />
@@ -197,26 +199,26 @@ interface FrameProps {
   children: ReactNode
 }
 
-/** A thin line must still be caught. */
-const LEAST = 12
+/** How broad a line is to the pointer. */
+const CATCH = 16
 
 /** The room around an element: presses go to it, and a drag moves it as a whole. */
 function Frame({ element, isSelected, isInteractive, marks, scale, actions, onPress, onEdit, children }: FrameProps) {
   const { id, type, x, y, rotation } = element
   const box = boxOf(element)
-  const [padX, padY] = type === 'line' ? [Math.max(0, LEAST - box.w) / 2, Math.max(0, LEAST - box.h) / 2] : [0, 0]
+  const ends = type === 'line' ? endsOf(element) : null
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: reached by key through the canvas
     <div
-      className={styles.frame}
+      className={ends ? styles.line : styles.frame}
       data-element-id={id}
       data-selected={isSelected || undefined}
       style={
         {
-          left: box.x - padX,
-          top: box.y - padY,
-          width: box.w + 2 * padX,
-          height: box.h + 2 * padY,
+          left: box.x,
+          top: box.y,
+          width: box.w,
+          height: box.h,
           rotate: rotation ? `${rotation}deg` : undefined,
           '--line': `${1 / scale}px`,
         } as React.CSSProperties
@@ -224,9 +226,14 @@ function Frame({ element, isSelected, isInteractive, marks, scale, actions, onPr
       onPointerDown={(event) => onPress(event, element)}
       onDoubleClick={(event) => onEdit(event, element)}
     >
+      {ends && (
+        <svg className={styles.catch} aria-hidden="true">
+          <line x1={ends.x - box.x} y1={ends.y - box.y} x2={ends.x2 - box.x} y2={ends.y2 - box.y} strokeWidth={CATCH} />
+        </svg>
+      )}
       <div
         className={isInteractive ? undefined : styles.still}
-        style={{ position: 'absolute', left: padX + x - box.x, top: padY + y - box.y }}
+        style={{ position: 'absolute', left: x - box.x, top: y - box.y }}
         hidden={!!children}
       >
         <ElementView element={atOrigin(element)} marks={marks} {...actions} />
@@ -368,8 +375,9 @@ function TextEditor({ element, onEnd }: { element: TextElement; onEnd: (text: st
         onChange={(event) => setText(event.target.value)}
         onBlur={() => end(text)}
         onKeyDown={(event) => {
+          if (event.key !== 'Escape') return
           event.stopPropagation()
-          if (event.key === 'Escape') end(null)
+          end(null)
         }}
       />
     </div>

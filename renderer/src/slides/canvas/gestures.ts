@@ -90,7 +90,9 @@ export function startDrag(press: PointerEvent, id: string, gesture: Gesture): vo
     },
     (isDone) => {
       setGuides({ x: null, y: null })
-      const { onMoveMany, onUpdateElement } = latest.current
+      const { onMoveMany, onUpdateElement, onSelect, selectedIds } = latest.current
+      // A click on one of several means that one; only a drag takes them all along.
+      if (isDone && !prepared && selectedIds.size > 1) onSelect(id, false)
       if (isDone && prepared && offset && (offset.x || offset.y)) {
         const { own, ids } = prepared
         if (ids.length > 1) onMoveMany(ids, offset.x, offset.y)
@@ -116,6 +118,14 @@ function sizedBox({ x, y, w, h }: Box, handle: Handle, dx: number, dy: number, a
   return { x: left ? x + w - width : x, y: top ? y + h - height : y, w: width, h: height }
 }
 
+/** A turned element turns around its new middle, so that has to move for the opposite side to stay where it is. */
+function turnedWith(element: SlideElement, { x, y, w, h }: Box): Box {
+  const angle = ((element.rotation ?? 0) * Math.PI) / 180
+  const [dx, dy] = [x + w / 2 - element.x - element.w / 2, y + h / 2 - element.y - element.h / 2]
+  const middle = { x: dx * Math.cos(angle) - dy * Math.sin(angle), y: dx * Math.sin(angle) + dy * Math.cos(angle) }
+  return { x: x + middle.x - dx, y: y + middle.y - dy, w, h }
+}
+
 export function startResize(press: PointerEvent, element: SlideElement, handle: Handle, gesture: Gesture): void {
   const { toLogical, latest, surface } = gesture
   press.preventDefault()
@@ -132,7 +142,8 @@ export function startResize(press: PointerEvent, element: SlideElement, handle: 
       const angle = (-(element.rotation ?? 0) * Math.PI) / 180
       const [dx, dy] = [at.x - start.x, at.y - start.y]
       const turned = { x: dx * Math.cos(angle) - dy * Math.sin(angle), y: dx * Math.sin(angle) + dy * Math.cos(angle) }
-      next = sizedBox(element, handle, turned.x, turned.y, keepsShape && element.w ? element.h / element.w : null)
+      const sized = sizedBox(element, handle, turned.x, turned.y, keepsShape && element.w ? element.h / element.w : null)
+      next = turnedWith(element, sized)
       for (const one of before.keys()) {
         Object.assign(one.style, { left: `${next.x}px`, top: `${next.y}px`, width: `${next.w}px`, height: `${next.h}px` })
       }
@@ -162,11 +173,13 @@ export function startLineEnd(press: PointerEvent, line: LineElement, end: 'start
   // Its other end is the first to line up with: that is how a line comes out straight.
   const lines = { x: [fixed.x, ...around.x], y: [fixed.y, ...around.y] }
   const reach = SNAP_DISTANCE * perPixel()
-  const drawn = frameOf(surface.current, line.id)?.querySelector('line')
+  const drawn = frameOf(surface.current, line.id)?.querySelector('[data-element-type] line')
   const handle = surface.current?.querySelector<HTMLElement>(`[data-handle="${end}"]`)
   const [place, names] = [handle?.style.cssText ?? '', end === 'start' ? (['x1', 'y1'] as const) : (['x2', 'y2'] as const)]
   const old = names.map((name) => drawn?.getAttribute(name) ?? '0')
-  const put = (values: readonly string[]) => names.forEach((name, index) => drawn?.setAttribute(name, values[index] ?? '0'))
+  const put = (values: readonly string[]) => {
+    for (const [index, name] of names.entries()) drawn?.setAttribute(name, values[index] ?? '0')
+  }
   let next: Ends | null = null
   follow(
     press,

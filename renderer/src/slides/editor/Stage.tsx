@@ -12,7 +12,7 @@ import { acceptDrag, takeDrop } from './drops.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
 import { DEFAULT_SIZES, placeElement } from './place.ts'
-import { slideOf, type Tool, useSlides, useSlidesSession, useTheme } from './session.ts'
+import { singleOf, slideOf, type Tool, useSlides, useSlidesSession, useTheme } from './session.ts'
 
 const MARGIN = 32
 const TOOL_KEYS: Readonly<Record<string, Tool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
@@ -56,6 +56,7 @@ export function Stage({ commands, documentId }: StageProps) {
   const index = useSlides((state) => state.index)
   const { w, h } = useSlides(({ deck }) => deck.size) ?? { w: SLIDE_W, h: SLIDE_H }
   const room = useRef<HTMLDivElement>(null)
+  const [editing, setEditing] = useState<string | null>(null)
   const width = useWidth(room, h / w)
   const placing = useMemo(() => (tool === 'select' ? null : { kind: tool, ...DEFAULT_SIZES[tool] }), [tool])
 
@@ -84,6 +85,11 @@ export function Stage({ commands, documentId }: StageProps) {
       document.removeEventListener('paste', onPaste)
     }
   }, [session])
+
+  useEffect(() => {
+    // The field is gone, and the keys must not go with it.
+    if (!editing && document.activeElement === document.body) session.focus()
+  }, [editing, session])
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isTyping(event.target) || event.defaultPrevented) return
@@ -118,7 +124,9 @@ export function Stage({ commands, documentId }: StageProps) {
       else return false
       return true
     }
+    const only = singleOf(state)
     if (key === 'Escape') session.select([])
+    else if (key === 'Enter' && !mod && only?.type === 'text' && !session.readOnly) setEditing(only.id)
     else if (key === 'Delete') runCommand(commands.get('sl-del'))
     else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
     else if (arrow && !mod && !altKey) nudge(session, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
@@ -195,6 +203,8 @@ export function Stage({ commands, documentId }: StageProps) {
           logicalW={w}
           logicalH={h}
           selectedIds={selected}
+          editing={editing}
+          onEditing={setEditing}
           readOnly={session.readOnly}
           placing={placing}
           onPlace={(kind, box, ends) => {

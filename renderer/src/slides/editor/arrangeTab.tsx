@@ -1,11 +1,12 @@
 // The strip for where elements stand and how they are framed.
+import { Fragment } from 'react'
 import { boxOf, resizeElement } from '../../../../shared/slides/arrange.ts'
 import type { Shadow } from '../../../../shared/slides/types.ts'
 import { BarDropdownMenu, BarGroup, type BarMenuItem, BarNumberInput, BarSelect, isOn, runCommand } from '../../office/index.ts'
 import { patchElement } from './actions.ts'
 import { NO_SELECTION } from './commands.ts'
 import type { SlidesContext } from './context.ts'
-import { CommandControl } from './controls.tsx'
+import { CommandControl, Sign } from './controls.tsx'
 import { singleOf, useSlides } from './session.ts'
 
 const FIELDS = [
@@ -43,22 +44,23 @@ export function ArrangeTab({ context }: { context: SlidesContext }) {
     <>
       <BarGroup label="Position and size">
         {FIELDS.map(([field, label]) => (
-          <BarNumberInput
-            key={field}
-            label={label}
-            suffix={label.charAt(0)}
-            width={44}
-            value={element ? Math.round(boxOf(element)[field]) : undefined}
-            {...(field === 'w' || field === 'h' ? { min: 0 } : {})}
-            onChange={(value) =>
-              element &&
-              session.changeElement(element.id, (one) => resizeElement(one, { ...boxOf(one), [field]: value }), {
-                run: `${field} ${element.id}`,
-              })
-            }
-            testid={`slides-${field}`}
-            {...off}
-          />
+          <Fragment key={field}>
+            <Sign text={label.charAt(0)} />
+            <BarNumberInput
+              label={label}
+              width={44}
+              value={element ? Math.round(boxOf(element)[field]) : undefined}
+              {...(field === 'w' || field === 'h' ? { min: 0 } : {})}
+              onChange={(value) =>
+                element &&
+                session.changeElement(element.id, (one) => resizeElement(one, { ...boxOf(one), [field]: value }), {
+                  run: `${field} ${element.id}`,
+                })
+              }
+              testid={`slides-${field}`}
+              {...off}
+            />
+          </Fragment>
         ))}
       </BarGroup>
       <BarDropdownMenu
@@ -89,6 +91,7 @@ export function FrameGroup({ context: { session } }: { context: SlidesContext })
     <>
       {element.type !== 'line' && (
         <BarGroup label="Frame">
+          <Sign icon="rounded_corner" />
           <BarNumberInput
             label="Corner radius"
             suffix="px"
@@ -107,16 +110,18 @@ export function FrameGroup({ context: { session } }: { context: SlidesContext })
         </BarGroup>
       )}
       <BarGroup label="Element">
+        <Sign icon="contrast" />
         <BarNumberInput
           label="Opacity"
           suffix="%"
-          width={36}
+          width={40}
           value={Math.round(opacity * 100)}
           min={0}
           max={100}
           onChange={(value) => patchElement(session, id, { opacity: value / 100 }, 'opacity')}
           testid="slides-opacity"
         />
+        <Sign icon="rotate_right" />
         <BarNumberInput
           label="Rotation"
           suffix="°"

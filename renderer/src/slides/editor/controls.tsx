@@ -1,7 +1,9 @@
 // Controls of the strips that follow a command or the selection. Each watches only what it shows.
 import type { SlideElement } from '../../../../shared/slides/types.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { BarButton, BarDialogButton, BarToggle, commandShortcut, isOn, runCommand } from '../../office/index.ts'
 import type { SlidesContext } from './context.ts'
+import styles from './editor.module.css'
 import { singleOf, useSlides } from './session.ts'
 
 interface CommandControlProps {
@@ -37,3 +39,10 @@ export function useSingle<T extends SlideElement['type']>(type: T): Extract<Slid
   const element = useSlides(singleOf)
   return element?.type === type ? (element as Extract<SlideElement, { type: T }>) : undefined
 }
+
+/** Says before a field what its number is; the field itself has a name of its own. */
+export const Sign = ({ text, icon }: { text?: string; icon?: string }) => (
+  <span className={styles.sign} aria-hidden="true">
+    {icon ? <SymbolIcon name={icon} size={16} /> : text}
+  </span>
+)

@@ -7,6 +7,7 @@ import { ENTRANCES, SLIDE_TRANSITIONS } from '../present/motion.ts'
 import { patchElement } from './actions.ts'
 import { NO_SELECTION } from './commands.ts'
 import type { SlidesContext } from './context.ts'
+import { Sign } from './controls.tsx'
 import styles from './editor.module.css'
 import { paletteOf } from './palette.ts'
 import { type SlidesSession, singleOf, slideOf, useSlides, useTheme } from './session.ts'
@@ -103,7 +104,9 @@ export function AnimationTab({ context: { session } }: { context: SlidesContext 
         testid="slides-entrance"
         {...off}
       />
+      <Sign text="Order" />
       <BarNumberInput
+        width={32}
         label="Play order (staggers several animations)"
         value={anim?.order ?? 0}
         min={0}

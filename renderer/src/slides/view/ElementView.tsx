@@ -147,7 +147,7 @@ function Cells({ element: { cells, headerRow, fontSize = 16, accent = '#e2e8f0' 
       <tbody>
         {cells.map((row, r) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
-          <tr key={r} data-head={(headerRow && r === 0) || undefined}>
+          <tr key={r} data-head={(headerRow && r === 0) || undefined} style={{ height: `${100 / cells.length}%` }}>
             {row.map((text, c) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: cells have no ids
               <td key={c}>{text}</td>

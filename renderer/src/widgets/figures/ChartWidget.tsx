@@ -5,6 +5,7 @@ import { CHART_TYPE_CHOICES } from '../../../../shared/charts/chartKinds.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useTableStore } from '../../lib/stores/tables.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -12,7 +13,7 @@ import { cellDay, formatDateCell } from '../fields/cellDates.ts'
 import { cellDisplayText } from '../fields/cellText.ts'
 import { ChartDataPane } from './ChartDataPane.tsx'
 import { ChartView } from './ChartView.tsx'
-import { readChart } from './content.ts'
+import { type ChartContent, readChart } from './content.ts'
 import styles from './figures.module.css'
 import { useSetupRequest } from './setup.ts'
 import { useFigureDraft } from './useFigureDraft.ts'
@@ -38,8 +39,13 @@ export function groupLabeller(columns: readonly TableColumn[]) {
   }
 }
 
+function nameOfChart({ title, tableId }: ChartContent): string | undefined {
+  const table = tableId && useTableStore.getState().tables[tableId]
+  return title?.trim() || (table ? `${table.title} chart` : undefined)
+}
+
 export default function ChartWidget({ widget }: WidgetBodyProps) {
-  const [config, change, flush] = useFigureDraft(widget, readChart)
+  const [config, change, flush] = useFigureDraft(widget, readChart, nameOfChart)
   const { editable } = usePresentation()
   const [isOpen, setIsOpen] = useState(!config.tableId)
   const { table, rows, error } = useSource(config.tableId)
@@ -51,7 +57,7 @@ export default function ChartWidget({ widget }: WidgetBodyProps) {
   return (
     <WidgetBodyFrame
       widget={widget}
-      label={config.title?.trim() || (table ? `${table.title} chart` : 'Chart')}
+      label={nameOfChart(config) ?? 'Chart'}
       icon={CHART_TYPE_CHOICES.find(({ type }) => type === config.type)?.icon}
       accent="indigo"
       className={styles.chart}

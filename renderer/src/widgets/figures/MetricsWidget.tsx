@@ -17,10 +17,13 @@ import { formatTypedFigure } from './trend.ts'
 import { useFigureDraft } from './useFigureDraft.ts'
 import { useMeasured } from './useSource.ts'
 
+/** Without a name of its own it would be called by its first figure. */
+const nameOfMetrics = ({ title, cells }: MetricsContent) => title?.trim() || (cells.length ? 'Metrics' : undefined)
+
 export default function MetricsWidget({ widget }: WidgetBodyProps) {
-  const [metrics, change, flush] = useFigureDraft(widget, readMetrics)
+  const [metrics, change, flush] = useFigureDraft(widget, readMetrics, nameOfMetrics)
   const { editable } = usePresentation()
-  const { title, cells, editingCell, bars = [], barsLabel, source } = metrics
+  const { cells, editingCell, bars = [], barsLabel, source } = metrics
   const set = (make: (before: MetricsContent) => Partial<MetricsContent>) => {
     change((before) => ({ ...before, ...make(before) }))
     void flush()
@@ -32,7 +35,7 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
   const edited = editable && editingCell !== null ? cells[editingCell] : undefined
   const highest = bars.reduce((most, bar) => Math.max(most, bar), 1)
   return (
-    <WidgetBodyFrame widget={widget} label={title?.trim() || 'Metrics'} accent="indigo" className={styles.metrics}>
+    <WidgetBodyFrame widget={widget} label={nameOfMetrics(metrics) ?? 'Metrics'} accent="indigo" className={styles.metrics}>
       {edited ? (
         <MetricBindingEditor
           binding={edited.binding}

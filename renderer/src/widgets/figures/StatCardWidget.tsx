@@ -5,21 +5,29 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { useTableStore } from '../../lib/stores/tables.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { readStatCard, type StatReading } from './content.ts'
+import { readStatCard, type StatCardContent, type StatReading } from './content.ts'
 import styles from './figures.module.css'
 import { MetricBindingEditor } from './MetricBindingEditor.tsx'
-import { formatMetricValue, type MetricBinding } from './metric.ts'
+import { describeMetricBinding, formatMetricValue, type MetricBinding } from './metric.ts'
 import { useSetupRequest } from './setup.ts'
 import { TrendMark } from './TrendMark.tsx'
 import { formatTypedFigure, measureTrend, sparklinePath } from './trend.ts'
 import { useFigureDraft } from './useFigureDraft.ts'
 import { useMeasured } from './useSource.ts'
 
+/** "Sum of Cost in Invoices", until it gets a title. */
+function nameOfCard({ title, binding }: StatCardContent): string | undefined {
+  const { filters: _, groupBy: _by, ...measured } = binding ?? {}
+  const own = binding && describeMetricBinding(measured as MetricBinding, useTableStore.getState().tables[binding.source.tableId])
+  return title?.trim() || own
+}
+
 export default function StatCardWidget({ widget }: WidgetBodyProps) {
-  const [card, change, flush] = useFigureDraft(widget, readStatCard)
+  const [card, change, flush] = useFigureDraft(widget, readStatCard, nameOfCard)
   const { editable } = usePresentation()
   const [isSettingUp, setIsSettingUp] = useState(false)
   useSetupRequest(widget.id, () => setIsSettingUp(true))
@@ -67,7 +75,7 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
               onChange={(index) => set({ activeIndex: Number(index) })}
             />
           )}
-          <Reading {...reading} name={widget.title.trim()} />
+          <Reading {...reading} label={series.length > 1 ? '' : reading.label} name={widget.title.trim()} />
         </>
       ) : (
         <EmptyState icon="monitoring" title="No figures yet" action={editable && <Button onClick={connect}>Connect it to a table</Button>}>

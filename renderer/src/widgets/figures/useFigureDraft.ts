@@ -1,19 +1,28 @@
-// The content of a chart or a figure, with the widget called by the title in it.
+// The content of a chart or a figure. The widget is called by what it shows until the user gives it another name.
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { isPlaceholderWidgetFileTitle } from '../../../../shared/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { type DraftState, useDraft } from '../kit/useDraft.ts'
 
-export function useFigureDraft<T extends { title?: string }>(widget: Widget, read: (content: string) => T): DraftState<T> {
+/** `nameOf` may be empty. */
+export function useFigureDraft<T extends { title?: string }>(
+  widget: Widget,
+  read: (content: string) => T,
+  nameOf: (content: T) => string | undefined = ({ title }) => title?.trim(),
+): DraftState<T> {
   return useDraft<T>(widget, {
     read,
     write: (value) => JSON.stringify(value),
     merge: mergeFields,
     save(content) {
-      const { title = '' } = read(content)
-      const isRenamed = title !== (read(widgetById(widget.id)?.content ?? '').title ?? '')
+      const stored = widgetById(widget.id)
+      const [next, before] = [read(content), read(stored?.content ?? '')]
+      const [name, old] = [nameOf(next), nameOf(before)]
+      const title = stored?.title.trim() ?? ''
+      const isOurs = !title || title === old || isPlaceholderWidgetFileTitle(title) || next.title !== before.title
       // In one write: a title that comes after the content is taken for one that was made from it.
-      return useWidgetStore.getState().update(widget.id, isRenamed ? { content, title: title.trim() } : { content })
+      return useWidgetStore.getState().update(widget.id, name && name !== old && isOurs ? { content, title: name } : { content })
     },
   })
 }

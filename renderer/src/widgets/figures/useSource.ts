@@ -59,7 +59,12 @@ export function useTableChoices(isWanted: boolean): readonly Table[] {
     if (!isWanted) return
     let isCurrent = true
     api.tables.list().then(
-      (list) => isCurrent && setTables(list),
+      (list) => {
+        if (!isCurrent) return
+        setTables(list)
+        // So that a chart knows its table as soon as it is chosen.
+        useTableStore.setState(({ tables: known }) => ({ tables: { ...Object.fromEntries(list.map((one) => [one.id, one])), ...known } }))
+      },
       (error) => {
         console.error('[tables] the list of tables could not be read', error)
         if (isCurrent) setTables([])

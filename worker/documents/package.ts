@@ -1,7 +1,7 @@
 // The parts of an office file, read as trees of markup, with what leads from one to another.
 import { posix } from 'node:path'
 import { parseDocument } from 'htmlparser2'
-import { unpack } from '../unpack.ts'
+import { unpack } from './unpack.ts'
 
 type Any = ReturnType<typeof parseDocument>['children'][number]
 export type Xml = Extract<Any, { attribs: Record<string, string> }>
@@ -33,20 +33,19 @@ export interface OfficeParts {
   names: readonly string[]
   bytes(name: string): Uint8Array | undefined
   root(name: string): Xml | undefined
+  parse(text: string): Xml | undefined
   relations(name: string): readonly Relation[]
 }
 
 export function openParts(file: Uint8Array): OfficeParts {
   const parts = unpack(file, () => true)
   const roots = new Map<string, Xml | undefined>()
+  const parse = (text: string) =>
+    parseDocument(text, { xmlMode: true }).children.find((node): node is Xml => isXml(node) && !node.name.startsWith('?'))
   const root = (name: string) => {
     if (!roots.has(name)) {
       const part = parts[name]
-      const nodes = part ? parseDocument(new TextDecoder().decode(part), { xmlMode: true }).children : []
-      roots.set(
-        name,
-        nodes.find((node): node is Xml => isXml(node) && !node.name.startsWith('?')),
-      )
+      roots.set(name, part && parse(new TextDecoder().decode(part)))
     }
     return roots.get(name)
   }
@@ -54,6 +53,7 @@ export function openParts(file: Uint8Array): OfficeParts {
     names: Object.keys(parts),
     bytes: (name) => parts[name],
     root,
+    parse,
     relations(name) {
       const folder = posix.dirname(name)
       return childrenOf(root(`${folder}/_rels/${posix.basename(name)}.rels`)).map(({ attribs }) => {

@@ -1,0 +1,5 @@
+import type { sheet } from '../../bridge/families/sheet.ts'
+import { exportSheet, importSheet } from '../export/workbook/files.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Pick<Handlers<typeof sheet>, 'import' | 'export'> = { import: importSheet, export: exportSheet }

@@ -1,0 +1,32 @@
+// Spreadsheets as workbook files and as comma-separated text, and such files as spreadsheets.
+import { basename } from 'node:path'
+import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
+import type { WorkbookExport, WorkbookImport } from '../../../bridge/families/sheet.ts'
+import { normalizeSheetBody, type SheetBody } from '../../../shared/sheets/body.ts'
+import { dialogParent } from '../../calls/dialogs.ts'
+import { platform } from '../../platform/contract.ts'
+import { askForOffice } from '../officeProcess.ts'
+import { fileStem, messageOf, saveMade } from '../saveFile.ts'
+
+export function exportSheet({ body, title, format = 'xlsx' }: WorkbookExport): Promise<SaveAnswer> {
+  const kind = format.toUpperCase()
+  const saving = { title: `Export as ${kind}`, stem: fileStem(title, 'spreadsheet'), extension: format, kind, failure: 'Could not export' }
+  return saveMade(saving, () =>
+    askForOffice<Uint8Array | string>('file', {
+      kind: format === 'csv' ? 'csv-write' : 'workbook-write',
+      workbook: normalizeSheetBody(body),
+    }),
+  )
+}
+
+export async function importSheet(): Promise<WorkbookImport> {
+  const filters = [{ name: 'Spreadsheets', extensions: ['xlsx', 'xls', 'csv'] }]
+  const [path] = await platform().dialogs.pick('file', { title: 'Import spreadsheet', filters, over: dialogParent() })
+  if (!path) return { ok: false }
+  const name = basename(path)
+  try {
+    return { ok: true, name, body: await askForOffice<SheetBody>('workbook', { kind: 'workbook-read', file: path, name }) }
+  } catch (fault) {
+    return { ok: false, error: `Could not read that file: ${messageOf(fault)}` }
+  }
+}

@@ -1,0 +1,13 @@
+// A stored workbook that is dropped into something: its first tab.
+import { type FirstSheet, MOST_DROPPED_BYTES, refuseCells, refuseLargeFile } from '../../../shared/sheets/cellsBlock.ts'
+import { fileBlobs, getFile } from '../../db/files.ts'
+import { askForOffice } from '../officeProcess.ts'
+
+export async function readStoredSheet(id: string): Promise<FirstSheet> {
+  const file = id && id.length <= 256 ? getFile(id) : null
+  if (!file) return refuseCells('missing')
+  if (!/^\.xls[xm]$/.test(file.ext)) return refuseCells('unreadable')
+  if (file.sizeBytes > MOST_DROPPED_BYTES) return refuseLargeFile(file.sizeBytes)
+  if (!fileBlobs.exists(file.id, file.ext)) return refuseCells('bytes')
+  return askForOffice<FirstSheet>('sheet', { kind: 'sheet-read', file: file.storedPath }).catch(() => refuseCells('unreadable'))
+}

@@ -1,0 +1,92 @@
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { type ComponentType, useMemo } from 'react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
+import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import ChartWidget from './ChartWidget.tsx'
+import MetricsWidget from './MetricsWidget.tsx'
+import StatCardWidget from './StatCardWidget.tsx'
+
+const table: Table = {
+  id: 't',
+  taskId: null,
+  title: 'Costs',
+  createdAt: 0,
+  updatedAt: 0,
+  schema: { columns: [{ id: 'cost', type: 'number', label: 'Cost', config: {} }] },
+}
+const row = (id: string, cost: number): TableRow => ({ id, tableId: 't', cells: { cost }, sortOrder: 0, createdAt: 0, updatedAt: 0 })
+
+beforeEach(() => {
+  answerCalls({
+    tables: { list: () => [table], get: () => table, listRows: () => [row('a', 40), row('b', 2)], change: () => {} },
+    widgets: {
+      update: (id, patch) => ({ ...useWidgetStore.getState().widgets.find((one) => one.id === id), ...patch }) as Widget,
+    },
+  })
+})
+afterEach(() => {
+  cleanup()
+  useTableStore.setState({ tables: {}, rows: {} })
+})
+
+function show(Body: ComponentType<WidgetBodyProps>, kind: string, content: unknown) {
+  const first = { id: 'w', taskId: 'desk', kind, title: '', content: content ? JSON.stringify(content) : '' } as Widget
+  useWidgetStore.setState({ widgets: [first] })
+  const Host = () => {
+    const widget = useWidget('w')
+    return useMemo(() => widget && <Body widget={widget} />, [widget])
+  }
+  render(<Host />)
+  return () => JSON.parse(useWidgetStore.getState().widgets[0]?.content || '{}')
+}
+const binding = { source: { kind: 'table', tableId: 't' }, agg: 'sum', columnId: 'cost' }
+
+test.each([
+  ['chart', ChartWidget, { tableId: 't', type: 'kpi', xColumnId: null, series: [{ columnId: 'cost', agg: 'sum' }] }],
+  ['stat-card', StatCardWidget, { series: [], binding }],
+  ['metrics', MetricsWidget, { cells: [{ label: 'Spent', binding }] }],
+] as const)('a %s follows its table as the rows change', async (kind, Body, content) => {
+  show(Body, kind, content)
+  expect(await screen.findByText('42')).toBeTruthy()
+  await act(() => useTableStore.getState().change('t', { cells: [{ id: 'a', cells: { cost: 98 } }] }))
+  expect(await screen.findByText('100')).toBeTruthy()
+})
+
+test('another table clears what was drawn of the old one', async () => {
+  const user = userEvent.setup()
+  const content = show(ChartWidget, 'chart', null)
+  await screen.findByRole('option', { name: 'Costs' })
+  await user.selectOptions(screen.getByLabelText('Table'), 'Costs')
+  const add = screen.getByRole('button', { name: /Add value/ })
+  await waitFor(() => expect(add).toHaveProperty('disabled', false))
+  await user.click(screen.getByRole('radio', { name: 'KPI' }))
+  await user.click(screen.getByRole('button', { name: /Add value/ }))
+  expect(screen.queryByRole('button', { name: /Add value/ })).toBeNull()
+  expect(await screen.findByText('42')).toBeTruthy()
+  await user.selectOptions(screen.getByLabelText('Table'), 'Choose a table…')
+  await waitFor(() => expect(content()).toMatchObject({ tableId: null, type: 'kpi', xColumnId: null, series: [] }))
+})
+
+test('a number that is added can be named, typed and connected', async () => {
+  const user = userEvent.setup()
+  const content = show(MetricsWidget, 'metrics', null)
+  await user.click(screen.getByRole('button', { name: 'Add a number' }))
+  await user.clear(screen.getByLabelText('Name'))
+  await user.type(screen.getByLabelText('Name'), 'Clay')
+  await user.clear(screen.getByLabelText('Value'))
+  await user.type(screen.getByLabelText('Value'), '12 kg')
+  await user.click(screen.getByRole('button', { name: 'Done' }))
+  expect(screen.getByRole('region', { name: 'Clay' }).textContent).toContain('12 kg')
+  await user.click(screen.getByRole('button', { name: 'Connect this cell to a table' }))
+  await screen.findByRole('option', { name: 'Costs' })
+  await user.selectOptions(screen.getByLabelText('Table'), 'Costs')
+  await user.click(screen.getByRole('button', { name: 'Done' }))
+  expect(await screen.findByText('2/2 rows')).toBeTruthy()
+  expect(content().cells).toMatchObject([{ label: 'Clay', binding: { agg: 'count', source: { tableId: 't' } } }])
+})

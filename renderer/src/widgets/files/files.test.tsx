@@ -1,0 +1,96 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useNoticeStore } from '../../lib/notice/notices.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { readDrive } from './DriveWidget.tsx'
+import { FolderPickerDialog } from './FolderPickerDialog.tsx'
+import { asWebAddress, hostOf, pictureFit, readFileContent } from './fileContent.ts'
+import { addPictures, readGallery } from './gallery.ts'
+
+let core: FakeCore
+beforeEach(() => {
+  core = answerCalls()
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+test.each([
+  [1600, 400, { width: 784, height: 228 }],
+  [100, 1000, { width: 124, height: 632 }],
+  [10_000, 100, { width: 800, height: 71 }],
+  [0, 100, null],
+])('a picture of %i x %i gets its size', (width, height, size) => expect(pictureFit(width, height)).toEqual(size))
+
+test('a widget holds a link, a file or nothing', () => {
+  expect([' HTTP://x.org/a ', 'zv-file://ab-1', ' '].map(readFileContent)).toEqual([
+    { kind: 'link', address: 'HTTP://x.org/a' },
+    { kind: 'stored', id: 'ab-1' },
+    { kind: 'empty' },
+  ])
+  expect([asWebAddress('drive.example.com/x'), hostOf('https://www.example.com/x')]).toEqual(['https://drive.example.com/x', 'example.com'])
+  expect(['', '/', 'f1'].map(readDrive)).toEqual([
+    { bound: false, parentId: null },
+    { bound: true, parentId: null },
+    { bound: true, parentId: 'f1' },
+  ])
+})
+
+test('pictures are added to what is there when they have been stored, in one step', async () => {
+  const widget = { id: 'w', content: '{"fileIds":["old"]}' } as Widget
+  useWidgetStore.setState({ widgets: [widget] })
+  core.answer({
+    files: {
+      ingestBuffer: ({ originalName }) => {
+        if (originalName === 'bad.png') throw new Error('full')
+        // Another drop ends while this one is stored.
+        useWidgetStore.setState({ widgets: [{ ...widget, content: '{"fileIds":["old","other"]}' }] })
+        return { id: originalName } as never
+      },
+    },
+    widgets: { update: (_, patch) => ({ ...widget, ...patch }) as Widget },
+  })
+  const file = (name: string, type = 'image/png') => new File(['x'], name, { type })
+  await addPictures(widget, [file('a.png'), file('bad.png'), file('b.txt', 'text/plain'), file('c.png')])
+  const shown = () => readGallery(useWidgetStore.getState().widgets[0]?.content ?? '')
+  expect(shown()).toEqual(['old', 'other', 'a.png', 'c.png'])
+  expect(useNoticeStore.getState().notice?.text).toBe('Could not be stored: “bad.png”.')
+  expect(useUndoStore.getState().past.at(-1)?.label).toBe('Add 2 pictures')
+  await useUndoStore.getState().undo()
+  expect(shown()).toEqual(['old', 'other'])
+})
+
+test('folders are searched when the typing has paused, and one made here is opened', async () => {
+  vi.useFakeTimers()
+  const folder = (id: string) => ({ id, name: id, kind: 'folder' }) as never
+  core.answer({
+    fileManager: {
+      list: () => [folder('Bills')],
+      path: (id) => (id ? [{ id, name: id }] : []),
+      search: (text) => [folder(`${text} found`)],
+      createFolder: () => folder('New'),
+    },
+  })
+  const onPick = vi.fn()
+  render(<FolderPickerDialog onPick={onPick} onClose={() => {}} />)
+  const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
+  const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+  await wait(0)
+  screen.getByText('Bills')
+  type('Search folders', 'a')
+  type('Search folders', 'ab')
+  await wait(200)
+  screen.getByText('ab found')
+  expect(core.argsOf('fileManager:search')).toEqual([['ab']])
+  type('Search folders', '')
+  await wait(200)
+  type('New folder name', ' New ')
+  fireEvent.click(screen.getByText('Create'))
+  await wait(0)
+  fireEvent.click(screen.getByText('File in New'))
+  expect(onPick).toHaveBeenCalledWith('New')
+})

@@ -1,0 +1,42 @@
+// The pictures of a gallery, in the order in which they came.
+import { isObject, parseJson, parseTextList } from '../../../../shared/records/common.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { useStoredFileStore } from '../../files/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
+
+export function readGallery(content: string): string[] {
+  const read = parseJson(content)
+  return isObject(read) && Array.isArray(read.fileIds) ? parseTextList(JSON.stringify(read.fileIds)) : []
+}
+
+/** "“a”, “b”, “c” and 2 more" */
+export function namesOf(names: readonly string[]): string {
+  const shown = names.slice(0, 3).map((name) => `“${name}”`)
+  return shown.join(', ') + (names.length > 3 ? ` and ${names.length - 3} more` : '')
+}
+
+export async function addPictures(widget: Widget, files: readonly File[]): Promise<void> {
+  const added: string[] = []
+  const failed: string[] = []
+  for (const file of files.filter(({ type }) => type.startsWith('image/'))) {
+    try {
+      added.push((await useStoredFileStore.getState().ingestBlob(file, file.name)).id)
+    } catch {
+      failed.push(file.name)
+    }
+  }
+  if (failed.length) showNotice({ text: `Could not be stored: ${namesOf(failed)}.`, icon: 'warning' }, 8000)
+  if (!added.length) return
+  // Another drop may have ended while these were stored.
+  const before = (widgetById(widget.id) ?? widget).content
+  const after = JSON.stringify({ fileIds: [...readGallery(before), ...added] })
+  const put = (content: string) => useWidgetStore.getState().update(widget.id, { content }, { record: false })
+  await put(after)
+  recordUndo({
+    label: `Add ${added.length} ${added.length === 1 ? 'picture' : 'pictures'}`,
+    undo: () => put(before),
+    redo: () => put(after),
+  })
+}

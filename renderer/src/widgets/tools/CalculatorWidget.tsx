@@ -1,0 +1,64 @@
+import { join } from '../../lib/kit/join.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { useTextDraft } from '../kit/useDraft.ts'
+import { evaluateCalcExpression, formatCalcResult } from './calculate.ts'
+import styles from './tools.module.css'
+
+const KEYS = ['C', '(', ')', '⌫', '7', '8', '9', '/', '4', '5', '6', '*', '1', '2', '3', '-', '0', '.', '=', '+'] as const
+const NAMES: Partial<Record<string, string>> = {
+  C: 'Clear',
+  '⌫': 'Back',
+  '/': 'Divide',
+  '*': 'Times',
+  '-': 'Minus',
+  '+': 'Plus',
+  '=': 'Equals',
+}
+const SIGNS: Partial<Record<string, string>> = { '/': '÷', '*': '×', '-': '−' }
+
+export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
+  const [text, setText] = useTextDraft(widget, 400)
+  const { editable } = usePresentation()
+  const result = text.trim() ? formatCalcResult(evaluateCalcExpression(text)) : '0'
+  const press = (key: string) =>
+    setText((before) => {
+      if (key === 'C') return ''
+      if (key === '⌫') return before.slice(0, -1)
+      if (key !== '=') return before + key
+      const value = formatCalcResult(evaluateCalcExpression(before))
+      return value === 'err' ? before : value
+    })
+  return (
+    <WidgetBodyFrame widget={widget} label="calculator" inline={inline}>
+      <div className={styles.calculator}>
+        <input
+          type="text"
+          aria-label="Expression"
+          placeholder="0"
+          value={text}
+          readOnly={!editable}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={(event) => event.key === 'Enter' && press('=')}
+        />
+        <output className={join(result === 'err' && styles.wrong)}>{result === 'err' ? 'error' : result}</output>
+        {editable && (
+          <div className={styles.keys}>
+            {KEYS.map((key) => (
+              <button
+                key={key}
+                type="button"
+                aria-label={NAMES[key]}
+                className={join(!/[\d.]/.test(key) && styles.sign)}
+                onClick={() => press(key)}
+              >
+                {SIGNS[key] ?? key}
+              </button>
+            ))}
+          </div>
+        )}
+      </div>
+    </WidgetBodyFrame>
+  )
+}

@@ -1,0 +1,36 @@
+import { useState } from 'react'
+import { Button } from '../../lib/kit/Button.tsx'
+import { pageAddress } from '../../lib/link/pageAddress.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { AddressForm, addressTitle } from './AddressForm.tsx'
+import styles from './tools.module.css'
+
+export default function VideoWidget({ widget, inline }: WidgetBodyProps) {
+  const { editable } = usePresentation()
+  const [changing, setChanging] = useState(false)
+  const load = (content: string) => {
+    setChanging(false)
+    void useWidgetStore.getState().update(widget.id, { content, title: addressTitle(content) }, { record: false })
+  }
+  return (
+    <WidgetBodyFrame widget={widget} label="Video" inline={inline} flush>
+      {editable && (changing || !widget.content.trim()) ? (
+        <AddressForm label="Video URL" placeholder="https://…/video.mp4" address={widget.content} onLoad={load} />
+      ) : (
+        <figure className={styles.picture}>
+          {/* biome-ignore lint/a11y/useMediaCaption: a film from elsewhere has the words it has */}
+          <video src={pageAddress(fileAddressOf(widget.content))} controls preload="metadata" />
+          {editable && (
+            <Button small title="Change URL" onClick={() => setChanging(true)}>
+              edit
+            </Button>
+          )}
+        </figure>
+      )}
+    </WidgetBodyFrame>
+  )
+}

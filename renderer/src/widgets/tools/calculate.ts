@@ -1,0 +1,51 @@
+// Works out what was typed into the calculator. Nothing is ever run as code.
+const DEEPEST = 200
+
+export function evaluateCalcExpression(text: string): number | null {
+  let at = 0
+  let depth = 0
+  const skip = () => {
+    while (/\s/.test(text[at] ?? '')) at++
+  }
+  /** The next sign if it is one of these. */
+  const take = (signs: string): string | null => {
+    skip()
+    const sign = text[at]
+    if (!sign || !signs.includes(sign)) return null
+    at++
+    return sign
+  }
+  function chain(signs: string, next: () => number, apply: (sign: string, left: number, right: number) => number): number {
+    let value = next()
+    for (let sign = take(signs); sign; sign = take(signs)) value = apply(sign, value, next())
+    return value
+  }
+  const expression = (): number => chain('+-', term, (sign, left, right) => (sign === '+' ? left + right : left - right))
+  const term = (): number =>
+    chain('*/%', signed, (sign, left, right) => (sign === '*' ? left * right : sign === '/' ? left / right : left % right))
+  function signed(): number {
+    let factor = 1
+    for (let sign = take('+-'); sign; sign = take('+-')) if (sign === '-') factor = -factor
+    return factor * operand()
+  }
+  function operand(): number {
+    if (take('(')) {
+      if (++depth > DEEPEST) return Number.NaN
+      const value = expression()
+      depth--
+      return take(')') ? value : Number.NaN
+    }
+    const number = /^(\d+(\.\d*)?|\.\d+)/.exec(text.slice(at))?.[0]
+    if (!number) return Number.NaN
+    at += number.length
+    return Number(number)
+  }
+  const value = expression()
+  skip()
+  return at === text.length && Number.isFinite(value) ? value : null
+}
+
+/** At most twelve digits, so that 0.1 + 0.2 is 0.3. */
+export function formatCalcResult(value: number | null): string {
+  return value === null ? 'err' : String(Number(value.toPrecision(12)))
+}

@@ -1,0 +1,93 @@
+// How the cells of a workbook file look: the reader of values leaves fonts, fills and alignment out.
+
+import { SSF } from '@e965/xlsx'
+import type { CellFormat, NumberFormat } from '../../../shared/sheets/body.ts'
+import { at, childOf, childrenOf, isOn, type OfficeParts, type Xml } from '../package.ts'
+
+export function argbToHex(argb: string | undefined): string | undefined {
+  const digits = argb?.length === 8 ? argb.slice(2) : argb
+  return digits && /^[\da-f]{6}$/i.test(digits) ? `#${digits.toLowerCase()}` : undefined
+}
+
+const decimalsOf = (code: string): number => /\.(0+)/.exec(code)?.[1]?.length ?? 0
+
+/** Of a code with several parts, the first one is that of ordinary numbers. */
+export function mapNumFmt(code: string | undefined): NumberFormat | undefined {
+  if (!code || /^general$/i.test(code)) return undefined
+  if (SSF.is_date(code)) return { kind: 'date', pattern: 'YYYY-MM-DD' }
+  const [part = ''] = code.split(/;(?=(?:[^"]*"[^"]*")*[^"]*$)/)
+  const signs = part.replace(/"[^"]*"|\\./g, '')
+  if (signs.includes('%')) return { kind: 'percent', decimals: decimalsOf(signs) }
+  // "[$€-407]", a quoted sign, or one that stands by itself.
+  const symbol =
+    /\[\$([^\]-]+)[^\]]*\]/.exec(part)?.[1] ??
+    /"([^"]*\p{Sc}[^"]*)"/u.exec(part)?.[1]?.trim() ??
+    /\p{Sc}/u.exec(part)?.[0] ??
+    (/\bUSD\b/i.test(part) ? '$' : undefined)
+  if (symbol) return { kind: 'currency', decimals: decimalsOf(signs.replace(/\[[^\]]*\]/g, '')), symbol }
+  if (/#,##0|0\.0|^0+$/.test(signs.trim())) return { kind: 'number', decimals: decimalsOf(signs), thousands: signs.includes(',') }
+  return undefined
+}
+
+/** Each style of the file by its number. Black words on white are how everything looks already. */
+export function readCellStyles(parts: OfficeParts): CellFormat[] {
+  const styles = parts.root('xl/styles.xml')
+  const list = (name: string) => childrenOf(childOf(styles, name))
+  const fonts = list('fonts').map((font): CellFormat => {
+    const color = argbToHex(childOf(font, 'color')?.attribs.rgb)
+    const on = (name: string) => {
+      const element = childOf(font, name)
+      return !!element && (element.attribs.val === undefined || isOn(element, 'val') || (name === 'u' && element.attribs.val !== 'none'))
+    }
+    return {
+      ...(on('b') && { bold: true }),
+      ...(on('i') && { italic: true }),
+      ...(on('u') && { underline: true }),
+      ...(color && color !== '#000000' && { color }),
+    }
+  })
+  const fills = list('fills').map((fill): CellFormat => {
+    const pattern = childOf(fill, 'patternFill')
+    const bg = pattern?.attribs.patternType === 'solid' ? argbToHex(childOf(pattern, 'fgColor')?.attribs.rgb) : undefined
+    return bg && bg !== '#ffffff' ? { bg } : {}
+  })
+  return list('cellXfs').map((style): CellFormat => {
+    const side = childOf(style, 'alignment')?.attribs.horizontal ?? ''
+    const align = side.startsWith('center') ? 'center' : side === 'left' || side === 'right' ? side : undefined
+    return { ...fonts[Number(style.attribs.fontId)], ...fills[Number(style.attribs.fillId)], ...(align && { align }) }
+  })
+}
+
+export interface TabPart {
+  name: string
+  /** Where it lies in the file. */
+  place: string
+  /** All but its cells, which may be many. */
+  root: Xml | undefined
+  /** Number of the style by the cell's reference. */
+  styleOf: ReadonlyMap<string, number>
+}
+
+/** The tabs of the file in their order, each with what the reader of values leaves out. */
+export function readTabParts(parts: OfficeParts): TabPart[] {
+  const book = 'xl/workbook.xml'
+  const targets = new Map(parts.relations(book).map(({ id, target }) => [id, target]))
+  return childrenOf(at(parts.root(book), 'sheets')).flatMap(({ attribs }) => {
+    const name = targets.get(attribs['r:id'] ?? '') ?? ''
+    const bytes = parts.bytes(name)
+    if (!bytes) return []
+    const text = new TextDecoder().decode(bytes)
+    const start = text.indexOf('<sheetData')
+    const end = text.lastIndexOf('</sheetData>')
+    const cells = end > start ? text.slice(start, end) : ''
+    const styleOf = new Map<string, number>()
+    for (const [tag] of cells.matchAll(/<c\s[^>]*>/g)) {
+      const style = /\ss="([1-9]\d*)"/.exec(tag)?.[1]
+      const reference = style && /\sr="([A-Z]+\d+)"/.exec(tag)?.[1]
+      if (reference) styleOf.set(reference, Number(style))
+    }
+    return [
+      { name: attribs.name ?? '', place: name, root: parts.parse(cells ? text.slice(0, start) + text.slice(end + 12) : text), styleOf },
+    ]
+  })
+}

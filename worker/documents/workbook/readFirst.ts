@@ -1,0 +1,82 @@
+// The first tab of a workbook that is dropped somewhere, with what of the file stays behind.
+import { type FirstSheet, MOST_DROPPED_BYTES, refuseCells, refuseLargeFile, refuseManyCells } from '../../../shared/sheets/cellsBlock.ts'
+import { childOf, type OfficeParts, openParts } from '../package.ts'
+import { isOle, isProtected, TOO_LARGE } from '../unpack.ts'
+import { readCellStyles, readTabParts, type TabPart } from './look.ts'
+import { cellsOf, readValues, tabOf, usedArea, usesOldDates } from './read.ts'
+
+const MOST_CELLS = 100_000
+
+const readsOtherSheet = (formula: string): boolean => formula.replace(/"(?:[^"]|"")*"/g, '').includes('!')
+
+/** What a block of cells has no room for. */
+function leftBehind(parts: OfficeParts, { place, root }: TabPart): string[] {
+  const leadsTo = (name: string) => parts.relations(name).map(({ target }) => target)
+  const own = leadsTo(place)
+  const drawings = own.filter((target) => /\/drawings\/drawing/i.test(target))
+  const drawn = drawings.flatMap(leadsTo)
+  const holdsShape = (name: string) => /<(?:\w+:)?sp[\s>]/.test(new TextDecoder().decode(parts.bytes(name)))
+  const found: [boolean, string][] = [
+    [drawn.some((target) => /\/charts\//i.test(target)), 'Charts are not kept.'],
+    [drawn.some((target) => /\/media\//i.test(target)), 'Pictures are not kept.'],
+    [drawings.some(holdsShape), 'Shapes and text boxes are not kept.'],
+    [own.some((target) => /pivotTable/i.test(target)), 'Pivot tables become plain cells.'],
+    [own.some((target) => /comment/i.test(target)), 'Comments are not kept.'],
+    [!!childOf(root, 'conditionalFormatting'), 'Conditional formatting is not kept.'],
+    [!!childOf(root, 'dataValidations'), 'Data validation is not kept.'],
+    [parts.names.some((name) => /^xl\/vbaProject\.bin$/i.test(name)), 'Macros are not kept.'],
+  ]
+  return found.flatMap(([isThere, note]) => (isThere ? note : []))
+}
+
+export function readFirstSheet(bytes: Uint8Array): FirstSheet {
+  if (bytes.byteLength > MOST_DROPPED_BYTES) return refuseLargeFile(bytes.byteLength)
+  if (isOle(bytes)) return refuseCells(isProtected(bytes) ? 'protected' : 'unreadable')
+  try {
+    return read(bytes)
+  } catch (fault) {
+    const reason = fault instanceof Error ? fault.message : ''
+    if (reason === TOO_LARGE) return refuseLargeFile(bytes.byteLength)
+    return refuseCells(/password|encrypt/i.test(reason) ? 'protected' : 'unreadable')
+  }
+}
+
+function read(bytes: Uint8Array): FirstSheet {
+  const parts = openParts(bytes)
+  const [part] = readTabParts(parts)
+  const book = readValues(bytes, parts, 0)
+  const [sheetName = ''] = book.SheetNames
+  const sheet = book.Sheets[sheetName]
+  if (!sheet || !part) return refuseCells('unreadable')
+  const area = usedArea(sheet)
+  if (!area) return refuseCells('empty')
+  const count = (area.r2 - area.r + 1) * (area.c2 - area.c + 1)
+  if (count > MOST_CELLS) return refuseManyCells(count, MOST_CELLS)
+  let cut = 0
+  for (const row of cellsOf(sheet)) {
+    for (const cell of row ?? []) {
+      if (!cell?.f || !readsOtherSheet(cell.f)) continue
+      // The value that it last had stays.
+      delete cell.f
+      cut++
+    }
+  }
+  const { rows, formats, merges, colWidths } = tabOf(sheet, sheetName, area, {
+    part,
+    styles: readCellStyles(parts),
+    date1904: usesOldDates(book),
+  })
+  if (!rows.some((row) => row.some((text) => text.trim()))) return refuseCells('empty')
+  const notes = [
+    ...(book.SheetNames.length > 1 ? [`First sheet of ${book.SheetNames.length}.`] : []),
+    ...(cut ? ['Formulas that read other sheets become their saved values.'] : []),
+    ...leftBehind(parts, part),
+  ]
+  const origin = { r: area.r, c: area.c }
+  return {
+    ok: true,
+    body: { kind: 'sheet', rows, origin, ...(formats && { formats }), ...(merges && { merges }), ...(colWidths && { colWidths }) },
+    sheetName,
+    notes,
+  }
+}

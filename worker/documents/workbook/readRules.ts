@@ -1,0 +1,121 @@
+// The rules of a workbook's tab.
+import type { ConditionalRule, Sheet, ValidationRule } from '../../../shared/sheets/body.ts'
+import { childOf, childrenOf, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
+import { argbToHex } from './look.ts'
+
+type NumberOp = Extract<ValidationRule['rule'], { kind: 'number' }>['op']
+const NUMBER_OPS: Readonly<Record<string, NumberOp>> = {
+  greaterThan: 'gt',
+  lessThan: 'lt',
+  greaterThanOrEqual: 'ge',
+  lessThanOrEqual: 'le',
+  equal: 'eq',
+  between: 'between',
+}
+const CELL_OPS: Readonly<Record<string, ConditionalRule['op']>> = { ...NUMBER_OPS, notEqual: 'ne' }
+
+const all = (parent: Xml | undefined, name: string) => childrenOf(parent).filter((child) => child.name === name)
+const rangeOf = ({ attribs }: Xml) => attribs.sqref?.trim().split(/\s+/)[0] ?? ''
+
+export function readFreeze(tab: Xml | undefined): Sheet['freeze'] {
+  const pane = childOf(childOf(childOf(tab, 'sheetViews'), 'sheetView'), 'pane')
+  if (!pane || !/^frozen/.test(pane.attribs.state ?? '')) return undefined
+  const [rows, cols] = [numberOf(pane, 'ySplit'), numberOf(pane, 'xSplit')].map((count) => Math.max(0, Math.trunc(count ?? 0)))
+  return rows || cols ? { rows: rows ?? 0, cols: cols ?? 0 } : undefined
+}
+
+function ruleOf(element: Xml): ValidationRule['rule'] | null {
+  const { type, operator } = element.attribs
+  const [first = '', second = ''] = ['formula1', 'formula2'].map((name) => textOf(childOf(element, name)).trim())
+  if (type === 'list') {
+    const values = /^"([\s\S]*)"$/.exec(first)?.[1]?.split(',')
+    const kept = values?.map((value) => value.trim()).filter(Boolean) ?? []
+    return kept.length ? { kind: 'list', values: kept } : null
+  }
+  if (type === 'decimal' || type === 'whole') {
+    if (!first || !Number.isFinite(Number(first))) return null
+    // The file leaves the usual one out, which is "between".
+    const op = operator ? (NUMBER_OPS[operator] ?? 'gt') : second ? 'between' : 'gt'
+    return { kind: 'number', op, value: Number(first), ...(op === 'between' && second && { value2: Number(second) }) }
+  }
+  return type === 'textLength' && (!operator || operator === 'greaterThan') ? { kind: 'textNotEmpty' } : null
+}
+
+export function readValidations(tab: Xml | undefined): ValidationRule[] {
+  const found: ValidationRule[] = []
+  for (const element of all(childOf(tab, 'dataValidations'), 'dataValidation')) {
+    const range = rangeOf(element)
+    const rule = range ? ruleOf(element) : null
+    const strict = !/^(?:1|true)$/.test(element.attribs.allowBlank ?? '')
+    if (rule) found.push({ id: `imp-dv-${found.length}`, range, rule, ...(strict && { strict }) })
+  }
+  return found
+}
+
+type Style = Pick<ConditionalRule, 'bold' | 'color' | 'bg'>
+
+export function readRuleStyles(parts: OfficeParts): Style[] {
+  return all(childOf(parts.root('xl/styles.xml'), 'dxfs'), 'dxf').map((style) => {
+    const font = childOf(style, 'font')
+    const bold = childOf(font, 'b')
+    const color = argbToHex(childOf(font, 'color')?.attribs.rgb)
+    const bg = argbToHex(childOf(childOf(childOf(style, 'fill'), 'patternFill'), 'bgColor')?.attribs.rgb)
+    return { ...(bold && !/^(?:0|false)$/.test(bold.attribs.val ?? '') && { bold: true }), ...(color && { color }), ...(bg && { bg }) }
+  })
+}
+
+const plain = (formula: string | undefined) => /^"([\s\S]*)"$/.exec(formula ?? '')?.[1]?.replaceAll('""', '"') ?? formula
+
+function conditionOf(element: Xml, style: Style): Omit<ConditionalRule, 'id' | 'range'> | null {
+  const { type, operator = '', text = '' } = element.attribs
+  const [first, second] = all(element, 'formula').map((formula) => textOf(formula).trim())
+  const colors = (name: string) => all(childOf(element, name), 'color').flatMap(({ attribs }) => argbToHex(attribs.rgb) ?? [])
+  switch (type) {
+    case 'cellIs': {
+      const op = CELL_OPS[operator]
+      const [value, value2] = [plain(first), op === 'between' ? plain(second) : undefined]
+      return op ? { kind: 'compare', op, ...(value !== undefined && { value }), ...(value2 !== undefined && { value2 }), ...style } : null
+    }
+    case 'containsText':
+      return {
+        kind: 'compare',
+        op: 'contains',
+        value: /SEARCH\(\s*"((?:[^"]|"")*)"/i.exec(first ?? '')?.[1]?.replaceAll('""', '"') ?? text,
+        ...style,
+      }
+    case 'expression':
+      return first?.includes('LEN(TRIM(') ? { kind: 'compare', op: 'notEmpty', ...style } : null
+    case 'colorScale': {
+      const [minColor, middle, third] = colors('colorScale')
+      if (!minColor || !middle) return null
+      return { kind: 'colorScale', op: 'gt', minColor, ...(third ? { midColor: middle, maxColor: third } : { maxColor: middle }) }
+    }
+    case 'dataBar': {
+      const [barColor] = colors('dataBar')
+      return { kind: 'dataBar', op: 'gt', ...(barColor && { barColor }) }
+    }
+    case 'iconSet': {
+      // The file leaves the usual ones out.
+      const name = childOf(element, 'iconSet')?.attribs.iconSet ?? '3TrafficLights1'
+      return {
+        kind: 'iconSet',
+        op: 'gt',
+        iconSet: name.includes('Traffic') ? 'traffic' : name.includes('Triangle') ? 'triangles' : 'arrows',
+      }
+    }
+    default:
+      return null
+  }
+}
+
+export function readConditions(tab: Xml | undefined, styles: readonly Style[]): ConditionalRule[] {
+  const found: ConditionalRule[] = []
+  for (const block of all(tab, 'conditionalFormatting')) {
+    const range = rangeOf(block)
+    for (const element of range ? all(block, 'cfRule') : []) {
+      const rule = conditionOf(element, styles[Number(element.attribs.dxfId)] ?? {})
+      if (rule) found.push({ id: `imp-cf-${found.length}`, range, ...rule })
+    }
+  }
+  return found
+}

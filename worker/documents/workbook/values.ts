@@ -1,0 +1,77 @@
+// What the text of a cell is to other spreadsheet programs.
+import { readDate } from '../../../shared/readDate.ts'
+import type { CellFormat, NumberFormat } from '../../../shared/sheets/body.ts'
+import { formulaForWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
+import { xmlText } from '../ooxml.ts'
+
+const zeros = (count: number | undefined): string => (count && count > 0 ? `.${'0'.repeat(Math.min(30, count))}` : '')
+
+export function toExcelNumFmt(format: NumberFormat | undefined): string | undefined {
+  if (!format) return undefined
+  switch (format.kind) {
+    case 'general':
+      return undefined
+    case 'percent':
+      return `0${zeros(format.decimals)}%`
+    case 'currency':
+      return `"${format.symbol.replaceAll('"', '')}"#,##0${zeros(format.decimals)}`
+    case 'date':
+      return 'yyyy-mm-dd'
+    default:
+      return `${format.thousands ? '#,##0' : '0'}${zeros(format.decimals)}`
+  }
+}
+
+export type CellContent =
+  { formula: string } | { number: number; code?: string } | { date: Date } | { flag: boolean } | { text: string } | null
+
+const NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d{1,3})?$/i
+/** More cannot be kept by a number; the rest would be lost. */
+const MOST_DIGITS = 15
+
+export function contentOf(cell: string, format?: CellFormat): CellContent {
+  if (!cell.trim()) return null
+  const text = xmlText(cell)
+  if (text.startsWith('=')) {
+    const formula = formulaForWorkbook(text)
+    return formula === undefined ? { text } : { formula: xmlText(formula) }
+  }
+  const plain = text.trim()
+  if (format?.numFmt?.kind === 'date') {
+    const time = /^\d+$/.test(plain) ? null : readDate(plain)
+    if (time !== null) return { date: new Date(time) }
+  }
+  if (plain === 'TRUE' || plain === 'FALSE') return { flag: plain === 'TRUE' }
+  if (!NUMBER.test(plain)) return { text }
+  const digits = plain.replace(/e.*$/i, '').replace(/\D/g, '')
+  if (digits.replace(/^0+/, '').length > MOST_DIGITS || !Number.isFinite(Number(plain))) return { text }
+  // A number with zeros in front, such as 007, keeps them as its format.
+  return { number: Number(plain), ...(/^0\d+$/.test(plain) && { code: '0'.repeat(plain.length) }) }
+}
+
+/** Six, three or eight digits; eight begin with how opaque it is. */
+export function hexToArgb(color: string | undefined): string | undefined {
+  const digits = color?.replace('#', '').trim() ?? ''
+  if (!/^(?:[\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.test(digits)) return undefined
+  if (digits.length === 8) return digits.toUpperCase()
+  return `FF${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`.toUpperCase()
+}
+
+/** Names as workbooks take them: 31 characters, without some signs, each only once. */
+export function tabNames(names: readonly string[]): string[] {
+  const taken = new Set<string>()
+  return names.map((name) => {
+    const plain =
+      xmlText(name)
+        .replace(/[:\\/?*[\]]/g, '-')
+        .replace(/^'+|'+$/g, '')
+        .trim() || 'Sheet'
+    let own = plain.slice(0, 31)
+    for (let count = 2; taken.has(own.toLowerCase()); count++) {
+      const end = ` (${count})`
+      own = plain.slice(0, 31 - end.length) + end
+    }
+    taken.add(own.toLowerCase())
+    return own
+  })
+}

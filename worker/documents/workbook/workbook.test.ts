@@ -1,0 +1,134 @@
+// What a spreadsheet keeps on its way to a workbook file and back.
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { strFromU8, unzipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../shared/sheets/body.ts'
+import { mapNumFmt } from './look.ts'
+import { readWorkbook } from './read.ts'
+import { readFirstSheet } from './readFirst.ts'
+import { contentOf, tabNames, toExcelNumFmt } from './values.ts'
+import { writeCsv, writeWorkbook } from './write.ts'
+
+const body = (...sheets: Partial<Sheet>[]): SheetBody => normalizeSheetBody({ version: 2, sheets, activeSheet: 0 })
+const back = async (given: SheetBody) => readWorkbook(await writeWorkbook(given), 'x.xlsx')
+const bare = ({ id: _, ...sheet }: Sheet) => sheet
+
+test('a workbook comes back with its values, formulas, looks and rules', async () => {
+  const costs: Partial<Sheet> = {
+    name: 'Costs',
+    columns: ['A', 'B', 'C'],
+    rows: [
+      ['Item', 'Cost', 'Day'],
+      ['Clay "fine"', '12.5', '2024-03-05'],
+      ['12345678901234', '=SUM(B2:B2)*2', '2024-03-05 09:30'],
+      ['', '0.125', '=Notes!A1'],
+      ['TRUE', '1234567890123456789', ' '],
+    ],
+    formats: {
+      '0,0': { bold: true, color: '#dc2626', bg: '#dbeafe', align: 'center' },
+      '1,1': { numFmt: { kind: 'currency', decimals: 2, symbol: '€' } },
+      '1,2': { numFmt: { kind: 'date', pattern: 'YYYY-MM-DD' } },
+      '2,2': { numFmt: { kind: 'date', pattern: 'YYYY-MM-DD' } },
+      '3,1': { italic: true, underline: true, numFmt: { kind: 'percent', decimals: 1 } },
+    },
+    colWidths: { 1: 140 },
+    rowHeights: { 0: 40 },
+    merges: [{ r1: 3, c1: 0, r2: 4, c2: 0 }],
+    freeze: { rows: 1, cols: 0 },
+    validations: [
+      { id: 'imp-dv-0', range: 'A2:A9', rule: { kind: 'list', values: ['Clay', 'Glaze'] }, strict: true },
+      { id: 'imp-dv-1', range: 'B2:B1048576', rule: { kind: 'number', op: 'between', value: 1, value2: 9 } },
+    ],
+    condRules: [
+      { id: 'imp-cf-0', range: 'B2:B9', kind: 'compare', op: 'gt', value: '10', bg: '#fecaca', bold: true },
+      { id: 'imp-cf-1', range: 'A2:A9', kind: 'compare', op: 'contains', value: 'ay', color: '#15803d' },
+      { id: 'imp-cf-2', range: 'B2:B9', kind: 'colorScale', op: 'gt', minColor: '#ffffff', maxColor: '#22c55e' },
+      { id: 'imp-cf-3', range: 'B2:B9', kind: 'iconSet', op: 'gt', iconSet: 'traffic' },
+    ],
+  }
+  const given = { ...body(costs, { name: 'Notes', columns: ['A'], rows: [['from B2']] }), names: { Prices: 'Costs!B2:B4' } }
+  const { sheets, names } = await back(given)
+  const [first, second] = sheets.map(bare)
+  expect(first).toEqual({ ...costs, rows: costs.rows?.with(4, ['', '1234567890123456789', '']) })
+  expect(second).toMatchObject({ name: 'Notes', rows: [['from B2']] })
+  expect(names).toEqual({ Prices: 'Costs!B2:B4' })
+})
+
+test('tabs get names that every program takes, also in formulas; what would damage the file is text', async () => {
+  const file = await writeWorkbook(body({ name: 'Q1/Q2', rows: [['5']] }, { name: 'b', rows: [["='Q1/Q2'!A1+1", '=SUM((', '']] }))
+  const parts = unzipSync(file)
+  const tab = strFromU8(parts['xl/worksheets/sheet2.xml'] ?? new Uint8Array())
+  expect(tab).toContain('<f>&apos;Q1-Q2&apos;!A1+1</f>')
+  expect(tab.match(/<f>/g)).toHaveLength(1)
+  expect(tab.match(/<c /g)).toHaveLength(2)
+  expect(strFromU8(parts['xl/workbook.xml'] ?? new Uint8Array())).toContain('fullCalcOnLoad="1"')
+  expect(tabNames(['a'.repeat(40), 'A'.repeat(40), '', "'x'"])).toEqual(['a'.repeat(31), `${'A'.repeat(27)} (2)`, 'Sheet', 'x'])
+})
+
+test.each([
+  ['007', { number: 7, code: '000' }],
+  [' 12 ', { number: 12 }],
+  ['0x1F', { text: '0x1F' }],
+  ['1e999', { text: '1e999' }],
+  ['  ', null],
+])('the cell "%s"', (cell, content) => expect(contentOf(cell)).toEqual(content))
+
+test.each([
+  ['0.00%', { kind: 'percent', decimals: 2 }],
+  ['#,##0', { kind: 'number', decimals: 0, thousands: true }],
+  ['"€"#,##0.00', { kind: 'currency', decimals: 2, symbol: '€' }],
+  ['#,##0.00 [$€-407];[Red]-#,##0.00 [$€-407]', { kind: 'currency', decimals: 2, symbol: '€' }],
+  ['[$-409]d mmmm yyyy', { kind: 'date', pattern: 'YYYY-MM-DD' }],
+  ['0 "pcs"', { kind: 'number', decimals: 0, thousands: false }],
+  ['@', undefined],
+])('the format %s', (code, format) => expect(mapNumFmt(code)).toEqual(format))
+
+test('comma-separated text holds the open tab as it is shown', () => {
+  const formats = { '0,1': { numFmt: { kind: 'percent' as const, decimals: 2 } } }
+  expect(toExcelNumFmt(formats['0,1'].numFmt)).toBe('0.00%')
+  expect(writeCsv(body({ name: 'a', rows: [['say "hi"', '0.125', '=A1+1'], ['007'], ['a\nb', '1,5']], formats }))).toBe(
+    '"say ""hi""",12.50%,=A1+1\n007,,\n"a\nb","1,5",\n',
+  )
+  expect(readWorkbook(Buffer.from('M\xfcller;1\n00123,2', 'latin1'), 'x.CSV').sheets[0]?.rows).toEqual([
+    ['Müller;1', ''],
+    ['00123', '2'],
+  ])
+})
+
+const SAMPLES = new URL('../../../../shared/office-suite/xlsx/', import.meta.url)
+test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', () => {
+  const failed = readdirSync(SAMPLES).flatMap((name) => {
+    try {
+      return readWorkbook(readFileSync(new URL(name, SAMPLES)), name).sheets.length ? [] : [name]
+    } catch (fault) {
+      return [`${name}: ${fault}`]
+    }
+  })
+  expect(failed).toEqual([])
+})
+
+test('the first tab of a dropped workbook lies where it lay, and says what stays behind', async () => {
+  const rows = [
+    ['', ''],
+    ['', 'Clay'],
+    ['', '=Notes!A1'],
+    ['', '="a!"&B2'],
+  ]
+  const rule = { id: 'r', range: 'B2:B3', op: 'gt' as const, value: '1' }
+  const file = await writeWorkbook(
+    body({ name: 'Costs', rows, formats: { '1,1': { bold: true } }, condRules: [rule] }, { name: 'Notes', rows: [['x']] }),
+  )
+  expect(readFirstSheet(file)).toEqual({
+    ok: true,
+    sheetName: 'Costs',
+    body: { kind: 'sheet', origin: { r: 1, c: 1 }, rows: [['Clay'], ['0'], ['="a!"&B2']], formats: { '0,0': { bold: true } } },
+    notes: ['First sheet of 2.', 'Formulas that read other sheets become their saved values.', 'Conditional formatting is not kept.'],
+  })
+  const code = (bytes: Uint8Array) => (({ ok, ...answer }) => (ok ? '' : (answer as { code: string }).code))(readFirstSheet(bytes))
+  expect(code(await writeWorkbook(body({ name: 'a', rows: [[' ']] })))).toBe('empty')
+  expect(code(Buffer.from('no archive'))).toBe('unreadable')
+  expect(code(Buffer.concat([Buffer.from([0xd0, 0xcf, 0x11, 0xe0]), Buffer.from('EncryptedPackage', 'utf16le')]))).toBe('protected')
+  expect(readFirstSheet(new Uint8Array(12 * 2 ** 20))).toMatchObject({
+    reason: expect.stringMatching(/^This workbook is 12 MB. Workbooks up to 10 MB/),
+  })
+})

@@ -1,0 +1,125 @@
+// A spreadsheet as a workbook file, and one of its tabs as comma-separated text.
+import { SSF } from '@e965/xlsx'
+import ExcelJS, { type Cell, type Worksheet } from 'exceljs'
+import { cellKey, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
+import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
+import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
+import { xmlText } from '../ooxml.ts'
+import { condRuleModel, validationModel } from './rules.ts'
+import { contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
+
+function applyStyle(cell: Cell, { bold, italic, underline, color, bg, fontFamily, align, numFmt }: CellFormat): void {
+  const [ink, ground] = [hexToArgb(color), hexToArgb(bg)]
+  const font = {
+    ...(bold && { bold }),
+    ...(italic && { italic }),
+    ...(underline && { underline }),
+    ...(fontFamily && { name: xmlText(fontFamily) }),
+    ...(ink && { color: { argb: ink } }),
+  }
+  if (Object.keys(font).length) cell.font = font
+  if (ground) cell.fill = { type: 'pattern', pattern: 'solid', fgColor: { argb: ground } }
+  if (align) cell.alignment = { horizontal: align }
+  const code = toExcelNumFmt(numFmt)
+  if (code) cell.numFmt = code
+}
+
+function fillCells(target: Worksheet, { rows, formats = {} }: Sheet): void {
+  rows.forEach((row, r) => {
+    row.forEach((text, c) => {
+      const format = formats[cellKey(r, c)]
+      const content = contentOf(text, format)
+      if (!content && !format) return
+      const cell = target.getCell(r + 1, c + 1)
+      if (content) {
+        if ('formula' in content) cell.value = { formula: content.formula }
+        else if ('number' in content) {
+          cell.value = content.number
+          if (content.code) cell.numFmt = content.code
+        } else cell.value = 'date' in content ? content.date : 'flag' in content ? content.flag : content.text
+      }
+      if (format) applyStyle(cell, format)
+    })
+  })
+}
+
+/** The whole list is given at once: for a column of a million cells, a rule of their own each would never end. */
+interface Validations {
+  dataValidations: { add(range: string, model: object): void }
+}
+
+function fillTab(target: Worksheet, sheet: Sheet): void {
+  for (const [c, width] of Object.entries(sheet.colWidths ?? {})) {
+    if (width) target.getColumn(Number(c) + 1).width = Math.max(2, Math.round(width / 7))
+  }
+  for (const [r, height] of Object.entries(sheet.rowHeights ?? {})) {
+    if (height) target.getRow(Number(r) + 1).height = Math.round((height * 72) / 96)
+  }
+  fillCells(target, sheet)
+  const { rows = 0, cols = 0 } = sheet.freeze ?? {}
+  if (rows > 0 || cols > 0) target.views = [{ state: 'frozen', xSplit: cols, ySplit: rows }]
+  for (const { r1, c1, r2, c2 } of sheet.merges ?? []) {
+    try {
+      target.mergeCells(r1 + 1, c1 + 1, r2 + 1, c2 + 1)
+    } catch {
+      // It overlaps another one.
+    }
+  }
+  for (const rule of sheet.validations ?? []) {
+    const model = parseRange(rule.range) && validationModel(rule)
+    if (model) (target as unknown as Validations).dataValidations.add(rule.range, model)
+  }
+  for (const [index, rule] of (sheet.condRules ?? []).entries()) {
+    const model = parseRange(rule.range) && condRuleModel(rule, index + 1)
+    if (model) target.addConditionalFormatting({ ref: rule.range, rules: [model] })
+  }
+}
+
+/** As workbooks write a place: with its tab, and fixed. */
+function fixedRange(text: string, first: string): string | null {
+  const at = text.lastIndexOf('!')
+  const prefix = at < 0 ? sheetPrefix(first) : text.slice(0, at + 1)
+  const range = text.slice(at + 1).replaceAll('$', '')
+  return parseRange(range) ? prefix + range.replace(/([A-Z]+)(\d+)/gi, '$$$1$$$2').toUpperCase() : null
+}
+
+export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
+  const names = tabNames(given.sheets.map(({ name }) => name))
+  let body = given
+  given.sheets.forEach(({ name }, index) => {
+    const own = names[index] ?? name
+    if (own !== name) body = renameInFormulas(body, name, own)
+  })
+  const workbook = new ExcelJS.Workbook()
+  workbook.creator = 'OmbrixDesk'
+  // No results are stored with the formulas.
+  workbook.calcProperties.fullCalcOnLoad = true
+  body.sheets.forEach((sheet, index) => {
+    fillTab(workbook.addWorksheet(names[index]), sheet)
+  })
+  for (const [name, text] of Object.entries(body.names ?? {})) {
+    const range = fixedRange(text, names[0] ?? '')
+    if (range) workbook.definedNames.add(range, name)
+  }
+  return new Uint8Array(await workbook.xlsx.writeBuffer())
+}
+
+const quoted = (field: string) => (/[",\n\r]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field)
+
+/** Formulas as they were typed, numbers as they are shown. */
+export function writeCsv({ sheets, activeSheet }: SheetBody): string {
+  const { rows, formats = {} } = sheets[activeSheet] ?? sheets[0] ?? { rows: [] }
+  const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
+  return rows
+    .map((row, r) => {
+      const fields = Array.from({ length: width }, (_, c) => {
+        const text = row[c] ?? ''
+        const format = formats[cellKey(r, c)]
+        const code = toExcelNumFmt(format?.numFmt)
+        const content = code ? contentOf(text, format) : null
+        return quoted(content && 'number' in content && code ? SSF.format(code, content.number) : text)
+      })
+      return `${fields.join(',')}\n`
+    })
+    .join('')
+}
