@@ -23,6 +23,7 @@ test.each([
   [{ url: 'https://www.example.com/blog/holiday-0123456789.html' }, 'Holiday'],
   [{ url: 'https://www.example.com/' }, 'example.com'],
   [{ url: 'file:///etc/passwd' }, null],
+  [{ text: '[x] Ring Maya\n[ ] shelves' }, 'Ring Maya'],
   [{ text: '# \n\n- ' }, null],
 ])('a title from %j', (sources, expected) => {
   expect(deriveTitle(sources)).toBe(expected)

@@ -185,6 +185,7 @@ export function keepGuests(around: Surroundings): GuestKeeper {
         link.sendOwn(window, 'guest.focus', false)
       }
       guest.told.gone()
+      link.sendOwn(window, 'guest.gone', id)
     })
     try {
       rules.prepare(guest)

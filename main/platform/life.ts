@@ -41,6 +41,7 @@ export function keepLife(steps: Steps): LifeKeeper {
   }
 
   async function end(): Promise<void> {
+    place?.close()
     await steps.flush().catch(() => {})
     // Whoever came later may lean on what began earlier, such as the database.
     for (const run of [...quitters].reverse()) await Promise.resolve(run()).catch((error) => console.error('[quit]', error))

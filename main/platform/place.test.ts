@@ -14,6 +14,17 @@ test('one of many simultaneous starts wins, over the socket of a dead one, and h
   const winners = starts.filter((place) => place !== null)
   expect(winners).toHaveLength(1)
   expect(heard).toHaveLength(3)
+
+  // What is opened while the first one closes must not be lost with it.
+  winners[0]?.close()
+  let taken = false
+  const next = takePlace(folder, ['e'], () => {}).then((place) => {
+    taken = true
+    return place
+  })
+  await new Promise((done) => setTimeout(done, 100))
+  expect(taken).toBe(false)
   winners[0]?.leave()
-  expect(await takePlace(folder, [], () => {})).not.toBeNull()
+  expect(await next).not.toBeNull()
+  expect(heard).toHaveLength(3)
 })

@@ -1,11 +1,13 @@
 // One running application a data folder. The first start holds a socket there; a later one hands over its arguments.
 import { createHash } from 'node:crypto'
 import { closeSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs'
-import { connect, createServer } from 'node:net'
+import { connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 export interface Place {
+  /** The application is closing: a start that comes now waits for its end and then takes the place itself. */
+  close(): void
   leave(): void
 }
 type Take = (items: readonly string[]) => void
@@ -55,7 +57,8 @@ function handOver(path: string, items: readonly string[]): Promise<boolean> {
     const socket = connect(path)
     socket.setTimeout(3000, () => socket.destroy())
     socket.on('connect', () => socket.write(`${JSON.stringify(items)}\n`))
-    socket.on('data', () => {
+    socket.on('data', (answer) => {
+      if (String(answer) === 'wait') return void socket.setTimeout(0)
       socket.destroy()
       done(true)
     })
@@ -66,6 +69,8 @@ function handOver(path: string, items: readonly string[]): Promise<boolean> {
 
 async function hold(path: string, take: Take): Promise<Place> {
   if (process.platform !== 'win32') rmSync(path, { force: true })
+  const waiting = new Set<Socket>()
+  let closing = false
   const server = createServer((socket) => {
     let text = ''
     socket.setEncoding('utf8')
@@ -73,6 +78,10 @@ async function hold(path: string, take: Take): Promise<Place> {
     socket.on('data', (data) => {
       text += data
       if (!text.endsWith('\n')) return
+      if (closing) {
+        waiting.add(socket)
+        return void socket.write('wait')
+      }
       socket.end('taken')
       try {
         const items: unknown = JSON.parse(text)
@@ -88,7 +97,13 @@ async function hold(path: string, take: Take): Promise<Place> {
   })
   server.unref()
   return {
-    // Closing removes the socket's file too.
-    leave: () => void server.close(),
+    close: () => {
+      closing = true
+    },
+    leave() {
+      // Closing removes the socket's file too, and must come first: whoever waited makes a new one at once.
+      server.close()
+      for (const socket of waiting) socket.destroy()
+    },
   }
 }

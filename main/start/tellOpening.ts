@@ -30,6 +30,6 @@ export async function tellOpening(): Promise<void> {
   const { dialogs, system } = platform()
   const buttons = opening.setAside ? ['Show the file', 'Continue'] : ['Continue']
   const last = buttons.length - 1
-  const answer = await dialogs.ask({ ...describeRestored(opening), warning: true, buttons, normal: last, cancel: last })
+  const answer = await dialogs.ask({ ...describeRestored(opening), buttons, normal: last, cancel: last })
   if (opening.setAside && answer === 0) await system.reveal(opening.setAside)
 }

@@ -31,6 +31,7 @@ export interface IcsParseResult {
 }
 
 export const MOST_EVENTS = 100_000
+const TOO_MANY = `This calendar has more than ${MOST_EVENTS.toLocaleString('en')} events; the rest is not shown.`
 const MOST_NOTES = 50
 const DAY = 86_400_000
 const HOUR = 3_600_000
@@ -124,7 +125,7 @@ export function parseIcs(text: string, windowStart: number, windowEnd: number): 
   const add = (event: Properties, start: IcsTime, length: number, recurrenceId?: number): void => {
     if (!overlaps(start.ms, length)) return
     if (events.length === MOST_EVENTS) {
-      note(`This calendar has more than ${MOST_EVENTS.toLocaleString('en')} events; the rest is not shown.`)
+      note(TOO_MANY)
       return
     }
     const { uid, summary, sequence, optional } = describe(event, start.ms)

@@ -20,9 +20,13 @@ const SEARCH = /^(?:search(?: the web)?(?: for)?|google|look up|find online)\s+(
 const QUESTION = /^(?:who|what|when|where|why|how|which|whose|is|are|am|was|were|do|does|did|can|could|should|would|will|may)\b/i
 const REQUEST = /^(?:please|help|tell|explain|write|draft|plan|make|create|summari[sz]e|compare|suggest|list|give|i|my|we|let's)\b/i
 
+/** Names of files look like hosts. */
+const FILE =
+  /^[^/]+\.(?:txt|md|csv|tsv|json|pdf|docx?|xlsx?|pptx?|odt|ods|odp|rtf|html?|png|jpe?g|gif|webp|svg|bmp|mp4|mov|webm|mp3|wav|m4a)$/i
+
 /** One word that reads as a host or an address. */
 export function readTypedAddress(text: string): string | null {
-  if (!text || /\s/.test(text)) return null
+  if (!text || /\s/.test(text) || FILE.test(text)) return null
   const url = toHttpUrl(text)
   if (!url) return null
   const isHost = url.hostname === 'localhost' || /^\d+\.\d+\.\d+\.\d+$/.test(url.hostname) || /^[^.].*\.\p{L}{2,}$/u.test(url.hostname)

@@ -27,6 +27,7 @@ beforeAll(() => {
     person('acc_mark1', 'Mark', 'Hill', 'mhill'),
     person('acc_mark2', 'Mark', 'Boyle', 'mboyle'),
     person('acc_sam', 'Sam', "O'Neill"),
+    person('acc_do', 'Đỗ'),
     person('acc_maryam', 'مريم', 'حداد'),
     person('acc_priya', 'प्रिया', 'शर्मा'),
   ])
@@ -92,6 +93,8 @@ describe('a capture is read', () => {
     ['pick up the kids at 3', 'to_do', 'Pick up the kids at 3', '12. at 15'],
     ['call the vet monday morning', 'to_do', 'Call the vet Monday morning', '16. at 17'],
     ['gym tonight 7', 'to_do', 'Gym tonight 7', '12. at 19'],
+    ['do the dishes at 6 tomorrow morning', 'to_do', 'Do the dishes at 6 tomorrow morning', '13. at 6'],
+    ['night shift friday 6am', 'to_do', 'Night shift Friday 6am', '13. at 6'],
     ['Mon 10am standup with Sam', 'to_meet', 'Mon 10am standup with Sam', '16. at 10', "Sam O'Neill"],
     ['prepare the slides for next tuesday', 'to_do', 'Prepare the slides for next Tuesday', '17. at 17'],
     ['day after tomorrow: put the bins out', 'to_do', 'Day after tomorrow: put the bins out', '14. at 17'],

@@ -38,14 +38,10 @@ export function scanDeadline(text: string, now: number): Deadline | null {
   if (found)
     return {
       phrase: found.phrase,
-      dueAt: found.day === null ? null : dueAt(found.day, EVENING.test(plain) ? inTheEvening(minutes) : minutes),
+      dueAt: found.day === null ? null : dueAt(found.day, minutes),
     }
   return (isTold ? null : comingMoment(plain, now)) ?? vagueDeadline(plain)
 }
-
-const EVENING = wholeWords('tonight|evening|night')
-/** "Tonight at 7" is no time before noon. */
-const inTheEvening = (minutes?: number) => (minutes !== undefined && minutes < 12 * 60 ? minutes + 12 * 60 : minutes)
 
 function dueAt(day: number, minutes?: number): string {
   return minutes === undefined ? dueOnDay(day) : new Date(new Date(day).setHours(0, minutes, 0, 0)).toISOString()

@@ -27,7 +27,7 @@ export function extractPeople(text: string, directory: readonly DirectoryPerson[
 
   let question: (PersonQuestion & { at: number }) | null = null
   for (const [key, { spelling, owners }] of byName(directory)) {
-    const at = COMMON_WORD_NAMES.has(key) ? findWord(plain, spelling) : findName(lower, key)
+    const at = COMMON_WORD_NAMES.has(key) ? findWord(plain, spelling) : findName(plain, lower, key)
     const [only] = owners
     if (at < 0 || !only || owners.some((owner) => found.has(owner))) continue
     if (owners.length === 1) found.set(only, at)
@@ -44,11 +44,19 @@ export function extractPeople(text: string, directory: readonly DirectoryPerson[
 }
 
 /** Many type "Jurgen" for Jürgen; but who writes "Zoë" doesn't mean Zoe. */
-function findName(lower: string, key: string): number {
-  const at = findWord(lower, key)
+function findName(plain: string, lower: string, key: string): number {
+  const exact = findWord(lower, key)
   const bare = withoutAccents(key)
-  return at >= 0 || bare === key ? at : findWord(lower, bare)
+  if (exact >= 0 || bare === key) return exact
+  if (bare.length > MOST_OF_A_SHORT_NAME) return findWord(lower, bare)
+  // "Do the dishes" names no Đỗ: a short one needs its capital inside the sentence, or what belongs to it.
+  const capital = findWord(
+    plain,
+    bare.replace(/^./u, (letter) => letter.toUpperCase()),
+  )
+  return capital > 0 ? capital : findWord(lower, `${bare}'s`)
 }
+const MOST_OF_A_SHORT_NAME = 4
 const BARE_LETTERS: Readonly<Record<string, string>> = { ø: 'o', ł: 'l', đ: 'd', ı: 'i', æ: 'ae', ß: 'ss' }
 const withoutAccents = (name: string): string =>
   name

@@ -1,4 +1,6 @@
 // What other areas use of the desk.
+import type { LinkedWidget } from './menus/spawnWidgets.ts'
+
 export {
   CANVAS_NAV_RANGES,
   type CanvasNavPrefs,
@@ -13,5 +15,7 @@ export {
 export const loadDeskScreen = () => import('./DeskScreen.tsx')
 /** Asks for a file and puts it on the open desk. */
 export const importFileToDesk = async () => (await import('./canvas/intake/importFile.ts')).importFileToDesk()
+/** A new widget beside another one and wired to it, such as the page that a link leads to. */
+export const addBesideWidget = async (spec: LinkedWidget) => (await import('./menus/spawnWidgets.ts')).spawnAndTell(spec)
 export { openDeskDialog } from './panels/deskDialog.ts'
 export { type DeskViewMode, useDeskViewModeStore } from './stores/viewMode.ts'

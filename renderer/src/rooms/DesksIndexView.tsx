@@ -110,15 +110,15 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
   const describe = ({ id, parentId, status }: Node) => {
     const count = widgetCounts[id]
     const items = open.get(id)
-    return [
-      parentId && names.get(parentId),
+    const facts = [
       labelOfStatus(status),
       count !== undefined && (count ? `${count} item${count === 1 ? '' : 's'}` : 'empty'),
       items && `${items.open} open`,
       items?.due && `${items.due} due`,
     ]
-      .filter(Boolean)
-      .join(' · ')
+    // Where the line breaks, each fact stays whole.
+    const whole = facts.map((fact) => (fact ? fact.replaceAll(' ', '\u00a0') : null))
+    return [parentId && names.get(parentId), ...whole].filter(Boolean).join('\u00a0· ')
   }
 
   const where = room ? ` in ${titleOfRoom(room)}` : ''

@@ -78,16 +78,28 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
   const { r, c, r2, c2 } = area
   const cells = cellsOf(sheet)
   const formats: Record<string, CellFormat> = {}
-  const rows = Array.from({ length: r2 - r + 1 }, (_, y) =>
-    Array.from({ length: c2 - c + 1 }, (__, x) => {
-      const cell = cells[r + y]?.[c + x]
-      const numFmt = typeof cell?.z === 'string' ? mapNumFmt(cell.z) : undefined
-      const look = styles[part?.styleOf.get(columnLetters(c + x) + (r + y + 1)) ?? 0]
-      const format = { ...look, ...(numFmt && { numFmt }) }
-      if (Object.keys(format).length) formats[cellKey(y, x)] = format
+  const columns = Array.from({ length: c2 - c + 1 }, (_, x) => columnLetters(c + x))
+  const codes = new Map<unknown, CellFormat>()
+  const hasLooks = !!part?.styleOf.size
+  const rows = Array.from({ length: r2 - r + 1 }, (_, y) => {
+    const row = cells[r + y]
+    return columns.map((letters, x) => {
+      const cell = row?.[c + x]
+      const look = hasLooks ? styles[part.styleOf.get(letters + (r + y + 1)) ?? 0] : undefined
+      const code = cell?.z
+      if (look || (code && code !== 'General')) {
+        let own = codes.get(code)
+        if (!own) {
+          const numFmt = typeof code === 'string' ? mapNumFmt(code) : undefined
+          own = numFmt ? { numFmt } : {}
+          codes.set(code, own)
+        }
+        const format = { ...look, ...own }
+        if (Object.keys(format).length) formats[cellKey(y, x)] = format
+      }
       return cell ? textOfCell(cell, date1904) : ''
-    }),
-  )
+    })
+  })
   const widths = (sheet['!cols'] ?? []).slice(c, c2 + 1).map((column) => {
     const characters = column?.width ?? column?.wch
     return Math.round(characters ? characters * 7 : (column?.wpx ?? 0))
@@ -103,7 +115,7 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
   return {
     id,
     name,
-    columns: Array.from({ length: c2 - c + 1 }, (_, x) => columnLetters(c + x)),
+    columns,
     rows,
     ...(Object.keys(formats).length && { formats }),
     ...(Object.keys(colWidths).length && { colWidths }),

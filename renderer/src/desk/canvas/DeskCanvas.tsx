@@ -55,7 +55,7 @@ export function DeskCanvas({ isCovered = false, isTiled = false }: { isCovered?:
         <PresentationContext value={isTiled ? asTile : onDesk}>
           <Frames />
         </PresentationContext>
-        <WebLayer z={0} />
+        <WebLayer />
       </div>
       <div ref={shield} className={styles.shield} data-bare-canvas data-shield hidden />
       {!isTiled && (

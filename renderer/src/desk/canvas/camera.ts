@@ -77,11 +77,18 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
   // A busy machine may take longer than that for one picture: with a step still waiting, the gesture is not over.
   const restSoon = () => {
     restFrame = requestAnimationFrame(() => {
-      if (!frame) settle()
+      if (frame) rest = setTimeout(restSoon, REST)
+      else settle()
     })
+  }
+  /** From afar the names of sections are what one finds one's way by. */
+  const scaleNames = () => {
+    const scale = String(Math.round(4 * Math.min(2.5, Math.max(1, 1 / shown.zoom))) / 4)
+    if (world.style.getPropertyValue('--name-scale') !== scale) world.style.setProperty('--name-scale', scale)
   }
   const settle = () => {
     rest = undefined
+    scaleNames()
     markMoving('view', false)
     if (dots.hidden) {
       dots.hidden = false
@@ -100,6 +107,7 @@ export function startCamera(world: HTMLElement, dots: HTMLElement, shield: HTMLE
     if (state.zoom !== before.zoom || state.panX !== before.panX || state.panY !== before.panY) frame ||= requestAnimationFrame(write)
   })
   write()
+  scaleNames()
   rewrite = write
   return () => {
     rewrite = () => {}

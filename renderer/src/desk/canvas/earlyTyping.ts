@@ -59,6 +59,7 @@ async function handOver(id: string, own: Early) {
   const field = await fieldOf(id, own)
   if (!field) return
   const before = document.activeElement
+  if (!own.text && isEditableTarget(before)) return
   if (!field.contains(before)) focusWithoutScroll(field)
   let { text } = own
   if (text && !isEditableTarget(field)) {

@@ -48,8 +48,11 @@ function enter({ target }: KeyboardEvent) {
   const { activeWidgetId } = useWidgetStore.getState()
   // On a button Enter presses it.
   if (!activeWidgetId || (target instanceof Element && target !== document.body)) return false
-  const first = frameElement(activeWidgetId)?.querySelector<HTMLElement>('[data-widget-body] :is(button, a[href], input, [tabindex="0"])')
-  const field = fieldIn(activeWidgetId) ?? first
+  const find = (selector: string) => frameElement(activeWidgetId)?.querySelector<HTMLElement>(`[data-widget-body] ${selector}`)
+  // A text that is being read has its field only once it is opened.
+  const text = find('[data-opens-text]')
+  if (text) return text.click()
+  const field = fieldIn(activeWidgetId) ?? find(':is(button, a[href], input, [tabindex="0"])')
   if (!field) return false
   focusWithoutScroll(field)
 }

@@ -76,17 +76,27 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   latest.current = text
   const isDone = useRef(false)
 
-  const commit = () => {
+  const write = () => {
     if (isDone.current || !place) return
-    isDone.current = true
     if ('edge' in editing) commitLabel(session, `edge:${editing.edge}`, latest.current)
     else if (editing.cell) commitCell(session, editing.node, ...editing.cell, latest.current)
     else commitLabel(session, editing.node, latest.current)
   }
-  const commitNow = useRef(commit)
-  commitNow.current = commit
+  const writeNow = useRef(write)
+  writeNow.current = write
+  const commit = () => {
+    write()
+    isDone.current = true
+  }
   // A field that is taken away while somebody types hears nothing of it.
-  useEffect(() => () => commitNow.current(), [])
+  useEffect(() => {
+    const run = () => writeNow.current()
+    session.commitTyping = run
+    return () => {
+      run()
+      if (session.commitTyping === run) session.commitTyping = null
+    }
+  }, [session])
   useLayoutEffect(() => {
     const own = field.current
     if (!own) return

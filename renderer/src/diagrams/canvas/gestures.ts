@@ -128,6 +128,8 @@ export function moveShapes(view: DiagramView, press: PointerEvent, primary: MapN
       if (!way || session.readOnly || !moved.length) return
       if (!begun) {
         begun = true
+        // Lines that are still on their way would start from a wrong place.
+        while (view.stage.isUnfinished) view.draw()
         session.checkpoint()
         view.moving = moving
         view.held = moving

@@ -12,6 +12,7 @@ import type { MapEdge, MapNode, MapSettings } from '../../../../shared/diagram/t
 import type { DiagramGraph } from '../graph/graph.ts'
 
 const SVG = 'http://www.w3.org/2000/svg'
+const MOST_NEW_LINES = 150
 const SHADOW = `<defs><filter id="${SHADOW_ID}" x="-20%" y="-20%" width="140%" height="160%"><feDropShadow dx="0" dy="3" stdDeviation="2.5" flood-opacity="0.22"/></filter></defs>`
 
 export interface StageInput {
@@ -106,6 +107,10 @@ export class DiagramStage {
   routes: PageRoutes = new Map()
   readonly #rest: Layers
   readonly #above: Layers
+  /** Some lines wait for their ways: draw once more. */
+  isUnfinished = false
+  /** Lines that were moved along as pictures and have not been routed since. */
+  readonly #shifted = new Set<string>()
   /** Lines that had to make way for what is held. */
   readonly #stirred = new Set<string>()
   #nodes = new Map<string, DrawnNode>()
@@ -143,12 +148,20 @@ export class DiagramStage {
       this.#look = look
       this.#nodes.clear()
       this.#edges.clear()
+      this.#shifted.clear()
       for (const layer of [...Object.values(this.#rest), ...Object.values(this.#above)]) layer.replaceChildren()
     }
     const shown = shownGraph(graph, graph.layers)
     const { dx, dy } = this.#way(shown.nodes, moving)
-    const isCarried = ({ id, source, target }: MapEdge) => moving.has(source) && moving.has(target) && this.#edges.has(id)
-    const routed = moving.size > 1 ? shown.edges.filter((edge) => !isCarried(edge)) : shown.edges
+    const isCarried = ({ id, source, target }: MapEdge) =>
+      moving.size > 1 && moving.has(source) && moving.has(target) && this.#edges.has(id)
+    // A large page has its lines a few at a time: all at once they would hold up the window.
+    let room = MOST_NEW_LINES
+    const routed = shown.edges.filter((edge) => {
+      if (isCarried(edge)) return false
+      return (this.#edges.has(edge.id) && !this.#shifted.has(edge.id)) || room-- > 0
+    })
+    this.isUnfinished = room < 0
     this.routes = this.#router(shown.nodes, routed, { defaultRouting, lineJumps: !!settings.lineJumps && !live, draft: live })
     const order = paintOrder(shown, graph.layers)
 
@@ -178,11 +191,15 @@ export class DiagramStage {
       const before = this.#edges.get(edge.id)
       const route = this.routes.get(edge.id)
       if (!route) {
-        if (!before || !isCarried(edge)) continue
-        before.element.setAttribute('transform', `translate(${dx} ${dy})`)
-        edges.set(edge.id, before)
+        if (!before) continue
+        if (isCarried(edge)) {
+          this.#shifted.add(edge.id)
+          before.element.setAttribute('transform', `translate(${dx} ${dy})`)
+        }
+        if (this.#shifted.has(edge.id)) edges.set(edge.id, before)
         continue
       }
+      this.#shifted.delete(edge.id)
       const selected = selectedEdges.has(edge.id)
       const isTyped = typing === `edge:${edge.id}`
       if (before && before.edge === edge && before.route === route && before.selected === selected && before.typing === isTyped) {

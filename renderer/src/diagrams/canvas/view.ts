@@ -55,6 +55,8 @@ export class DiagramView {
       session.store.subscribe((now, before) => {
         if (now.body !== before.body || now.page !== before.page || now.selection !== before.selection) this.#stale = true
         if (now.live !== before.live || now.editing !== before.editing) this.#stale = true
+        // A page that merely changed its place among the others stays as it is seen.
+        if (now.page !== before.page && pageOf(now).nodes !== pageOf(before).nodes) this.session.showPage()
         this.request()
       }),
       session.camera.store.subscribe(() => this.request()),
@@ -89,6 +91,10 @@ export class DiagramView {
         shownAs: this.shownAs,
         typing: typingKey(state.editing),
       })
+      if (this.stage.isUnfinished) {
+        this.#stale = true
+        this.request()
+      }
     }
     this.#marks.draw(state, this.stage.routes, this.passing, session.readOnly)
   }

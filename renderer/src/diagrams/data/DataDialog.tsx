@@ -16,6 +16,7 @@ import { type InsertMode, InsertModePicker } from '../dialogs/InsertModePicker.t
 import type { DiagramContext } from '../editor/context.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { diagramFromTable, type TableDiagramKind } from './diagramFromTable.ts'
+import { AppTilePicker, ToolTilePicker } from './TileTabs.tsx'
 import { primaryColumn } from './tableText.ts'
 
 const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
@@ -198,15 +199,18 @@ function WidgetTab({ session, onDone }: TabProps) {
   )
 }
 
-type TabId = 'tables' | 'widgets'
+type TabId = 'tables' | 'widgets' | 'apps' | 'tools'
+const BODIES = { tables: TableDiagramBuilder, widgets: WidgetTab, apps: AppTilePicker, tools: ToolTilePicker }
 const TABS = [
   { value: 'tables' as const, label: 'Tables', icon: 'table' },
   { value: 'widgets' as const, label: 'Work widgets', icon: 'widgets' },
+  { value: 'apps' as const, label: 'Apps', icon: 'apps' },
+  { value: 'tools' as const, label: 'Tools', icon: 'construction' },
 ]
 
 export function DiagramDataDialog({ context, initialTab, onClose }: { context: DiagramContext; initialTab: TabId; onClose: () => void }) {
   const [tab, setTab] = useState<TabId>(initialTab)
-  const Body = tab === 'tables' ? TableDiagramBuilder : WidgetTab
+  const Body = BODIES[tab]
   return (
     <OfficeDialog title="Data sources" width={560} onClose={onClose}>
       <div className={styles.form}>

@@ -3,8 +3,10 @@ import { type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { normalizeBody } from '../../../../shared/diagram/body.ts'
 import { isShapeId } from '../../../../shared/diagram/registry.ts'
 import type { MapBody } from '../../../../shared/diagram/types.ts'
+import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { EmbeddingDocument } from '../../office/index.ts'
 import { addImageFiles, copySelection, DIAGRAM_TYPE, paste, pictureBody } from '../actions/interchange.ts'
@@ -57,10 +59,23 @@ export function DiagramEditor(props: DocumentEditorProps) {
   )
   useClipboard(session)
   useEffect(() => {
-    session.view?.fit()
-    if (!onDesk) session.focus()
+    if (onDesk) session.view?.fit()
+    else {
+      session.showPage()
+      session.focus()
+    }
     return () => session.end()
   }, [session, onDesk])
+  // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
+  useEffect(
+    () =>
+      onFlush(() => {
+        if (document.visibilityState === 'hidden' || !session.commitTyping) return
+        session.commitTyping()
+        return settleDocument(documentId)
+      }),
+    [session, documentId],
+  )
 
   const context = useMemo<DiagramContext>(
     () => ({ session, readOnly, onDesk, singlePage: false, commands: buildDiagramCommands({ session, singlePage: false }) }),

@@ -2,8 +2,9 @@
 // `updateBody`, which is the one place that knows whether the diagram may be changed.
 import { createContext, useContext, useRef } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
+import { nodeBox } from '../../../../shared/diagram/boxes.ts'
 import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagram/pages.ts'
-import type { MapBody, MapEdge, MapSettings } from '../../../../shared/diagram/types.ts'
+import type { MapBody, MapEdge, MapSettings, MapViewport } from '../../../../shared/diagram/types.ts'
 import { DiagramCamera } from '../canvas/camera.ts'
 import type { DiagramView } from '../canvas/view.ts'
 import { type DiagramGraph, type DiagramSelection, NOTHING } from '../graph/graph.ts'
@@ -60,11 +61,15 @@ export class DiagramSession {
   readonly store: StoreApi<DiagramState>
   readonly readOnly: boolean
   readonly camera = new DiagramCamera()
+  /** Writes what is being typed. */
+  commitTyping: (() => void) | null = null
   /** While the canvas is there. */
   view: DiagramView | null = null
   readonly #onChange: (body: MapBody) => void
   readonly #history = new DiagramHistory<Step>({}, (a, b) => a.body === b.body)
   #statusTimer: ReturnType<typeof setTimeout> | undefined
+  /** Where each page was left. */
+  readonly #views = new Map<string, MapViewport>()
   /** The last body that was handed on. */
   #saved: MapBody
   #isOver = false
@@ -88,6 +93,11 @@ export class DiagramSession {
       canUndo: false,
       canRedo: false,
     }))
+  }
+
+  /** Before another page is shown. */
+  #leavePage(): void {
+    this.#views.set(this.#step().pageId, this.camera.view)
   }
 
   get state(): DiagramState {
@@ -114,7 +124,8 @@ export class DiagramSession {
     const { body } = this.state
     if (body === this.#saved) return
     this.#saved = body
-    this.#onChange(body)
+    // Moving about is no change of the diagram, but what is saved opens where it was left.
+    this.#onChange(this.camera.element ? replaceDiagramPage(body, this.state.page, { ...this.page, viewport: this.camera.view }) : body)
   }
 
   /**
@@ -193,7 +204,23 @@ export class DiagramSession {
     if (page === this.state.page || !diagramPageList(this.state.body)[page]) return
     // What is being typed belongs to the page that is left.
     if (this.state.editing) this.focus()
+    this.#leavePage()
     this.store.setState({ page, selection: NOTHING, editing: null })
+  }
+  /** Goes where the open page was left, when something can be seen there; else all of it is shown. */
+  showPage(): void {
+    const { camera, page } = this
+    const stored = this.#views.get(this.#step().pageId) ?? page.viewport
+    if (stored && (stored.x || stored.y || stored.zoom !== 1)) {
+      camera.set(stored)
+      const { x, y, w, h } = camera.seen
+      const isSeen = page.nodes.some((node) => {
+        const box = nodeBox(node)
+        return box.x < x + w && box.x + box.w > x && box.y < y + h && box.y + box.h > y
+      })
+      if (isSeen) return
+    }
+    this.view?.fit()
   }
   edit(editing: Editing | null): void {
     this.store.setState({ editing })
@@ -234,6 +261,7 @@ export class DiagramSession {
   }
 
   end(): void {
+    this.commitTyping?.()
     if (this.state.live) this.endLive()
     this.#isOver = true
     clearTimeout(this.#statusTimer)

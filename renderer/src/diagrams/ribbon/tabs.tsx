@@ -134,9 +134,7 @@ function InsertTab({ context }: TabProps) {
           'sep',
           {
             label: 'All shapes, icons and images…',
-            run: () => {
-              if (!session.state.panels.includes('library')) session.togglePanel('library')
-            },
+            run: () => openPanel(context, 'library'),
           },
         ]}
       />
@@ -446,6 +444,7 @@ function ShapeTab({ context }: TabProps) {
       <CommandButton id="copy-style" context={context} />
       <CommandButton id="paste-style" context={context} />
       <BarButton icon="format_clear" label="Reset style" onClick={() => setNodes(session, { style: undefined })} />
+      <BarDialogButton icon="emoji_symbols" label="Icon" controls="shell-panel-icon" onOpen={() => openPanel(context, 'icon')} />
       {only && special === 'image' && (
         <BarButton icon="image" label="Replace image" showLabel onClick={() => void pickImage(session, only.id)} />
       )}
@@ -552,14 +551,15 @@ function LineTab({ context }: TabProps) {
   )
 }
 
+function openPanel({ session }: DiagramContext, id: string): void {
+  if (!session.state.panels.includes(id)) session.togglePanel(id)
+}
+
 /** Panels about the first selected shape. */
 function DataTab({ context }: TabProps) {
-  const { session } = context
   const [node] = useChosen().nodes
   const fields = Object.keys(node?.data ?? {}).length
-  const open = (id: string) => () => {
-    if (!session.state.panels.includes(id)) session.togglePanel(id)
-  }
+  const open = (id: string) => () => openPanel(context, id)
   return (
     <>
       <BarDialogButton icon="link" label="Link and notes" controls="shell-panel-link" onOpen={open('link')} />

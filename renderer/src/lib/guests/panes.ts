@@ -55,6 +55,7 @@ const ready = openLink().then((opened) => {
     const { id, title } = given as { id: number; title: string }
     find(id)?.titled(title)
   })
+  opened.on('~guest.gone', (id) => panes.delete(id as number))
   opened.on('~guest.moved', (given) => {
     const { id, address } = given as { id: number; address: string }
     find(id)?.moved(address, 'in-page')

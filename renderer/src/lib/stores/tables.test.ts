@@ -69,6 +69,29 @@ test('one gesture is one write and one step, whatever it changes', async () => {
   }
 })
 
+test('undone before the core has answered, it is this step that goes, and a step that failed is none', async () => {
+  const id = await tableOf('1', '2')
+  const rowId = store().rows[id]?.[0]?.id ?? ''
+  const edit = (a: string) => store().change(id, { cells: [{ id: rowId, cells: { a } }] }, `Write ${a}`)
+  await edit('first')
+  const writing = edit('second')
+  await Promise.resolve()
+  await Promise.resolve()
+  await Promise.all([writing, useUndoStore.getState().undo()])
+  await settle()
+  expect([cellsShown(id)?.[0]?.a, cellsStored(id)[0]?.a]).toEqual(['first', 'first'])
+  core.answer({
+    tables: {
+      change: () => {
+        throw new Error('The disk is full.')
+      },
+    },
+  })
+  await expect(edit('third')).rejects.toThrow('disk')
+  expect(useUndoStore.getState().past.at(-1)?.label).toBe('Write first')
+  core.answer({ tables: { change: db.changeTable } })
+})
+
 test('what others write appears, and takes back nothing that is being typed', async () => {
   const id = await tableOf('1', '2')
   await settle()

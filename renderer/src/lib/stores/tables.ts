@@ -12,7 +12,7 @@ import {
 import { api } from '../api/index.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
 import { emitRowCells, emitRowCreate, emitRowDelete, emitRowOrder, emitTableAttrs, emitTableCreate } from '../store/syncEmitter.ts'
-import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
+import { forgetUndo, recordUndo, recordUndoWithToast, type UndoEntry } from '../undo/undo.ts'
 import { applyStep, completeOrder, inverseOf, sortRows, type TableStep } from './tableSteps.ts'
 
 /** A change as callers write it: new rows are given by their cells alone. */
@@ -220,21 +220,28 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     // Otherwise the list would claim to hold nothing but the new rows.
     await Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
     const step = stepOf(id, edit)
-    let back = await run(id, step, true)
+    // Recorded before the core has answered: whoever undoes at once means this step, not the one before it.
+    const done = run(id, step, true)
+    let back = done
     if (label) {
-      let again: TableStep = { change: {}, rows: [] }
-      const record = toast ? recordUndoWithToast : recordUndo
-      record({
+      let again: Promise<TableStep> | undefined
+      const entry: UndoEntry = {
         label,
         ...(typeof toast === 'string' && { toastIcon: toast }),
         undo: async () => {
-          again = await run(id, back, false)
+          again = run(id, await back, false)
+          await again
         },
         redo: async () => {
-          back = await run(id, again, false)
+          if (again) back = run(id, await again, false)
+          await back
         },
-      })
+      }
+      if (toast) recordUndoWithToast(entry)
+      else recordUndo(entry)
+      done.catch(() => forgetUndo(entry))
     }
+    await done
     return [...step.rows]
   }
 

@@ -108,5 +108,15 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
 
 export const recordUndo = (entry: UndoEntry) => useUndoStore.getState().record(entry)
 export const recordUndoWithToast = (entry: UndoEntry) => useUndoStore.getState().recordWithToast(entry)
+/** For a step that was recorded and then did not happen. */
+export function forgetUndo(entry: UndoEntry) {
+  const without = (list: UndoEntry[]) => list.filter((one) => one !== entry)
+  batch = without(batch)
+  useUndoStore.setState(({ past, future, toast }) => ({
+    past: without(past),
+    future: without(future),
+    toast: toast?.kind === 'action' && toast.entry === entry ? null : toast,
+  }))
+}
 
 Object.assign(globalThis, { __zvUndo: useUndoStore })

@@ -1,8 +1,10 @@
 // The editor of sheets: the open workbook inside the frame that all office editors have.
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { EmbeddingDocument, KeyboardShortcutsDialog } from '../../office/index.ts'
 import { chartSnapshots } from '../charts/snapshots.ts'
@@ -44,6 +46,17 @@ export function SheetEditor(props: DocumentEditorProps) {
       session.end()
     }
   }, [session, onDesk])
+
+  // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
+  useEffect(
+    () =>
+      onFlush(() => {
+        if (document.visibilityState === 'hidden' || !session.state.edit) return
+        commitEdit(session)
+        return settleDocument(documentId)
+      }),
+    [session, documentId],
+  )
 
   const context = useMemo<SheetContext>(() => {
     const actions = createSheetActions(session)

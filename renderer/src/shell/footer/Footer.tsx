@@ -39,7 +39,7 @@ async function checkForUpdates() {
     await api.update.check()
   } catch (error) {
     console.warn('[update] not checked', error)
-    showNotice({ text: 'This version does not look for updates.', icon: 'info' })
+    showNotice({ text: 'This version does not look for updates.', icon: 'info' }, 5000)
   }
 }
 

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { type FunctionComponent, lazy } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -22,12 +22,10 @@ beforeEach(() => {
     session: { getActiveOrg: () => 'personal' },
     connectedApps: { list: () => [] },
   })
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
-afterEach(() => {
-  cleanup()
-  vi.restoreAllMocks()
-})
+afterEach(cleanup)
+// For good: what starts with the window goes on when a test is over, and has nobody to answer it then.
+console.error = () => {}
 
 test('a screen that fails leaves the frame alive, is reported, and can be tried again', async () => {
   let broken = true

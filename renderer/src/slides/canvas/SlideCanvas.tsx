@@ -353,6 +353,10 @@ function TextEditor({ element, onEnd }: { element: TextElement; onEnd: (text: st
     isOver.current = true
     onEnd(result)
   }
+  const leave = useRef(() => {})
+  leave.current = () => end(text)
+  // A field that goes away with its slide loses the keys without a word.
+  useLayoutEffect(() => () => leave.current(), [])
   const [first] = element.paragraphs
   const run = first?.runs[0]
   return (

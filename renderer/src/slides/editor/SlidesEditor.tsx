@@ -1,8 +1,10 @@
 // The editor of decks: the open deck inside the frame that all office editors have.
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
+import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { EmbeddingDocument } from '../../office/index.ts'
 import { PresentMode } from '../present/PresentMode.tsx'
@@ -29,6 +31,19 @@ export function SlidesEditor(props: DocumentEditorProps) {
     if (!onDesk) session.focus()
     return () => session.end()
   }, [session, onDesk])
+
+  // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
+  useEffect(
+    () =>
+      onFlush(() => {
+        const field = document.activeElement
+        if (document.visibilityState === 'hidden' || !(field instanceof HTMLTextAreaElement)) return
+        if (!session.stage.current?.contains(field)) return
+        field.blur()
+        return settleDocument(documentId)
+      }),
+    [session, documentId],
+  )
 
   const context = useMemo<SlidesContext>(
     () => ({

@@ -225,7 +225,9 @@ export function Stage({ commands, documentId }: StageProps) {
           }
           onMoveLine={(id, ends) => session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))}
           onSetText={(id, text) =>
-            session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element))
+            session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
+              slideId: slide.id,
+            })
           }
           marksFor={(element) => findMarks(search, index, element)}
           embedActions={(element) =>

@@ -1,5 +1,6 @@
 // One element of a slide as it looks, in lengths of the slide. Whoever shows it scales the whole layer.
 import { type CSSProperties, memo, Suspense, useId } from 'react'
+import { endsOf } from '../../../../shared/slides/arrange.ts'
 import { borderToCss, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
 import {
   type ChartElement,
@@ -29,6 +30,11 @@ export interface ElementViewProps {
 
 const shadowOf = ({ shadow }: SlideElement) => (shadow ? SHADOWS[shadow] : undefined)
 
+const middleOf = (line: LineElement) => {
+  const { x, y, x2, y2 } = endsOf(line)
+  return `${(x2 - x) / 2}px ${(y2 - y) / 2}px`
+}
+
 export const ElementView = memo(function ElementView({ element, transitionMs, ...rest }: ElementViewProps) {
   const { type, x, y, w, h, rotation, opacity, cornerRadius } = element
   const isFramed = type !== 'shape' && type !== 'line'
@@ -37,7 +43,7 @@ export const ElementView = memo(function ElementView({ element, transitionMs, ..
     top: y,
     width: w,
     height: h,
-    ...(rotation && { rotate: `${rotation}deg` }),
+    ...(rotation && { rotate: `${rotation}deg`, transformOrigin: type === 'line' ? middleOf(element) : undefined }),
     ...(opacity !== undefined && { opacity }),
     ...(isFramed && { borderRadius: cornerRadius, boxShadow: shadowOf(element) }),
     ...(transitionMs && {
@@ -107,7 +113,8 @@ function Shape({ element }: { element: ShapeElement }) {
 function Line({ element }: { element: LineElement }) {
   // Each picture of a slide has arrowheads of its own: one that belongs to a hidden picture paints nothing.
   const arrow = useId()
-  const { x, y, w, h, stroke = '#1c1917', strokeWidth = 2, arrowEnd, x2 = x + w, y2 = y + h } = element
+  const { stroke = '#1c1917', strokeWidth = 2, arrowEnd } = element
+  const { x, y, x2, y2 } = endsOf(element)
   return (
     <svg className={styles.line} aria-hidden="true">
       {arrowEnd && (

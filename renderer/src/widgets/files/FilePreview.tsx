@@ -1,19 +1,12 @@
 // A stored file as it can best be shown: a picture, pages, a player, or a card with a small picture of it.
 import { useEffect, useState } from 'react'
+import { strictFileKindOf } from '../../../../shared/fileKinds.ts'
 import type { FileRecord } from '../../../../shared/records/file.ts'
 import { sizeLabel, useStoredFileStore } from '../../files/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
-import { type PreviewKind, previewKindOf } from '../../lib/widgetFrame/bodyHelpers.ts'
 import styles from './files.module.css'
 import { PdfPreview } from './PdfPreview.tsx'
-
-export function kindOfFile(file: FileRecord | null | undefined): PreviewKind {
-  if (!file) return 'generic'
-  const kind = previewKindOf(file.mimeType, file.ext)
-  // The pages can be read only where both the type and the name say what it is.
-  return kind === 'pdf' && file.ext !== '.pdf' ? 'generic' : kind
-}
 
 interface Props {
   fileId: string
@@ -24,7 +17,7 @@ interface Props {
 export function FilePreview({ fileId, file, onOpen, onSize }: Props) {
   const address = pageAddress(`zv-file://${fileId}`)
   const name = file?.originalName
-  switch (kindOfFile(file)) {
+  switch (strictFileKindOf(file?.mimeType, file?.ext)) {
     case 'image':
       return (
         <button type="button" className={styles.picture} title="Open in default app" onClick={onOpen}>

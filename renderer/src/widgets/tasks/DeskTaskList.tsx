@@ -100,7 +100,15 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
               if (task) toggle(task)
             }}
           />
-          {shown.map((row) => settings.expanded.includes(row.task.id) && <div key={row.task.id}>{details(row)}</div>)}
+          {shown.map(
+            (row) =>
+              settings.expanded.includes(row.task.id) && (
+                <section key={row.task.id} className={styles.below}>
+                  <h3>{row.task.title || 'Untitled'}</h3>
+                  {details(row)}
+                </section>
+              ),
+          )}
         </>
       )}
       {!isTable &&

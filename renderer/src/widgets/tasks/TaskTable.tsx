@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import type { Node, NodePatch, NodeStatus } from '../../../../shared/records/node.ts'
 import { DUE_HOUR } from '../../../../shared/workItems/due.ts'
+import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -139,6 +140,11 @@ interface LeaveFieldProps {
 /** Holds what is typed until the focus leaves. */
 function LeaveField({ label, placeholder, stored, isNumber, disabled, onLeave }: LeaveFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
+  const save = () => {
+    if (typed !== null) onLeave(typed)
+    setTyped(null)
+  }
+  useUnmountFlush(label, save)
   return (
     <input
       type={isNumber ? 'number' : 'text'}
@@ -150,10 +156,7 @@ function LeaveField({ label, placeholder, stored, isNumber, disabled, onLeave }:
       value={typed ?? stored}
       onChange={({ target }) => setTyped(target.value)}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
-      onBlur={() => {
-        if (typed !== null) onLeave(typed)
-        setTyped(null)
-      }}
+      onBlur={save}
     />
   )
 }

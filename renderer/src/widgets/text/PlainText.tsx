@@ -79,7 +79,7 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
       <div className={join(styles.reading, className)} onClick={open}>
         {isBlank ? <p className={styles.empty}>{empty}</p> : children}
         {editable && (
-          <button type="button" className={styles.edit} onClick={() => openAt('end')}>
+          <button type="button" className={styles.edit} data-opens-text onClick={() => openAt('end')}>
             Edit text
           </button>
         )}

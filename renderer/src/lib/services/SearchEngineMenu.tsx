@@ -1,8 +1,8 @@
 // Which search engine answers.
 import { findSearchEngine, SEARCH_ENGINES } from '../../../../shared/webAddress/searchEngines.ts'
-import { Button } from '../../lib/kit/Button.tsx'
-import { openMenu } from '../../lib/menu/openMenu.ts'
-import { useWebPanel } from '../../lib/stores/webPanel.ts'
+import { Button } from '../kit/Button.tsx'
+import { openMenu } from '../menu/openMenu.ts'
+import { useWebPanel } from '../stores/webPanel.ts'
 
 export function SearchEngineMenu() {
   const { engine, setEngine } = useWebPanel()

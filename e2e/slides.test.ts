@@ -1,0 +1,119 @@
+// A deck from the first slide to the talk: built, written, arranged, taken back, presented, and found again the next day.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'ombrix-slides-'))
+let application: Application
+let page: Page
+const start = async () => {
+  application = await startApplication({ folder })
+  page = application.page
+}
+beforeAll(start, 120_000)
+afterAll(async () => {
+  await application.end()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+type Place = readonly [number, number]
+/** In lengths of the slide, which is 1280 wide. */
+async function pointOf([x, y]: Place) {
+  const box = await page.locator('[data-slide-canvas]').boundingBox()
+  const scale = (box?.width ?? 0) / 1280
+  return [(box?.x ?? 0) + x * scale, (box?.y ?? 0) + y * scale] as const
+}
+const press = async (place: Place) => page.mouse.click(...(await pointOf(place)))
+async function drag(from: Place, to: Place) {
+  await page.mouse.move(...(await pointOf(from)))
+  await page.mouse.down()
+  await page.mouse.move(...(await pointOf(to)), { steps: 5 })
+  await page.mouse.up()
+}
+interface Box {
+  type: string
+  x: number
+  y: number
+  w: number
+  h: number
+}
+const stored = () =>
+  page.evaluate(
+    `api.documents.list().then(async (all) => (await api.documents.get(all.find(({ docType }) => docType === 'slides').id)).body)`,
+  ) as Promise<{ slides: { elements: Box[] }[] }>
+const boxes = async (slide: number) =>
+  (await stored()).slides[slide]?.elements.map(({ type, x, y, w, h }) => [type, x, y, w, h].join(' ')) ?? []
+
+test('slides are begun from a starter, written and drawn on, and every step is undone', async () => {
+  await page.getByText('Deck', { exact: true }).first().click()
+  await page.getByTestId('documents-new-slides').click()
+  await page.getByTestId('slides-new').click()
+  await page.getByTestId('slides-template-cover').click()
+  await page.getByText('Presentation title').first().waitFor()
+  await page.locator('[data-element-id]').filter({ hasText: 'Presentation title' }).dblclick()
+  await page.keyboard.type('Open studio day')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Presentation title')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Open studio day')
+  await press([20, 20])
+  await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Open studio day')
+
+  await page.getByTestId('slides-new').click()
+  await page.getByTestId('slides-template-blank').click()
+  await page.keyboard.press('m')
+  await drag([100, 100], [300, 200])
+  await page.keyboard.press('\\')
+  await drag([500, 400], [700, 300])
+  await expect.poll(() => boxes(2)).toEqual(['shape 100 100 200 100', 'line 500 400 200 100'])
+  // Its middle is within reach of the middle of the slide.
+  await drag([200, 150], [637, 357])
+  await expect.poll(() => boxes(2)).toContain('shape 540 310 200 100')
+  await drag([740, 410], [800, 440])
+  await expect.poll(() => boxes(2)).toContain('shape 540 310 260 130')
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => boxes(2)).toEqual(['shape 100 100 200 100'])
+  await page.keyboard.press('Control+Shift+z')
+  await expect.poll(() => boxes(2)).toHaveLength(2)
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await page.getByRole('button', { name: 'Slide 1' }).click()
+  await page.getByTestId('slides-stage').focus()
+  await page.keyboard.press('Control+v')
+  await expect.poll(async () => (await boxes(0)).slice(-2)).toEqual(['shape 120 120 200 100', 'line 520 420 200 100'])
+})
+
+test('it is presented with its notes, and the keys lead through it', async () => {
+  await page.getByTestId('slides-notes').fill('Say hello first')
+  await page.getByTestId('slides-bar-present').click()
+  const talk = page.getByRole('dialog', { name: 'Presentation' })
+  await talk.getByText('Say hello first').waitFor()
+  await talk.getByText('1 / 3').waitFor()
+  await page.keyboard.press('ArrowRight')
+  await talk.getByText('2 / 3').waitFor()
+  await page.keyboard.press('ArrowRight')
+  await talk.getByText('End of deck').waitFor()
+  await page.keyboard.press('Escape')
+  await talk.waitFor({ state: 'detached' })
+})
+
+test('the next day it is there as it was left, with what was being typed', async () => {
+  await page.getByRole('button', { name: 'Slide 2' }).click()
+  await page.locator('[data-element-id]').filter({ hasText: 'Open studio day' }).dblclick()
+  await page.keyboard.type('Left in the middle')
+  await page.evaluate('__zvView.getState().goHome()')
+  await expect.poll(async () => JSON.stringify(await stored())).toContain('Left in the middle')
+  const before = await stored()
+  await application.stop()
+  await start()
+  expect(await stored()).toEqual(before)
+  const id = await page.evaluate(`api.documents.list().then((all) => all.find(({ docType }) => docType === 'slides').id)`)
+  await page.evaluate(`__zvView.getState().goDocument('${id}')`)
+  await page.getByRole('button', { name: 'Slide 2' }).click()
+  await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Left in the middle')
+}, 120_000)

@@ -1,0 +1,63 @@
+// A live site on a desk.
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+let application: Application
+let site: Server
+let address = ''
+const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
+
+beforeAll(async () => {
+  site = createServer((request, response) => {
+    response
+      .writeHead(200, { 'content-type': 'text/html', 'x-frame-options': 'DENY' })
+      .end(
+        request.url === '/two'
+          ? '<title>Second</title><h1>Second</h1>'
+          : '<title>Kilns</title><a href="/two" target="_blank" style="position: absolute; inset: 0">More</a>',
+      )
+  })
+  await new Promise<void>((done) => site.listen(0, '127.0.0.1', done))
+  address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  application = await startApplication()
+}, 60_000)
+afterAll(async () => {
+  await application.end()
+  site.close()
+})
+
+test('a site stands in its widget, moves with it, and its links open beside it', { timeout: 120_000 }, async () => {
+  const { page } = application
+  const desk = await inPage<string>(`(async () => {
+    const desk = await api.nodes.create({ kind: 'task', title: 'Sites' })
+    await api.widgets.create({ taskId: desk.id, kind: 'webview', x: 60, y: 80, width: 420, height: 300, title: '', content: '${address}' })
+    await __zvNodes.getState().refresh()
+    return desk.id
+  })()`)
+  await inPage(`void __zvView.getState().goTask('${desk}')`)
+  const titles = () => inPage<string[]>(`api.widgets.listByTask('${desk}').then((all) => all.map(({ title }) => title).sort())`)
+  await expect.poll(titles, { timeout: 30_000 }).toEqual(['Kilns'])
+
+  /** How far the site stands from where its widget wants it. */
+  const off = () =>
+    inPage<number[]>(`(() => {
+      const [site, slot] = ['[data-web-for]', '[data-web-slot]'].map((one) => document.querySelector(one).getBoundingClientRect())
+      return [site.left - slot.left, site.top - slot.top, site.width - slot.width, site.height - slot.height].map((by) => Math.abs(Math.round(by)))
+    })()`)
+  await expect.poll(off).toEqual([0, 0, 0, 0])
+  const header = await page.locator('[data-widget-kind=webview] [data-widget-header]').boundingBox()
+  const [x, y] = [(header?.x ?? 0) + 8, (header?.y ?? 0) + 6]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 200, y + 100, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(off).toEqual([0, 0, 0, 0])
+
+  const shown = await page.locator('[data-web-for]').boundingBox()
+  await page.mouse.click((shown?.x ?? 0) + 100, (shown?.y ?? 0) + 100)
+  await expect.poll(titles, { timeout: 30_000 }).toEqual(['Kilns', 'Second'])
+  const visited = await inPage<{ url: string }[]>(`api.history.recent(10, '${desk}')`)
+  expect(visited.map(({ url }) => url).sort()).toEqual([address, `${address}two`])
+})

@@ -1,0 +1,98 @@
+import { expect, test, vi } from 'vitest'
+import { findTextMatches } from '../../../../shared/docs/findText.ts'
+import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
+import { elementText } from '../../../../shared/slides/text.ts'
+import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'
+import { group, nudge, toggleMark } from './actions.ts'
+import { findRecords, replaceFound } from './find.ts'
+import { placeElement } from './place.ts'
+import { SlidesSession } from './session.ts'
+import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
+
+const text = (id: string, words: string): TextElement => ({
+  id,
+  type: 'text',
+  x: 0,
+  y: 0,
+  w: 100,
+  h: 40,
+  z: 1,
+  paragraphs: [{ runs: [{ text: words }] }],
+})
+const slide = (id: string, ...elements: SlideElement[]): Slide => ({ id, schemaVersion: 2, elements })
+function open(slides: Slide[], readOnly = false) {
+  const onChange = vi.fn()
+  return { session: new SlidesSession({ ...emptySlidesBody(), slides }, { readOnly, onChange }), onChange }
+}
+const idsOf = (session: SlidesSession) => session.state.deck.slides.map(({ id }) => id)
+
+test('every change is one step back and forth, and shows the slide it belongs to', () => {
+  const { session, onChange } = open([slide('one', text('a', 'Kiln')), slide('two', text('b', 'Glaze'))])
+  session.select(['a'])
+  for (let step = 0; step < 3; step++) nudge(session, 10, 0)
+  toggleMark(session, 'bold')
+  session.goTo(1)
+  session.undo()
+  expect([session.state.index, [...session.state.selected], session.single?.x]).toEqual([0, ['a'], 30])
+  session.undo()
+  expect([session.single?.x, session.state.canUndo]).toEqual([0, false])
+  session.redo()
+  expect(onChange.mock.lastCall?.[0]).toBe(session.state.deck)
+  expect(session.single?.x).toBe(30)
+})
+
+test('slides are copied, moved and removed, but the last one stays', () => {
+  const { session } = open([slide('one'), slide('two'), slide('three')])
+  moveSlide(session, 2, 0)
+  expect([idsOf(session), session.state.index]).toEqual([['three', 'one', 'two'], 1])
+  duplicateSlide(session)
+  duplicateSlide(session)
+  expect(new Set(idsOf(session)).size).toBe(5)
+  while (session.state.deck.slides.length > 1) deleteSlide(session)
+  deleteSlide(session)
+  expect(idsOf(session)).toHaveLength(1)
+})
+
+test('what is drawn stays on the slide, and a line keeps the way it was drawn', () => {
+  const { session } = open([slide('one')])
+  placeElement(session, 'rect', { x: 1270, y: -20, w: 60, h: 4 })
+  expect(session.single).toMatchObject({ x: 1220, y: 0, w: 60, h: 16 })
+  placeElement(session, 'line', { x: 100, y: 50, w: 200, h: 150 }, { x: 100, y: 200, x2: 300, y2: 50 })
+  expect(session.single).toMatchObject({ x: 100, y: 200, x2: 300, y2: 50, w: 200, h: 150 })
+})
+
+test('a group is selected as one', () => {
+  const { session } = open([slide('one', text('a', 'A'), text('b', 'B'), text('c', 'C'))])
+  session.select(['a', 'b'])
+  group(session)
+  session.select(['c'])
+  session.select(['b'], true)
+  expect([...session.state.selected].sort()).toEqual(['a', 'b', 'c'])
+  session.select(['a'], true)
+  expect([...session.state.selected]).toEqual(['c'])
+})
+
+test('only a deck that may be changed is changed, and none after it was left', () => {
+  const { session, onChange } = open([slide('one', text('a', 'A'))], true)
+  session.select(['a'])
+  nudge(session, 10, 0)
+  expect([onChange.mock.calls.length, session.single?.x]).toEqual([0, 0])
+  const left = open([slide('one')])
+  left.session.end()
+  placeElement(left.session, 'text', { x: 0, y: 0, w: 100, h: 40 })
+  expect(left.onChange).not.toHaveBeenCalled()
+})
+
+test('words are replaced in texts, cells and notes alike', () => {
+  const table: SlideElement = { id: 't', type: 'table', x: 0, y: 0, w: 9, h: 9, z: 2, cells: [['clay', 'x|y clay']] }
+  const slides = [slide('one', text('a', 'Clay and clay'), table), { ...slide('two'), notes: 'More clay' }]
+  const options = { caseSensitive: false, wholeWord: false, regex: false }
+  const matches = findRecords(slides).flatMap(({ key, text: own }) =>
+    findTextMatches(own, 'clay', options).map((match) => ({ ...match, key })),
+  )
+  const changed = findRecords(slides).map(({ key, text: own }) => ({ key, text: own.replace(/clay/gi, 'wax') }))
+  const [first, second] = replaceFound(slides, changed, matches, 'wax')
+  const [words, cells] = first?.elements ?? []
+  expect(words?.type === 'text' && elementText(words)).toBe('wax and wax')
+  expect([cells, second?.notes]).toMatchObject([{ cells: [['wax', 'x|y wax']] }, 'More wax'])
+})

@@ -1,0 +1,110 @@
+// A browser that slides in over the right of the window, for links that somebody else opened: the screen below stays as it is.
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
+import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWebPanel } from '../../lib/stores/webPanel.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { BrowserView } from '../view/BrowserView.tsx'
+import styles from './panel.module.css'
+
+export default function WebSidePanel() {
+  const { url, expanded, close, toggleExpanded, setWcId } = useWebPanel()
+  const address = toHttpUrl(url)?.href ?? ''
+  const deskId = useNodeStore((state) => state.activeTaskId)
+  const panel = useRef<HTMLElement>(null)
+  const shown = useRef({ url: address, title: '' })
+  const place = useMainArea(expanded)
+
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector('[aria-modal="true"], [role="menu"]')) return
+      event.preventDefault()
+      if (useWebPanel.getState().expanded) toggleExpanded()
+      else close()
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [close, toggleExpanded])
+
+  async function sendToDesk() {
+    if (!deskId) return
+    const { url: content, title } = shown.current
+    const kind = findWidgetKind('webview')
+    const size = { width: kind?.defaultWidth ?? 560, height: kind?.defaultHeight ?? 400 }
+    await useViewStore.getState().goTask(deskId)
+    const spot = chooseNewWidgetSpot(size.width, size.height, 'webview')
+    const name = title || new URL(content).hostname.replace(/^www\./, '')
+    const made = await useWidgetStore.getState().create({ taskId: deskId, kind: 'webview', title: name, content, ...spot, ...size })
+    useWidgetStore.getState().setActive(made.id)
+    close()
+  }
+  if (!address) return null
+  return (
+    <aside ref={panel} className={styles.panel} style={place} data-testid="web-panel" aria-label="Web">
+      <BrowserView
+        surfaceId="web-panel"
+        src={address}
+        partition="persist:webview-default"
+        linkClicks="navigate"
+        showTitle={expanded}
+        onNav={(navigation) => {
+          shown.current = navigation
+        }}
+        onPane={async (pane) => setWcId(pane && (await pane.id))}
+        controls={
+          <>
+            {deskId && (
+              <IconButton
+                small
+                icon="desk"
+                label="Send this page to your desk"
+                data-testid="web-panel-send-to-desk"
+                onClick={() => void sendToDesk()}
+              />
+            )}
+            <IconButton
+              small
+              icon={expanded ? 'fullscreen_exit' : 'fullscreen'}
+              label={expanded ? 'Back to the side panel (Esc)' : 'Full screen'}
+              data-testid="web-panel-expand"
+              onClick={toggleExpanded}
+            />
+            <IconButton small icon="close" label="Close" data-testid="web-panel-close" onClick={close} />
+          </>
+        }
+      />
+    </aside>
+  )
+}
+
+interface Place {
+  top: number
+  left: number
+  width: number
+  height: number
+}
+const LEAST = 320
+
+/** Where the screen is, beside the sidebar. It is measured when one of them changes, and not otherwise. */
+function useMainArea(expanded: boolean): Place | undefined {
+  const [place, setPlace] = useState<Place>()
+  useLayoutEffect(() => {
+    const main = document.querySelector('main')
+    if (!expanded || !main) return setPlace(undefined)
+    const measure = () => {
+      const { left, top, right, height } = main.getBoundingClientRect()
+      const scale = main.getBoundingClientRect().width / main.offsetWidth || 1
+      const from = Math.min(left, right - LEAST)
+      setPlace({ top: top / scale, left: from / scale, width: (right - from) / scale, height: height / scale })
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(main)
+    return () => observer.disconnect()
+  }, [expanded])
+  return place
+}

@@ -1,0 +1,26 @@
+// A site with its controls, as panels and screens show it.
+import type { ReactNode } from 'react'
+import { SearchEngineMenu } from '../../lib/services/SearchEngineMenu.tsx'
+import { BrowserBar } from './BrowserBar.tsx'
+import styles from './browser.module.css'
+import { SiteSlot } from './SiteSlot.tsx'
+import { type BrowserOptions, useBrowser } from './useBrowser.ts'
+
+interface Props extends BrowserOptions {
+  showTitle?: boolean
+  /** At the end of the bar. */
+  controls?: ReactNode
+}
+
+export function BrowserView({ showTitle, controls, ...options }: Props) {
+  const browser = useBrowser(options)
+  return (
+    <section className={styles.view} aria-label={browser.title || 'Browser'}>
+      <BrowserBar browser={browser} showTitle={showTitle}>
+        <SearchEngineMenu />
+        {controls}
+      </BrowserBar>
+      <SiteSlot browser={browser} />
+    </section>
+  )
+}

@@ -1,0 +1,31 @@
+import { guestPanes } from '../../lib/guests/panes.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import styles from './browser.module.css'
+import type { Browser } from './useBrowser.ts'
+
+/** Where the site appears, and what stands there when it cannot. */
+export function SiteSlot({ browser: { slot, state, go } }: { browser: Browser }) {
+  return (
+    <div className={styles.place}>
+      <div ref={slot} className={styles.slot} data-web-slot hidden={state === 'failed' || state === 'refused'} />
+      {state === 'failed' && (
+        <div className={styles.message}>
+          <SymbolIcon name="cloud_off" size={28} />
+          <strong>This page could not be loaded</strong>
+          <Button small onClick={() => go('reload')}>
+            Try again
+          </Button>
+        </div>
+      )}
+      {state === 'refused' && (
+        <div className={styles.message}>
+          <SymbolIcon name="public_off" size={28} />
+          <strong>
+            {guestPanes.available ? 'This address cannot be opened here' : 'This browser cannot show sites inside the window'}
+          </strong>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,150 @@
+// One live site and what its controls need to know of it.
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { api } from '../../lib/api/index.ts'
+import { type GuestPane, guestPanes } from '../../lib/guests/panes.ts'
+import { claimWebLayerPage, type LayerPage, releaseWebLayerPage } from '../layer/webLayer.ts'
+import { historyAdmission } from './admission.ts'
+
+export interface Navigation {
+  url: string
+  title: string
+  /** Counts as a visit of its own. */
+  admitted: boolean
+}
+export interface BrowserOptions {
+  /** Known over closing and opening again: the same site is taken over. */
+  surfaceId: string
+  src: string
+  partition: string
+  taskId?: string | null
+  onNav?(navigation: Navigation): void
+  /** The guest, or null when it goes. */
+  onPane?(pane: GuestPane | null): void
+  /** "navigate": links that want a new window open in this one. */
+  linkClicks?: 'ignore' | 'navigate'
+}
+export interface Browser {
+  slot: RefObject<HTMLDivElement | null>
+  address: string
+  title: string
+  loading: boolean
+  can: { back: boolean; forward: boolean }
+  state: 'opening' | 'open' | 'refused' | 'failed'
+  go(step: 'back' | 'forward' | 'reload' | 'stop'): void
+  load(address: string): void
+}
+const isWeb = (address: string) => /^https?:/i.test(address)
+
+export function useBrowser(options: BrowserOptions): Browser {
+  const { surfaceId, src, partition } = options
+  const slot = useRef<HTMLDivElement>(null)
+  const pane = useRef<GuestPane | null>(null)
+  const layerPage = useRef<LayerPage | null>(null)
+  const latest = useRef(options)
+  latest.current = options
+  const [address, setAddress] = useState(src)
+  const [title, setTitle] = useState('')
+  const [loading, setLoading] = useState(false)
+  const [can, setCan] = useState({ back: false, forward: false })
+  const [state, setState] = useState<Browser['state']>('opening')
+  const hasAddress = isWeb(src)
+
+  useEffect(() => {
+    const place = slot.current
+    if (!place || !hasAddress) return
+    const first = latest.current.src
+    const removals: (() => void)[] = []
+    let isHere = true
+    const claimed = claimWebLayerPage(surfaceId, place, first, partition)
+    layerPage.current = claimed
+    const opening = claimed?.pane ?? openInPlace(place, first, partition)
+
+    void opening.then((opened) => {
+      if (!isHere) return
+      if (!opened) return setState('refused')
+      pane.current = opened
+      setState('open')
+      latest.current.onPane?.(opened)
+      const known = { url: opened.address() || first, title: '' }
+      const tell = () => {
+        if (!isWeb(known.url)) return
+        const { taskId = null, onNav } = latest.current
+        const admitted = historyAdmission.admit({ widgetId: surfaceId, url: known.url }, Date.now())
+        api.history.record(known.url, known.title, taskId, admitted).catch(() => {})
+        onNav?.({ ...known, admitted })
+      }
+      const look = () => {
+        if (!isHere) return
+        setAddress(known.url)
+        setCan(opened.canGo())
+      }
+      removals.push(
+        opened.onMove((to) => {
+          if (!isWeb(to)) return
+          known.url = to
+          look()
+          tell()
+        }),
+        opened.onTitle((name) => {
+          known.title = name
+          setTitle(name)
+          if (isWeb(known.url)) latest.current.onNav?.({ ...known, admitted: false })
+        }),
+        opened.on('loading', () => {
+          setLoading(true)
+          setState('open')
+        }),
+        opened.on('stopped', () => setLoading(false)),
+        opened.on('loaded', look),
+        opened.on('failed', () => {
+          setLoading(false)
+          setState('failed')
+        }),
+      )
+      look()
+    })
+    return () => {
+      isHere = false
+      for (const remove of removals) remove()
+      if (pane.current) latest.current.onPane?.(null)
+      pane.current = null
+      layerPage.current = null
+      if (claimed) releaseWebLayerPage(surfaceId, place)
+      else place.replaceChildren()
+    }
+  }, [surfaceId, partition, hasAddress])
+
+  useEffect(() => {
+    // Often only an echo: what the site showed by itself, saved and handed back late, would send it back there.
+    if (!isWeb(src) || !pane.current || pane.current.address() === src || layerPage.current?.visited.has(src)) return
+    pane.current.load(src)
+  }, [src])
+
+  useEffect(
+    () =>
+      api.webview.onLinkClicked(async ({ sourceWebContentsId, url }) => {
+        const own = pane.current
+        if (latest.current.linkClicks === 'navigate' && own && isWeb(url) && (await own.id) === sourceWebContentsId) own.load(url)
+      }),
+    [],
+  )
+  return {
+    slot,
+    address,
+    title,
+    loading,
+    can,
+    state: hasAddress ? state : 'open',
+    go: (step) => pane.current?.go(step),
+    load: (to) => pane.current?.load(to),
+  }
+}
+
+/** Outside a desk nothing moves the place, so the site can stand in it. */
+async function openInPlace(place: HTMLElement, src: string, partition: string): Promise<GuestPane | null> {
+  const opened = await guestPanes.open(src, partition)
+  if (!opened || !place.isConnected) return null
+  opened.element.style.cssText = 'display: block; width: 100%; height: 100%'
+  place.append(opened.element)
+  return opened
+}

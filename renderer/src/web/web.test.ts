@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { unreadOf } from './apps/probes.start.ts'
+import { createHistoryAdmission } from './view/admission.ts'
+import { whereTo } from './view/BrowserBar.tsx'
+
+test('a visit counts once, until some time has passed', () => {
+  const { admit, forget } = createHistoryAdmission({ trackedWidgets: 2, recentUrls: 2, stationaryMs: 100, revisitMs: 10 })
+  const visits: [surface: string, url: string, at: number, admitted: boolean][] = [
+    ['w', 'a', 0, true],
+    ['w', 'a', 99, false],
+    ['w', 'a', 100, true],
+    ['w', 'b', 101, true],
+    ['w', 'a', 105, false],
+    ['w', 'a', 110, true],
+    ['w', 'c', 111, true],
+    // Only the last two addresses are remembered, and the last two surfaces.
+    ['w', 'b', 111, true],
+    ['x', 'a', 112, true],
+    ['y', 'a', 112, true],
+    ['w', 'b', 113, true],
+    ['', 'b', 113, true],
+  ]
+  for (const [widgetId, url, at, admitted] of visits)
+    expect([widgetId, url, at, admit({ widgetId, url }, at)]).toEqual([widgetId, url, at, admitted])
+  forget('w')
+  expect(admit({ widgetId: 'w', url: 'b' }, 114)).toBe(true)
+})
+
+test.each([
+  ['  ', null],
+  ['example.org/a b', 'https://duckduckgo.com/?q=example.org%2Fa%20b'],
+  ['example.org/a', 'https://example.org/a'],
+  ['localhost:80/x', 'http'],
+  ['HTTP://example.org', 'http://example.org/'],
+  ['budget.xlsx', 'https://duckduckgo.com/?q=budget.xlsx'],
+  ['kiln repair', 'https://duckduckgo.com/?q=kiln%20repair'],
+])('%j goes to %s', (typed, to) => {
+  const found = whereTo(typed, 'duckduckgo')
+  expect(to === 'http' ? found?.startsWith('http') : found).toBe(to === 'http' ? true : to)
+})
+
+test('an outer label already counts what it holds', () => {
+  const label = (text: string, holds = false) => ({ label: text, holds })
+  expect(unreadOf([label('Inbox, 1,012 unread', true), label('Ann, 12 unread'), label('Bo, 1000 unread')])).toBe(1012)
+  expect(unreadOf([label('Ann, 2 unread'), label('Bo, 3 Unread')])).toBe(5)
+  expect(unreadOf([])).toBeNull()
+})

@@ -1,0 +1,101 @@
+// A live site on the desk, with its address in the header.
+import { useEffect, useRef } from 'react'
+import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
+import { addBesideWidget } from '../../desk/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { registerDeskWebview, unregisterDeskWebview } from '../../lib/guests/deskWebviews.ts'
+import type { GuestPane } from '../../lib/guests/panes.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { toneStyle } from '../../lib/kit/tones.ts'
+import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { BrowserBar, SiteSlot, useBrowser } from '../../web/index.ts'
+import styles from './web.module.css'
+
+export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
+  const { id, content, taskId, sourceAppId } = widget
+  const { editable } = usePresentation()
+  const src = toHttpUrl(content)?.href ?? ''
+  /** The title that the site gave it: one that the user has written stays. */
+  const given = useRef(widget.title)
+  const put = (patch: { content?: string; title?: string }) => void useWidgetStore.getState().update(id, patch, { record: false })
+  const guest = useRef<number | null>(null)
+
+  const browser = useBrowser({
+    surfaceId: id,
+    src,
+    partition: sourceAppId ? `persist:connectedapp-${sourceAppId}` : 'persist:webview-default',
+    taskId,
+    onNav({ url, title, admitted }) {
+      const now = widgetById(id)
+      if (!now || !editable) return
+      if (admitted && url !== now.content) put({ content: url })
+      if (title && title !== now.title && (!now.title.trim() || now.title === given.current)) {
+        given.current = title
+        put({ title })
+      }
+    },
+    async onPane(pane: GuestPane | null) {
+      if (!pane) {
+        guest.current = null
+        return unregisterDeskWebview(id)
+      }
+      guest.current = await pane.id
+      registerDeskWebview(guest.current, id, pane.element)
+    },
+  })
+  useEffect(
+    () =>
+      api.webview.onLinkClicked(({ sourceWebContentsId, url }) => {
+        if (sourceWebContentsId !== guest.current || !/^https?:/i.test(url)) return
+        void addBesideWidget({ sourceWidgetId: id, kind: 'webview', content: url })
+      }),
+    [id],
+  )
+
+  const begin = (address: string) => put({ content: address })
+  const bar = src ? browser : { ...browser, load: begin, address: '' }
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      inline={inline}
+      flush
+      header={
+        <>
+          <SymbolIcon name="public" size={16} style={toneStyle('sky')} />
+          <BrowserBar browser={bar} showTitle autoFocus={!src && editable && Date.now() - widget.createdAt < 10_000}>
+            {src && !sourceAppId && editable && (
+              <IconButton small icon="add_to_home_screen" label="Add to apps" onClick={() => void attachToConnectedApp(id)} />
+            )}
+          </BrowserBar>
+        </>
+      }
+    >
+      {src ? (
+        <SiteSlot browser={browser} />
+      ) : (
+        <p className={styles.empty}>
+          {content.trim() ? 'This work widget points at an address the browser cannot open.' : 'No address set.'}
+        </p>
+      )}
+    </WidgetBodyFrame>
+  )
+}
+
+/** Links the site to the connected application of its host, which is made when there is none. */
+async function attachToConnectedApp(widgetId: string): Promise<void> {
+  const widget = widgetById(widgetId)
+  const url = widget && toHttpUrl(widget.content)
+  if (!widget || !url || widget.sourceAppId) return
+  const host = url.hostname.replace(/^www\./, '')
+  const { create, refresh } = useConnectedAppStore.getState()
+  const known = await api.connectedApps.findByHostname(host)
+  if (!known) await create({ title: widget.title.trim() || host, url: url.href, icon: 'apps', kind: 'web' })
+  const app = known ?? (await api.connectedApps.findByHostname(host))
+  await refresh()
+  if (app) await useWidgetStore.getState().update(widgetId, { sourceAppId: app.id })
+}

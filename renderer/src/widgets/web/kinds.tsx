@@ -1,0 +1,11 @@
+// Live sites on a desk.
+import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
+
+export const kinds: WidgetKindBody[] = [
+  {
+    kind: ['webview', 'pdf', 'gdoc', 'gsheet', 'gslide', 'email'],
+    load: () => import('./BrowserWidget.tsx'),
+    // A site keeps its page, its place in it and its sound wherever the desk goes.
+    keepMounted: ({ content }) => content.trim() !== '',
+  },
+]
