@@ -1,4 +1,5 @@
 // Office files: written and read as the process beside the core does it.
+import { setFlagsFromString } from 'node:v8'
 import { defaultPageSetup } from '../shared/docs/pageSetup.ts'
 import { columnLetters } from '../shared/sheets/address.ts'
 import { normalizeSheetBody } from '../shared/sheets/body.ts'
@@ -13,7 +14,11 @@ import type { Row } from './row.ts'
 
 export const title = 'Office files'
 
+/** The core has it, that process has not: the readers' long patterns are thirty times slower with it. */
+const GUARD = 'enable-experimental-regexp-engine-on-excessive-backtracks'
+
 export async function run(): Promise<Row[]> {
+  setFlagsFromString(`--no-${GUARD}`)
   const rows: Row[] = []
   const time = async <T>(name: string, target: number, work: () => T | Promise<T>): Promise<T> => {
     const start = performance.now()
@@ -40,5 +45,6 @@ export async function run(): Promise<Row[]> {
     writeSlides({ deck: migrateSlidesBody({ slides }), title: 'Deck', files: {} }),
   )
   await time('Reading it back', 1000, () => readSlides(deck))
+  setFlagsFromString(`--${GUARD}`)
   return rows
 }

@@ -1,11 +1,50 @@
 // A large table in the real window: opening it, scrolling it, writing one cell and pasting a block.
 import { startApplication } from '../e2e/application.ts'
+import { groupLabeller } from '../renderer/src/widgets/figures/groupLabels.ts'
+import { computeMetric } from '../renderer/src/widgets/figures/metric.ts'
+import { computeChartData } from '../shared/charts/chartData.ts'
+import type { TableColumn } from '../shared/records/table.ts'
 import type { Row } from './row.ts'
 
 export const title = 'Tables'
 
 const RUNS = 5
 const middle = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0
+
+const DAY = 86_400_000
+
+/** What charts and figures work out anew with every change of their table. */
+function figures(): Row[] {
+  const columns: TableColumn[] = [
+    { id: 'day', type: 'date', label: 'Day', config: {} },
+    { id: 'cost', type: 'number', label: 'Cost', config: {} },
+  ]
+  const rows = Array.from({ length: 10_000 }, (_, at) => ({ id: `r${at}`, cells: { day: (20_000 + (at % 400)) * DAY, cost: at } }))
+  const time = (work: () => unknown) =>
+    middle(
+      Array.from({ length: RUNS }, () => {
+        const start = performance.now()
+        work()
+        return performance.now() - start
+      }),
+    )
+  const chart = { tableId: 't', type: 'bar', xColumnId: 'day', series: [{ columnId: 'cost', agg: 'sum' }] } as const
+  const binding = {
+    source: { kind: 'table', tableId: 't' },
+    agg: 'sum',
+    columnId: 'cost',
+    groupBy: { columnId: 'day', bucket: 'week' },
+  } as const
+  return [
+    {
+      name: 'chart of 10,000 rows by day, worked out',
+      value: time(() => computeChartData({ ...chart, series: [...chart.series] }, rows, columns, groupLabeller(columns))),
+      unit: 'ms',
+      target: 50,
+    },
+    { name: 'figure of 10,000 rows with its weeks', value: time(() => computeMetric(rows, binding, columns)), unit: 'ms', target: 50 },
+  ]
+}
 
 export async function run(): Promise<Row[]> {
   const { page, end } = await startApplication()
@@ -89,6 +128,7 @@ export async function run(): Promise<Row[]> {
       { name: 'a frame while scrolling, slowest of 110', value: Math.max(...frames), unit: 'ms' },
       { name: 'one cell typed, shown', value: middle(commits), unit: 'ms', target: 50 },
       { name: '500 x 10 cells pasted and stored', value: middle(pastes), unit: 'ms', target: 1000 },
+      ...figures(),
     ]
   } finally {
     await end()

@@ -13,7 +13,7 @@ interface Exposed {
   api: { nodes: { create(draft: object): Promise<{ id: string }> }; widgets: { listByTask(id: string): Promise<Widget[]> } }
   __zvView: { getState(): { goTask(id: string): void } }
   __zvUndo: { getState(): { busy: boolean } }
-  __zvWidgets: { getState(): { widgets: Widget[]; layoutHydratedFor: string | null } }
+  __zvWidgets: { getState(): { widgets: Widget[]; layoutHydratedFor: string | null; dockInset: number } }
 }
 
 let application: Application
@@ -59,11 +59,14 @@ test('a desk is made by mouse, keys and pasting, and each step goes with one Und
   const canvas = await page.getByTestId('desk-canvas').boundingBox()
   const middle = { x: (canvas?.x ?? 0) + (canvas?.width ?? 0) * 0.6, y: (canvas?.y ?? 0) + 160 }
 
-  await page.mouse.click(middle.x, middle.y, { button: 'right' })
+  // Right beside the sidebar, which would cover half of what is put there.
+  const inset = await page.evaluate(() => (window as unknown as Exposed).__zvWidgets.getState().dockInset)
+  await page.mouse.click((canvas?.x ?? 0) + inset + 30, middle.y, { button: 'right' })
   await page.getByTestId('canvas-ctx-add-object').hover()
   await page.getByRole('menuitem', { name: 'Notes' }).hover()
   await page.getByTestId('canvas-ctx-add-sticky').click()
   await page.locator('[data-widget-kind=sticky] textarea').waitFor()
+  await expect.poll(async () => (await page.locator('[data-widget-kind=sticky]').boundingBox())?.x).toBeGreaterThan(inset)
   await page.keyboard.type('Ring Maya')
   await press('Escape')
   await page.mouse.click(middle.x, middle.y + 500)

@@ -1,5 +1,5 @@
 // A document leaves as a Word file and as a PDF, and what went to Word comes back.
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -70,4 +70,53 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
   expect(back.page).toMatchObject(body.page)
   const kinds = back.doc.content.map(({ type }: { type: string }) => type)
   expect(kinds.filter((type: string) => type !== 'paragraph')).toEqual(['heading', 'orderedList', 'taskList', 'table'])
+})
+
+test.each([
+  [
+    'sheet',
+    /^Microsoft Excel/,
+    'costs.xlsx',
+    {
+      version: 2,
+      sheets: [
+        {
+          name: 'Costs',
+          columns: ['A', 'B'],
+          rows: [
+            ['Clay', '640'],
+            ['Twice', '=B1*2'],
+          ],
+        },
+      ],
+    },
+    '=B1*2',
+  ],
+  ['slides', /^PowerPoint/, 'deck.pptx', { slides: [{ id: 's', title: 'Opening day', bullets: ['Light the kiln'] }] }, 'Light the kiln'],
+])('a document of the kind %s goes to its office file and comes back', async (docType, kind, name, given, text) => {
+  const { page } = application
+  const picker = page.getByTestId('file-picker')
+  const file = () => page.getByRole('menuitem', { name: 'File', exact: true })
+  const open = (draft: object) =>
+    page.evaluate(`api.documents.create(${JSON.stringify(draft)}).then(({ id }) => { __zvView.getState().goDocument(id); return id })`)
+  await open({ docType, title: 'Out', body: given })
+  await file().click()
+  await page.getByRole('menuitem', { name: 'Download' }).click()
+  await page.getByRole('menuitem', { name: kind }).click()
+  await picker.getByRole('textbox').last().fill(name)
+  await picker.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => existsSync(join(home, name)), { timeout: 30_000 }).toBe(true)
+  const id = await open({ docType, title: 'Back' })
+  await page
+    .getByRole('textbox', { name: 'Title' })
+    .or(page.getByText('Back', { exact: true }))
+    .first()
+    .waitFor()
+  await file().click()
+  await page.getByRole('menuitem', { name: /^Import/ }).click()
+  await picker.getByRole('button', { name: new RegExp(name) }).click()
+  await picker.getByRole('button', { name: 'Open', exact: true }).click()
+  await expect
+    .poll(() => page.evaluate(`api.documents.get('${id}').then(({ body }) => JSON.stringify(body))`), { timeout: 30_000 })
+    .toContain(text)
 })

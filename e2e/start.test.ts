@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -12,7 +12,10 @@ let application: Application
 beforeAll(async () => {
   application = await startApplication()
 })
-afterAll(() => application.end())
+afterAll(async () => {
+  await application.end()
+  rmSync(application.folder, { recursive: true, force: true })
+})
 
 const titles = () => application.page.evaluate('api.nodes.list().then((nodes) => nodes.map((node) => node.title))')
 const writeNote = (name: string, title: string) => {

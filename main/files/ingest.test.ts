@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { exportOmbrixFile } from '../db/envelope.ts'
 import { listFileEntries, purgeFileEntry, trashFileEntry } from '../db/fileManager.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
@@ -67,6 +67,7 @@ test('a folder comes in as a tree, without hidden things, links and what is too 
 })
 
 test('dropped paths: files, folders, and a work widget that becomes one again; a lost one is named', async () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue()
   const widget = createWidgetFile({ kind: 'note', title: 'Glazes', content: '{}' })
   const file = exportOmbrixFile(widget.id)
   mkdirSync(join(workspace.folder, 'Box'))
@@ -76,6 +77,8 @@ test('dropped paths: files, folders, and a work widget that becomes one again; a
   expect(taken.entryIds).toHaveLength(3)
   desktop.answers.pick.push([onDisk('broken.ombrix-note', '{'), onDisk('ok.ombrix-note', file?.text), '/gone'])
   expect((await pickFilesIntoFolder(null)).map(({ originalName }) => originalName)).toEqual(['broken.ombrix-note'])
+  expect(told).toHaveBeenCalled()
+  told.mockRestore()
 })
 
 test('a thumbnail is kept until its file changes or goes for good', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unreadOf } from './apps/probes.start.ts'
+import { unreadOf } from './apps/unread.ts'
 import { createHistoryAdmission } from './view/admission.ts'
 import { whereTo } from './view/BrowserBar.tsx'
 

@@ -46,7 +46,9 @@ function draw(canvas: HTMLCanvasElement, view: DiagramView): Scale | null {
   context.globalAlpha = 1
   context.strokeStyle = getComputedStyle(canvas).getPropertyValue('--draw-select')
   context.lineWidth = 1.5
-  context.strokeRect(...box(view.session.camera.seen))
+  const [left, top, width, height] = box(view.session.camera.seen)
+  const [x, y] = [Math.max(1, left), Math.max(1, top)]
+  context.strokeRect(x, y, Math.min(WIDTH - 1, left + width) - x, Math.min(HEIGHT - 1, top + height) - y)
   return scale
 }
 

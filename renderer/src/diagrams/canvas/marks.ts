@@ -40,6 +40,8 @@ interface Handle {
 }
 
 const SVG = 'http://www.w3.org/2000/svg'
+/** Marks in lengths of the page. */
+const ON_PAGE = ['frames', 'locked', 'target', 'link'] as const
 const FRAME_GAP = 5
 const ROTATE = { up: 34, aside: 28 }
 const QUICK_ADD = 26
@@ -77,6 +79,7 @@ export class DiagramMarks {
   readonly #svg: SVGSVGElement
   readonly #handleLayer: HTMLElement
   #handles = new Map<string, HTMLElement>()
+  #framed: readonly unknown[] | null = null
 
   constructor(svg: SVGSVGElement, handles: HTMLElement, camera: DiagramCamera) {
     this.#svg = svg
@@ -100,23 +103,27 @@ export class DiagramMarks {
     element.setAttribute('d', d)
   }
 
-  /** A place of a box, `gap` away from it on the screen. */
-  #place(box: TurnedBox, fx: number, fy: number, gapX: number, gapY: number): MapPoint {
+  /** A place of a box, so far away from it on the screen. */
+  #onPage(box: TurnedBox, fx: number, fy: number, gapX: number, gapY: number): MapPoint {
     const { zoom } = this.#camera.view
-    const point = { x: box.x + fx * box.w + gapX / zoom, y: box.y + fy * box.h + gapY / zoom }
-    return this.#camera.toCanvas(rotatePt(point, center(box), box.rotation))
+    return rotatePt({ x: box.x + fx * box.w + gapX / zoom, y: box.y + fy * box.h + gapY / zoom }, center(box), box.rotation)
+  }
+  #place(box: TurnedBox, fx: number, fy: number, gapX: number, gapY: number): MapPoint {
+    return this.#camera.toCanvas(this.#onPage(box, fx, fy, gapX, gapY))
   }
   #frame(box: TurnedBox): string {
-    const corners = [
-      [0, 0],
-      [1, 0],
-      [1, 1],
-      [0, 1],
-    ] as const
-    return path(
-      corners.map(([fx, fy]) => this.#place(box, fx, fy, (2 * fx - 1) * FRAME_GAP, (2 * fy - 1) * FRAME_GAP)),
-      true,
-    )
+    const corner = (fx: number, fy: number) => this.#onPage(box, fx, fy, (2 * fx - 1) * FRAME_GAP, (2 * fy - 1) * FRAME_GAP)
+    return path([corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1)], true)
+  }
+
+  /** A thousand frames are made once for a selection; panning only moves them. */
+  #drawFrames(nodes: readonly MapNode[], free: readonly MapNode[], locked: readonly MapNode[], selection: DiagramState['selection']): void {
+    const { zoom } = this.#camera.view
+    const key = [nodes, selection, zoom, locked.length]
+    if (this.#framed?.every((one, at) => one === key[at])) return
+    this.#framed = key
+    this.#path('frames', free.map((node) => this.#frame(nodeBox(node))).join(''), styles.frame)
+    this.#path('locked', locked.map((node) => this.#frame(nodeBox(node))).join(''), styles.lockedFrame)
   }
 
   draw(state: DiagramState, routes: PageRoutes, passing: Passing, readOnly: boolean): void {
@@ -125,8 +132,7 @@ export class DiagramMarks {
     const settings = state.body.settings ?? {}
     const selected = selection.nodes.size ? nodes.filter((node) => selection.nodes.has(node.id) && isShown(node, layers)) : []
     const [free, locked] = [selected.filter((node) => !isLocked(node, layers)), selected.filter((node) => isLocked(node, layers))]
-    this.#path('frames', free.map((node) => this.#frame(nodeBox(node))).join(''), styles.frame)
-    this.#path('locked', locked.map((node) => this.#frame(nodeBox(node))).join(''), styles.lockedFrame)
+    this.#drawFrames(nodes, free, locked, selection)
     this.#path('guides', this.#guides(state.guides), styles.guide)
     const box = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }) => `M${x} ${y}h${w}v${h}h${-w}Z`
     this.#path('marquee', passing.marquee ? box(passing.marquee) : '', styles.marquee)
@@ -188,7 +194,7 @@ export class DiagramMarks {
   #link(link: DrawnLink | null): void {
     this.#path('link', link?.path ?? '', styles.link)
     const { x, y, zoom } = this.#camera.view
-    this.#paths.get('link')?.setAttribute('transform', `translate(${x} ${y}) scale(${zoom})`)
+    for (const name of ON_PAGE) this.#paths.get(name)?.setAttribute('transform', `translate(${x} ${y}) scale(${zoom})`)
   }
 
   #shapeHandles(node: MapNode, handles: Handle[]): void {

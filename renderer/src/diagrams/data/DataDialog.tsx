@@ -9,12 +9,13 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { useTableStore } from '../../lib/stores/tables.ts'
-import { fitEmbedSize, OfficeDialog } from '../../office/index.ts'
-import { addShape, insertGraph } from '../actions/shapes.ts'
+import { OfficeDialog } from '../../office/index.ts'
+import { insertGraph } from '../actions/shapes.ts'
 import styles from '../dialogs/dialogs.module.css'
 import { type InsertMode, InsertModePicker } from '../dialogs/InsertModePicker.tsx'
 import type { DiagramContext } from '../editor/context.ts'
 import type { DiagramSession } from '../editor/session.ts'
+import { addWidget } from './addWidget.ts'
 import { diagramFromTable, type TableDiagramKind } from './diagramFromTable.ts'
 import { AppTilePicker, ToolTilePicker } from './TileTabs.tsx'
 import { primaryColumn } from './tableText.ts'
@@ -166,12 +167,6 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
       </div>
     </>
   )
-}
-
-export async function addWidget(session: DiagramSession, widgetId: string): Promise<void> {
-  const onPage = session.notePage()
-  const { w, h } = await fitEmbedSize(widgetId, { w: 320, h: 240, maxH: 480 })
-  if (onPage()) addShape(session, 'widget', { fields: { widgetId, label: '', width: w, height: h } })
 }
 
 function WidgetTab({ session, onDone }: TabProps) {

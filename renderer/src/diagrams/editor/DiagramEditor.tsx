@@ -8,10 +8,11 @@ import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
-import { EmbeddingDocument } from '../../office/index.ts'
+import { EmbeddingDocument, isCatalogueDrag, resolveDroppedEmbed } from '../../office/index.ts'
 import { addImageFiles, copySelection, DIAGRAM_TYPE, paste, pictureBody } from '../actions/interchange.ts'
 import { addIcon, addShape } from '../actions/shapes.ts'
 import { DiagramCanvas } from '../canvas/DiagramCanvas.tsx'
+import { addWidget } from '../data/addWidget.ts'
 import { DiagramFindPanel } from '../dialogs/DiagramFindPanel.tsx'
 import { DiagramDialogs } from '../dialogs/Dialogs.tsx'
 import { ICON_DRAG_TYPE, SHAPE_DRAG_TYPE } from '../panels/LibraryPanel.tsx'
@@ -103,7 +104,8 @@ export function DiagramEditor(props: DocumentEditorProps) {
 
   const onDragOver = (event: DragEvent) => {
     const { types } = event.dataTransfer
-    if (readOnly || !(types.includes(SHAPE_DRAG_TYPE) || types.includes(ICON_DRAG_TYPE) || types.includes('Files'))) return
+    const isOurs = types.includes(SHAPE_DRAG_TYPE) || types.includes(ICON_DRAG_TYPE) || types.includes('Files')
+    if (readOnly || !(isOurs || isCatalogueDrag(event.dataTransfer))) return
     event.preventDefault()
     event.dataTransfer.dropEffect = 'copy'
   }
@@ -111,13 +113,20 @@ export function DiagramEditor(props: DocumentEditorProps) {
     const { dataTransfer: data } = event
     const [shape, icon] = [data.getData(SHAPE_DRAG_TYPE), data.getData(ICON_DRAG_TYPE)]
     const files = [...data.files].filter(({ type }) => type.startsWith('image/'))
-    if (readOnly || !(shape || icon || files.length)) return
+    const isEmbed = isCatalogueDrag(data)
+    if (readOnly || !(shape || icon || files.length || isEmbed)) return
     event.preventDefault()
     event.stopPropagation()
     const center = session.camera.onPage(event)
     if (isShapeId(shape)) addShape(session, shape, { center })
     else if (icon) addIcon(session, icon, center)
-    else void addImageFiles(session, files, center)
+    else if (files.length) void addImageFiles(session, files, center)
+    else {
+      void resolveDroppedEmbed(data).then((widgetId) => {
+        if (widgetId === `doc:${documentId}`) session.tell('A document cannot be put into itself.')
+        else if (widgetId) return addWidget(session, widgetId, center)
+      })
+    }
     session.focus()
   }
 

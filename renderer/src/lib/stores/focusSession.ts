@@ -13,6 +13,8 @@ interface Counters {
   pausedSeconds: number
   isEngaged: boolean
   renewedCount: number
+  /** What was worked before each renewal, in seconds. */
+  earlier: readonly { planned: number; active: number }[]
 }
 interface FocusSessionState extends Counters {
   start(deskId: string | null, plannedSeconds: number, kind?: string): Promise<void>
@@ -20,7 +22,7 @@ interface FocusSessionState extends Counters {
   finish(outcome: FocusOutcome): Promise<FocusSession | null>
   abandon(): Promise<void>
 }
-const idle: Counters = { active: null, remainingSec: 0, activeSeconds: 0, pausedSeconds: 0, isEngaged: true, renewedCount: 0 }
+const idle: Counters = { active: null, remainingSec: 0, activeSeconds: 0, pausedSeconds: 0, isEngaged: true, renewedCount: 0, earlier: [] }
 
 const listeners = new Set<(deskId: string) => unknown>()
 /** Called with the desk whenever a session on it ends with the work done. */
@@ -52,10 +54,10 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
     const { active, activeSeconds } = get()
     return active && api.focus.complete(active.id, { actualSeconds: activeSeconds, outcome })
   }
-  const begin = async (taskId: string | null, kind: string, plannedSeconds: number, renewedCount: number) => {
+  const begin = async (taskId: string | null, kind: string, plannedSeconds: number, earlier: Counters['earlier']) => {
     await complete('continued')
     const active = await api.focus.start({ taskId, kind, plannedSeconds })
-    set({ ...idle, active, remainingSec: plannedSeconds, isEngaged: isEngagedWith(taskId), renewedCount })
+    set({ ...idle, active, remainingSec: plannedSeconds, isEngaged: isEngagedWith(taskId), renewedCount: earlier.length, earlier })
     timer ??= setInterval(tick, 1000)
     return active
   }
@@ -72,13 +74,15 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
   return {
     ...idle,
     async start(deskId, plannedSeconds, kind = '5min') {
-      const { id: sessionId } = await begin(deskId, kind, plannedSeconds, 0)
+      const { id: sessionId } = await begin(deskId, kind, plannedSeconds, [])
       if (deskId) recordTrail('session_started', deskId, { kind, plannedSeconds, sessionId })
       hapticMedium()
     },
     async renew(plannedSeconds) {
-      const { active, renewedCount } = get()
-      if (active) await begin(active.taskId, active.kind, plannedSeconds, renewedCount + 1)
+      const { active, activeSeconds, earlier } = get()
+      if (!active) return
+      const worked = { planned: active.plannedSeconds, active: activeSeconds }
+      await begin(active.taskId, active.kind, plannedSeconds, [...earlier, worked])
     },
     async finish(outcome) {
       const deskId = get().active?.taskId

@@ -87,8 +87,11 @@ export function Stage({ commands, documentId }: StageProps) {
   }, [session])
 
   useEffect(() => {
-    // The field is gone, and the keys must not go with it.
-    if (!editing && document.activeElement === document.body) session.focus()
+    if (!editing) return
+    return () => {
+      // The field is gone, and the keys must not go with it.
+      if (document.activeElement === document.body) session.focus()
+    }
   }, [editing, session])
 
   const onKeyDown = (event: KeyboardEvent) => {

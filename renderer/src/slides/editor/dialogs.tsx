@@ -30,10 +30,13 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
   const session = useSlidesSession()
   const open = useSlides((state) => state.dialog)
   const element = useSlides((state) => slideOf(state)?.elements.find(({ id }) => id === state.dialog?.elementId))
-  const close = () => {
-    session.closeDialog()
-    session.focus()
-  }
+  const close = () => session.closeDialog()
+  const isOpen = !!open
+  useEffect(() => {
+    if (!isOpen) return
+    // Only once the dialog is gone: it keeps the keys inside, and gives them back to the button that called it.
+    return () => session.focus()
+  }, [isOpen, session])
   switch (open?.id) {
     case 'templates':
       return (

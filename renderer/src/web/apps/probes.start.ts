@@ -5,32 +5,13 @@ import { isSignInPage, useAppLivenessStore } from '../../lib/stores/appLiveness.
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { observeSignIn } from './signIn.ts'
+import { LOOK, type Seen, unreadOf } from './unread.ts'
 
 const FIRST_MS = 8000
 const SETTLE_MS = 6000
 const LONGEST_MS = 45_000
 const AT_ONCE = 2
 const BETWEEN_MS = 10 * 60_000
-
-interface Seen {
-  password: boolean
-  labels: { label: string; holds: boolean }[]
-}
-const LOOK = `(() => {
-  const isCount = (element) => /\\d+\\s+unread/i.test(element.getAttribute('aria-label') ?? '')
-  const found = [...document.querySelectorAll('[aria-label]')].filter(isCount)
-  return {
-    password: [...document.querySelectorAll('input[type=password]')].some((field) => field.offsetParent),
-    labels: found.slice(0, 200).map((one) => ({ label: one.getAttribute('aria-label'), holds: found.some((other) => other !== one && one.contains(other)) })),
-  }
-})()`
-
-/** What holds others counts them already. */
-export function unreadOf(labels: Seen['labels']): number | null {
-  const outer = labels.filter(({ holds }) => holds)
-  const counted = (outer.length ? outer : labels).map(({ label }) => Number(/(\d[\d,]*)\s+unread/i.exec(label)?.[1]?.replaceAll(',', '')))
-  return counted.length ? counted.reduce((sum, count) => sum + (count || 0), 0) : null
-}
 
 async function look(app: ConnectedApp, isOver: () => boolean): Promise<void> {
   const { report, reportCount, releaseMessageClaim, setLiveness } = useAppLivenessStore.getState()

@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -44,7 +45,7 @@ export default function WebSidePanel() {
   }
   if (!address) return null
   return (
-    <aside ref={panel} className={styles.panel} style={place} data-testid="web-panel" aria-label="Web">
+    <aside ref={panel} className={join(styles.panel, place && styles.whole)} style={place} data-testid="web-panel" aria-label="Web">
       <BrowserView
         surfaceId="web-panel"
         src={address}

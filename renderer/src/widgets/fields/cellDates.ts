@@ -37,14 +37,17 @@ export function dateCellText(column: Dated, value: unknown): string {
   return withTime(column) ? `${day}T${two(date.getHours())}:${two(date.getMinutes())}` : day
 }
 
+const DAY_FORM = { day: 'numeric', month: 'short', year: 'numeric' } as const
+// Made once: making one takes longer than writing a hundred days with it.
+let days: Intl.DateTimeFormat | undefined
+
 /** As people read it. */
 export function formatDateCell(column: Dated, value: unknown): string {
   const date = cellDate(column, value)
   if (!date) return ''
-  const day: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'short', year: 'numeric' }
-  return withTime(column)
-    ? date.toLocaleString(undefined, { ...day, hour: '2-digit', minute: '2-digit' })
-    : date.toLocaleDateString(undefined, day)
+  if (withTime(column)) return date.toLocaleString(undefined, { ...DAY_FORM, hour: '2-digit', minute: '2-digit' })
+  days ??= new Intl.DateTimeFormat(undefined, { ...DAY_FORM, timeZone: 'UTC' })
+  return days.format(utcDay(date))
 }
 
 const ZONE = /(?<=\d:\d{2}.*?)(?:z|utc|gmt|[+-]\d{2}:?\d{2})$/i

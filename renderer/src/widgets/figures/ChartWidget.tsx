@@ -1,6 +1,6 @@
 // A chart that follows one of the user's tables.
 import { useMemo, useState } from 'react'
-import { cellToLabel, computeChartData } from '../../../../shared/charts/chartData.ts'
+import { computeChartData } from '../../../../shared/charts/chartData.ts'
 import { CHART_TYPE_CHOICES } from '../../../../shared/charts/chartKinds.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { TextField } from '../../lib/kit/Field.tsx'
@@ -9,35 +9,16 @@ import { useTableStore } from '../../lib/stores/tables.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { cellDay, formatDateCell } from '../fields/cellDates.ts'
-import { cellDisplayText } from '../fields/cellText.ts'
 import { ChartDataPane } from './ChartDataPane.tsx'
 import { ChartView } from './ChartView.tsx'
 import { type ChartContent, readChart } from './content.ts'
 import styles from './figures.module.css'
+import { groupLabeller } from './groupLabels.ts'
 import { useSetupRequest } from './setup.ts'
 import { useFigureDraft } from './useFigureDraft.ts'
 import { useSource, useTableChoices } from './useSource.ts'
 
 const NO_COLUMNS: readonly TableColumn[] = []
-
-/** What a group of rows is called: as the cell reads. */
-export function groupLabeller(columns: readonly TableColumn[]) {
-  const byId = new Map(columns.map((column) => [column.id, column]))
-  // Writing a date takes a hundred times longer than finding it again.
-  const days = new Map<unknown, string>()
-  return (columnId: string, value: unknown): string => {
-    const column = byId.get(columnId)
-    if (column?.type === 'date') {
-      const day = cellDay(column, value)
-      const label = days.get(day) ?? (formatDateCell({ config: {} }, day) || '(empty)')
-      days.set(day, label)
-      return label
-    }
-    const isSelect = column?.type === 'single-select' || column?.type === 'multi-select'
-    return column && isSelect ? cellDisplayText(column, value) || '(empty)' : cellToLabel(value)
-  }
-}
 
 function nameOfChart({ title, tableId }: ChartContent): string | undefined {
   const table = tableId && useTableStore.getState().tables[tableId]

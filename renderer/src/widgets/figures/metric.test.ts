@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TableColumn } from '../../../../shared/records/table.ts'
-import { groupLabeller } from './ChartWidget.tsx'
+import { groupLabeller } from './groupLabels.ts'
 import { computeMetric, describeMetricBinding, formatMetricValue, type MetricBinding, metricBucketKey, readBinding } from './metric.ts'
 import { measureTrend, sparklinePath, trendText } from './trend.ts'
 

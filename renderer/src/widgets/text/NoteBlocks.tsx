@@ -55,7 +55,7 @@ function Line({ text, index, lists, onToggle }: { text: string; index: number } 
           {icon}
         </button>
       ) : (
-        icon
+        <i>{icon}</i>
       )}
       <span>{renderInlineBold(line.text)}</span>
     </p>

@@ -1,0 +1,186 @@
+// One day in full, with what can be changed about its tasks and planned time.
+import { type ReactNode, useState } from 'react'
+import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import { NODE_STATUSES, type Node, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
+import type { TimeBlock, TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { timeOf } from './CalendarWidget.tsx'
+import styles from './calendar.module.css'
+import { countOf, type DayBucket } from './useMonth.ts'
+
+interface Props {
+  day: number
+  bucket: DayBucket
+  onClose(): void
+  onChanged(): void
+}
+export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
+  const count = countOf(bucket)
+  const [first] = [...bucket.blocks, ...bucket.events, ...bucket.tasks]
+  const [open, setOpen] = useState<string | null>(count === 1 ? (first?.id ?? null) : null)
+  const line = (id: string, colour: string, title: string, detail: string, body: ReactNode) => (
+    <li key={id}>
+      <button type="button" aria-expanded={open === id} onClick={() => setOpen(open === id ? null : id)}>
+        <b style={{ background: colour }} />
+        <span>
+          {title}
+          <small>{detail}</small>
+        </span>
+      </button>
+      {open === id && <div className={styles.details}>{body}</div>}
+    </li>
+  )
+  return (
+    <Dialog
+      title={new Date(day).toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })}
+      width={460}
+      onClose={onClose}
+      corner={<IconButton icon="close" label="Close" onClick={onClose} />}
+    >
+      <p>{count ? `${count} ${count === 1 ? 'entry' : 'entries'}` : 'Nothing scheduled'}</p>
+      {!count && <p>Nothing falls on this day.</p>}
+      <ul className={styles.entries}>
+        {bucket.blocks.map((block) =>
+          line(
+            block.id,
+            'var(--tone-violet)',
+            block.title || 'Time block',
+            `${timeOf(block.startMs)} · ${block.durationMin} min`,
+            <CalendarBlockEditor block={block} onChanged={onChanged} />,
+          ),
+        )}
+        {bucket.events.map((event) =>
+          line(
+            event.id,
+            'var(--tone-sky)',
+            event.title || 'Untitled event',
+            event.allDay ? 'All day' : timeOf(event.startMs),
+            <CalendarEventDetails event={event} />,
+          ),
+        )}
+        {bucket.tasks.map((task) =>
+          line(
+            task.id,
+            'var(--good)',
+            task.title || 'Untitled desk',
+            `due · ${task.status.replace('_', ' ')}`,
+            <CalendarTaskEditor task={task} onClose={onClose} />,
+          ),
+        )}
+      </ul>
+    </Dialog>
+  )
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+const dateInput = (time: number) => {
+  const day = new Date(time)
+  return `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`
+}
+
+function CalendarTaskEditor({ task, onClose }: { task: Node; onClose(): void }) {
+  const [title, setTitle] = useState(task.title)
+  const [assignee, setAssignee] = useState(task.assignee ?? '')
+  const save = (patch: NodePatch) => void useNodeStore.getState().update(task.id, patch)
+  const moveTo = (typed: string) => {
+    const [year = 0, month = 0, day = 0] = typed.split('-').map(Number)
+    // While a year is being typed, the field already reports the year 2.
+    if (year < 1900 || !month || !day || task.dueDate === null) return
+    const time = new Date(task.dueDate)
+    save({ dueDate: new Date(year, month - 1, day, time.getHours(), time.getMinutes()).getTime() })
+  }
+  const go = () => {
+    onClose()
+    void useViewStore.getState().goTask(task.parentId ?? task.id)
+  }
+  return (
+    <>
+      <TextField label="Title" value={title} onChange={setTitle} onBlur={() => title.trim() && title !== task.title && save({ title })} />
+      <TextField label="Due" type="date" value={task.dueDate === null ? '' : dateInput(task.dueDate)} onChange={moveTo} />
+      <SelectField
+        label="Status"
+        value={task.status}
+        options={NODE_STATUSES.map((value) => ({ value, label: value.replace('_', ' ') }))}
+        onChange={(status) => save({ status: status as NodeStatus })}
+      />
+      <TextField
+        label="Who"
+        placeholder="Unassigned"
+        value={assignee}
+        onChange={setAssignee}
+        onBlur={() => assignee.trim() !== (task.assignee ?? '') && save({ assignee: assignee.trim() || null })}
+      />
+      <Button tone="plain" small onClick={go}>
+        Open the desk this is on →
+      </Button>
+    </>
+  )
+}
+
+function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged(): void }) {
+  const [title, setTitle] = useState(block.title)
+  const [minutes, setMinutes] = useState(String(block.durationMin))
+  const [note, setNote] = useState<string | null>(null)
+  const save = (patch: TimeBlockPatch) =>
+    useTimeBlockStore
+      .getState()
+      .update(block.id, patch)
+      .then(
+        () => {
+          setNote(null)
+          onChanged()
+        },
+        (error: unknown) => setNote(error instanceof Error ? error.message : String(error)),
+      )
+  const start = new Date(block.startMs)
+  const moveTo = (typed: string) => {
+    const [hour, minute] = typed.split(':').map(Number)
+    if (hour === undefined || minute === undefined || Number.isNaN(hour + minute)) return
+    void save({ startMs: new Date(block.startMs).setHours(hour, minute, 0, 0) })
+  }
+  const length = Number.parseInt(minutes, 10)
+  return (
+    <>
+      <TextField label="Title" value={title} onChange={setTitle} onBlur={() => title !== block.title && void save({ title })} />
+      <TextField label="Starts" type="time" value={`${two(start.getHours())}:${two(start.getMinutes())}`} onChange={moveTo} />
+      <TextField
+        label="For"
+        type="number"
+        min={5}
+        step={5}
+        value={minutes}
+        error={note}
+        onChange={setMinutes}
+        onBlur={() => length > 0 && length !== block.durationMin && void save({ durationMin: length })}
+      />
+    </>
+  )
+}
+
+function CalendarEventDetails({ event }: { event: ExternalEvent }) {
+  const { allDay, startMs, endMs, location, organizer, description, url } = event
+  return (
+    <>
+      <p>{allDay ? 'All day' : `${timeOf(startMs)} – ${timeOf(endMs)}`}</p>
+      {location && <p>{location}</p>}
+      {organizer && <p>{organizer}</p>}
+      {description && <p>{description.slice(0, 600)}</p>}
+      <p className={styles.quiet}>
+        This comes from a subscribed calendar, so it is read-only here.
+        {url && ' Open it where it lives to change it.'}
+      </p>
+      {url && (
+        <Button small onClick={() => void api.files.openExternal(url)}>
+          Open in its own calendar →
+        </Button>
+      )}
+    </>
+  )
+}

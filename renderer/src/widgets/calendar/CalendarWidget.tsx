@@ -1,0 +1,162 @@
+// A month on a desk: what is due, what is planned, and what subscribed calendars hold.
+import { useMemo, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { CALENDAR_COLOUR, useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { CalendarDayModal } from './CalendarDayModal.tsx'
+import { CalendarFilterEditor } from './CalendarFilterEditor.tsx'
+import styles from './calendar.module.css'
+import { type CalendarWidgetContent, dayOf, describeCalendarFilter, monthCells, monthOf, readCalendarWidget } from './filter.ts'
+import { countOf, type DayBucket, useMonth } from './useMonth.ts'
+
+const WEEKDAYS = ['M', 'T', 'W', 'T', 'F', 'S', 'S']
+const MOST_DOTS = 3
+export const timeOf = (time: number) => new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+
+export function useCalendarColour(): (calendarId: string | null) => string {
+  const calendars = useExternalCalendarsStore((state) => state.calendars)
+  return (calendarId) => calendars.find(({ id }) => id === calendarId)?.color || CALENDAR_COLOUR
+}
+
+export default function CalendarWidget({ widget, inline }: WidgetBodyProps) {
+  const content = useMemo(() => readCalendarWidget(widget.content), [widget.content])
+  const { filter, editing } = content
+  const { editable } = usePresentation()
+  const today = dayOf(Date.now())
+  const [shownMonth, setShownMonth] = useState<number | null>(null)
+  const month = monthOf(shownMonth ?? content.month ?? today)
+  const { days, end } = useMemo(() => monthCells(month), [month])
+  const { days: buckets, blockError, reload } = useMonth(days[0] ?? month, end, filter, widget.taskId)
+  const [selected, setSelected] = useState(today)
+  const [open, setOpen] = useState<number | null>(null)
+  const colourOf = useCalendarColour()
+
+  const save = (change: Partial<CalendarWidgetContent>) => {
+    if (!editable) return
+    void useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ ...content, ...change }) }, { record: false })
+  }
+  const show = (next: number) => {
+    setShownMonth(next)
+    save({ month: next })
+  }
+  const bucketOf = (day: number): DayBucket => buckets.get(day) ?? { tasks: [], blocks: [], events: [] }
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label="Calendar"
+      inline={inline}
+      flush
+      aside={
+        editable && <IconButton small icon="filter_list" label="Filter criteria" on={editing} onClick={() => save({ editing: !editing })} />
+      }
+    >
+      <div className={styles.calendar}>
+        {editing ? (
+          <CalendarFilterEditor filter={filter} onChange={(next) => save({ filter: next })} onDone={() => save({ editing: false })} />
+        ) : (
+          <p className={styles.quiet}>{describeCalendarFilter(filter)}</p>
+        )}
+        <header>
+          <strong className={styles.month}>{new Date(month).toLocaleDateString(undefined, { month: 'long', year: 'numeric' })}</strong>
+          <IconButton small icon="chevron_left" label="Previous month" onClick={() => show(monthOf(month, -1))} />
+          <IconButton small icon="chevron_right" label="Next month" onClick={() => show(monthOf(month, 1))} />
+          <Button
+            small
+            tone="plain"
+            onClick={() => {
+              setSelected(today)
+              show(monthOf(today))
+            }}
+          >
+            Today
+          </Button>
+        </header>
+        <div className={styles.grid}>
+          {WEEKDAYS.map((letter, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two days begin with the same letter
+            <small key={at}>{letter}</small>
+          ))}
+          {days.map((day) => {
+            const bucket = bucketOf(day)
+            const count = countOf(bucket)
+            const colours = [...bucket.blocks, ...bucket.events].map(({ calendarId }) => colourOf(calendarId))
+            return (
+              <button
+                key={day}
+                type="button"
+                aria-pressed={day === selected}
+                aria-label={new Date(day).toLocaleDateString(undefined, { day: 'numeric', month: 'long' })}
+                title={count ? `${count} on this day — double-click to open` : undefined}
+                className={join(styles.cell, monthOf(day) !== month && styles.outside, day === today && styles.today)}
+                onClick={() => setSelected(day)}
+                onDoubleClick={() => setOpen(day)}
+              >
+                <span>{new Date(day).getDate()}</span>
+                {count > 0 && (
+                  <i>
+                    {bucket.tasks.length > 0 && <b style={{ background: 'var(--good)' }} />}
+                    {[...new Set(colours)].slice(0, MOST_DOTS).map((colour) => (
+                      <b key={colour} style={{ background: colour }} />
+                    ))}
+                  </i>
+                )}
+              </button>
+            )
+          })}
+        </div>
+        <DayStrip day={selected} bucket={bucketOf(selected)} onOpen={() => setOpen(selected)} />
+        {blockError && <p className={styles.quiet}>Time blocks unavailable: {blockError}</p>}
+      </div>
+      {open !== null && <CalendarDayModal day={open} bucket={bucketOf(open)} onClose={() => setOpen(null)} onChanged={reload} />}
+    </WidgetBodyFrame>
+  )
+}
+
+function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onOpen(): void }) {
+  const colourOf = useCalendarColour()
+  const isEmpty = !countOf(bucket)
+  return (
+    <section className={styles.strip}>
+      <header>
+        <strong className={styles.day}>
+          {new Date(day).toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'short' })}
+        </strong>
+        {!isEmpty && (
+          <Button small tone="plain" onClick={onOpen}>
+            Open day
+          </Button>
+        )}
+      </header>
+      {isEmpty && <p className={styles.quiet}>Nothing scheduled</p>}
+      {bucket.blocks.map(({ id, title, startMs, durationMin, calendarId }) => (
+        <button key={id} type="button" className={styles.entry} onClick={onOpen}>
+          <b style={{ background: colourOf(calendarId) }} />
+          <time>{timeOf(startMs)}</time>
+          <span>{title || 'Time block'}</span>
+          <small>{durationMin}m</small>
+        </button>
+      ))}
+      {bucket.events.map(({ id, title, startMs, allDay, calendarId, location }) => (
+        <button key={id} type="button" className={styles.entry} title={location ? `${title} — ${location}` : title} onClick={onOpen}>
+          <b style={{ background: colourOf(calendarId) }} />
+          <time>{allDay ? 'all day' : timeOf(startMs)}</time>
+          <span>{title || 'Untitled event'}</span>
+        </button>
+      ))}
+      {bucket.tasks.map(({ id, title, status }) => (
+        <button key={id} type="button" className={styles.entry} title="Open for detail" onClick={onOpen}>
+          <b style={{ background: 'var(--good)' }} />
+          <time>due</time>
+          <span className={join(status === 'done' && styles.done)}>{title || 'Untitled desk'}</span>
+          {status === 'done' && <SymbolIcon name="check" size={14} />}
+        </button>
+      ))}
+    </section>
+  )
+}

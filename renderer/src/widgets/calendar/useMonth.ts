@@ -1,0 +1,94 @@
+// Everything that falls into the weeks that are shown, by day.
+import { useEffect, useMemo, useState } from 'react'
+import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import type { Node } from '../../../../shared/records/node.ts'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { api } from '../../lib/api/index.ts'
+import { useExternalCalendarsStore, watchCalendars } from '../../lib/stores/calendars.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { type CalendarEntry, type CalendarFilter, dayOf, matchesCalendarFilter } from './filter.ts'
+
+export interface DayBucket {
+  tasks: Node[]
+  blocks: TimeBlock[]
+  events: ExternalEvent[]
+}
+export const countOf = ({ tasks, blocks, events }: DayBucket): number => tasks.length + blocks.length + events.length
+
+export interface MonthDays {
+  days: ReadonlyMap<number, DayBucket>
+  blockError: string | null
+  reload(): void
+}
+
+export function useMonth(from: number, to: number, filter: CalendarFilter, deskId: string): MonthDays {
+  const nodes = useNodeStore((state) => state.nodes)
+  const calendars = useExternalCalendarsStore((state) => state.calendars)
+  // What is planned elsewhere in the window shows here as well.
+  const planned = useTimeBlockStore((state) => state.blocks)
+  const [blocks, setBlocks] = useState<readonly TimeBlock[]>([])
+  const [events, setEvents] = useState<readonly ExternalEvent[]>([])
+  const [blockError, setBlockError] = useState<string | null>(null)
+  const [count, setCount] = useState(0)
+  useEffect(() => watchCalendars(), [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has changed is read anew
+  useEffect(() => {
+    let isHere = true
+    api.timeBlocks.list(from, to).then(
+      (found) => {
+        if (!isHere) return
+        setBlocks(found)
+        setBlockError(null)
+      },
+      (error: unknown) => {
+        if (!isHere) return
+        setBlocks([])
+        setBlockError(error instanceof Error ? error.message : String(error))
+      },
+    )
+    return () => {
+      isHere = false
+    }
+  }, [from, to, count, planned])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has changed is read anew
+  useEffect(() => {
+    let isHere = true
+    api.externalCalendars.listEvents(from, to).then(
+      (found) => isHere && setEvents(found),
+      () => isHere && setEvents([]),
+    )
+    return () => {
+      isHere = false
+    }
+  }, [from, to, count, calendars])
+
+  const days = useMemo(() => {
+    const found = new Map<number, DayBucket>()
+    const own = new Set([deskId, ...nodes.filter(({ parentId }) => parentId === deskId).map(({ id }) => id)])
+    const add = <K extends keyof DayBucket>(key: K, one: DayBucket[K][number], entry: CalendarEntry) => {
+      if (entry.startMs < from || entry.startMs >= to || !matchesCalendarFilter(entry, filter)) return
+      const day = dayOf(entry.startMs)
+      const bucket = found.get(day) ?? { tasks: [], blocks: [], events: [] }
+      ;(bucket[key] as DayBucket[K][number][]).push(one)
+      found.set(day, bucket)
+    }
+    const belongs = (id: string | null) => filter.scope === 'all' || (id !== null && own.has(id))
+    for (const node of nodes) {
+      const { id, title, status, assignee, dueDate, archived, kind } = node
+      if (dueDate === null || archived || kind === 'folder') continue
+      add('tasks', node, { id, source: 'task', title, startMs: dueDate, status, assignee, inScope: belongs(id) })
+    }
+    for (const block of [...blocks].sort((a, b) => a.startMs - b.startMs)) {
+      const { id, title, startMs, taskId } = block
+      add('blocks', block, { id, source: 'block', title, startMs, inScope: belongs(taskId) })
+    }
+    for (const event of [...events].sort((a, b) => a.startMs - b.startMs)) {
+      const { id, title, startMs, calendarId } = event
+      add('events', event, { id, source: 'external', title, startMs, calendarId, inScope: true })
+    }
+    return found
+  }, [nodes, blocks, events, filter, from, to, deskId])
+  return { days, blockError, reload: () => setCount((before) => before + 1) }
+}

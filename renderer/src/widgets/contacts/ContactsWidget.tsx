@@ -1,0 +1,170 @@
+// The people of a desk, and who else probably belongs there.
+import { type FormEvent, useCallback, useEffect, useMemo, useState } from 'react'
+import type { Contact, ContactDraft } from '../../../../shared/records/contact.ts'
+import { api } from '../../lib/api/index.ts'
+import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { personName } from '../../lib/services/personName.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { usePeopleStore } from '../../lib/stores/people.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import styles from './contacts.module.css'
+import { type SuggestionInput, suggestDeskPeople } from './suggest.ts'
+
+const MONTH_MS = 30 * 86_400_000
+const FIELDS = [
+  ['name', 'Name'],
+  ['email', 'Email'],
+  ['role', 'Role'],
+  ['company', 'Company'],
+  ['address', 'Address'],
+] as const
+type Form = Record<(typeof FIELDS)[number][0], string>
+const EMPTY: Form = { name: '', email: '', role: '', company: '', address: '' }
+
+/** What the core knows of this desk: the mail of its tag, the organisers of meetings, and the user's own addresses. */
+async function readSources(deskId: string): Promise<Pick<SuggestionInput, 'mail' | 'organisers' | 'self'>> {
+  const now = Date.now()
+  const [account, tags, events] = await Promise.all([
+    api.mail.getAccount().catch(() => null),
+    api.mailTags.list().catch(() => []),
+    api.externalCalendars.listEvents(now, now + MONTH_MS).catch(() => []),
+  ])
+  const own = tags.filter(({ nodeId }) => nodeId === deskId)
+  const found = await Promise.all(own.map(({ rules }) => api.mail.searchStored('', rules, { limit: 200 }).catch(() => null)))
+  return {
+    mail: found.flatMap((answer) => (answer?.ok ? answer.items : [])),
+    organisers: events.flatMap(({ organizer }) => organizer ?? []),
+    self: account?.configured ? [account.email, account.user] : [],
+  }
+}
+
+export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
+  const { taskId } = widget
+  const { editable } = usePresentation()
+  const [contacts, setContacts] = useState<readonly Contact[] | null>(null)
+  const [sources, setSources] = useState<Awaited<ReturnType<typeof readSources>> | null>(null)
+  const [form, setForm] = useState<Form | null>(null)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const people = usePeopleStore((state) => state.people)
+  const email = useAccountStore(({ account }) => account?.email)
+  const nodes = useNodeStore((state) => state.nodes)
+
+  const load = useCallback(async () => setContacts(await api.contacts.listForNode(taskId).catch(() => [])), [taskId])
+  useEffect(() => {
+    let isHere = true
+    void load()
+    void readSources(taskId).then((found) => isHere && setSources(found))
+    return () => {
+      isHere = false
+    }
+  }, [load, taskId])
+
+  const suggestions = useMemo(() => {
+    if (!sources || !contacts) return []
+    const assignees = nodes.flatMap(({ parentId, assignee }) => (parentId === taskId && assignee) || [])
+    const orgMembers = people.map((person) => ({ accountId: person.accountId, name: personName(person), email: person.email ?? null }))
+    return suggestDeskPeople({ ...sources, self: [...sources.self, ...(email ? [email] : [])], existing: contacts, assignees, orgMembers })
+  }, [sources, contacts, nodes, people, email, taskId])
+
+  async function run(change: () => Promise<unknown>) {
+    setBusy(true)
+    setError(null)
+    try {
+      await change()
+      await load()
+    } catch (fault) {
+      setError(fault instanceof Error ? fault.message : String(fault))
+    } finally {
+      setBusy(false)
+    }
+  }
+  const add = (draft: ContactDraft) => run(() => api.contacts.create({ ...draft, nodeId: taskId }))
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (!form) return
+    const [name, address, ...rest] = FIELDS.map(([field]) => form[field].trim())
+    const [role, company, place] = rest.map((text) => text || null)
+    void add({ name: name || address || 'Unnamed', email: address || null, role, company, address: place, kind: 'guest' }).then(() =>
+      setForm(null),
+    )
+  }
+  return (
+    <WidgetBodyFrame
+      widget={widget}
+      label="contacts"
+      inline={inline}
+      aside={
+        editable && (
+          <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={() => setForm(form ? null : EMPTY)} />
+        )
+      }
+    >
+      {form && (
+        <form className={styles.form} onSubmit={submit}>
+          {FIELDS.map(([field, label]) => (
+            <TextField key={field} label={label} value={form[field]} onChange={(text) => setForm({ ...form, [field]: text })} />
+          ))}
+          <Button small tone="primary" type="submit" disabled={busy || !(form.name.trim() || form.email.trim())}>
+            Add
+          </Button>
+        </form>
+      )}
+      {error && (
+        <p className={styles.error} role="alert">
+          {error}
+        </p>
+      )}
+      {contacts?.length === 0 && !form && <p className={styles.quiet}>No people on this desk yet.</p>}
+      <ul className={styles.list}>
+        {contacts?.map(({ id, name, role, company, email: address }) => (
+          <li key={id}>
+            <Avatar name={name} named={false} />
+            <span>
+              <strong>{name}</strong>
+              <small>{[role, company, address].filter(Boolean).join(' · ')}</small>
+            </span>
+            {editable && (
+              <IconButton
+                small
+                icon="close"
+                label="Remove from this desk"
+                disabled={busy}
+                onClick={() => void run(() => api.contacts.unlink(id, taskId))}
+              />
+            )}
+          </li>
+        ))}
+      </ul>
+      {editable && suggestions.length > 0 && (
+        <>
+          <p className={styles.quiet}>Suggested</p>
+          <ul className={styles.list}>
+            {suggestions.map(({ key, name, email: address, reason, accountId }) => (
+              <li key={key}>
+                <Avatar name={name} named={false} />
+                <span>
+                  <strong>{name}</strong>
+                  <small>{reason}</small>
+                </span>
+                <Button
+                  small
+                  disabled={busy}
+                  onClick={() => void add({ name, email: address, accountId: accountId ?? null, kind: 'member' })}
+                >
+                  Add
+                </Button>
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    </WidgetBodyFrame>
+  )
+}

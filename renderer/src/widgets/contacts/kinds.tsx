@@ -1,0 +1,3 @@
+import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
+
+export const kinds: WidgetKindBody[] = [{ kind: 'contacts', load: () => import('./ContactsWidget.tsx') }]

@@ -1,0 +1,22 @@
+// The names of a chart's groups.
+import { cellToLabel } from '../../../../shared/charts/chartData.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { cellDay, formatDateCell } from '../fields/cellDates.ts'
+import { cellDisplayText } from '../fields/cellText.ts'
+
+/** What a group of rows is called: as the cell reads. */
+export function groupLabeller(columns: readonly TableColumn[]) {
+  const byId = new Map(columns.map((column) => [column.id, column]))
+  // Writing a date takes longer than finding it again.
+  const days = new Map<unknown, string>()
+  return (columnId: string, value: unknown): string => {
+    const column = byId.get(columnId)
+    if (column?.type === 'date') {
+      const label = days.get(value) ?? (formatDateCell({ config: {} }, cellDay(column, value)) || '(empty)')
+      days.set(value, label)
+      return label
+    }
+    const isSelect = column?.type === 'single-select' || column?.type === 'multi-select'
+    return column && isSelect ? cellDisplayText(column, value) || '(empty)' : cellToLabel(value)
+  }
+}
