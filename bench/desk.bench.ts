@@ -84,7 +84,9 @@ async function bringPeer(page: Page) {
 interface Measured {
   /** Milliseconds between two pictures, 95th percentile. */
   frame: number
-  /** Milliseconds of script for each picture. */
+  /** Milliseconds of processor time that the page's thread needs for each picture. Other work on the machine hardly changes it. */
+  work: number
+  /** Milliseconds of script among them. */
   script: number
   longest: number
 }
@@ -99,43 +101,45 @@ async function measure(page: Page, devtools: CDPSession, count: number, send: (s
     seen.observer = new PerformanceObserver((list) => { for (const { duration } of list.getEntries()) seen.tasks.push(duration) })
     seen.observer.observe({ entryTypes: ['longtask'] })
   })()`)
-  const scriptTime = async () =>
-    (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN
-  const before = await scriptTime()
+  const timeSpent = async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics')
+    const read = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN
+    return { script: read('ScriptDuration'), work: read('TaskDuration') }
+  }
+  const before = await timeSpent()
   const start = performance.now()
   for (let step = 0; step < count; step++) {
     send(step).catch(() => {})
     await pause(Math.max(0, start + (step + 1) * STEP - performance.now()))
   }
-  const script = (await scriptTime()) - before
+  const after = await timeSpent()
   const { gaps, tasks } = (await page.evaluate(
     '(() => { __seen.on = false; __seen.observer.disconnect(); return { gaps: __seen.gaps.slice(2), tasks: __seen.tasks } })()',
   )) as { gaps: number[]; tasks: number[] }
   gaps.sort((a, b) => a - b)
   return {
     frame: gaps[Math.floor(gaps.length * 0.95)] ?? Number.NaN,
-    script: (script * 1000) / gaps.length,
+    work: ((after.work - before.work) * 1000) / gaps.length,
+    script: ((after.script - before.script) * 1000) / gaps.length,
     longest: Math.max(...tasks),
   }
 }
 
-const rowsOf = (name: string, { frame, script, longest }: Measured, peer?: Measured, aim = 17): Row[] => [
-  {
-    name: `${name}, one picture (95 %)`,
-    value: frame,
+const rowsOf = (name: string, measured: Measured, peer: Measured | undefined, aim = 17): Row[] => {
+  const row = (what: string, key: keyof Measured, target: number): Row => ({
+    name: `${name}, ${what}`,
+    value: measured[key],
     unit: 'ms',
-    target: aim,
-    ...(peer && { peer: { name: 'xyflow', value: peer.frame } }),
-  },
-  {
-    name: `${name}, script for one picture`,
-    value: script,
-    unit: 'ms',
-    target: 2,
-    ...(peer && { peer: { name: 'xyflow', value: peer.script } }),
-  },
-  { name: `${name}, longest task`, value: longest, unit: 'ms', target: 50, ...(peer && { peer: { name: 'xyflow', value: peer.longest } }) },
-]
+    target,
+    ...(peer && { peer: { name: 'xyflow', value: peer[key] } }),
+  })
+  return [
+    row('one picture (95 %)', 'frame', aim),
+    row('work for one picture', 'work', aim),
+    row('script for one picture', 'script', 2),
+    row('longest task', 'longest', 50),
+  ]
+}
 
 export async function run(): Promise<Row[]> {
   const application = await startApplication()

@@ -1,8 +1,18 @@
 // Taking the whole workspace in as knowledge.
 import { call, type Page } from '../family.ts'
 
+export interface Ingested {
+  desks: number
+  documents: number
+  widgets: number
+  files: number
+  created: number
+  updated: number
+  removed: number
+}
+
 export const brain = {
-  ingestWorkspace: call(null),
+  ingestWorkspace: call<() => Ingested>(null),
 }
 
 declare module '../api.ts' {

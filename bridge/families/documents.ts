@@ -42,8 +42,8 @@ export const documents = {
   generateSlides: call([object]),
   reindex: call(null),
   semanticActive: call(null),
-  enrich: call([string]),
-  enrichAll: call(null),
+  enrich: call<(id: string) => { ok: boolean; reason?: string }>([string]),
+  enrichAll: call<(force?: boolean) => { enriched: number; skipped: number; failed: number; reason?: string }>(null),
   metadata: call([string]),
 }
 

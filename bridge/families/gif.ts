@@ -1,8 +1,18 @@
 // Moving pictures to search.
 import { call, type Page, string } from '../family.ts'
 
+export interface GifResult {
+  id: string
+  previewUrl: string
+  url: string
+  width: number
+  height: number
+  description: string
+}
+export type GifAnswer = { ok: true; results: GifResult[] } | { ok: false; needsKey: true } | { ok: false; error: string }
+
 export const gif = {
-  search: call([string]),
+  search: call<(query: string) => GifAnswer>([string]),
 }
 
 declare module '../api.ts' {

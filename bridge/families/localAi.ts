@@ -11,9 +11,28 @@ import type { Result } from '../../shared/records/common.ts'
 import type { AiRoute, ContentWriting, LocalAiPolicy, OpenAIModels, PreferredKey } from '../../shared/records/settings.ts'
 import { call, event, type Page } from '../family.ts'
 
+/** How many things there are, and how many of them each pass has reached. */
+export interface BrainCoverage {
+  documents: {
+    total: number
+    withText: number
+    indexed: number
+    embedded: number
+    enriched: number
+    memoryScanned: number
+    meaningUsable?: number
+    meaningStale?: number
+  }
+  files: { total: number; indexed: number }
+  conversations: { total: number; indexed: number }
+  knowledge: { total: number; meaningUsable?: number }
+  passages?: { total: number; usable: number }
+  meaningModel?: string | null
+}
+
 export const localAi = {
   status: call(null, { channel: 'ai:localModelStatus' }),
-  coverage: call(null, { channel: 'brain:coverage' }),
+  coverage: call<() => BrainCoverage>(null, { channel: 'brain:coverage' }),
   getStatus: call<() => LocalAiStatus>(null),
   download: call<(tierId: string) => Result>(null),
   cancelDownload: call<() => Result>(null),

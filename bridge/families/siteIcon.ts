@@ -1,8 +1,9 @@
 // Icons of websites.
-import { boolean, call, type Page, string } from '../family.ts'
+import { boolean, call, optional, type Page, string } from '../family.ts'
 
 export const siteIcon = {
-  get: call([string, boolean]),
+  /** As a data address; without the network only one that is kept. */
+  get: call<(address: string, network?: boolean) => string | null>([string, optional(boolean, true)]),
 }
 
 declare module '../api.ts' {

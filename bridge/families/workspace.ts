@@ -1,11 +1,30 @@
 // Questions to the whole workspace.
+import type { ChatGrounding } from '../../shared/assistant/types.ts'
 import { any, call, nullable, object, optional, type Page, string } from '../family.ts'
 import { askStream } from '../streams.ts'
 
+export interface AskedBefore {
+  question: string
+  answer: string
+}
+/** What was found for a question. */
+export interface WorkspaceSource {
+  docId: string
+  title: string
+  docType: string
+  snippet: string
+  cited: boolean
+}
+export type WorkspaceAnswer =
+  /** The answer says [1] for the first of the cited ids. */
+  | { ok: true; answer: string; citedDocIds: string[]; sources: WorkspaceSource[]; grounding?: ChatGrounding; cached?: true }
+  | { ok: false; error: string; needsApiKey?: true; sources: [] }
+
 export const workspace = {
-  ask: call([string, optional(any)]),
+  ask: call<(question: string, history?: AskedBefore[]) => WorkspaceAnswer>([string, optional(any)]),
   askStream: { ...call([string, nullable(any), string, optional(object)]), page: askStream },
-  related: call([string]),
+  /** The documents that share their telling words with this one. */
+  related: call<(docId: string) => Omit<WorkspaceSource, 'cited'>[]>([string]),
 }
 
 declare module '../api.ts' {

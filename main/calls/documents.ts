@@ -14,7 +14,7 @@ import { byOrigin } from '../db/origin.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
 import type { Handlers } from './handlers.ts'
 
-type Own = Omit<Handlers<typeof documents>, 'generate' | 'generateSlides' | 'enrich' | 'enrichAll' | 'metadata'>
+type Own = Omit<Handlers<typeof documents>, 'generate' | 'generateSlides' | 'metadata'>
 
 export const handlers: Own = {
   list: () => listDocuments(),
@@ -38,5 +38,12 @@ export const handlers: Own = {
   reindex: () => meanings().refresh('document'),
   semanticActive: () => meanings().isActive('document'),
   purge: purgeDocument,
+  enrich: async (id) => (await import('../knowledge/brain/enrich.ts')).enrichDocument(id),
+  async enrichAll(force) {
+    const described = await (await import('../knowledge/brain/enrich.ts')).enrichAllDocuments(force === true)
+    // Their meaning takes in what is now known of them.
+    if (described.enriched) await meanings().refresh('document', true).catch(() => {})
+    return described
+  },
   upsert: ({ id, docType, title, body }) => changeDocument(id, { title, body }) ?? createDocument({ id, docType, title, body }),
 }

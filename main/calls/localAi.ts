@@ -33,6 +33,7 @@ const known = (list: readonly string[], value: unknown) => value === null || lis
 
 type Served =
   | 'status'
+  | 'coverage'
   | 'getStatus'
   | 'setFeatureRoute'
   | 'setOpenAIModels'
@@ -48,6 +49,7 @@ type Served =
 
 export const handlers: Pick<Handlers<typeof localAi>, Served> = {
   status: localModelStatus,
+  coverage: async () => (await import('../knowledge/brain/coverage.ts')).brainCoverage(),
   getStatus: localAiStatus,
   getIntro: introStatus,
   dismissIntro: () => changed(dismissLocalAiIntro),

@@ -12,6 +12,8 @@ interface KnowledgeRow {
   pinned: number
   created_at: number
   updated_at: number
+  source_kind: string | null
+  source_id: string | null
 }
 export const rowToKnowledge = (row: KnowledgeRow): KnowledgeEntry => ({
   id: row.id,
@@ -21,6 +23,7 @@ export const rowToKnowledge = (row: KnowledgeRow): KnowledgeEntry => ({
   pinned: row.pinned === 1,
   createdAt: row.created_at,
   updatedAt: row.updated_at,
+  ...(row.source_kind && row.source_id && { source: { kind: row.source_kind, id: row.source_id } }),
 })
 
 /** Of any organisation. */
@@ -35,6 +38,9 @@ export function listKnowledge(): KnowledgeEntry[] {
     .all(getActiveOrgId())
     .map(rowToKnowledge)
 }
+
+/** Without the mirrors of things that every search finds by themselves; a pinned one was asked for. */
+export const listOwnKnowledge = (): KnowledgeEntry[] => listKnowledge().filter(({ source, pinned }) => !source || pinned)
 
 /** Its vector goes with it, or search would still find the entry. */
 export function deleteKnowledge(id: string): boolean {

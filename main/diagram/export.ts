@@ -1,5 +1,4 @@
 // Diagrams as files and on paper.
-import { rename, rm, writeFile } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import type { MapExportRequest, MapExportResult } from '../../bridge/families/map.ts'
 import { normalizeBody } from '../../shared/diagram/body.ts'
@@ -7,7 +6,7 @@ import { shownGraph } from '../../shared/diagram/layers.ts'
 import { createPageRouter } from '../../shared/diagram/routing/page.ts'
 import { type DrawnDiagram, iconsOf, type MapSvg, paintDiagram } from '../../shared/diagram/svg/diagram.ts'
 import type { MapBody } from '../../shared/diagram/types.ts'
-import { newId } from '../../shared/newId.ts'
+import { fileStem, writeWhole } from '../export/saveFile.ts'
 import { type PdfOptions, platform } from '../platform/contract.ts'
 import { iconOutlines, textFontCss } from './font.ts'
 
@@ -68,27 +67,13 @@ async function raster({ svg, width, height }: MapSvg, format: 'png' | 'jpg'): Pr
   return { bytes, ...(scale < 1 && { warning }) }
 }
 
-/** The whole new file or the one before it, never a half. */
-async function writeWhole(path: string, content: Uint8Array | string): Promise<void> {
-  const beside = `${path}.${newId().slice(-8)}.part`
-  try {
-    await writeFile(beside, content, { flush: true })
-    await rename(beside, path)
-  } catch (fault) {
-    await rm(beside, { force: true })
-    throw fault
-  }
-}
-
-const fileName = (title: string) => (String(title ?? '').trim() || 'diagram').replace(/[/\\?%*:|"<>]/g, '-')
-
 export async function exportMap({ map, title, format }: MapExportRequest): Promise<MapExportResult> {
   if (!['svg', 'png', 'jpg', 'pdf'].includes(format)) return { ok: false, error: 'Could not export: this format is not known.' }
   const { dialogs, windows, renderer } = platform()
   const name = format.toUpperCase()
   const path = await dialogs.saveAs({
     title: `Export ${name}`,
-    startAt: `${fileName(title)}.${format}`,
+    startAt: `${fileStem(title?.trim(), 'diagram')}.${format}`,
     filters: [{ name, extensions: [format] }],
     over: windows.focused() ?? windows.all()[0],
   })

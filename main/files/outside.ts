@@ -49,15 +49,18 @@ export interface OutsideOptions {
   signal?: AbortSignal
   /** Only tests reach their own server. */
   mayReach?: (address: string) => boolean
+  mostRedirects?: number
+  /** Whether a redirect may lead there. */
+  mayFollow?: (to: URL) => boolean
 }
 
-const MOST_REDIRECTS = 8
 const REFUSED = 'That address belongs to this computer or its network, so it was not opened.'
 
 /** Rejects with a whole sentence for refused addresses, and with the system's error for everything else. */
 export async function fetchOutside(address: string, options: OutsideOptions = {}): Promise<OutsideAnswer> {
+  const { mostRedirects = 8, mayFollow = () => true } = options
   let url = new URL(address)
-  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+  for (let redirects = 0; redirects <= mostRedirects; redirects++) {
     const answer = await ask(url, options)
     const { statusCode = 0, statusMessage = '', headers } = answer
     if (![301, 302, 303, 307, 308].includes(statusCode) || !headers.location) {
@@ -65,8 +68,22 @@ export async function fetchOutside(address: string, options: OutsideOptions = {}
     }
     answer.destroy()
     url = new URL(headers.location, url)
+    if (!mayFollow(url)) throw new Error('That address leads to another site.')
   }
   throw new Error('That address leads from one to the next without end.')
+}
+
+/** The whole answer, or null when it is longer than that. */
+export async function readUpTo(most: number, { headers, body }: Pick<OutsideAnswer, 'headers' | 'body'>): Promise<Buffer | null> {
+  if (Number(headers['content-length']) > most) return null
+  const pieces: Uint8Array[] = []
+  let length = 0
+  for await (const piece of body) {
+    length += piece.length
+    if (length > most) return null
+    pieces.push(piece)
+  }
+  return Buffer.concat(pieces)
 }
 
 function ask(url: URL, { headers, signal, mayReach = isPublicAddress }: OutsideOptions): Promise<IncomingMessage> {

@@ -4,7 +4,7 @@ import { isPictureExtension, looksLikeWebPage, pictureExtension, plainMimeType, 
 import type { Result } from '../../shared/records/common.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
 import { ingestFromBuffer } from '../db/files.ts'
-import { fetchOutside, type OutsideOptions } from './outside.ts'
+import { fetchOutside, type OutsideOptions, readUpTo } from './outside.ts'
 
 const LARGEST = 25 * 1024 * 1024
 const TIME = 20_000
@@ -81,25 +81,14 @@ function decoded(text: string): string {
   }
 }
 
-async function readCapped(body: AsyncIterable<Uint8Array>): Promise<Uint8Array> {
-  const pieces: Uint8Array[] = []
-  let length = 0
-  for await (const piece of body) {
-    length += piece.length
-    if (length > LARGEST) throw new Refusal(TOO_LARGE)
-    pieces.push(piece)
-  }
-  return Buffer.concat(pieces)
-}
-
-async function fetchPicture(address: string, options: OutsideOptions) {
+export async function fetchPicture(address: string, options: OutsideOptions) {
   const answer = await fetchOutside(address, { headers: HEADERS, ...options })
   try {
     if (answer.status < 200 || answer.status > 299) throw new Refusal(`The image could not be fetched (${answer.status}).`)
     const declared = plainMimeType(answer.headers['content-type'] ?? '')
     if (!declared.startsWith('image/') && !isUntyped(declared)) throw new Refusal(notAPicture(declared))
-    if (Number(answer.headers['content-length']) > LARGEST) throw new Refusal(TOO_LARGE)
-    const bytes = await readCapped(answer.body)
+    const bytes = await readUpTo(LARGEST, answer)
+    if (!bytes) throw new Refusal(TOO_LARGE)
     const mimeType = judgePicture(declared, bytes)
     const now = Date.now()
     const name = imageNameFromUrl(address, mimeType, now)

@@ -297,7 +297,8 @@ export interface Renderer {
 export interface RenderPage {
   run<T>(script: string): Promise<T>
   pdf(options: PdfOptions): Promise<Bytes>
-  png(): Promise<{ png: Bytes } & Size>
+  /** What the window shows, or that much of the page, also beyond the window. */
+  png(size?: Size): Promise<{ png: Bytes } & Size>
 }
 export interface SiteReply {
   frame: 'main' | 'child'

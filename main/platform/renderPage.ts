@@ -42,8 +42,9 @@ export function makeRenderPage(channel: Channel): RenderPage {
       })
       return readStream(channel, stream)
     },
-    async png() {
-      const { data } = await channel.send('Page.captureScreenshot', { format: 'png' })
+    async png(size) {
+      const whole = size && { clip: { x: 0, y: 0, ...size, scale: 1 }, captureBeyondViewport: true }
+      const { data } = await channel.send('Page.captureScreenshot', { format: 'png', ...whole })
       const png = Buffer.from(data, 'base64')
       return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) }
     },

@@ -8,5 +8,7 @@ export interface KnowledgeEntry {
   pinned: boolean
   createdAt: number
   updatedAt: number
+  /** What of the workspace it mirrors: its words are written anew whenever that changes. */
+  source?: { kind: string; id: string }
 }
 export type KnowledgeDraft = Partial<Pick<KnowledgeEntry, 'title' | 'body' | 'tags' | 'pinned'>>

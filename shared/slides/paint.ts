@@ -1,5 +1,5 @@
 // Fills and pictures as CSS says them.
-import type { Border, Crop, Fill } from './types.ts'
+import type { Border, Crop, Fill, ImageElement } from './types.ts'
 
 /** Nothing for no fill. */
 export function fillToCss(fill: Fill | undefined): string | undefined {
@@ -21,4 +21,10 @@ export function cropToBackground({ l, t, r, b }: Crop): { size: string; position
   const [width, height] = [Math.max(0.01, 1 - l - r), Math.max(0.01, 1 - t - b)]
   const along = (before: number, left: number) => (left >= 1 ? 0 : (before / (1 - left)) * 100)
   return { size: `${100 / width}% ${100 / height}%`, position: `${along(l, width)}% ${along(t, height)}%` }
+}
+
+/** How high a picture has to be so that what its crop leaves is not stretched; null while its own size is unknown. */
+export function heightOfCropped({ w, naturalW, naturalH }: ImageElement, { l, t, r, b }: Crop = { l: 0, t: 0, r: 0, b: 0 }): number | null {
+  if (!naturalW || !naturalH) return null
+  return Math.max(1, Math.round((w * naturalH * (1 - t - b)) / (naturalW * (1 - l - r))))
 }

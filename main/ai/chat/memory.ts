@@ -26,7 +26,7 @@ export async function maybeExtractChatMemory(request: ChatRequest, response: Cha
   try {
     const buildPrompt = await findService<(user: string, assistant: string) => string>(files(), 'buildChatMemoryPrompt')
     const parse = await findService<(raw: string) => MemoryDraft[]>(files(), 'parseMemoryResponse')
-    const add = await findService<(memory: object) => unknown>(files(), 'addMemory')
+    const add = await findService<(memories: object[]) => unknown>(files(), 'addMemories')
     const [load] = Object.values(files())
     const client = getClient()
     if (!buildPrompt || !parse || !add || !load || !client) return
@@ -39,7 +39,7 @@ export async function maybeExtractChatMemory(request: ChatRequest, response: Cha
     })
     recordAiUsage(message.model, message.usage.input_tokens, message.usage.output_tokens)
     const sourceRef = request.conversationId ? `chat:${request.conversationId}` : 'chat'
-    for (const memory of parse(replyText(message))) add({ ...memory, source: 'extracted', sourceRef, confidence: CONFIDENCE })
+    add(parse(replyText(message)).map((memory) => ({ ...memory, source: 'extracted', sourceRef, confidence: CONFIDENCE })))
   } catch {
     // The conversation itself went well; the next one gives another chance.
   }

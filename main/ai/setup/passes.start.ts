@@ -1,7 +1,8 @@
 // What models do in the background by themselves, every few minutes.
 import { databaseIsOpen } from '../../db/database.ts'
+import { runDocumentPasses } from '../../knowledge/brain/passes.ts'
 import { sweepMeanings } from '../../knowledge/vectors/install.ts'
-import type { EmbeddingSweep } from '../../knowledge/vectors/sweep.ts'
+import { type EmbeddingSweep, signalCoverageChanged } from '../../knowledge/vectors/sweep.ts'
 
 /** Said once, not every few minutes. */
 let told: string | undefined
@@ -14,10 +15,19 @@ function report({ documents, knowledge, passages, pruned, reason }: EmbeddingSwe
   told = reason
 }
 
+let hadModel = true
+async function readDocuments(): Promise<void> {
+  const handled = await runDocumentPasses()
+  if (handled) signalCoverageChanged()
+  if (handled === null && hadModel) console.log('[local-ai] no on-device model: documents are neither described nor read for memory')
+  hadModel = handled !== null
+}
+
 export async function runLocalAiPasses(): Promise<void> {
   if (!databaseIsOpen()) return
   try {
     report(await sweepMeanings())
+    await readDocuments()
   } catch (error) {
     console.error('[local-ai] sweep failed:', error)
   }

@@ -1,11 +1,13 @@
 // What editors ask to have printed: each kind of document has its own way onto paper.
 import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
 import type { PrintAnswer } from '../../../bridge/families/print.ts'
+import { normalizeDesignBody } from '../../../shared/design/body.ts'
 import { normalizeBody } from '../../../shared/diagram/body.ts'
 import { normalizePageSetup } from '../../../shared/docs/pageSetup.ts'
 import type { SheetPrintModel } from '../../../shared/printing/sheetModel.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { mapPrintRender } from '../../diagram/export.ts'
+import { designPrintRender } from '../design/export.ts'
 import { type PrintRender, printRender, renderToPdf } from '../render/render.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
 import type { Paper } from '../sheetPages/paginate.ts'
@@ -29,6 +31,10 @@ const KINDS: Readonly<Record<string, Kind>> = {
     render: ({ html, title, page }) => writePrintRender({ html: String(html), title, page: normalizePageSetup(page) }),
   },
   deck: { fits: ({ body }) => isObject(body), render: ({ body, title }) => slidesPrintRender(body, title) },
+  design: {
+    fits: ({ design }) => isObject(design),
+    render: ({ design, title }) => designPrintRender(normalizeDesignBody(design), { title }),
+  },
   diagram: {
     fits: ({ map }) => isObject(map),
     async render({ map }) {

@@ -42,6 +42,9 @@ export function updateKnowledge(id: string, patch: KnowledgeDraft): KnowledgeEnt
     const before = getKnowledge(id)
     if (!before) return null
     const { title = before.title, body = before.body, tags = before.tags, pinned = before.pinned } = patch
+    // Mirrors are written often and change seldom: an unchanged one keeps its place among the others.
+    if (title === before.title && body === before.body && pinned === before.pinned && tags.join('\n') === before.tags.join('\n'))
+      return before
     sql('UPDATE zv_knowledge SET title = ?, body = ?, tags_json = ?, pinned = ?, updated_at = ? WHERE id = ?').run(
       title,
       body,
@@ -95,8 +98,7 @@ export function keywordScore(query: string, title: string, text: string): number
 }
 
 /** By words, and by meaning where that is known. An empty query gives the first entries. */
-export async function semanticSearchKnowledge(query: string, limit = 20): Promise<KnowledgeEntry[]> {
-  const entries = listKnowledge()
+export async function semanticSearchKnowledge(query: string, limit = 20, entries = listKnowledge()): Promise<KnowledgeEntry[]> {
   if (!query.trim()) return entries.slice(0, limit)
   const near = await meanings().nearness(query, 'knowledge')
   const scored: Scored<KnowledgeEntry>[] = entries.map((item) => ({

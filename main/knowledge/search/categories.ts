@@ -1,6 +1,6 @@
 // Where the search over everything looks. Each place gives its own hits; one that fails leaves the others alone.
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
-import { searchKnowledge } from '../../db/knowledge.ts'
+import { listOwnKnowledge, rankKnowledge } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
 import { searchTyped } from '../chunks/store.ts'
@@ -169,7 +169,7 @@ const files: Category = async (query) => {
 }
 
 const knowledge: Category = ({ text, folded }) =>
-  searchKnowledge(text, PER_CATEGORY).map(({ id, title, body, tags }) => ({
+  rankKnowledge(listOwnKnowledge(), text, PER_CATEGORY).map(({ id, title, body, tags }) => ({
     type: 'knowledge',
     id,
     title: title || 'Untitled entry',
@@ -257,7 +257,7 @@ const documentsByMeaning: Category = async ({ text, folded }) => {
 }
 const knowledgeByMeaning: Category = async ({ text, folded }) => {
   if (!meanings().isActive('knowledge')) return []
-  const found = await inTime(semanticSearchKnowledge(text, PER_CATEGORY))
+  const found = await inTime(semanticSearchKnowledge(text, PER_CATEGORY, listOwnKnowledge()))
   return found.map(({ id, title, body, tags }, rank) => {
     const score = semanticHitScore(scoreMatch(title, `${body} ${tags.join(' ')}`, folded), rank, true)
     return { type: 'knowledge', id, title, snippet: makeSnippet(body || tags.join(' ') || title, text), score }

@@ -1,5 +1,6 @@
 // Gathers what of the workspace grounds an answer to a question.
 import { getDocument, listDocuments } from '../../db/documents.ts'
+import { listOwnKnowledge } from '../../db/knowledge.ts'
 import { sqlValue } from '../../db/statements.ts'
 import { chunkIndexActive } from '../chunks/index.ts'
 import { extractDocText } from '../content/index.ts'
@@ -46,7 +47,7 @@ export const deskWidgetIds = (scopeNodeIds: readonly string[]): Set<string> =>
   new Set(sqlValue<[string], string>(`SELECT id FROM widgets WHERE task_id ${IN_LIST}`).all(JSON.stringify(scopeNodeIds)))
 
 async function knowledgeSources(query: string, limit: number): Promise<RetrievalSource[]> {
-  const entries = await semanticSearchKnowledge(query, limit)
+  const entries = await semanticSearchKnowledge(query, limit, listOwnKnowledge())
   return entries
     .map((entry, place) => {
       const whole = knowledgeText(entry)

@@ -9,3 +9,4 @@ export { BlockEditorDialog, type EditorRequest } from './booking/BlockEditorDial
 export { createBlockWithInvites, updateBlockWithUndo } from './booking/booking.ts'
 export { CompactCalendarPanel } from './CompactCalendarPanel.tsx'
 export { WeekTimeGrid, type WeekTimeGridProps } from './grid/WeekTimeGrid.tsx'
+export { getPlannerSettings } from './planner/settings.ts'

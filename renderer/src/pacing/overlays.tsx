@@ -8,4 +8,7 @@ export const overlays: Overlay[] = [
     load: () => import('./session/FocusSessionOverlay.tsx'),
     useOpen: () => useFocusSessionStore(({ active }) => active !== null),
   },
+  // Both look by themselves whether there is something to say.
+  { name: 'missed-items', layer: 'dialog', load: () => import('./missed/MissedItemsTriage.tsx') },
+  { name: 'pre-task-bridge', layer: 'dialog', load: () => import('./starting/PreTaskBridge.tsx') },
 ]

@@ -1,14 +1,18 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { DEFAULT_PLANNER_SETTINGS } from '../../../shared/planner/settings.ts'
 import type { FocusSession } from '../../../shared/records/focus.ts'
 import type { Node } from '../../../shared/records/node.ts'
+import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { useFocusSessionStore } from '../lib/stores/focusSession.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { desksFor, minutesByDesk, minutesByHour, summariseFocusSessions } from './insights/summary.ts'
+import { findRescheduleSlot, rescheduleMissedBlock } from './missed/reschedule.ts'
 import { describeEnd } from './session/describeEnd.ts'
 import FocusSessionOverlay from './session/FocusSessionOverlay.tsx'
+import { isHardToStart } from './starting/PreTaskBridge.tsx'
 
 const session = (minutes: number, more: Partial<FocusSession> = {}): FocusSession => ({
   ...{ id: 's', taskId: 'd', kind: '5min', plannedSeconds: 300, startedAt: new Date(2026, 5, 1, 9).getTime() },
@@ -92,5 +96,55 @@ test('time away does not run down, and the end leaves both ways open', async () 
   expect(core.argsOf('focus:complete').map(([, end]) => end)).toEqual([
     { actualSeconds: 300, outcome: 'continued' },
     { actualSeconds: 900, outcome: 'done' },
+  ])
+})
+
+test('missed time finds a free place, and keeps its hour where a day is full', async () => {
+  vi.setSystemTime(new Date(2026, 5, 10, 8))
+  const day = new Date(2026, 5, 10).getTime()
+  const block = (id: string, from: number, minutes: number, more: object = {}) =>
+    ({
+      id,
+      title: id,
+      taskId: null,
+      meeting: null,
+      status: 'planned',
+      startMs: day + from * 3_600_000,
+      durationMin: minutes,
+      ...more,
+    }) as TimeBlock
+  const settings = { ...DEFAULT_PLANNER_SETTINGS, dayStartMin: 9 * 60, dayEndMin: 12 * 60, gapMin: 0, meetingBufferMin: 0 }
+  const busy = [block('a', 9, 60), block('b', 10.5, 60)]
+  const at = (slot: { startMs: number; durationMin: number } | null) => slot && [(slot.startMs - day) / 3_600_000, slot.durationMin]
+  expect(at(findRescheduleSlot(busy, [], day, 45, settings, 0))).toEqual([10, 30])
+  expect(at(findRescheduleSlot(busy, [{ startMs: day + 10 * 3_600_000, durationMin: 30 }], day, 45, settings, 0))).toEqual([11.5, 30])
+  expect(findRescheduleSlot([block('c', 9, 180)], [], day, 10, settings, 0)).toBeNull()
+
+  const written: unknown[] = []
+  core.answer({
+    timeBlocks: {
+      list: () => [block('full', 0, 24 * 60)],
+      create: (draft) => {
+        written.push(['create', draft.startMs, draft.title])
+        return block('new', 0, 1)
+      },
+      update: (id, patch) => {
+        written.push(['update', id, patch.status])
+        return null
+      },
+    },
+  })
+  const old = block('Pottery', 14 - 48, 60)
+  await rescheduleMissedBlock(old, day)
+  expect(written).toEqual([
+    ['create', day + 14 * 3_600_000, 'Pottery'],
+    ['update', 'Pottery', 'missed'],
+  ])
+})
+
+test('only what is dull, important and not begun asks for help', () => {
+  const desk = { status: 'open', interest: 2, importance: 4 } as const
+  expect([desk, { ...desk, interest: 3 }, { ...desk, importance: 3 }, { ...desk, status: 'done' as const }].map(isHardToStart)).toEqual([
+    ...[true, false, false, false],
   ])
 })

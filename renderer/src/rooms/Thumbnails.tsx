@@ -1,4 +1,5 @@
 // Small pictures of desks, and of rooms as the desks that are in them.
+import { useDeferredValue } from 'react'
 import type { Widget } from '../../../shared/records/widget.ts'
 import type { WidgetSize } from '../../../shared/widgetSizes.ts'
 import { looseWidgets } from '../lib/deskGeometry/sections.ts'
@@ -27,14 +28,19 @@ export function RoomThumbnail({ lists, width, height }: WidgetSize & { lists: re
   )
 }
 
+/** The page stands before its pictures: all of them together take longer than the rest. */
+const useAfterPage = () => useDeferredValue(true, false)
+
 /** `deskIds`: the first desks of the room. */
 export function RoomPicture({ deskIds, size }: { deskIds: readonly string[]; size: WidgetSize }) {
   const lists = useDeskWidgets(deskIds.slice(0, MOST))
+  if (!useAfterPage()) return null
   return <RoomThumbnail lists={lists.filter((list) => list !== undefined)} {...size} />
 }
 
 export function DeskPicture({ deskId, size }: { deskId: string; size: WidgetSize }) {
   const [widgets] = useDeskWidgets([deskId])
+  if (!useAfterPage()) return null
   if (!widgets || !looseWidgets(widgets).length) return <SymbolIcon name="task" size={iconSize(size)} />
   return <DeskMiniPreview widgets={widgets} {...size} />
 }

@@ -7,11 +7,17 @@ import { createWindowStore } from '../lib/store/createWindowStore.ts'
 const useDeskWidgetStore = createWindowStore<{ lists: Readonly<Record<string, readonly Widget[]>> }>(() => ({ lists: {} }))
 const running = new Set<string>()
 
+const isSame = (list: readonly Widget[], known: readonly Widget[] = []) =>
+  list.length > 0 &&
+  list.length === known.length &&
+  list.every(({ id, updatedAt }, at) => id === known[at]?.id && updatedAt === known[at].updatedAt)
+
 async function load(deskId: string) {
   if (running.has(deskId)) return
   running.add(deskId)
   try {
     const list = await api.widgets.listByTask(deskId)
+    if (isSame(list, useDeskWidgetStore.getState().lists[deskId])) return
     useDeskWidgetStore.setState(({ lists }) => ({ lists: { ...lists, [deskId]: list } }))
   } catch (error) {
     console.warn('[rooms] the picture of a desk could not be loaded', error)

@@ -5,11 +5,13 @@ import { safeColor, safeFont, styleText } from '../../printing/safeStyle.ts'
 import { cropToBackground, fillToCss, isCropped } from '../../slides/paint.ts'
 import { paragraphText } from '../../slides/text.ts'
 import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement } from '../../slides/types.ts'
+import type { FlowLine, StoryFrame } from '../types.ts'
 import { chartToSvg } from './chartSvg.ts'
 
 type Of<T extends SlideElement['type']> = Extract<SlideElement, { type: T }>
 
-const fillRule = (fill: Fill | undefined): string => {
+/** Nothing for no fill, and for one that is no colour. */
+export const fillRule = (fill: Fill | undefined): string => {
   if (!fill || fill.type === 'none') return ''
   const color = safeColor(fill.color)
   if (fill.type === 'solid') return color
@@ -88,7 +90,66 @@ function lineOfText(paragraph: Paragraph, at: number): string {
   return `<div style="${row}">${marker}<span style="min-width:0;text-align:${isKnown ? align : 'left'}">${words.join('')}</span></div>`
 }
 
-function textHtml({ paragraphs, fontFamily, vAlign = 'top', fill, border }: Of<'text'>): string {
+/** A line of a story where it was laid. Nothing is laid out here. */
+function flowLineHtml(line: FlowLine): string {
+  const { x, y, w, lh, size, text, rule, bullet, dropCap, lastOfPara } = line
+  const isWide = line.align === 'justify' && !lastOfPara
+  const own = { position: 'absolute', 'font-family': safeFont(line.family), color: safeColor(line.color) }
+  const at = (left: number, top: number) => ({ left: px(left), top: px(top) })
+  const words = styleText({
+    ...own,
+    ...at(x, y),
+    width: px(w),
+    'line-height': px(lh),
+    'font-size': px(size),
+    'font-weight': line.bold && 700,
+    'font-style': line.italic && 'italic',
+    'letter-spacing': !!line.letterSpacing && px(line.letterSpacing),
+    'white-space': 'pre',
+    'text-align': isWide ? 'justify' : Object.hasOwn(SIDES, line.align) && line.align !== 'justify' ? line.align : 'left',
+    'text-align-last': isWide && 'justify',
+  })
+  const above =
+    rule &&
+    styleText({
+      position: 'absolute',
+      ...at(x, y - 0.55 * size),
+      width: px(w * rule.width),
+      height: px(rule.thickness),
+      background: safeColor(rule.color),
+    })
+  const sign = styleText({
+    ...own,
+    ...at(x - 1.4 * size, y),
+    width: px(1.15 * size),
+    'text-align': 'right',
+    'line-height': px(lh),
+    'font-size': px(size),
+  })
+  const cap =
+    dropCap &&
+    styleText({
+      ...own,
+      ...at(x - dropCap.width - 0.12 * size, y),
+      'font-size': px(dropCap.size),
+      'line-height': px(dropCap.size),
+      'font-weight': 700,
+    })
+  return [
+    above && `<div style="${above}"></div>`,
+    bullet && `<div style="${sign}">${escapeHtml(bullet)}</div>`,
+    dropCap && `<div style="${cap}">${escapeHtml(dropCap.text)}</div>`,
+    `<div style="${words}">${escapeHtml(text) || '\u200b'}</div>`,
+  ]
+    .filter(Boolean)
+    .join('')
+}
+
+function textHtml({ paragraphs, fontFamily, vAlign = 'top', fill, border, flowLines }: Of<'text'> & StoryFrame): string {
+  if (flowLines?.length) {
+    const frame = styleText({ ...whole, background: fillRule(fill), border: borderRule(border) })
+    return `<div style="${frame}">${flowLines.map(flowLineHtml).join('')}</div>`
+  }
   const style = styleText({
     ...whole,
     display: 'flex',
@@ -98,7 +159,7 @@ function textHtml({ paragraphs, fontFamily, vAlign = 'top', fill, border }: Of<'
     background: fillRule(fill),
     border: borderRule(border),
   })
-  return `<div style="${style}">${paragraphs.map(lineOfText).join('')}</div>`
+  return `<div style="${style}">${(paragraphs ?? []).map(lineOfText).join('')}</div>`
 }
 
 function imageHtml({ src, fit = 'contain', crop, border }: Of<'image'>): string {

@@ -60,9 +60,18 @@ export function GroundingNote({ grounding }: { grounding: Pick<ChatGrounding, 'r
   )
 }
 
+interface GroundedAnswerTextProps {
+  text: string
+  grounding?: ChatGrounding | null
+  /** Without them its numbers are plain text. */
+  sources?: readonly CitedSource[]
+  onOpenSource?: (source: CitedSource) => void
+}
+
 /** Plain text in which what needs a check is marked. */
-export function GroundedAnswerText({ text, grounding }: { text: string; grounding?: ChatGrounding | null }) {
-  const style = useMemo<ProseStyle>(() => ({ findings: grounding?.flagged }), [grounding])
+export function GroundedAnswerText({ text, grounding, sources, onOpenSource }: GroundedAnswerTextProps) {
+  const cite = useCitations(sources, onOpenSource)
+  const style = useMemo<ProseStyle>(() => ({ findings: grounding?.flagged, ...(sources && { cite }) }), [grounding, sources, cite])
   return <Prose markdown={text} style={style} />
 }
 

@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react'
-import { api } from '../../lib/api/index.ts'
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
+import { useSiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { type Tone, toneStyle } from '../../lib/kit/tones.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
@@ -28,22 +27,4 @@ export function ShortcutIcon({ target, icon, tone, chipSize, glyphSize }: Props)
       )}
     </span>
   )
-}
-
-function useSiteIcon(url: string | null): string | null {
-  const [icon, setIcon] = useState<string | null>(null)
-  useEffect(() => {
-    let wanted = true
-    setIcon(null)
-    if (url) {
-      api.siteIcon.get(url, false).then(
-        (found: unknown) => wanted && typeof found === 'string' && found.startsWith('data:image/') && setIcon(found),
-        () => {},
-      )
-    }
-    return () => {
-      wanted = false
-    }
-  }, [url])
-  return icon
 }

@@ -6,8 +6,8 @@ import { useViewStore } from '../view/viewStore.ts'
 import type { ViewKind } from '../view/views.ts'
 
 const LOOKS: Readonly<Record<SearchHit['type'], readonly [icon: string, label: string]>> = {
-  folder: ['folder', 'Folder'],
-  task: ['task_alt', 'Task'],
+  folder: ['meeting_room', 'Room'],
+  task: ['desk', 'Desk'],
   widget: ['widgets', 'On a desk'],
   'table-row': ['table_chart', 'Table'],
   document: ['description', 'Document'],

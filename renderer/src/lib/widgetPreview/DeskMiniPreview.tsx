@@ -1,4 +1,5 @@
 // A whole desk, small: every widget as a still picture at its place.
+import { memo } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { drawnRect, looseWidgets } from '../deskGeometry/sections.ts'
 import styles from './DeskMiniPreview.module.css'
@@ -41,7 +42,8 @@ export interface DeskMiniPreviewProps {
   padding?: number
 }
 
-export function DeskMiniPreview({ widgets, width, height, padding = 6 }: DeskMiniPreviewProps) {
+/** Drawn anew only for other widgets: a page shows many of them. */
+export const DeskMiniPreview = memo(function DeskMiniPreview({ widgets, width, height, padding = 6 }: DeskMiniPreviewProps) {
   const { scale, places } = placeMiniatures(widgets, width, height, padding)
   if (!places.length) return <div className={styles.empty}>Empty desk</div>
   return (
@@ -61,4 +63,4 @@ export function DeskMiniPreview({ widgets, width, height, padding = 6 }: DeskMin
       ))}
     </div>
   )
-}
+})

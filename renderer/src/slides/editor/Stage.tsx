@@ -4,10 +4,11 @@ import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../.
 import { withPlainText } from '../../../../shared/slides/text.ts'
 import { SLIDE_H, SLIDE_W } from '../../../../shared/slides/types.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../office/index.ts'
 import { type Point, SlideCanvas } from '../canvas/SlideCanvas.tsx'
 import { nudge, patchElement } from './actions.ts'
-import { copySelection, pasteFrom, removeSelection } from './clipboard.ts'
+import { addPictures, copySelection, pasteFrom, removeSelection } from './clipboard.ts'
 import { acceptDrag, takeDrop } from './drops.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
@@ -22,6 +23,7 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
 }
+const CLIPBOARD = /^[cxv]$/i
 const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
 
@@ -62,27 +64,51 @@ export function Stage({ commands, documentId }: StageProps) {
 
   useEffect(() => {
     session.stage.current = room.current
-    const owns = ({ target }: Event) => !!room.current?.contains(document.activeElement) && !isTyping(target) && !getSelection()?.toString()
+    const owns = () => {
+      const { activeElement } = document
+      const marked = getSelection()
+      const hasWords = !!marked?.toString() && !!room.current?.contains(marked.anchorNode)
+      return !!room.current?.contains(activeElement) && !isTyping(activeElement) && !hasWords
+    }
+    const taken = (event: ClipboardEvent) => {
+      event.preventDefault()
+      event.stopPropagation()
+    }
     const onCopy = (event: ClipboardEvent) => {
-      if (owns(event) && copySelection(session, event.clipboardData)) event.preventDefault()
+      if (owns() && copySelection(session, event.clipboardData)) taken(event)
     }
     const onCut = (event: ClipboardEvent) => {
-      if (session.readOnly || !owns(event) || !copySelection(session, event.clipboardData)) return
-      event.preventDefault()
+      if (session.readOnly || !owns() || !copySelection(session, event.clipboardData)) return
+      taken(event)
       removeSelection(session)
     }
     const onPaste = (event: ClipboardEvent) => {
-      if (session.readOnly || !owns(event) || !event.clipboardData) return
-      event.preventDefault()
+      if (session.readOnly || !owns() || !event.clipboardData) return
+      taken(event)
       pasteFrom(session, event.clipboardData)
     }
-    document.addEventListener('copy', onCopy)
-    document.addEventListener('cut', onCut)
-    document.addEventListener('paste', onPaste)
+    // Before anyone else: a desk around the deck pastes too, and the browser fires these where the caret was last.
+    addEventListener('copy', onCopy, true)
+    addEventListener('cut', onCut, true)
+    addEventListener('paste', onPaste, true)
+    // Files come this way: whoever has the focus may take them.
+    const own = room.current
+    const onFiles = (event: Event) => {
+      const pictures = (filesOfEvent(event) ?? []).filter(({ mimeType }) => mimeType.startsWith('image/'))
+      if (session.readOnly || !pictures.length || isTyping(document.activeElement)) return
+      event.preventDefault()
+      event.stopPropagation()
+      void addPictures(
+        session,
+        pictures.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType })),
+      )
+    }
+    own?.addEventListener(FILES_OFFERED, onFiles)
     return () => {
-      document.removeEventListener('copy', onCopy)
-      document.removeEventListener('cut', onCut)
-      document.removeEventListener('paste', onPaste)
+      own?.removeEventListener(FILES_OFFERED, onFiles)
+      removeEventListener('copy', onCopy, true)
+      removeEventListener('cut', onCut, true)
+      removeEventListener('paste', onPaste, true)
     }
   }, [session])
 
@@ -96,10 +122,12 @@ export function Stage({ commands, documentId }: StageProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isTyping(event.target) || event.defaultPrevented) return
-    if (answerKey(event)) {
-      event.preventDefault()
-      event.stopPropagation()
-    }
+    const { key, ctrlKey, metaKey, altKey } = event
+    const isCommand = ctrlKey || metaKey || altKey
+    const isAnswered = answerKey(event)
+    if (isAnswered) event.preventDefault()
+    // On a desk the same keys would add, copy or remove work widgets.
+    if (isAnswered || CLIPBOARD.test(key) || (!isCommand && key !== 'Escape' && key !== 'Tab')) event.stopPropagation()
   }
   const answerKey = (event: KeyboardEvent): boolean => {
     const { key, shiftKey, altKey } = event
@@ -117,7 +145,7 @@ export function Stage({ commands, documentId }: StageProps) {
       }
     }
     // The page's own clipboard events follow.
-    if (mod && ['c', 'x', 'v'].includes(key.toLowerCase())) return false
+    if (mod && CLIPBOARD.test(key)) return false
     if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
     if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(commands.get('sl-redo'))
     const arrow = ARROWS[key]

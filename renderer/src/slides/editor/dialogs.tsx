@@ -3,6 +3,7 @@ import { type CSSProperties, lazy, type PointerEvent, Suspense, useEffect, useId
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { parseRange } from '../../../../shared/sheets/address.ts'
 import { checkDeckAccessibility } from '../../../../shared/slides/accessibility.ts'
+import { heightOfCropped } from '../../../../shared/slides/paint.ts'
 import { STARTER_SLIDES } from '../../../../shared/slides/starters.ts'
 import type { ChartSheetLink, Crop, ImageElement, Slide } from '../../../../shared/slides/types.ts'
 import { api } from '../../lib/api/index.ts'
@@ -56,7 +57,7 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
             onClose={close}
             onApply={(crop) => {
               close()
-              patchElement(session, element.id, { crop })
+              patchElement(session, element.id, { crop, h: heightOfCropped(element, crop) ?? element.h })
             }}
           />
         )

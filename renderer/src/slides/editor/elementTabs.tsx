@@ -1,5 +1,6 @@
 // The strips that belong to one selected element of a type.
 import { SERIES_CHARTS, type SeriesChartType } from '../../../../shared/charts/series.ts'
+import { heightOfCropped } from '../../../../shared/slides/paint.ts'
 import type { Border, Fill, ImageElement, SlideChart, TableElement } from '../../../../shared/slides/types.ts'
 import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../office/index.ts'
 import { patchElement } from './actions.ts'
@@ -151,7 +152,8 @@ const FITS = [
 export function ImageTab({ context: { session } }: TabProps) {
   const element = useSingle('image')
   if (!element) return null
-  const { id, alt = '', fit = 'contain', lockAspect = false, crop, w, naturalW, naturalH, border }: ImageElement = element
+  const { id, alt = '', fit = 'contain', lockAspect = false, crop, border }: ImageElement = element
+  const height = heightOfCropped(element, crop)
   const patch = patcher(session, id)
   return (
     <>
@@ -178,14 +180,14 @@ export function ImageTab({ context: { session } }: TabProps) {
       <BarButton
         icon="crop_free"
         label="Remove the crop"
-        onClick={() => patch({ crop: undefined })}
+        onClick={() => patch({ crop: undefined, h: heightOfCropped(element) ?? element.h })}
         {...(!crop && { disabled: true, disabledReason: 'The image is not cropped.' })}
       />
       <BarButton
         icon="aspect_ratio"
         label="Reset proportions"
-        onClick={() => naturalW && naturalH && patch({ h: Math.round((w * naturalH) / naturalW) })}
-        {...(!(naturalW && naturalH) && { disabled: true, disabledReason: 'The image’s natural size is unknown.' })}
+        onClick={() => height !== null && patch({ h: height })}
+        {...(height === null && { disabled: true, disabledReason: 'The image’s natural size is unknown.' })}
       />
       <BorderColour label="Image border colour" border={border} onChange={(next) => patch({ border: next }, 'border')} />
     </>

@@ -25,15 +25,8 @@ import { startTable } from './newTable.ts'
 import styles from './table.module.css'
 import type { TableView, TableViewConfig, TableViewProps } from './types.ts'
 import { readViewConfig } from './viewConfig.ts'
+import { VIEWS, viewChoices } from './viewNames.ts'
 
-const VIEWS: Record<TableView, { label: string; icon: string }> = {
-  grid: { label: 'Grid', icon: 'table_chart' },
-  list: { label: 'List', icon: 'view_list' },
-  card: { label: 'Cards', icon: 'grid_view' },
-  kanban: { label: 'Kanban', icon: 'view_kanban' },
-  calendar: { label: 'Calendar', icon: 'calendar_month' },
-  gantt: { label: 'Gantt', icon: 'view_timeline' },
-}
 const OTHERS: Partial<Record<TableView, ComponentType<TableViewProps>>> = {
   list: lazy(() => import('./views/ListView.tsx')),
   card: lazy(() => import('./views/CardView.tsx')),
@@ -166,11 +159,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const toggle = (name: typeof panel) => setPanel((open) => (open === name ? null : name))
   const menu = (): ContextMenuItem[] =>
     joinMenuGroups([
-      (Object.keys(VIEWS) as TableView[]).map((name) => ({
-        ...VIEWS[name],
-        checked: view === name,
-        onClick: () => setViewConfig({ ...config, view: name }),
-      })),
+      viewChoices(view, (name) => setViewConfig({ ...config, view: name })),
       [
         { label: 'Import a file…', icon: 'upload_file', onClick: async () => setFile(await openGridFile()) },
         { label: 'Suggest rows…', icon: 'auto_awesome', onClick: () => setPanel('assistant') },

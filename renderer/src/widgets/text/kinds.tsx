@@ -93,8 +93,14 @@ export const kinds: WidgetKindBody[] = [
       const run = exporterOf(id)
       if (!run) return []
       return [
-        { label: 'Export as HTML', icon: 'html', onClick: () => run('html') },
-        { label: 'Export as PDF', icon: 'picture_as_pdf', onClick: () => run('pdf') },
+        {
+          label: 'Export',
+          icon: 'download',
+          children: [
+            { label: 'Export as HTML', icon: 'html', onClick: () => run('html') },
+            { label: 'Export as PDF', icon: 'picture_as_pdf', onClick: () => run('pdf') },
+          ],
+        },
       ]
     },
   },

@@ -1,0 +1,53 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { createDocument } from '../../db/documents.ts'
+import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { createKnowledge } from '../../knowledge/entries/index.ts'
+import { answerWith } from '../runtime/testing/index.ts'
+import { askWorkspace } from './ask.ts'
+
+let workspace: TestDatabase
+let kiln = ''
+let letter = ''
+beforeAll(() => {
+  workspace = openTestDatabase()
+  const body = {
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Doors open at eleven. The kiln is fired.' }] }],
+  }
+  letter = createDocument({ docType: 'doc', title: 'Invitation', body }).id
+  kiln = createKnowledge({ title: 'Who fixes the kiln', body: '--- Jonas, before it is fired.' }).id
+})
+afterAll(() => workspace.end())
+let client: ReturnType<typeof answerWith> | undefined
+afterEach(() => client?.end())
+const script = (...replies: Parameters<typeof answerWith>[0]) => {
+  client?.end()
+  client = answerWith(replies)
+}
+
+test('an answer names what it rests on, and is given again until the workspace changes', async () => {
+  script('{"answer": "Jonas [9], on Tuesdays [2, 1].", "sources": [1, 2, 7]}')
+  const question = 'Who is there when the kiln is fired?'
+  const answer = await askWorkspace(question)
+  if (!answer.ok) throw new Error(answer.error)
+  const [first, second] = answer.sources.map(({ docId }) => docId)
+  expect([first, second].sort()).toEqual([kiln, letter].sort())
+  // The numbers count the cited ones, in the order in which the answer names them.
+  expect(answer).toMatchObject({ answer: 'Jonas, on Tuesdays [1, 2].', citedDocIds: [second, first] })
+  const sent = JSON.stringify(client?.bodies[0]?.messages)
+  expect(sent).toContain('Question: Who is there when the kiln is fired?')
+  expect(sent).not.toContain('--- Jonas')
+
+  expect(await askWorkspace(` ${question} `)).toMatchObject({ cached: true, answer: answer.answer })
+  createKnowledge({ title: 'Kiln', body: 'Fired by nobody now.' })
+  script('{"answer": "Nobody now."}')
+  expect(await askWorkspace(question)).toMatchObject({ ok: true, answer: 'Nobody now.', citedDocIds: [] })
+})
+
+test('what cannot be answered says why', async () => {
+  expect(await askWorkspace('  ')).toMatchObject({ ok: false, error: 'Ask a question first.' })
+  expect(await askWorkspace('What about the kiln?')).toMatchObject({ ok: false, needsApiKey: true })
+  script('The kiln is fine.')
+  expect(await askWorkspace('And the kiln?')).toEqual({ ok: false, error: 'AI did not return JSON', sources: [] })
+  expect(await askWorkspace('xylophone?')).toMatchObject({ ok: true, sources: [] })
+})

@@ -1,0 +1,55 @@
+// Designs on paper and as files. A picture shows the open page, a PDF all of them; for the press it is the open page with its marks.
+import type { DesignExport } from '../../../bridge/families/design.ts'
+import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
+import { normalizeDesignBody } from '../../../shared/design/body.ts'
+import { designPrintHtml, designPrintSize, designToHtml, designToHtmlAllPages } from '../../../shared/design/render/pagesHtml.ts'
+import type { DesignBody } from '../../../shared/design/types.ts'
+import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import { platform } from '../../platform/contract.ts'
+import { fontFaces } from '../render/fonts.ts'
+import { NO_MARGINS, type PrintRender, renderToPdf, withPolicy } from '../render/render.ts'
+import { fileStem, saveMade } from '../saveFile.ts'
+
+type DesignOutput = Omit<DesignExport, 'design'>
+
+const inches = (pixels: number) => Math.max(pixels, 1) / 96
+
+export async function designPrintRender(
+  design: DesignBody,
+  { format = 'pdf', printMarks = false, title = '' }: DesignOutput = {},
+): Promise<PrintRender> {
+  const options = { cropMarks: printMarks }
+  const { pageWidth, pageHeight } = designPrintSize(design, options)
+  const [width, height] = printMarks ? [pageWidth, pageHeight] : [design.width, design.height]
+  const html = printMarks
+    ? designPrintHtml(design, options)
+    : format === 'pdf' && design.pages.length > 1
+      ? designToHtmlAllPages(design)
+      : designToHtml(design)
+  const head = `<title>${escapeHtml(title || 'Design')}</title><style>${await fontFaces(html)}@page{size:${width}px ${height}px;margin:0}</style></head>`
+  return {
+    html: html.replace('</head>', () => head),
+    size: { width, height },
+    pdf: { background: true, preferPageRule: true, paper: { width: inches(width), height: inches(height) }, margins: NO_MARGINS },
+  }
+}
+
+/** In exactly the size of the page. */
+async function renderToPng({ html, size }: PrintRender): Promise<Uint8Array> {
+  const { renderer, pictures } = platform()
+  const shot = await renderer.withPage(withPolicy(html), { size }, (page) => page.png(size))
+  if (!size || (shot.width === size.width && shot.height === size.height)) return shot.png
+  const fitted = await pictures.convert(shot.png, { size, format: 'png' })
+  if (!fitted) throw new Error('the picture could not be drawn')
+  return fitted
+}
+
+export function exportDesign({ design, title, format = 'pdf', printMarks = false }: DesignExport): Promise<SaveAnswer> {
+  const kind = format.toUpperCase()
+  const stem = fileStem(title, 'design') + (printMarks ? '-print' : '')
+  const saving = { title: printMarks ? 'Export print PDF' : `Export ${kind}`, stem, extension: format, kind, failure: 'Could not export' }
+  return saveMade(saving, async () => {
+    const render = await designPrintRender(normalizeDesignBody(design), { format, printMarks, ...(title && { title }) })
+    return format === 'png' ? renderToPng(render) : renderToPdf(render)
+  })
+}

@@ -1,0 +1,129 @@
+// One entry, read and written in place. What is typed is saved on leaving the field, the entry or the window.
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import type { KnowledgeDraft, KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
+import { openCitedSource, type SourceTarget } from '../../assistant/index.ts'
+import { useUnmountFlush } from '../../lib/drafts.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKnowledgeStore } from '../knowledgeStore.ts'
+import styles from './KnowledgeBase.module.css'
+
+const SOURCES: Readonly<Record<string, [kind: 'desk' | 'document' | 'widget' | 'file', name: string]>> = {
+  node: ['desk', 'desk'],
+  document: ['document', 'document'],
+  widget: ['widget', 'work widget'],
+  file: ['file', 'file'],
+}
+
+function Source({ source }: { source: { kind: string; id: string } }) {
+  const [kind, name] = SOURCES[source.kind] ?? []
+  return (
+    <div className={styles.source}>
+      <p>This entry follows your {name ?? 'workspace'}: change it there.</p>
+      {kind && (
+        <Button small iconEnd="arrow_forward" onClick={() => void openCitedSource({ kind, id: source.id } satisfies SourceTarget)}>
+          Open the {name}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: string[]) => void }) {
+  const [text, setText] = useState('')
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !text.trim()) return
+    const typed = [...tags, text].join(',').split(',')
+    onChange?.([...new Set(typed.map((tag) => tag.trim()).filter(Boolean))])
+    setText('')
+  }
+  return (
+    <div className={styles.tags}>
+      <SymbolIcon name="sell" size={16} />
+      {tags.map((tag) => (
+        <span key={tag} className={styles.tag}>
+          {tag}
+          {onChange && (
+            <button type="button" aria-label={`Remove the tag ${tag}`} onClick={() => onChange(tags.filter((one) => one !== tag))}>
+              <SymbolIcon name="close" size={12} />
+            </button>
+          )}
+        </span>
+      ))}
+      {onChange && (
+        <input
+          type="text"
+          aria-label="Add tag"
+          placeholder="Add tag…"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+      )}
+    </div>
+  )
+}
+
+/** `isNew`: its title waits to be written over. */
+export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry; isNew: boolean; onDeleted: () => void }) {
+  const { update, remove } = useKnowledgeStore.getState()
+  const [title, setTitle] = useState(entry.title)
+  const [body, setBody] = useState(entry.body)
+  const isMirror = entry.source !== undefined
+  const saved = useRef({ title: entry.title, body: entry.body })
+  const save = async () => {
+    const patch: KnowledgeDraft = {
+      ...(title !== saved.current.title && { title }),
+      ...(body !== saved.current.body && { body }),
+    }
+    if (isMirror || !Object.keys(patch).length) return
+    saved.current = { title, body }
+    await update(entry.id, patch)
+  }
+  useUnmountFlush(`knowledge:${entry.id}`, save)
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (isNew) field.current?.select()
+  }, [isNew])
+
+  const onDelete = () => {
+    // What was typed comes back with it.
+    void save().then(() => remove(entry.id))
+    onDeleted()
+  }
+  return (
+    <article className={styles.editor} data-testid="knowledge-editor">
+      <header>
+        <IconButton
+          icon="push_pin"
+          on={entry.pinned}
+          filled={entry.pinned}
+          label={entry.pinned ? 'Unpin' : 'Pin to top and surface first to the AI'}
+          onClick={() => void update(entry.id, { pinned: !entry.pinned })}
+        />
+        <input
+          ref={field}
+          type="text"
+          aria-label="Entry title"
+          placeholder="Entry title"
+          readOnly={isMirror}
+          value={isMirror ? entry.title : title}
+          onChange={(event) => setTitle(event.target.value)}
+          onBlur={() => void save()}
+        />
+        {!isMirror && <IconButton icon="delete" label="Delete entry" onClick={onDelete} />}
+      </header>
+      <Tags tags={entry.tags} onChange={isMirror ? undefined : (tags) => void update(entry.id, { tags })} />
+      {entry.source && <Source source={entry.source} />}
+      <textarea
+        aria-label="Entry text"
+        placeholder={isMirror ? '' : 'Write what should be remembered. The AI will ground its answers in this.'}
+        readOnly={isMirror}
+        value={isMirror ? entry.body : body}
+        onChange={(event) => setBody(event.target.value)}
+        onBlur={() => void save()}
+      />
+    </article>
+  )
+}

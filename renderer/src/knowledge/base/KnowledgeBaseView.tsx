@@ -1,0 +1,102 @@
+// The entries that people write down for themselves and for the assistant, and what the assistant has learned by itself.
+import { useEffect, useState } from 'react'
+import type { KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
+import { api } from '../../lib/api/index.ts'
+import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useKnowledgeStore } from '../knowledgeStore.ts'
+import { AddFiles } from './AddFiles.tsx'
+import { EntryEditor } from './EntryEditor.tsx'
+import { EntryList } from './EntryList.tsx'
+import styles from './KnowledgeBase.module.css'
+import { MemoryPanel } from './MemoryPanel.tsx'
+
+const PAUSE_MS = 200
+
+/** null while nothing is searched for. Changed entries show as they are now. */
+function useFound(typed: string, entries: readonly KnowledgeEntry[]): readonly KnowledgeEntry[] | null {
+  const [ids, setIds] = useState<readonly string[] | null>(null)
+  useEffect(() => {
+    if (!typed) return setIds(null)
+    let isStale = false
+    const timer = setTimeout(async () => {
+      const found = await api.knowledge.search(typed).catch(() => [])
+      if (!isStale) setIds(found.map(({ id }) => id))
+    }, PAUSE_MS)
+    return () => {
+      isStale = true
+      clearTimeout(timer)
+    }
+  }, [typed])
+  if (!typed || !ids) return null
+  const byId = new Map(entries.map((entry) => [entry.id, entry]))
+  return ids.flatMap((id) => byId.get(id) ?? [])
+}
+
+export default function KnowledgeBaseView() {
+  const { entries, loaded } = useKnowledgeStore()
+  const wanted = useViewStore(({ view }) => (view.kind === 'knowledge' ? view.entryId : undefined))
+  const [selected, setSelected] = useState<string | null>(wanted ?? null)
+  const [fresh, setFresh] = useState<string | null>(null)
+  const [text, setText] = useState('')
+  const found = useFound(text.trim(), entries)
+  useEffect(() => {
+    void useKnowledgeStore.getState().load()
+    api.knowledge.reindex().catch(() => {})
+  }, [])
+  useEffect(() => {
+    if (wanted) setSelected(wanted)
+  }, [wanted])
+
+  const add = async () => {
+    const entry = await useKnowledgeStore.getState().create({ title: 'New entry', body: '', tags: [] })
+    if (!entry) return
+    setText('')
+    setFresh(entry.id)
+    setSelected(entry.id)
+  }
+  const shown = found ?? entries
+  const entry = entries.find(({ id }) => id === selected)
+  return (
+    <div className={styles.screen} data-testid="knowledge-screen">
+      <aside className={styles.side}>
+        <header className={styles.brand}>
+          <EntityIcon kind="app" id="zuderuvoze" size={24} />
+          <h1>OmbrixBrain</h1>
+          <p>Your company's shared memory. People and AI read from it.</p>
+        </header>
+        <div className={styles.find}>
+          <input
+            type="search"
+            className="zv-field"
+            aria-label="Search knowledge"
+            placeholder="Search knowledge"
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+          <Button icon="add" data-tip="New knowledge entry" onClick={() => void add()}>
+            New
+          </Button>
+        </div>
+        <AddFiles />
+        <MemoryPanel />
+        {loaded && !shown.length ? (
+          <p className={styles.none}>
+            {entries.length ? 'Nothing matches that search.' : 'No knowledge yet. Add what your team and your AI should remember.'}
+          </p>
+        ) : (
+          <EntryList entries={shown} current={selected} onChoose={setSelected} />
+        )}
+      </aside>
+      {entry ? (
+        <EntryEditor key={entry.id} entry={entry} isNew={entry.id === fresh} onDeleted={() => setSelected(null)} />
+      ) : (
+        <EmptyState icon="neurology" title="Nothing is open" className={styles.placeholder}>
+          Select an entry to read or edit it, or add a new one. Everything here grounds the AI's answers in your own documented truth.
+        </EmptyState>
+      )}
+    </div>
+  )
+}

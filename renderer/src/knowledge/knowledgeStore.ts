@@ -1,0 +1,74 @@
+// The knowledge entries of the active organisation: pinned ones first, then those changed last.
+import type { KnowledgeDraft, KnowledgeEntry } from '../../../shared/records/knowledge.ts'
+import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
+import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { recordUndoWithToast } from '../lib/undo/undo.ts'
+
+interface KnowledgeState {
+  entries: readonly KnowledgeEntry[]
+  /** Once it was tried; entries that cannot be read leave an empty list. */
+  loaded: boolean
+  load(): Promise<void>
+  create(draft: KnowledgeDraft): Promise<KnowledgeEntry | null>
+  update(id: string, patch: KnowledgeDraft): Promise<void>
+  remove(id: string): Promise<void>
+}
+
+const inOrder = (entries: readonly KnowledgeEntry[]) =>
+  [...entries].sort((a, b) => Number(b.pinned) - Number(a.pinned) || b.updatedAt - a.updatedAt)
+const fail = (text: string) => showNotice({ text, icon: 'error' }, 8000)
+
+export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) => {
+  const without = (id: string) => get().entries.filter((entry) => entry.id !== id)
+  const put = (entry: KnowledgeEntry) => set({ entries: inOrder([...without(entry.id), entry]) })
+  const create = async (draft: KnowledgeDraft) => {
+    const entry = await api.knowledge.create(draft)
+    put(entry)
+    return entry
+  }
+  const remove = async (id: string) => {
+    await api.knowledge.delete(id)
+    set({ entries: without(id) })
+  }
+  return {
+    entries: [],
+    loaded: false,
+    async load() {
+      const entries = await api.knowledge.list().catch(() => [])
+      set({ entries, loaded: true })
+    },
+    create: (draft) =>
+      create(draft).catch(() => {
+        fail('The new entry could not be kept. Try again.')
+        return null
+      }),
+    async update(id, patch) {
+      try {
+        const entry = await api.knowledge.update(id, patch)
+        if (entry) put(entry)
+        else await get().load()
+      } catch {
+        fail('Your last change to this entry could not be saved.')
+      }
+    },
+    async remove(id) {
+      const entry = get().entries.find((one) => one.id === id)
+      if (!entry) return
+      try {
+        await remove(id)
+      } catch {
+        return fail('This entry could not be deleted.')
+      }
+      const { title, body, tags, pinned } = entry
+      let current = id
+      recordUndoWithToast({
+        label: `Deleted "${title || 'Untitled'}"`,
+        undo: async () => {
+          current = (await create({ title, body, tags, pinned })).id
+        },
+        redo: () => remove(current),
+      })
+    },
+  }
+})

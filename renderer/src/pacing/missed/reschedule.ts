@@ -1,0 +1,79 @@
+// Finds new time for what was planned and never happened. The old block keeps its honest record.
+
+import { findFreeWindows, nextDay } from '../../../../shared/planner/freeTime.ts'
+import type { PlannerSettings } from '../../../../shared/planner/settings.ts'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { getPlannerSettings } from '../../calendar/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+
+const LEAST_MIN = 15
+const DAYS_AHEAD = 8
+export interface Slot {
+  startMs: number
+  durationMin: number
+}
+
+/** Planned for a day that is over, and neither done nor moved. */
+export const isMissed = ({ status, startMs }: TimeBlock, today: number): boolean => status === 'planned' && startMs < today
+
+export function findRescheduleSlot(
+  blocks: readonly TimeBlock[],
+  placed: readonly Slot[],
+  dayStart: number,
+  durationMin: number,
+  settings: PlannerSettings,
+  now: number,
+): Slot | null {
+  const taken = placed.map((slot) => ({ ...slot, status: 'planned', meeting: null, taskId: null }))
+  const needed = Math.min(durationMin, LEAST_MIN)
+  for (const { startMs, endMs } of findFreeWindows([...blocks, ...taken], dayStart, settings, now)) {
+    const room = Math.floor((endMs - startMs) / 60_000)
+    if (room >= needed) return { startMs, durationMin: Math.min(durationMin, room) }
+  }
+  return null
+}
+
+/** First the new time, then the mark: a failure between them loses nothing. */
+async function move({ id, taskId, title, meeting }: TimeBlock, slot: Slot): Promise<void> {
+  const { create, update } = useTimeBlockStore.getState()
+  await create({ taskId, title, meeting, origin: 'manual', ...slot })
+  await update(id, { status: 'missed' })
+}
+
+export async function rescheduleMissedBlock(block: TimeBlock, dayStart: number): Promise<void> {
+  const blocks = await api.timeBlocks.list(dayStart, nextDay(dayStart))
+  const found = findRescheduleSlot(blocks, [], dayStart, block.durationMin, getPlannerSettings(), Date.now())
+  const old = new Date(block.startMs)
+  const sameTime = new Date(dayStart).setHours(old.getHours(), old.getMinutes(), 0, 0)
+  await move(block, found ?? { startMs: sameTime, durationMin: block.durationMin })
+}
+
+/** The number of those that found a place in the coming days. */
+export async function rescheduleAllMissedBlocks(missed: readonly TimeBlock[]): Promise<number> {
+  const now = Date.now()
+  const today = new Date(now).setHours(0, 0, 0, 0)
+  const days = [today]
+  while (days.length < DAYS_AHEAD) days.push(nextDay(days.at(-1) ?? today))
+  const blocks = await api.timeBlocks.list(today, nextDay(days.at(-1) ?? today))
+  const placed: Slot[] = []
+  const moves: [TimeBlock, Slot][] = []
+  for (const block of missed) {
+    for (const day of days) {
+      const slot = findRescheduleSlot(blocks, placed, day, block.durationMin, getPlannerSettings(), now)
+      if (!slot) continue
+      placed.push(slot)
+      moves.push([block, slot])
+      break
+    }
+  }
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    for (const [block, slot] of moves) await move(block, slot)
+  } finally {
+    endBatch(`Rescheduled ${moves.length} missed blocks`)
+  }
+  return moves.length
+}
