@@ -112,6 +112,17 @@ test('stored files reach the page whole and in parts, but never as a script of t
   ).toEqual([200, 'text/plain; charset=utf-8', [250, 0, 1], 404])
 })
 
+test('sound and film play', async () => {
+  // A second of silence, eight thousand bytes long.
+  const header = Buffer.from(
+    '524946466401f000574156 45666d7420100000000100010040 1f0000401f00000100080064617461401f0000'.replaceAll(' ', ''),
+    'hex',
+  )
+  header.writeUInt32LE(36 + 8000, 4)
+  const sound = Buffer.concat([header, Buffer.alloc(8000, 128)]).toString('base64')
+  expect(await running.inPage(`new Audio('data:audio/wav;base64,${sound}').play().then(() => 'plays')`)).toBe('plays')
+})
+
 test('the page can neither leave nor open windows', async () => {
   const left: string[] = []
   const remove = running.window.onLeave((kind, address) => left.push(`${kind} ${address}`))

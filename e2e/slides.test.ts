@@ -4,18 +4,28 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ProviderServer, startProviderServer } from '../main/ai/runtime/testing/index.ts'
 import { type Application, startApplication } from './application.ts'
+import { type Keyring, startKeyring } from './keyring.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-slides-'))
 let application: Application
 let page: Page
+let provider: ProviderServer
+let keyring: Keyring | null
 const start = async () => {
-  application = await startApplication({ folder })
+  application = await startApplication({ folder, env: keyring?.env })
   page = application.page
 }
-beforeAll(start, 120_000)
+beforeAll(async () => {
+  provider = await startProviderServer()
+  keyring = await startKeyring()
+  await start()
+}, 120_000)
 afterAll(async () => {
   await application.end()
+  keyring?.end()
+  await provider.end()
   rmSync(folder, { recursive: true, force: true })
 })
 
@@ -100,6 +110,33 @@ test('it is presented with its notes, and the keys lead through it', async () =>
   await talk.getByText('End of deck').waitFor()
   await page.keyboard.press('Escape')
   await talk.waitFor({ state: 'detached' })
+})
+
+test('slides made from a description are looked at before they join the deck', async () => {
+  if (!keyring) return console.warn('No keyring is installed here, so no key can be kept to ask with.')
+  expect(await page.evaluate(`api.settings.saveAnthropicKey('made-up-key-7a3f')`)).toMatchObject({ ok: true })
+  const outline = { theme: 'midnight', slides: [{ title: 'Who comes', bullets: ['Neighbours', 'Press'], layout: 'title-content' }] }
+  provider.answer(JSON.stringify(outline))
+  await page.getByTestId('slides-rail-ai').click()
+  await page.getByRole('button', { name: 'More ideas' }).click()
+  await page.getByRole('button', { name: 'Generate or redesign a whole deck' }).click()
+  await page.getByRole('radio', { name: 'Append' }).click()
+  await page.getByLabel('Description').fill('The visitors')
+  await page.keyboard.press('Control+Enter')
+  await page.getByTestId('slides-ai').getByText('Neighbours').waitFor()
+  expect((await stored()).slides).toHaveLength(3)
+  await page.getByRole('button', { name: 'Add 1 slide' }).click()
+  await expect.poll(async () => (await stored()).slides.length).toBe(4)
+  provider.answer('<p>Shorter.</p><p>Better.</p>')
+  await page.getByRole('button', { name: 'Shorten text' }).click()
+  await page.getByRole('button', { name: 'Apply', exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Apply', exact: true }).click()
+  await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toMatch(/Who comes.*Shorter\..*Better\./)
+  await page.getByTestId('slides-stage').focus()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Neighbours')
+  await page.keyboard.press('Control+z')
+  await expect.poll(async () => (await stored()).slides.length).toBe(3)
 })
 
 test('the next day it is there as it was left, with what was being typed', async () => {

@@ -4,13 +4,29 @@ import type {
   DocComment,
   DocCommentDraft,
   DocSnapshot,
+  DocType,
   Document,
   DocumentDraft,
   DocumentMeta,
   DocumentPatch,
   DocumentSave,
 } from '../../shared/records/document.ts'
+import type { SlideDeck } from '../../shared/slides/types.ts'
 import { any, boolean, call, event, nullable, number, object, optional, type Page, string } from '../family.ts'
+
+export type GeneratedSlides = { ok: true; title?: string; body: SlideDeck } | { ok: false; error: string; needsApiKey?: true }
+
+export interface DocumentRequest {
+  docType: DocType
+  prompt: string
+  audience?: string
+}
+export interface GeneratedDocument {
+  ok: true
+  title: string
+  /** As the normaliser of its type takes it. */
+  body: unknown
+}
 
 export const documents = {
   list: call<() => DocumentMeta[]>(null),
@@ -38,8 +54,9 @@ export const documents = {
   restore: call<(id: string) => boolean>([string]),
   purge: call<(id: string) => boolean>([string]),
   upsert: call<(draft: DocumentDraft & { id: string }) => Document>([object], { large: true }),
-  generate: call([object]),
-  generateSlides: call([object]),
+  generate: call<(request: DocumentRequest) => GeneratedDocument | { ok: false; error: string; needsApiKey?: true }>([object]),
+  /** A deck, or slides for one: the mode is "deck", "append" or "redesign". */
+  generateSlides: call<(request: { mode?: string; prompt: string }) => GeneratedSlides>([object]),
   reindex: call(null),
   semanticActive: call(null),
   enrich: call<(id: string) => { ok: boolean; reason?: string }>([string]),

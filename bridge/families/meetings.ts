@@ -1,28 +1,61 @@
 // Meetings: records, transcripts, recordings.
+import type {
+  AudioInfo,
+  AudioRetention,
+  AudioTake,
+  CommitmentAnswer,
+  MeetingDraft,
+  MeetingPatch,
+  MeetingPrep,
+  MeetingPrepInput,
+  MeetingRecord,
+  SegmentDraft,
+  SegmentHit,
+  SeriesPrefs,
+  SpanAnswer,
+  TranscriptSegment,
+} from '../../shared/meetings/records.ts'
+import type { Result } from '../../shared/records/common.ts'
 import { any, boolean, call, number, object, optional, type Page, string } from '../family.ts'
 
+type SaidLine = Pick<TranscriptSegment, 'id' | 'startMs' | 'speakerName' | 'text'>
+interface AboutMeeting {
+  title: string
+  notes: string
+}
+
 export const meetings = {
-  list: call(null),
-  get: call([string]),
-  create: call([object]),
-  saveSegments: call([string, any], { large: true }),
-  segments: call([string]),
-  searchSegments: call([string, optional(number)]),
-  prep: call([object]),
-  getSeriesPrefs: call([string]),
-  setSeriesPrefs: call([string, object]),
-  saveAudioTakes: call([string, any], { large: true }),
-  audioInfo: call([string]),
-  loadAudioTakes: call([string]),
-  keepAudio: call([string, boolean]),
-  revealAudio: call([string]),
-  getAudioRetention: call(null),
-  setAudioRetention: call([string]),
-  export: call([string, any]),
-  extractCommitments: call([object], { channel: 'ai:extractCommitments' }),
-  enhanceRecord: call([object], { channel: 'ai:enhanceRecord' }),
-  update: call([string, object]),
-  delete: call([string]),
+  list: call<() => MeetingRecord[]>(null),
+  get: call<(id: string) => MeetingRecord | null>([string]),
+  create: call<(draft: MeetingDraft) => MeetingRecord>([object]),
+  /** Replaces all lines of the meeting. */
+  saveSegments: call<(meetingId: string, segments: readonly SegmentDraft[]) => TranscriptSegment[]>([string, any], { large: true }),
+  segments: call<(meetingId: string) => TranscriptSegment[]>([string]),
+  searchSegments: call<(query: string, limit?: number) => SegmentHit[]>([string, optional(number)]),
+  prep: call<(input: MeetingPrepInput) => MeetingPrep>([object]),
+  getSeriesPrefs: call<(seriesId: string) => SeriesPrefs>([string]),
+  setSeriesPrefs: call<(seriesId: string, patch: Partial<SeriesPrefs>) => SeriesPrefs>([string, object]),
+  saveAudioTakes: call<(meetingId: string, takes: readonly AudioTake[]) => { ok: true; path: string }>([string, any], { large: true }),
+  audioInfo: call<(meetingId: string) => AudioInfo>([string]),
+  loadAudioTakes: call<(meetingId: string) => AudioTake[]>([string]),
+  keepAudio: call<(meetingId: string, keep: boolean) => boolean>([string, boolean]),
+  revealAudio: call<(meetingId: string) => boolean>([string]),
+  getAudioRetention: call<() => AudioRetention>(null),
+  setAudioRetention: call<(mode: AudioRetention) => void>([string]),
+  export: call<(meetingId: string, format: 'markdown' | 'json') => Result<{ path: string }>>([string, any]),
+  extractCommitments: call<
+    (
+      input: AboutMeeting & {
+        segments: readonly (SaidLine & Pick<TranscriptSegment, 'speakerAccountId'>)[]
+        roster: readonly { accountId: string; name: string }[]
+      },
+    ) => CommitmentAnswer
+  >([object], { channel: 'ai:extractCommitments' }),
+  enhanceRecord: call<(input: AboutMeeting & { segments: readonly SaidLine[]; sections: readonly string[] }) => SpanAnswer>([object], {
+    channel: 'ai:enhanceRecord',
+  }),
+  update: call<(id: string, patch: MeetingPatch) => MeetingRecord | null>([string, object]),
+  delete: call<(id: string) => boolean>([string]),
 }
 
 declare module '../api.ts' {

@@ -1,5 +1,5 @@
 // Spreadsheets as files, and their helpers.
-import type { SheetBody } from '../../shared/sheets/body.ts'
+import type { Sheet, SheetBody } from '../../shared/sheets/body.ts'
 import { call, object, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
 
@@ -12,13 +12,24 @@ export interface WorkbookExport {
 /** Without `error` the user has cancelled. */
 export type WorkbookImport = { ok: true; name: string; body: SheetBody } | { ok: false; error?: string }
 
+export interface MacroRun {
+  tab: Sheet
+  code: string
+}
+/** With an error, the tab is as it was sent. */
+export interface MacroRunResult {
+  tab: Sheet
+  logs: string[]
+  error: string | null
+}
+
 export const sheet = {
   import: call<() => WorkbookImport>([]),
   export: call<(workbook: WorkbookExport) => SaveAnswer>([object], { large: true }),
   aiColumns: call([object], { channel: 'ai:suggestSheetColumns' }),
   aiFormula: call([object], { channel: 'ai:suggestFormula' }),
   aiFill: call([object], { channel: 'ai:fillSheetRange', large: true }),
-  runMacro: call([object], { large: true }),
+  runMacro: call<(macro: MacroRun) => MacroRunResult>([object], { large: true }),
 }
 
 declare module '../api.ts' {

@@ -2,8 +2,9 @@
 import { call, type Page, string } from '../family.ts'
 
 export const tapboard = {
-  loadUniversal: call(null),
-  saveUniversal: call([string]),
+  /** null before the first save. */
+  loadUniversal: call<() => string | null>(null),
+  saveUniversal: call<(text: string) => void>([string]),
 }
 
 declare module '../api.ts' {

@@ -1,16 +1,31 @@
 // Speech to text.
+import type { ChatProposal } from '../../shared/assistant/types.ts'
+import type {
+  ProviderAnswer,
+  ProviderState,
+  RewriteAnswer,
+  RewriteMode,
+  TranscriptionProvider,
+  TranscriptionRequest,
+  TranscriptionResult,
+} from '../../shared/meetings/transcription.ts'
+import type { Result } from '../../shared/records/common.ts'
 import { call, object, type Page, string } from '../family.ts'
 
 export const voiceNote = {
-  transcribe: call([object], { channel: 'ai:transcribeAudio', large: true }),
-  process: call([object], { channel: 'ai:processTranscript' }),
-  extractActions: call([object], { channel: 'ai:extractActionsFromTranscript' }),
+  transcribe: call<(input: TranscriptionRequest) => TranscriptionResult>([object], { channel: 'ai:transcribeAudio', large: true }),
+  process: call<(input: { transcript: string; mode: RewriteMode }) => RewriteAnswer>([object], { channel: 'ai:processTranscript' }),
+  extractActions: call<
+    (input: {
+      transcript: string
+    }) => { ok: true; proposals: ChatProposal[] } | { ok: false; error: string; reason: 'no_key' | 'api' | 'parse' }
+  >([object], { channel: 'ai:extractActionsFromTranscript' }),
   processMeetingEnd: call([object], { channel: 'ai:processMeetingEnd' }),
-  getProvider: call(null, { channel: 'voice:getProvider' }),
-  preloadLocal: call(null, { channel: 'voice:preloadLocal' }),
+  getProvider: call<() => TranscriptionProvider>(null, { channel: 'voice:getProvider' }),
+  preloadLocal: call<() => Result>(null, { channel: 'voice:preloadLocal' }),
   transcribeLive: call(null, { channel: 'voice:transcribeLive' }),
-  getProviderState: call(null, { channel: 'voice:getProviderState' }),
-  setProvider: call([string], { channel: 'voice:setProvider' }),
+  getProviderState: call<() => ProviderState>(null, { channel: 'voice:getProviderState' }),
+  setProvider: call<(provider: string) => ProviderAnswer>([string], { channel: 'voice:setProvider' }),
 }
 
 declare module '../api.ts' {

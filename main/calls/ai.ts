@@ -1,8 +1,11 @@
 import type { ai } from '../../bridge/families/ai.ts'
 import { localAi } from '../../bridge/families/localAi.ts'
 import { AI_MODES } from '../../shared/records/settings.ts'
+import { suggestPageContent } from '../ai/features/pages.ts'
+import { suggestTableRows } from '../ai/features/tableRows.ts'
 import { groupWidgetsByTopic } from '../ai/features/topics.ts'
 import { suggestWidgetSetup } from '../ai/features/widgetSetup.ts'
+import { rewriteSelection, suggestDocContent, transformText } from '../ai/features/writing.ts'
 import { setConversationSnapshot } from '../ai/prompt/index.ts'
 import { invalidateAnthropicClient } from '../ai/runtime/index.ts'
 import { aiStatus } from '../ai/setup/status.ts'
@@ -13,8 +16,26 @@ import type { Handlers } from './handlers.ts'
 
 export const handlers: Pick<
   Handlers<typeof ai>,
-  'getStatus' | 'setMode' | 'collectTelemetry' | 'setConversationSnapshot' | 'groupByTopic' | 'suggestWidgetSetup'
+  | 'getStatus'
+  | 'setMode'
+  | 'collectTelemetry'
+  | 'setConversationSnapshot'
+  | 'groupByTopic'
+  | 'suggestWidgetSetup'
+  | 'transformText'
+  | 'suggestDocContent'
+  | 'rewriteSelection'
+  | 'suggestTableRows'
+  | 'suggestPageContent'
 > = {
+  suggestTableRows(tableId, prompt, count) {
+    recordAiCall()
+    return suggestTableRows(tableId, prompt, count)
+  },
+  suggestPageContent(prompt) {
+    recordAiCall()
+    return suggestPageContent(prompt)
+  },
   groupByTopic(items) {
     recordAiCall()
     return groupWidgetsByTopic(items)
@@ -22,6 +43,18 @@ export const handlers: Pick<
   suggestWidgetSetup(input) {
     recordAiCall()
     return suggestWidgetSetup(input)
+  },
+  transformText(request) {
+    recordAiCall()
+    return transformText(request)
+  },
+  suggestDocContent(request) {
+    recordAiCall()
+    return suggestDocContent(request)
+  },
+  rewriteSelection(request) {
+    recordAiCall()
+    return rewriteSelection(request)
   },
   setConversationSnapshot,
   collectTelemetry,

@@ -1,4 +1,6 @@
 import type { documents } from '../../bridge/families/documents.ts'
+import { generateDocument } from '../ai/features/documents.ts'
+import { generateSlides } from '../ai/features/slides.ts'
 import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
 import { changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody } from '../db/documentSnapshots.ts'
 import {
@@ -12,9 +14,10 @@ import {
 } from '../db/documents.ts'
 import { byOrigin } from '../db/origin.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
+import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
-type Own = Omit<Handlers<typeof documents>, 'generate' | 'generateSlides' | 'metadata'>
+type Own = Omit<Handlers<typeof documents>, 'metadata'>
 
 export const handlers: Own = {
   list: () => listDocuments(),
@@ -42,8 +45,19 @@ export const handlers: Own = {
   async enrichAll(force) {
     const described = await (await import('../knowledge/brain/enrich.ts')).enrichAllDocuments(force === true)
     // Their meaning takes in what is now known of them.
-    if (described.enriched) await meanings().refresh('document', true).catch(() => {})
+    if (described.enriched)
+      await meanings()
+        .refresh('document', true)
+        .catch(() => {})
     return described
+  },
+  generate(request) {
+    recordAiCall()
+    return generateDocument(request)
+  },
+  generateSlides(request) {
+    recordAiCall()
+    return generateSlides(request)
   },
   upsert: ({ id, docType, title, body }) => changeDocument(id, { title, body }) ?? createDocument({ id, docType, title, body }),
 }

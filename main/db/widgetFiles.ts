@@ -65,7 +65,18 @@ export function getWidgetFile(id: string): WidgetFile | null {
 }
 
 /** Kinds whose content is words. The others hold settings, and "paused" is no title for a timer. */
-const WORDED = new Set(['sticky', 'note', 'markdown', 'page', 'card', 'task-list', 'mindmap', 'living-doc', 'field', 'stat-card'])
+export const WORDED: ReadonlySet<string> = new Set([
+  'sticky',
+  'note',
+  'markdown',
+  'page',
+  'card',
+  'task-list',
+  'mindmap',
+  'living-doc',
+  'field',
+  'stat-card',
+])
 
 function derivedTitle(kind: string, content: string): string | null {
   if (kind === 'table') return tableTitle(content)

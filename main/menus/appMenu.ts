@@ -4,6 +4,7 @@ import { showTerms, showWhatsNew } from '../../bridge/subscriptions.ts'
 import { tellFrontWindow, tellWindows } from '../calls/events.ts'
 import { editAction } from '../clipboard/paste.ts'
 import { type AppWindow, type MenuItem, platform, type Submenu } from '../platform/contract.ts'
+import { checkForUpdates, getCurrentUpdateState } from '../update/updater.ts'
 import { item, submenu } from './entries.ts'
 
 export interface MenuFacts {
@@ -75,10 +76,8 @@ export function buildAppMenu({ mac, name, development, site }: MenuFacts): Subme
 
 export const sendZoom = (direction: 'in' | 'out' | 'reset') => tellFrontWindow(app.onZoom, direction)
 
-const updaters = import.meta.glob<{ checkForUpdates?: () => unknown }>('../update/*.ts')
-async function checkForUpdates(): Promise<void> {
-  for (const load of Object.values(updaters)) await (await load()).checkForUpdates?.()
-}
+const say = (title: string, text: string, over: AppWindow) =>
+  platform().dialogs.ask({ title, text, buttons: ['OK'], normal: 0, cancel: 0, over })
 
 export async function chooseFromAppMenu(id: string, window: AppWindow, facts: MenuFacts): Promise<void> {
   switch (id) {
@@ -108,7 +107,9 @@ export async function chooseFromAppMenu(id: string, window: AppWindow, facts: Me
     case 'quit':
       return platform().life.quit()
     case 'check-updates':
-      return checkForUpdates()
+      checkForUpdates()
+      if (getCurrentUpdateState().kind === 'idle') await say(facts.name, 'This version does not look for updates.', window)
+      return
     case 'help':
       if (facts.site) await platform().system.openAddress(new URL('/help', facts.site).href)
       return
@@ -117,13 +118,6 @@ export async function chooseFromAppMenu(id: string, window: AppWindow, facts: Me
     case 'terms':
       return tellWindows(showTerms)
     case 'about':
-      await platform().dialogs.ask({
-        title: facts.name,
-        text: `Version ${platform().host.version}`,
-        buttons: ['OK'],
-        normal: 0,
-        cancel: 0,
-        over: window,
-      })
+      await say(facts.name, `Version ${platform().host.version}`, window)
   }
 }

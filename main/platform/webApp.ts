@@ -39,6 +39,8 @@ const manifest = {
     'display-capture': self,
     fullscreen: ['*'],
     autoplay: ['*'],
+    // Without it no sound or film plays at all, also in plain sight.
+    'media-playback-while-not-visible': ['*'],
     'picture-in-picture': self,
     'screen-wake-lock': self,
   },

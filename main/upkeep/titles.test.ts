@@ -20,6 +20,8 @@ test('what has no name gets one from its words, then by the model; what the user
   const short = desk('Untitled', '42')
   const renamed = desk('Untitled', '43')
   const empty = desk('Untitled')
+  // Its settings are no words.
+  createWidget({ taskId: empty, kind: 'diagram', content: '{"nodes":[{"id":"a","data":{"shape":"circle"}}],"edges":[]}' })
   const document = createDocument({
     docType: 'doc',
     title: '',
@@ -36,7 +38,7 @@ test('what has no name gets one from its words, then by the model; what the user
       return new Map(texts.map((text, at) => [at, `Number ${text}`]))
     },
   })
-  expect(result).toEqual({ found: 7, derived: 3, byModel: 1, skipped: 3 })
+  expect(result).toEqual({ found: 8, derived: 3, byModel: 1, skipped: 4 })
   expect(asked.flat().sort()).toEqual(['42', '43'])
   expect([newYork, unnamed, byWidget, short, renamed, empty].map((id) => getNode(id)?.title)).toEqual([
     'New York',
@@ -48,5 +50,5 @@ test('what has no name gets one from its words, then by the model; what the user
   ])
   expect(getDocument(document)).toMatchObject({ title: 'Opening speech for Saturday', updatedAt: before })
   expect(getDocument(blankSheet)?.title).toBe('')
-  expect(await runTitleBackfill({ nameTexts: null })).toEqual({ found: 2, derived: 0, byModel: 0, skipped: 2 })
+  expect(await runTitleBackfill({ nameTexts: null })).toEqual({ found: 3, derived: 0, byModel: 0, skipped: 3 })
 })

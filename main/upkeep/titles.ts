@@ -2,7 +2,7 @@
 import { cleanDerivedTitle, deriveTitle, isUntitled, textFromBody } from '../../shared/titles.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { inTransaction, sql } from '../db/statements.ts'
-import { getWidgetFile } from '../db/widgetFiles.ts'
+import { getWidgetFile, WORDED } from '../db/widgetFiles.ts'
 
 const MODEL_MOST = 40
 const MODEL_AT_ONCE = 20
@@ -41,12 +41,12 @@ function findUnnamed(): Unnamed[] {
   const desks = sql<[], { id: string; title: string; description: string | null }>(
     "SELECT id, title, description FROM nodes WHERE kind = 'task' AND archived = 0 AND trashed_at IS NULL AND length(title) <= 40",
   ).all()
-  const widgets = sql<[string], { content: string }>(
-    'SELECT content FROM widgets WHERE task_id = ? AND trashed_at IS NULL ORDER BY created_at LIMIT 12',
+  const widgets = sql<[string], { kind: string; content: string }>(
+    'SELECT kind, content FROM widgets WHERE task_id = ? AND trashed_at IS NULL ORDER BY created_at LIMIT 12',
   )
   for (const { id, title, description } of desks) {
     if (!isUntitled(title)) continue
-    const words = [description ?? '', ...widgets.all(id).map(({ content }) => textFromBody(content))]
+    const words = [description ?? '', ...widgets.all(id).map(({ kind, content }) => (WORDED.has(kind) ? textFromBody(content) : ''))]
     found.push({ table: 'nodes', id, isWidgetFile: false, text: words.filter(Boolean).join('\n') })
   }
   return found
@@ -56,8 +56,9 @@ function findUnnamed(): Unnamed[] {
 function wordsOf(docType: string, body: string): unknown {
   if (docType !== 'widget' && docType !== 'sheet') return body
   try {
-    const { content, sheets } = JSON.parse(body) as { content?: unknown; sheets?: { rows?: unknown }[] }
-    return docType === 'widget' ? content : sheets?.map(({ rows }) => rows)
+    const { kind = '', content, sheets } = JSON.parse(body) as { kind?: string; content?: unknown; sheets?: { rows?: unknown }[] }
+    if (docType === 'widget') return WORDED.has(kind) ? content : ''
+    return sheets?.map(({ rows }) => rows)
   } catch {
     return ''
   }

@@ -26,7 +26,7 @@ interface Icon {
 type Reach = Pick<OutsideOptions, 'mayReach'>
 
 let index: Record<string, Entry> | undefined
-let saving: NodeJS.Timeout | undefined
+let isSaving = false
 const running = new Map<string, Promise<string | null>>()
 
 function entries(): Record<string, Entry> {
@@ -38,8 +38,10 @@ function entries(): Record<string, Entry> {
 /** Many icons arrive at once, and they are written down together. */
 function note(origin: string, entry: Entry): void {
   entries()[origin] = entry
-  saving ??= setTimeout(() => {
-    saving = undefined
+  if (isSaving) return
+  isSaving = true
+  setTimeout(() => {
+    isSaving = false
     try {
       writeJsonFile(INDEX, entries())
     } catch {}
@@ -154,7 +156,8 @@ export function parseDeclaredIcons(html: string, base: string): string[] {
     onopentag(name, { rel = '', href, sizes = '' }) {
       const words = rel.toLowerCase().split(/\s+/)
       const isTouch = words.some((word) => /^apple-touch-icon(-precomposed)?$/.test(word))
-      if (name !== 'link' || !href || words.includes('mask-icon') || !(isTouch || words.includes('icon') || words.includes('shortcut'))) return
+      if (name !== 'link' || !href || words.includes('mask-icon') || !(isTouch || words.includes('icon') || words.includes('shortcut')))
+        return
       const isInline = /^data:image\//i.test(href)
       if (!isInline && !URL.canParse(href, base)) return
       const width = Number(/(\d+)x\d+/i.exec(sizes)?.[1] ?? 0)

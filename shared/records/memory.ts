@@ -22,4 +22,5 @@ export interface MemoryItem {
 }
 export type MemoryDraft = Pick<MemoryItem, 'kind' | 'text' | 'subject' | 'due'>
 /** An absent deadline leaves the known one; an empty one takes it away. */
-export type MemoryInput = Pick<MemoryItem, 'kind' | 'text'> & Partial<Pick<MemoryItem, 'subject' | 'due' | 'source' | 'sourceRef' | 'confidence'>>
+export type MemoryInput = Pick<MemoryItem, 'kind' | 'text'> &
+  Partial<Pick<MemoryItem, 'subject' | 'due' | 'source' | 'sourceRef' | 'confidence'>>

@@ -15,7 +15,7 @@ import { emptySlidesBody, migrateSlidesBody } from './deck.ts'
 import { applyLayout, layoutPlaceholders } from './layouts.ts'
 import { findStarterSlide, STARTER_SLIDES } from './starters.ts'
 import { elementText, replaceInRuns, withPlainText } from './text.ts'
-import { applyThemeToDeck, BUILTIN_THEMES, resolveTheme } from './themes.ts'
+import { applyThemeToDeck, BUILTIN_THEMES, changeTheme, resolveTheme } from './themes.ts'
 import type { ShapeElement, Slide, SlideElement, TextElement } from './types.ts'
 
 const text = (id: string, words: string, more: Partial<TextElement> = {}): TextElement => ({
@@ -87,6 +87,9 @@ test('a theme restyles titles and text, and nothing else', () => {
     { paragraphs: [{ runs: [{ fontSize: 26, color: '#cbd5e1' }] }] },
     own,
   ])
+  const mine = (color: string) => ({ ...text('t', 'Mine'), paragraphs: [{ runs: [{ text: 'Mine', color }] }] })
+  const [restyled] = changeTheme({ ...deck, slides: [slide([mine('#1c1917'), mine('#ff0000')])] }, midnight).slides
+  expect(restyled?.elements).toMatchObject([mine(midnight.textColor), mine('#ff0000')])
   expect([resolveTheme('none'), resolveTheme(undefined)]).toEqual([BUILTIN_THEMES[0], BUILTIN_THEMES[0]])
 })
 

@@ -62,3 +62,28 @@ export const applyThemeToDeck = (deck: SlideDeck, next: SlideTheme): SlideDeck =
     elements: slide.elements.map((element) => restyle(element, next)),
   })),
 })
+
+/** What the user wrote in a colour of the old theme goes on being readable in the next one. */
+export function changeTheme(deck: SlideDeck, next: SlideTheme): SlideDeck {
+  const old = resolveTheme(deck.theme)
+  const colours = new Map([
+    [old.bodyStyle.color, next.bodyStyle.color],
+    [old.titleStyle.color, next.titleStyle.color],
+    [old.textColor, next.textColor],
+  ])
+  const recolour = (element: SlideElement): SlideElement =>
+    element.type !== 'text' || element.styleRole || element.fill?.type === 'solid'
+      ? element
+      : {
+          ...element,
+          paragraphs: element.paragraphs.map((paragraph) => ({
+            ...paragraph,
+            runs: paragraph.runs.map((run) => {
+              const color = colours.get(run.color ?? '')
+              return color ? { ...run, color } : run
+            }),
+          })),
+        }
+  const slides = deck.slides.map((slide) => ({ ...slide, elements: slide.elements.map(recolour) }))
+  return applyThemeToDeck({ ...deck, slides }, next)
+}

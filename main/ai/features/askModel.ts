@@ -3,6 +3,7 @@ import type { AiPurpose } from '../../../shared/ai/features.ts'
 import type { AiMessage } from '../../../shared/ai/messages.ts'
 import { extractJson } from '../../../shared/assistant/looseJson.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { failureSentence } from '../chat/failures.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 
 export interface Refused {
@@ -19,6 +20,8 @@ export interface Question {
   sentences?: { declined?: string; tooLong?: string }
   /** For long answers, which one request may not wait for. */
   streams?: boolean
+  /** Ends the question early; not for one that streams. */
+  signal?: AbortSignal
 }
 export interface Answered {
   ok: true
@@ -34,15 +37,15 @@ const TOO_LONG = 'This was more than the AI model can read at once, so nothing w
 export const refused = (error: string): Refused => ({ ok: false, error })
 export const messageOf = (fault: unknown): string => (fault instanceof Error && fault.message) || String(fault)
 
-export async function askModel({ purpose, system, content, maxTokens, sentences, streams }: Question): Promise<Answered | Refused> {
+export async function askModel({ purpose, system, content, maxTokens, sentences, streams, signal }: Question): Promise<Answered | Refused> {
   const client = getClient()
   if (!client) return { ...refused(NO_KEY), needsApiKey: true }
   const body = { model: resolveModel(purpose), max_tokens: maxTokens, system, messages: [{ role: 'user' as const, content }] }
   let message: AiMessage
   try {
-    message = streams ? await client.messages.stream(body).finalMessage() : await client.messages.create(body)
+    message = streams ? await client.messages.stream(body).finalMessage() : await client.messages.create(body, { signal })
   } catch (fault) {
-    return refused(messageOf(fault))
+    return refused(failureSentence(fault))
   }
   if (message.stop_reason === 'refusal') return refused(sentences?.declined ?? DECLINED)
   if (message.stop_reason === 'model_context_window_exceeded') return refused(sentences?.tooLong ?? TOO_LONG)

@@ -6,6 +6,7 @@ import { textToPage } from '../../../shared/markdown/pageText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { getRecentHistory } from '../../db/history.ts'
 import { getNode } from '../../db/nodeRecords.ts'
+import { getWidgetFile } from '../../db/widgetFiles.ts'
 import { getWidget } from '../../db/widgetRecords.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from '../../knowledge/content/index.ts'
@@ -48,7 +49,9 @@ const researchBlock = (finds: readonly WebFind[]) =>
 
 function attachedBlock(ids: unknown): string {
   const texts = (Array.isArray(ids) ? ids : []).slice(0, MOST_ATTACHED).flatMap((id) => {
-    const widget = textOf(id).startsWith('widget:') ? getWidget(textOf(id).slice('widget:'.length)) : null
+    const [kind, own = ''] = textOf(id).split(':')
+    const file = kind === 'file' ? getWidgetFile(own) : null
+    const widget = kind === 'widget' ? getWidget(own) : file && !file.trashed ? { ...file, taskId: '' } : null
     const text = widget ? cutText(widgetToText(widget, mainWidgetResolvers()).text.trim(), ATTACHED_TEXT) : ''
     return widget && text ? [`${widget.title || widget.kind}:\n${asMaterial(text)}`] : []
   })

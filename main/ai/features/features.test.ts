@@ -1,12 +1,18 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
-import { createWidget } from '../../db/widgets.ts'
+import { createWidget, updateWidget } from '../../db/widgets.ts'
 import { answerWith } from '../runtime/testing/index.ts'
 import { buildFromPrompt, suggestSetupWidgets } from './buildDesk.ts'
+import { generateDocument } from './documents.ts'
+import { regenerateLivingPage, suggestPageContent } from './pages.ts'
 import { generateDeskResume } from './resume.ts'
+import { generateSlides } from './slides.ts'
+import { suggestTableRows } from './tableRows.ts'
 import { groupWidgetsByTopic } from './topics.ts'
 import { runTransform } from './transformWire.ts'
 import { suggestWidgetSetup } from './widgetSetup.ts'
+import { rewriteSelection, transformText } from './writing.ts'
 
 let workspace: TestDatabase
 beforeAll(() => {
@@ -97,4 +103,101 @@ test.each([
 ])('a %s answered with %s', async (kind, reply, expected) => {
   script(reply)
   expect(await suggestWidgetSetup({ widgetId: widget(kind).id })).toMatchObject(expected)
+})
+
+test('an outline becomes slides in the theme it names', async () => {
+  const outline = {
+    theme: 'midnight',
+    slides: [{ title: 'Open day', layout: 'poster' }, { title: 'Plan', bullets: ['Tea', 3], notes: 'Wait.', layout: 'title-content' }, 7],
+  }
+  script(`\`\`\`json\n${JSON.stringify(outline)}\n\`\`\``)
+  const answer = await generateSlides({ mode: 'append', prompt: ' An open day ' })
+  expect(answer).toMatchObject({
+    ok: true,
+    body: { theme: 'midnight', slides: [{ layout: 'title' }, { layout: 'title-content', notes: 'Wait.' }, { layout: 'title-content' }] },
+  })
+  expect(JSON.stringify(answer)).toMatch(/Open day.*Tea.*Slide 3/)
+  expect(String(client?.bodies[0]?.system)).toContain('Produce 2 to 5 slides that')
+  for (const reply of ['{"slides":[]}', 'No.']) {
+    script(reply)
+    expect(await generateSlides({ prompt: 'x' })).toMatchObject({ ok: false, error: expect.stringContaining('came back empty') })
+  }
+})
+
+test('a rewrite never takes the place of a text that it does not cover', async () => {
+  script({ content: [{ type: 'text', text: 'Tea at' }], stop_reason: 'max_tokens' })
+  expect(await transformText({ text: 'Tea at noon', instruction: 'Shorter' })).toMatchObject({ ok: false })
+  script('<p>Tea</p>')
+  expect(await rewriteSelection({ text: 'x'.repeat(12_001), instruction: 'Shorter' })).toMatchObject({ ok: false })
+  expect(client?.bodies).toHaveLength(0)
+  expect(await rewriteSelection({ text: 'Tea at noon', instruction: 'Shorter' })).toEqual({ ok: true, html: '<p>Tea</p>' })
+})
+
+test('a table gets rows by its columns, and a bare one is offered others', async () => {
+  const column = (label: string, type: string) => ({ id: label, label, type, config: {} })
+  const { id } = createTable({
+    taskId: 'desk',
+    title: 'Glazes',
+    schema: { columns: [column('Name', 'text-short'), column('Done', 'checkbox')] } as never,
+  })
+  script('Sure: {"columnsToAdd":[{"label":"Cone","type":"number"}],"rows":[{"Name":"Celadon","Cone":9}]}', '{"rows":7}', 'no')
+  expect(await suggestTableRows(id, ' glazes ', 50)).toEqual({
+    ok: true,
+    columnsToAdd: [{ label: 'Cone', type: 'number' }],
+    rows: [{ Name: 'Celadon', Cone: 9 }],
+  })
+  expect(asked()).toContain('Current columns:\n  - "Name" — text-short')
+  expect(JSON.stringify(client?.bodies.at(-1)?.system)).toMatch(/exactly 20 row.*default scaffold/s)
+  expect(await suggestTableRows(id, 'x')).toEqual({ ok: false, error: 'Model JSON missing "rows" array' })
+  expect(await suggestTableRows(id, 'x')).toEqual({ ok: false, error: 'Model did not return JSON' })
+  expect(await suggestTableRows('gone', 'x')).toEqual({ ok: false, error: 'Table not found.' })
+})
+
+test('a living page is written from the other things of its desk, and not at all without any', async () => {
+  const living = createWidget({ taskId: 'kiln', kind: 'page' })
+  updateWidget(living.id, { livingQuery: 'What is left to do?' })
+  updateWidget(createWidget({ taskId: 'kiln', kind: 'living-doc' }).id, { livingQuery: 'Costs?' })
+  script('## Left\n\n- [ ] Pay **Dana**')
+  expect(await regenerateLivingPage(living.id)).toMatchObject({ ok: true, skip: true })
+  expect(client?.bodies).toHaveLength(0)
+  createWidget({ taskId: 'kiln', kind: 'note', title: 'Dana', content: 'Wants the rest by May' })
+  const written = await regenerateLivingPage(living.id)
+  expect(asked()).toMatch(/Living page query: What is left to do\?.*Wants the rest by May/s)
+  expect(written).toMatchObject({ ok: true, generatedAt: expect.any(Number) })
+  expect('content' in written && JSON.parse(written.content).content.map(({ type }: { type: string }) => type)).toEqual([
+    'heading',
+    'taskList',
+  ])
+  expect(await suggestPageContent('  ')).toEqual({ ok: false, error: 'Prompt is empty.' })
+})
+
+test('a document of each kind comes from a topic, in the form that its store reads', async () => {
+  script('# Autumn fair\n\n## Stall\n\nBring **bowls**.')
+  expect(await generateDocument({ docType: 'doc', prompt: 'the fair' })).toMatchObject({
+    title: 'Autumn fair',
+    body: { content: [{ type: 'heading' }, { type: 'paragraph' }] },
+  })
+  script('{"title":"","columns":["Item","Cost"],"rows":[["Clay",0,"x"],["Sum"],null]}')
+  expect(await generateDocument({ docType: 'sheet', prompt: 'costs' })).toEqual({
+    ok: true,
+    title: 'costs',
+    body: {
+      columns: ['Item', 'Cost'],
+      rows: [
+        ['Clay', '0'],
+        ['Sum', ''],
+        ['', ''],
+      ],
+    },
+  })
+  script(
+    '{"title":"Firing","nodes":[{"id":"a","label":"Dry?","shape":"decision"},{"id":"b","label":"Fire"}],"edges":[{"source":"a","target":"b"}]}',
+  )
+  const map = await generateDocument({ docType: 'map', prompt: 'firing' })
+  expect(map).toMatchObject({ body: { nodes: [{ color: '#d97706' }, {}], edges: [{ source: 'a' }] } })
+  const [first, second] = ('body' in map && (map.body as { nodes: { y: number }[] }).nodes) || []
+  expect(second?.y).toBeGreaterThan(first?.y ?? 0)
+  script('{"nodes":[]}')
+  expect(await generateDocument({ docType: 'map', prompt: 'x' })).toEqual({ ok: false, error: expect.stringContaining('came back empty') })
+  expect(await generateDocument({ docType: 'draw', prompt: 'x' })).toMatchObject({ ok: false })
 })

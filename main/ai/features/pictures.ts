@@ -1,6 +1,6 @@
 // Pictures made, found and cut out by outside services, each with the user's own key.
 import type { PhotoAnswer, PictureAnswer, PictureFileAnswer, PictureRequest, StockPhoto } from '../../../bridge/families/design.ts'
-import { openAIAddress } from '../../../shared/ai/addresses.ts'
+import { openAIAddress, REMOVE_BACKGROUND_ADDRESS } from '../../../shared/ai/addresses.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { resolveOpenAIKey, resolvePexelsKey, resolveRemoveBgKey } from '../../db/settings.ts'
@@ -43,7 +43,9 @@ export async function generateImage(request: PictureRequest, reach: Reach = {}):
     }
     if (answer.status === 401) return needsKey('Your OpenAI key was rejected. Check it in Settings → AI · API keys.')
     if (!answer.ok) {
-      const said = hideKey(await answer.text(), key).replace(/\s+/g, ' ').trim()
+      const said = hideKey(await answer.text(), key)
+        .replace(/\s+/g, ' ')
+        .trim()
       return refused(`Image generation failed (${answer.status}): ${said.length > 200 ? `${said.slice(0, 200)}…` : said}`)
     }
     const json: unknown = await answer.json()
@@ -123,15 +125,18 @@ export async function removeBackground({ dataUrl }: { dataUrl: string }): Promis
   const picture = /^data:[^,]*;base64,(.+)$/s.exec(dataUrl)?.[1]
   if (!picture) return refused('Background removal needs an embedded image (insert it first).')
   try {
-    const answer = await send('remove.bg', 'https://api.remove.bg/v1.0/removebg', {
+    const answer = await send('remove.bg', REMOVE_BACKGROUND_ADDRESS, {
       method: 'POST',
       headers: { 'x-api-key': key },
       body: new URLSearchParams({ image_file_b64: picture, size: 'auto' }),
     })
     if (!answer) {
-      return refused('Background removal has no on-device model, and AI is set to run on this device, so the image was not sent to remove.bg.')
+      return refused(
+        'Background removal has no on-device model, and AI is set to run on this device, so the image was not sent to remove.bg.',
+      )
     }
-    if (answer.status === 403) return needsKey('Your remove.bg key was rejected or is out of credits. Check it in Settings → AI · API keys.')
+    if (answer.status === 403)
+      return needsKey('Your remove.bg key was rejected or is out of credits. Check it in Settings → AI · API keys.')
     if (!answer.ok) return refused(`Background removal failed (${answer.status}). ${hideKey(await answer.text(), key).slice(0, 120)}`)
     return { ok: true, dataUrl: `data:image/png;base64,${Buffer.from(await answer.arrayBuffer()).toString('base64')}` }
   } catch (error) {

@@ -33,7 +33,10 @@ export async function brainCoverage(): Promise<BrainCoverage> {
       withText: withText.length,
       indexed: count(withText, chunked('document')),
       embedded: count(withText, idsOf("SELECT item_id FROM zv_embeddings WHERE item_type = 'document' AND org_id = ?")),
-      enriched: count(withText, idsOf('SELECT m.doc_id FROM zv_document_metadata m JOIN documents d ON d.id = m.doc_id WHERE d.org_id = ?')),
+      enriched: count(
+        withText,
+        idsOf('SELECT m.doc_id FROM zv_document_metadata m JOIN documents d ON d.id = m.doc_id WHERE d.org_id = ?'),
+      ),
       memoryScanned: count(withText, idsOf("SELECT source_id FROM zv_local_ai_ledger WHERE pass = 'memory' AND org_id = ?")),
       ...(meaning && { meaningUsable: meaning.documents.usable, meaningStale: meaning.documents.stale }),
     },

@@ -13,7 +13,12 @@ const MOST_DOCUMENTS = 50
 export async function learnFrom({ id, title, text }: DocumentText): Promise<number | null> {
   const reply = await localChat({ purpose: 'memory_extract', system: MEMORY_SYSTEM, prompt: buildMemoryPrompt(title, text), json: true })
   if (reply === null) return null
-  const found = parseMemoryResponse(reply).map((draft) => ({ ...draft, source: 'extracted' as const, sourceRef: id, confidence: CONFIDENCE }))
+  const found = parseMemoryResponse(reply).map((draft) => ({
+    ...draft,
+    source: 'extracted' as const,
+    sourceRef: id,
+    confidence: CONFIDENCE,
+  }))
   return addMemories(found).length
 }
 

@@ -41,7 +41,7 @@ export function widgetToInput({ id, kind, title, content }: Widget, via: WidgetI
 }
 
 /** Neither archived nor in the trash. */
-function liveWidget(id: string): Widget[] {
+export function liveWidget(id: string): Widget[] {
   const widget = getWidget(id)
   return widget && !widget.archived && widgetTrashTime(id) === null ? [widget] : []
 }

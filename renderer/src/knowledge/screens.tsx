@@ -1,6 +1,21 @@
 import { defineScreen } from '../lib/view/screen.ts'
 
+declare module '../lib/view/views.ts' {
+  interface ViewKinds {
+    decisions: object
+    assemble: object
+    'brain-map': object
+    agents: object
+    connect: object
+  }
+}
+
 export const screens = [
   defineScreen('search', () => import('./search/SearchAskView.tsx')),
   defineScreen('knowledge', () => import('./base/KnowledgeBaseView.tsx')),
+  defineScreen('decisions', () => import('./decisions/DecisionsView.tsx')),
+  defineScreen('assemble', () => import('./assemble/AssembleDeskView.tsx')),
+  defineScreen('brain-map', () => import('./map/BrainMapView.tsx')),
+  defineScreen('agents', () => import('./lists/AgentsView.tsx')),
+  defineScreen('connect', () => import('./lists/ConnectView.tsx')),
 ]

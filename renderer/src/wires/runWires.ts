@@ -15,14 +15,10 @@ import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStat
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../lib/widgetKinds.ts'
-
+import { type Path, pathOf, writeThrough } from './origins.ts'
 import { wireText, wireTextToContent } from './wireText.ts'
 
 const QUIET = 600
-
-/** The widgets that a text has come through. */
-type Path = ReadonlySet<string>
-const fromUser: Path = new Set()
 
 interface Run {
   link: WidgetLink
@@ -33,8 +29,6 @@ interface Run {
 
 const counts = new Map<string, number>()
 const timers = new Map<string, ReturnType<typeof setTimeout>>()
-/** What a wire is writing now, so that the change it makes is known as its own. */
-const written = new Map<string, { content: string; path: Path }>()
 const tableSteps = new Map<string, string>()
 
 const findWidget = async (id: string): Promise<Widget | null> => widgetById(id) ?? (await api.widgets.get(id))
@@ -57,8 +51,8 @@ function begin(link: WidgetLink, path: Path): Run {
 const runsByItself = ({ type, enabled }: WidgetLink, source: Widget, target: Widget | undefined) =>
   enabled && (source.kind === 'agent' || type !== 'context' || target?.kind === 'webhook')
 
-function schedule(source: Widget, path: Path) {
-  for (const link of useWidgetLinkStore.getState().links) {
+function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = useWidgetLinkStore.getState().links) {
+  for (const link of links) {
     const { id, sourceWidgetId, targetWidgetId } = link
     if (sourceWidgetId !== source.id || path.has(targetWidgetId) || !runsByItself(link, source, widgetById(targetWidgetId))) continue
     clearTimeout(timers.get(id))
@@ -72,6 +66,16 @@ function schedule(source: Widget, path: Path) {
       }, QUIET),
     )
   }
+}
+
+/** Only a run that went well has something new: not a changed setting, and not a failure. */
+async function handOn(agent: Widget, path: Path, isOpen: boolean) {
+  const { lastError, destinationWidgetId } = parseWireConfig(agent.content)
+  if (lastError) return
+  const links = isOpen ? useWidgetLinkStore.getState().links : await api.widgetLinks.listByTask(agent.taskId)
+  // Its destination gets the text in its own way, which a copy would wipe.
+  const others = links.filter(({ targetWidgetId, type }) => type === 'transform' || targetWidgetId !== destinationWidgetId)
+  schedule(agent, path, others)
 }
 
 async function carryQuietly(run: Run) {
@@ -174,12 +178,7 @@ async function write({ link, path, isNewest }: Run, source: Widget, { id }: Widg
   }
   if (content === target.content) return status().markRan(link.id)
   status().pulseWire(link.id)
-  written.set(id, { content, path: new Set([...path, source.id]) })
-  try {
-    await useWidgetStore.getState().update(id, { content })
-  } finally {
-    written.delete(id)
-  }
+  await writeThrough(id, new Set([...path, source.id]), () => useWidgetStore.getState().update(id, { content }), content)
   await api.wireRuns.record({
     wireId: link.id,
     taskId: link.taskId,
@@ -215,10 +214,11 @@ export function followWires(): () => void {
     const link = useWidgetLinkStore.getState().links.find((one) => one.id === id)
     if (link) await carry(begin(link, new Set([link.sourceWidgetId])))
   })
-  const stop = onWidgetChange((widget, { type, patch }) => {
+  const stop = onWidgetChange((widget, { type, patch, isOpen }) => {
     if (type !== 'updated' || patch?.content === undefined) return
-    const own = written.get(widget.id)
-    schedule(widget, own?.content === patch.content ? own.path : fromUser)
+    const path = pathOf(widget.id, patch.content)
+    if (widget.kind !== 'agent') schedule(widget, path)
+    else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch((error: unknown) => console.error('[wires]', error))
   })
   return () => {
     stop()

@@ -32,7 +32,10 @@ export async function wireText(widget: Widget): Promise<string> {
   const { kind, content } = widget
   if (TEXT_KINDS.has(kind)) return content
   const stored = parseJson(content)
-  if (kind === 'agent') return parseWireConfig(content).lastOutput
+  if (kind === 'agent') {
+    const { lastText, lastOutput } = parseWireConfig(content)
+    return typeof lastText === 'string' ? lastText : lastOutput
+  }
   if (kind === 'card' && isObject(stored)) return [textOf(stored.title), textOf(stored.body)].filter(Boolean).join('\n')
   if (kind === 'page') return isObject(stored) ? pageToText(stored) : content
   if (kind === 'doc') {

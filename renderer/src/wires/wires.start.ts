@@ -1,13 +1,24 @@
+import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 
-/** Desks without wires need nothing of this. */
+/** Desks without wires and agents need nothing of this. */
 export function runWires() {
-  const stop = useWidgetLinkStore.subscribe(({ links }) => {
-    if (!links.length) return
-    stop()
-    import('./runWires.ts').then(
-      ({ followWires }) => followWires(),
+  const isNeeded = () =>
+    useWidgetLinkStore.getState().links.length > 0 || useWidgetStore.getState().widgets.some(({ kind }) => kind === 'agent')
+  const begin = () => {
+    for (const stop of stops) stop()
+    Promise.all([import('./runWires.ts'), import('./runAgents.ts')]).then(
+      ([wires, agents]) => {
+        wires.followWires()
+        agents.followAgents()
+      },
       (error: unknown) => console.error('[wires] they do not run', error),
     )
-  })
+  }
+  const stops = [
+    useWidgetLinkStore.subscribe(() => isNeeded() && begin()),
+    useWidgetStore.subscribe(({ widgets }, before) => widgets !== before.widgets && isNeeded() && begin()),
+  ]
+  // The desk of the last session is open before anything here runs.
+  if (isNeeded()) begin()
 }

@@ -3,6 +3,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
 import { drawnRect, looseWidgets, nextSectionColour, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { widgetsOf } from './onDesk.ts'
 import { counted, done, type Handlers, refused, resolveRef } from './types.ts'
@@ -75,19 +76,22 @@ export const arrangeHandlers: Handlers<'arrange-widgets' | 'create-section' | 'l
     }
     const [source, target] = [find(sourceWidgetId), find(targetWidgetId)]
     if (!source || !target) return refused('One of the linked work widgets no longer exists (or was not created yet).')
-    const link = await api.widgetLinks.create(source.id, target.id, activeTaskId)
+    const wires = useWidgetLinkStore.getState()
+    const link = await wires.create(source.id, target.id, activeTaskId, wireType)
     if (!link) return refused('Link already exists or was rejected by the server.')
-    const type = wireType ?? 'context'
-    const patch = { ...(type !== 'context' && { type }), ...(verb && { verb }) }
-    if (Object.keys(patch).length) await api.widgetLinks.update(link.id, patch)
-    recordUndo({
-      label: 'Link work widgets',
-      undo: () => api.widgetLinks.delete(link.id),
-      async redo() {
-        await api.widgetLinks.create(source.id, target.id, activeTaskId, type, link.id)
-        if (verb) await api.widgetLinks.update(link.id, { verb })
-      },
-    })
+    const patch = { ...(wireType && wireType !== link.type && { type: wireType }), ...(verb && { verb }) }
+    if (Object.keys(patch).length) {
+      await wires.update(link.id, patch)
+      recordUndo({
+        label: 'Link work widgets',
+        undo: () => wires.update(link.id, { type: link.type, verb: link.verb }),
+        async redo() {
+          // The wire may have come back under another id.
+          const again = await api.widgetLinks.create(source.id, target.id, activeTaskId, wireType)
+          if (again) await wires.update(again.id, patch)
+        },
+      })
+    }
     return done(`Linked ${sourceLabel} → ${targetLabel}`)
   },
 }

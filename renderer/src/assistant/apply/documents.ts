@@ -1,5 +1,5 @@
 // Documents that the assistant makes, fills and edits.
-import type { Document } from '../../../../shared/records/document.ts'
+import type { DocType, Document } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -75,7 +75,7 @@ const generationFailed = ({ needsApiKey, error }: Pick<Generated, 'needsApiKey' 
   refused(needsApiKey ? `Add an Anthropic API key in Settings to generate ${withoutKey}.` : error || `Could not generate the ${word}.`)
 
 async function fillWidget(
-  { id, docType, title, prompt, widgetId }: { id: string; docType: string; title: string; prompt: string; widgetId: string },
+  { id, docType, title, prompt, widgetId }: { id: string; docType: DocType; title: string; prompt: string; widgetId: string },
   { resolvedIds }: ProposalApplyContext,
 ): Promise<ProposalApplyResult> {
   const word = documentWord(docType)
@@ -83,7 +83,7 @@ async function fillWidget(
   const widget = found?.widget
   if (!widget?.content) return refused('Could not find that work widget to fill.')
   if (widget.kind !== docType) return refused(`That work widget is a ${documentWord(widget.kind)}, not a ${word}.`)
-  const answer = (await api.documents.generate({ docType, prompt })) as Generated
+  const answer = await api.documents.generate({ docType, prompt })
   if (!answer.ok) return generationFailed(answer, 'content', word)
   const written = await writeBody(widget.content, () => answer.body, 'AI generate')
   if (!written) return refused('Could not find that work widget to fill.')

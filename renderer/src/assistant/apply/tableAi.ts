@@ -81,7 +81,7 @@ export async function applyTableAi(tableId: string | null, material: string, req
   if (!found.length) return rows.length ? { ok: true, rows: 0 } : { ok: false, error: 'No rows generated.' }
 
   const known = new Set(columns.map(({ label }) => normal(label)))
-  const added = buildColumns(readColumns(given.newColumns ?? given.columns).filter(({ label }) => !known.has(normal(label))))
+  const added = buildColumns(readColumns(given.columnsToAdd).filter(({ label }) => !known.has(normal(label))))
   const all = [...columns, ...added]
   const byKey = new Map(rows.filter((row) => key && normal(row.cells[key.id])).map((row) => [normal(row.cells[key?.id ?? '']), row.id]))
   const cells: { id: string; cells: Cells }[] = []

@@ -1,6 +1,7 @@
 // Pictures and documents that go with a message: which are taken, and how they are made ready.
 import type { ChatAttachment, ChatImage } from '../../../../shared/assistant/types.ts'
 import { api } from '../../lib/api/index.ts'
+import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 
 export type ComposerAttachment = { id: string; name: string } & (
   | { kind: 'image' | 'file'; status: 'reading' }
@@ -48,13 +49,6 @@ function draw(bitmap: ImageBitmap, edge: number, ground?: string): OffscreenCanv
   context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
   return canvas
 }
-const dataAddress = (blob: Blob) =>
-  new Promise<string>((done, fail) => {
-    const reader = new FileReader()
-    reader.onload = () => done(String(reader.result))
-    reader.onerror = () => fail(reader.error)
-    reader.readAsDataURL(blob)
-  })
 
 export async function preparePicture(file: File): Promise<{ image: ChatImage; thumb: string }> {
   const bitmap = await createImageBitmap(file).catch(() => null)
@@ -66,8 +60,8 @@ export async function preparePicture(file: File): Promise<{ image: ChatImage; th
     let blob = await encode(file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png', 0.9)
     if (blob.size > MOST_BYTES) blob = await encode('image/jpeg', 0.82)
     if (blob.size > MOST_BYTES) throw new Error(`“${file.name}” is too detailed to send (over 5 MB even scaled down).`)
-    const data = (await dataAddress(blob)).replace(/^[^,]*,/, '')
-    const thumb = await dataAddress(await draw(bitmap, THUMB).convertToBlob({ type: 'image/png' }))
+    const data = (await dataAddressOf(blob)).replace(/^[^,]*,/, '')
+    const thumb = await dataAddressOf(await draw(bitmap, THUMB).convertToBlob({ type: 'image/png' }))
     return { image: { mediaType: blob.type, data, name: file.name }, thumb }
   } finally {
     bitmap.close()

@@ -14,8 +14,10 @@ const GESTURE_BUDGET = 2
 const REST_BUDGET = 10
 const OPENING_BUDGET = 40
 const WAKE_BUDGET = 6
-/** Below this zoom the words on a widget cannot be read. */
+/** Below this zoom the words on a widget can hardly be read. */
 const NEAR = 0.5
+/** So many live bodies cost little at any zoom. */
+const FEW = 80
 const nowhere: Rect = { x: Number.POSITIVE_INFINITY, y: 0, width: 0, height: 0 }
 
 let mounted: readonly string[] = []
@@ -171,9 +173,9 @@ function mountSome(_time: number, budget = isMoving ? GESTURE_BUDGET : REST_BUDG
   else wakeSoon()
 }
 
-/** Bodies come alive once the desk stands still: those in sight first, then those around. From far away nobody could use them. */
+/** Bodies come alive once the desk stands still: those in sight first, then those around. Of hundreds far away nobody could use one. */
 function wakeSoon() {
-  if (!isMoving && !wakeFrame && shownZoom() >= NEAR) wakeFrame = requestAnimationFrame(wakeSome)
+  if (!isMoving && !wakeFrame && (shownZoom() >= NEAR || mounted.length <= FEW)) wakeFrame = requestAnimationFrame(wakeSome)
 }
 
 function wakeSome() {

@@ -13,8 +13,7 @@ let selectedBefore = true
 /** A right-click on a word marks it by itself. Who did not mark anything has not asked for a menu. */
 function onPress({ button, target }: PointerEvent) {
   if (button !== 2) return
-  selectedBefore =
-    getSelection()?.isCollapsed === false || (target instanceof HTMLInputElement && target.selectionStart !== target.selectionEnd)
+  selectedBefore = getSelection()?.isCollapsed === false
   source = target instanceof Element ? target.closest<HTMLElement>('[data-widget-id]')?.dataset.widgetId : undefined
 }
 

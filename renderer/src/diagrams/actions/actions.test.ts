@@ -3,10 +3,11 @@ import { normalizeBody } from '../../../../shared/diagram/body.ts'
 import type { MapBody } from '../../../../shared/diagram/types.ts'
 import { DiagramSession } from '../editor/session.ts'
 import { selectionOf } from '../graph/graph.ts'
+import { layout, tidyConnections } from './arrange.ts'
 import { findText, replaceAll } from './find.ts'
 import { importDrawio, importJson, paste } from './interchange.ts'
 import { addLayer, addPage, deletePage, movePage, renamePage, setSettings } from './pages.ts'
-import { commitCell, layout, quickAdd, setStyle, tidyConnections, toggleLock } from './shapes.ts'
+import { commitCell, quickAdd, setStyle, toggleLock } from './shapes.ts'
 
 let session: DiagramSession
 let saved: MapBody[]

@@ -3,14 +3,6 @@ import { DIAGRAM_LIMITS } from '../../../../shared/diagram/types.ts'
 import { api } from '../../lib/api/index.ts'
 import type { DiagramSession } from '../editor/session.ts'
 
-export const readFileAsDataUrl = (file: Blob): Promise<string> =>
-  new Promise((done, fail) => {
-    const reader = new FileReader()
-    reader.onload = () => done(String(reader.result))
-    reader.onerror = () => fail(reader.error)
-    reader.readAsDataURL(file)
-  })
-
 const USUAL = { w: 200, h: 150 }
 
 /** The natural size of a picture; a usual one when it cannot be told. */

@@ -23,11 +23,12 @@ import {
 } from '../../../../shared/diagram/types.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
+import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { NOTHING, selectionSubset } from '../graph/graph.ts'
-import { chooseFiles, downloadBlob, fileNameOf, fitPicture, measureImage, readFileAsDataUrl } from './files.ts'
-import { addNodes, deleteSelection, fitSoon, insertGraph, insertionCorner, pasteSubset, setNode } from './shapes.ts'
+import { chooseFiles, downloadBlob, fileNameOf, fitPicture, measureImage } from './files.ts'
+import { addNodes, addShape, deleteSelection, fitSoon, insertGraph, insertionCorner, pasteSubset, setNode } from './shapes.ts'
 
 export const DIAGRAM_TYPE = 'application/x-ombrix-diagram'
 
@@ -72,6 +73,7 @@ function readSubset(text: string): MapGraph | null {
 }
 
 const MERMAID = /^\s*(?:(?:flowchart|graph)\s+(?:TD|TB|LR|RL|BT)\b|(?:erDiagram|classDiagram)\b)/m
+const PICTURE_ADDRESS = /^https?:\/\/\S+\.(?:png|jpe?g|gif|webp|svg)(?:\?\S*)?$/i
 const MOST_LINES = 50
 const LINE_GAP = 64
 
@@ -95,6 +97,7 @@ export async function paste(session: DiagramSession, { own = '', text, files }: 
     const warnings = importMermaid(session, text, 'add')
     return session.tell(warnings[0] ?? null)
   }
+  if (PICTURE_ADDRESS.test(text.trim())) return addImageUrl(session, text.trim())
   const lines = text
     .split(/\r?\n/)
     .map((line) => line.trim())
@@ -142,7 +145,7 @@ export async function addImageFiles(session: DiagramSession, files: readonly Fil
       showNotice({ text: `${file.name} is larger than 2.5 MB. Use a smaller image, or a link to it.`, icon: 'warning' }, 8000)
       continue
     }
-    const image = await readFileAsDataUrl(file).then(fitPicture, () => null)
+    const image = await dataAddressOf(file).then(fitPicture, () => null)
     if (!image) {
       showNotice({ text: `${file.name} could not be read as a picture.`, icon: 'warning' }, 8000)
       continue
@@ -155,13 +158,24 @@ export async function addImageFiles(session: DiagramSession, files: readonly Fil
   if (made.length && onPage()) addNodes(session, made)
 }
 
+/** The core fetches it: the page may not show pictures of the web. */
+export async function addImageUrl(session: DiagramSession, url: string): Promise<void> {
+  const onPage = session.notePage()
+  const answer = /^data:/i.test(url) ? { ok: true as const, dataUrl: url } : await api.design.fetchImage({ url }).catch(() => null)
+  const image = answer?.ok ? await fitPicture(answer.dataUrl) : null
+  if (!image) return session.tell((answer && !answer.ok && answer.error) || 'That picture could not be read.')
+  const { w, h } = await measureImage(image)
+  const scale = Math.min(1, LARGEST_SIDE / Math.max(w, h))
+  if (onPage()) addShape(session, 'image', { fields: { image, label: '', width: Math.round(w * scale), height: Math.round(h * scale) } })
+}
+
 /** New pictures, or another one for a shape that has one. */
 export async function pickImage(session: DiagramSession, nodeId?: string): Promise<void> {
   const files = await chooseFiles('image/*', nodeId === undefined)
   const [first] = files
   if (nodeId === undefined) return addImageFiles(session, files)
   if (!first) return
-  const image = first.size <= MOST_BYTES && (await readFileAsDataUrl(first).then(fitPicture, () => null))
+  const image = first.size <= MOST_BYTES && (await dataAddressOf(first).then(fitPicture, () => null))
   if (image) setNode(session, nodeId, { image })
   else session.tell('Images up to 2.5 MB can be stored in a diagram.')
 }

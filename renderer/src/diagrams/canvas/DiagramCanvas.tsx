@@ -23,22 +23,10 @@ import { answerKey } from '../editor/keys.ts'
 import { type DiagramSession, useDiagram } from '../editor/session.ts'
 import { selectionOf, type Way } from '../graph/graph.ts'
 import styles from './canvas.module.css'
-import {
-  bendLine,
-  bendsOf,
-  chooseWithin,
-  drawLink,
-  drawShape,
-  moveShapes,
-  pan,
-  resizeShape,
-  runGesture,
-  slideLabel,
-  turnShape,
-  withWaypoints,
-} from './gestures.ts'
+import { chooseWithin, drawShape, moveShapes, pan, resizeShape, runGesture, turnShape } from './gestures.ts'
 import { LabelField } from './LabelField.tsx'
 import { LiveWidgets } from './LiveWidgets.tsx'
+import { bendLine, bendsOf, drawLink, slideLabel, withWaypoints } from './lineGestures.ts'
 import { Minimap } from './Minimap.tsx'
 import { QuickShapeMenu } from './QuickShapeMenu.tsx'
 import { DiagramView } from './view.ts'

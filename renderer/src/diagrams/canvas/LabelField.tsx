@@ -4,7 +4,7 @@ import type { PlainBox } from '../../../../shared/diagram/boxes.ts'
 import { getShape, nodeSize } from '../../../../shared/diagram/registry.ts'
 import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagram/styles.ts'
 import { labelBox } from '../../../../shared/diagram/svg/compartments.ts'
-import type { MapNode } from '../../../../shared/diagram/types.ts'
+import { DIAGRAM_LIMITS, type MapNode } from '../../../../shared/diagram/types.ts'
 import { commitCell, commitLabel } from '../actions/shapes.ts'
 import type { Editing } from '../editor/session.ts'
 import styles from './canvas.module.css'
@@ -148,6 +148,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       data-own-pointer=""
       aria-label="Text"
       rows={1}
+      maxLength={'node' in editing && editing.cell ? DIAGRAM_LIMITS.cellText : DIAGRAM_LIMITS.text}
       value={text}
       onChange={(event) => setText(event.target.value)}
       onKeyDown={onKeyDown}

@@ -12,8 +12,9 @@ import {
   OfficeMenuBar,
   type OfficeMenuEntry,
 } from '../../office/index.ts'
+import { align, distribute, layout } from '../actions/arrange.ts'
 import { copyMermaid, exportAs, exportText, type PictureFormat } from '../actions/interchange.ts'
-import { addShape, align, distribute, layout } from '../actions/shapes.ts'
+import { addShape } from '../actions/shapes.ts'
 import type { Alignment } from '../graph/graph.ts'
 import type { DiagramContext } from './context.ts'
 

@@ -3,28 +3,22 @@
 
 import type { MapSettings } from '../../../../shared/diagram/types.ts'
 import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../office/index.ts'
+import { align, distribute, flip, layout, order, rotate, tidyConnections } from '../actions/arrange.ts'
 import { importFile, importVisio, pasteFromClipboard, pickImage } from '../actions/interchange.ts'
 import { addPage, setSettings } from '../actions/pages.ts'
 import {
   addShape,
-  align,
   copyStyle,
   deleteSelection,
-  distribute,
   duplicate,
   editSelected,
-  flip,
   group,
   hasStyleClipboard,
   hideSelection,
-  layout,
-  order,
   pasteStyle,
-  rotate,
   selectAll,
   setEdges,
   showAllHidden,
-  tidyConnections,
   toggleLock,
   ungroup,
   zoomToSelection,

@@ -1,7 +1,7 @@
 // The keys of the canvas while no text is being typed.
 import { api } from '../../lib/api/index.ts'
 import { runCommand, runCommandShortcut } from '../../office/index.ts'
-import { nudge } from '../actions/shapes.ts'
+import { nudge } from '../actions/arrange.ts'
 import { NOTHING } from '../graph/graph.ts'
 import type { DiagramContext } from './context.ts'
 

@@ -4,9 +4,10 @@ import { getShape, isShapeId, SHAPE_CATEGORIES, SHAPE_LIST, searchShapes, shapes
 import type { ShapeDefinition } from '../../../../shared/diagram/shapes/kit.ts'
 import { ICON_NAMES, SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
-import { pickImage } from '../actions/interchange.ts'
+import { addImageUrl, pickImage } from '../actions/interchange.ts'
 import { addIcon, addShape } from '../actions/shapes.ts'
 import { ShapeThumbnail } from '../canvas/ShapeThumbnail.tsx'
 import type { DiagramContext } from '../editor/context.ts'
@@ -160,16 +161,44 @@ function IconLibraryTab({ context }: { context: DiagramContext }) {
   )
 }
 
-const ImageLibraryTab = ({ context }: { context: DiagramContext }) => (
-  <>
-    <Button icon="upload" disabled={context.readOnly} onClick={() => void pickImage(context.session)}>
-      Upload images
-    </Button>
-    <p className={styles.count}>
-      You can also drag image files onto the canvas, or paste an image. Images up to 2.5 MB are stored inside the diagram.
-    </p>
-  </>
-)
+function ImageLibraryTab({ context }: { context: DiagramContext }) {
+  const { session, readOnly } = context
+  const [address, setAddress] = useState('')
+  const [error, setError] = useState('')
+  const add = () => {
+    const url = address.trim()
+    if (!url) return
+    if (!/^(https?:|data:image\/)/i.test(url)) return setError('Use an http(s) link to an image.')
+    setError('')
+    setAddress('')
+    void addImageUrl(session, url)
+  }
+  return (
+    <>
+      <Button icon="upload" disabled={readOnly} onClick={() => void pickImage(session)}>
+        Upload images
+      </Button>
+      <TextField
+        label="Or add from a link"
+        placeholder="https://example.org/picture.png"
+        value={address}
+        error={error}
+        disabled={readOnly}
+        onChange={setAddress}
+        onKeyDown={(event) => {
+          if (event.key !== 'Escape') event.stopPropagation()
+          if (event.key === 'Enter') add()
+        }}
+      />
+      <Button disabled={readOnly || !address.trim()} onClick={add}>
+        Add
+      </Button>
+      <p className={styles.count}>
+        You can also drag image files onto the canvas, or paste an image. Images up to 2.5 MB are stored inside the diagram.
+      </p>
+    </>
+  )
+}
 
 const TABS = [
   ['shapes', 'Shapes', 'category', ShapeLibraryTab],

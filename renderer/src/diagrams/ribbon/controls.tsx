@@ -17,7 +17,8 @@ import {
   isOn,
   runCommand,
 } from '../../office/index.ts'
-import { align, distribute, layout, setEdges, setStyle } from '../actions/shapes.ts'
+import { align, distribute, layout } from '../actions/arrange.ts'
+import { setEdges, setStyle } from '../actions/shapes.ts'
 import { textStyleOn, toggleTextStyle } from '../actions/textStyles.ts'
 import type { DiagramContext } from '../editor/context.ts'
 import { ALIGNMENTS } from '../editor/DiagramMenuBar.tsx'

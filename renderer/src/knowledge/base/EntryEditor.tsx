@@ -7,7 +7,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
-import styles from './KnowledgeBase.module.css'
+import styles from './EntryEditor.module.css'
 
 const SOURCES: Readonly<Record<string, [kind: 'desk' | 'document' | 'widget' | 'file', name: string]>> = {
   node: ['desk', 'desk'],
@@ -45,7 +45,12 @@ function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: s
         <span key={tag} className={styles.tag}>
           {tag}
           {onChange && (
-            <button type="button" aria-label={`Remove the tag ${tag}`} onClick={() => onChange(tags.filter((one) => one !== tag))}>
+            <button
+              type="button"
+              className={styles.dropTag}
+              aria-label={`Remove the tag ${tag}`}
+              onClick={() => onChange(tags.filter((one) => one !== tag))}
+            >
               <SymbolIcon name="close" size={12} />
             </button>
           )}
@@ -54,6 +59,7 @@ function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: s
       {onChange && (
         <input
           type="text"
+          className={styles.newTag}
           aria-label="Add tag"
           placeholder="Add tag…"
           value={text}
@@ -105,6 +111,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
         <input
           ref={field}
           type="text"
+          className={styles.title}
           aria-label="Entry title"
           placeholder="Entry title"
           readOnly={isMirror}
@@ -117,6 +124,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
       <Tags tags={entry.tags} onChange={isMirror ? undefined : (tags) => void update(entry.id, { tags })} />
       {entry.source && <Source source={entry.source} />}
       <textarea
+        className={styles.body}
         aria-label="Entry text"
         placeholder={isMirror ? '' : 'Write what should be remembered. The AI will ground its answers in this.'}
         readOnly={isMirror}

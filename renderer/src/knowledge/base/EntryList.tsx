@@ -19,7 +19,10 @@ function rowsOf(entries: readonly KnowledgeEntry[]): Row[] {
 }
 
 function EntryRow({ entry, current, onChoose }: { entry: KnowledgeEntry; current: boolean; onChoose: () => void }) {
-  const preview = entry.body.slice(0, PREVIEW).replace(/[#*_>`\s]+/g, ' ').trim()
+  const preview = entry.body
+    .slice(0, PREVIEW)
+    .replace(/[#*_>`\s]+/g, ' ')
+    .trim()
   return (
     <button type="button" className={styles.entry} aria-current={current || undefined} onClick={onChoose}>
       <b>

@@ -9,8 +9,8 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
-import styles from './KnowledgeBase.module.css'
 import { noLocalModelExplanation } from './localModel.ts'
+import styles from './MemoryPanel.module.css'
 
 const OPEN_KEY = 'zv.knowledge.memoryOpen'
 const KINDS: Readonly<Record<MemoryKind, { label: string; group: string; icon: string }>> = {
@@ -52,12 +52,12 @@ function Remembered({ items, onForget }: { items: readonly MemoryItem[]; onForge
           <ul>
             {own.map((item) => (
               <li key={item.id}>
-                <span>
+                <span className={styles.said}>
                   {item.text}
                   {item.due && ` (due ${item.due})`}
-                  {item.source === 'extracted' && <small> · learned</small>}
+                  {item.source === 'extracted' && <small className={styles.learned}> · learned</small>}
                 </span>
-                <IconButton small icon="close" label="Forget this" onClick={() => onForget(item)} />
+                <IconButton small icon="close" label="Forget this" className={styles.forget} onClick={() => onForget(item)} />
               </li>
             ))}
           </ul>
@@ -81,7 +81,7 @@ function AutoLearn() {
       {isOn
         ? 'OmbrixDesk also learns from your documents on this computer while it is open. Turn this off in '
         : 'Learning from your documents by itself is off. Turn it on in '}
-      <button type="button" onClick={() => openSettings('ai')}>
+      <button type="button" className={styles.link} onClick={() => openSettings('ai')}>
         Settings › AI › Local
       </button>
       .
@@ -132,7 +132,7 @@ export function MemoryPanel() {
       <summary>
         <SymbolIcon name="chevron_right" size={16} />
         <h2>What the assistant knows about you</h2>
-        {items.length > 0 && <span>{items.length}</span>}
+        {items.length > 0 && <span className={styles.count}>{items.length}</span>}
       </summary>
       <div className={styles.memoryBody}>
         <div className={styles.remember}>

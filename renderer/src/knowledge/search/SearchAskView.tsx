@@ -67,6 +67,13 @@ export default function SearchAskView() {
   const input = useRef<HTMLInputElement>(null)
   useEffect(() => input.current?.focus(), [])
   useEffect(() => setActive(hits.length ? 0 : -1), [hits])
+  // Whoever types fast and presses Enter means what these words find, not what still stands there.
+  const opensNext = useRef(false)
+  useEffect(() => {
+    if (searching || !opensNext.current) return
+    opensNext.current = false
+    if (hits[0]) openSearchHit(hits[0])
+  }, [searching, hits])
 
   const isTooShort = query.length < LEAST_LETTERS
   const onKeyDown = (event: KeyboardEvent) => {
@@ -76,6 +83,7 @@ export default function SearchAskView() {
     if (event.key === 'ArrowDown') setActive(Math.min(active + 1, hits.length - 1))
     else if (event.key === 'ArrowUp') setActive(Math.max(active - 1, hits.length ? 0 : -1))
     else if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) void ask(query)
+    else if (event.key === 'Enter' && searching) opensNext.current = true
     else if (event.key === 'Enter' && hit) openSearchHit(hit)
     else return
     event.preventDefault()
@@ -100,6 +108,7 @@ export default function SearchAskView() {
           value={text}
           onChange={(event) => {
             setText(event.target.value)
+            opensNext.current = false
             forget()
           }}
           onKeyDown={onKeyDown}

@@ -1,6 +1,5 @@
 // Adds an application to the sidebar: a known one, any address, or a program of this computer.
 import { type FormEvent, useState } from 'react'
-import { isObject } from '../../../../shared/records/common.ts'
 import type { ConnectedAppDraft } from '../../../../shared/records/connectedApp.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { api } from '../api/index.ts'
@@ -45,19 +44,7 @@ export default function AddConnectedAppDialog({ onClose, onAdded }: AddConnected
   const addProgram = async () => {
     try {
       const chosen = await api.localApp.pick()
-      if (!isObject(chosen) || chosen.ok === false) {
-        if (isObject(chosen) && typeof chosen.error === 'string') setError(chosen.error)
-        return
-      }
-      const text = (value: unknown) => (typeof value === 'string' ? value : null)
-      await add({
-        kind: 'local',
-        title: text(chosen.title) ?? text(chosen.name) ?? 'Program',
-        url: text(chosen.appPath) ?? text(chosen.path) ?? '',
-        appPath: text(chosen.appPath) ?? text(chosen.path),
-        bundleId: text(chosen.bundleId),
-        iconPngBase64: text(chosen.iconPngBase64),
-      })
+      if (chosen) await add({ kind: 'local', url: chosen.appPath, ...chosen })
     } catch (failure) {
       setError(messageOf(failure))
     }

@@ -4,5 +4,5 @@ import { join } from './join.ts'
 
 export function Badge({ count, look = 'filled' }: { count: number; look?: 'filled' | 'calm' | 'soft' }) {
   if (count <= 0) return null
-  return <span className={join(styles.badge, styles[look])}>{count > 99 ? '99+' : count}</span>
+  return <span className={join(styles.badge, count > 99 && styles.wide, styles[look])}>{count > 99 ? '99+' : count}</span>
 }

@@ -11,6 +11,7 @@ import {
   tableNode,
 } from '../../../../shared/interchange/forms.ts'
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import { dataAddressOf } from '../link/dataAddressOf.ts'
 
 /** What the event held; read at once, since the browser empties it when the event is over. */
 export interface ClipboardInput {
@@ -73,14 +74,6 @@ const readImage = (file: File): Promise<{ width: number; height: number } | null
     () => null,
   )
 
-const asDataUrl = (file: File): Promise<string | null> =>
-  new Promise((done) => {
-    const reader = new FileReader()
-    reader.onload = () => done(typeof reader.result === 'string' ? reader.result : null)
-    reader.onerror = () => done(null)
-    reader.readAsDataURL(file)
-  })
-
 /** `htmlToNodes` brings the editor along, so it is loaded with the first markup. */
 const htmlToNodes = async (html: string): Promise<DocNode[]> => (await import('./htmlNodes.ts')).htmlToNodes(html)
 
@@ -89,7 +82,7 @@ export async function formsOf({ text, html, pictures }: ClipboardInput): Promise
   const [picture] = pictures
   // Spreadsheets and editors add a picture of what was copied: where there are words, they are meant.
   if (picture && !text.trim() && (!html || !hasWords(html))) {
-    const src = await asDataUrl(picture)
+    const src = await dataAddressOf(picture).catch(() => null)
     if (src) return [form('image', { src, alt: '', ...(await readImage(picture)) })]
   }
   const trimmed = text.trim()

@@ -52,7 +52,7 @@ export const useConnectedAppStore = createWindowStore<ConnectedApps>((set, get) 
       const app = get().apps.find((other) => other.id === id)
       if (!app) return { ok: false, error: 'This app is no longer among your connected apps.' }
       const { appPath, bundleId, title } = app
-      const answer = (await api.localApp.launch({ appPath, bundleId, title })) as Result
+      const answer = await api.localApp.launch({ appPath, bundleId, title })
       if (answer.ok) await get().touch(id)
       return answer
     },

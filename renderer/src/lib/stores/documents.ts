@@ -191,7 +191,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       return add(await api.documents.create({ docType, title: title.trim() || BLANK_TITLES[docType] || 'Untitled diagram' }))
     },
     async createWithAI(request) {
-      const answer = (await api.documents.generate(request)) as CreateResult & { title?: string; body?: unknown }
+      const answer = await api.documents.generate(request)
       if (!answer.ok) return answer
       const { id } = await add(
         await api.documents.create({ docType: request.docType, title: answer.title || 'Untitled', body: answer.body }),

@@ -39,7 +39,7 @@ export default function FocusInsightsView() {
   const desks = minutesByDesk(sessions)
   const { completed, focusedMinutes, medianMinutes } = summariseFocusSessions(sessions, since)
   return (
-    <main className={styles.page}>
+    <div className={styles.page}>
       <PageHeader
         title="Focus insights"
         subtitle="Built from your real focus sessions. The more you run, the clearer the picture."
@@ -88,7 +88,7 @@ export default function FocusInsightsView() {
       <SectionCard title="What to work on now">
         <Energy />
       </SectionCard>
-    </main>
+    </div>
   )
 }
 

@@ -1,14 +1,12 @@
 // Where voice recordings are turned into text.
 import { useCallback, useEffect, useState } from 'react'
-import { isObject } from '../../../../shared/records/common.ts'
+import type { TranscriptionProvider as Provider } from '../../../../shared/meetings/transcription.ts'
 import { api } from '../../lib/api/index.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { thisComputer } from '../panel/computerWords.ts'
 import { Group, Note, Tile, Tiles } from '../panel/pieces.tsx'
 import { errorText } from './words.ts'
 
-type Provider = 'cloud' | 'local'
-const isProvider = (value: unknown): value is Provider => value === 'cloud' || value === 'local'
 const heldText = `AI is set to run on this device, so recordings transcribe on ${thisComputer} with Local Whisper and no audio is sent to OpenAI. To use Cloud transcription, choose a cloud AI source above.`
 
 const choices: [Provider, string, string][] = [
@@ -24,14 +22,13 @@ function TranscriptionSettings() {
 
   const readState = useCallback(async () => {
     const state = await api.voiceNote.getProviderState().catch(() => null)
-    if (!isObject(state)) return
-    setHeld(state.heldLocal === true)
-    const { effective } = state
-    if (isProvider(effective)) setProvider((now) => (now === 'unavailable' ? now : effective))
+    if (!state) return
+    setHeld(state.heldLocal)
+    setProvider((now) => (now === 'unavailable' ? now : state.effective))
   }, [])
   useEffect(() => {
     api.voiceNote.getProvider().then(
-      (found) => setProvider((now) => now ?? (isProvider(found) ? found : null)),
+      (found) => setProvider((now) => now ?? found),
       () => setProvider('unavailable'),
     )
     void readState()
@@ -43,15 +40,13 @@ function TranscriptionSettings() {
     setBusy(true)
     setMessage(wanted === 'local' ? 'Loading local Whisper model (one-time download, ~80MB)…' : '')
     try {
-      const answer = await api.voiceNote.setProvider(wanted)
-      const reply = isObject(answer) ? answer : {}
-      const stillHeld = typeof reply.heldLocal === 'boolean' ? reply.heldLocal : held
+      const reply = await api.voiceNote.setProvider(wanted)
+      const { heldLocal: stillHeld, effective } = reply
       setHeld(stillHeld)
-      if (reply.ok === false) {
-        setMessage(`Couldn't switch: ${typeof reply.error === 'string' ? reply.error : 'unknown error'}`)
+      if (!reply.ok) {
+        setMessage(`Couldn't switch: ${reply.error}`)
         return
       }
-      const effective = isProvider(reply.effective) ? reply.effective : wanted
       setProvider(effective)
       const where = { local: `on ${thisComputer}`, cloud: 'with OpenAI' }[effective]
       if (effective !== wanted) setMessage(`Nothing changed: ${stillHeld ? heldText : `recordings still transcribe ${where}.`}`)

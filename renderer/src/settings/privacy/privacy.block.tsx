@@ -72,18 +72,13 @@ function PrivacySettings() {
 
 function UpdateCheck() {
   const [state, setState] = useState<unknown>(null)
-  const [missing, setMissing] = useState(false)
+  const [isNever, setNever] = useState(false)
   useEffect(() => api.update.onState(setState), [])
   async function check() {
-    setState({ kind: 'checking' })
-    try {
-      await api.update.check()
-    } catch {
-      setMissing(true)
-      setState(null)
-    }
+    await api.update.check()
+    setNever((await api.update.getState()).kind === 'idle')
   }
-  const words = missing ? 'This version cannot look for updates yet.' : describeUpdateState(state)
+  const words = isNever ? 'This version does not look for updates.' : describeUpdateState(state)
   return (
     <div className={styles.check}>
       <Button small onClick={() => void check()}>

@@ -1,12 +1,23 @@
 // Workbooks of other programs: in, in place of this one, and out.
 import { isObject } from '../../../../shared/records/common.ts'
-import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
+import { normalizeSheetBody, type Sheet } from '../../../../shared/sheets/body.ts'
 import { api } from '../../lib/api/index.ts'
+import { writeBlockAt } from '../tools/cells.ts'
 import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 const wordsOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+/** As many rows and columns as a new sheet has. */
+const ROOM = { rows: 100, columns: 48 }
+
+/** Other programs' files end with their last filled cell, but people go on from there. */
+function withRoom(sheet: Sheet): Sheet {
+  const [rows, columns] = [Math.max(ROOM.rows, sheet.rows.length), Math.max(ROOM.columns, sheet.columns.length)]
+  if (rows === sheet.rows.length && columns === sheet.columns.length) return sheet
+  return writeBlockAt(sheet, rows - 1, columns - 1, [['']])
+}
 
 export async function importFile(session: SheetSession): Promise<void> {
   if (session.readOnly) return
@@ -19,7 +30,8 @@ export async function importFile(session: SheetSession): Promise<void> {
       return
     }
     const corner = { r: 0, c: 0 }
-    session.changeBody(normalizeSheetBody(answer.body), { anchor: corner, active: corner, reveal: corner })
+    const body = normalizeSheetBody(answer.body)
+    session.changeBody({ ...body, sheets: body.sheets.map(withRoom) }, { anchor: corner, active: corner, reveal: corner })
     session.tell(`Imported ${textOf(answer.name) || 'file'}. Values + formulas where available; styling is approximate.`)
   } catch (error) {
     session.tell(wordsOf(error))

@@ -1,19 +1,10 @@
 // A new version on its way, in the footer. It says nothing while there is none.
 import { type ReactNode, useEffect, useState } from 'react'
-import { isObject } from '../../../../shared/records/common.ts'
+import type { UpdateState } from '../../../../bridge/families/update.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
 import styles from './UpdateStatus.module.css'
-
-export interface UpdateState {
-  kind: 'idle' | 'none' | 'checking' | 'available' | 'downloading' | 'ready' | 'error'
-  version?: string
-  percent?: number
-  releaseNotes?: string
-  message?: string
-}
-
-const readState = (value: unknown): UpdateState => (isObject(value) && typeof value.kind === 'string' ? (value as never) : { kind: 'idle' })
 
 export function shortenUpdateError(message: string): string {
   const line = message.replace(/\s+/g, ' ').trim()
@@ -26,10 +17,10 @@ export function UpdateStatus() {
     let told = false
     const end = api.update.onState((value) => {
       told = true
-      setState(readState(value))
+      setState(value)
     })
     api.update.getState().then(
-      (value) => !told && setState(readState(value)),
+      (value) => !told && setState(value),
       () => {},
     )
     return end
@@ -84,7 +75,7 @@ export function UpdateStatus() {
             type="button"
             data-testid="updater-manual-download"
             data-tip="Open the releases page to download and install the latest version manually"
-            onClick={() => void api.update.openDownload()}
+            onClick={() => void openReleases()}
           >
             download manually
           </button>
@@ -94,6 +85,11 @@ export function UpdateStatus() {
     default:
       return null
   }
+}
+
+async function openReleases() {
+  const answer = await api.update.openDownload()
+  if (!answer.ok) showNotice({ text: answer.error, icon: 'info' })
 }
 
 const Said = ({ tip, testId, children }: { tip?: string; testId?: string; children: ReactNode }) => (

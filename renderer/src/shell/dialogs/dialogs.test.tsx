@@ -1,12 +1,13 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
+import type { UpdateState } from '../../../../bridge/families/update.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { colourOfPerson, initialsOf } from '../../lib/kit/Avatar.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useRelatedDesksStore } from '../../lib/stores/relatedDesks.ts'
 import { countRecentChanges, formatSyncAge } from '../footer/syncWords.ts'
 import RelatedDesksDialog from './RelatedDesksDialog.tsx'
-import { type UpdateState, UpdateStatus } from './UpdateStatus.tsx'
+import { UpdateStatus } from './UpdateStatus.tsx'
 
 afterEach(cleanup)
 

@@ -37,9 +37,9 @@ export function FooterStart() {
 async function checkForUpdates() {
   try {
     await api.update.check()
+    if ((await api.update.getState()).kind === 'idle') showNotice({ text: 'This version does not look for updates.', icon: 'info' }, 5000)
   } catch (error) {
     console.warn('[update] not checked', error)
-    showNotice({ text: 'This version does not look for updates.', icon: 'info' }, 5000)
   }
 }
 

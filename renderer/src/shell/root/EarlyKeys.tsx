@@ -1,28 +1,31 @@
 // Stands in while an overlay loads. What is typed meanwhile belongs into it, not to the screen below.
 import { useLayoutEffect } from 'react'
 
-/** The overlay takes the focus within a few frames. */
-function handOver(text: string, frames: number) {
-  const focused = document.activeElement
-  if (focused?.closest('[data-overlay], [role="dialog"]')) document.execCommand('insertText', false, text)
-  else if (frames) requestAnimationFrame(() => handOver(text, frames - 1))
+const FRAMES = 30
+
+/** Collects what is typed; `handOver` gives it to the overlay, which takes the focus within a few frames. */
+function collectKeys() {
+  let typed = ''
+  const onKey = (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey, altKey } = event
+    if (ctrlKey || metaKey || altKey || ([...key].length !== 1 && key !== 'Enter')) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (key !== 'Enter') typed += key
+  }
+  addEventListener('keydown', onKey, true)
+  return function handOver(frames = FRAMES) {
+    const isThere = document.activeElement?.closest('[data-overlay], [role="dialog"]')
+    if (!isThere && frames) return void requestAnimationFrame(() => handOver(frames - 1))
+    removeEventListener('keydown', onKey, true)
+    if (isThere && typed) document.execCommand('insertText', false, typed)
+  }
 }
 
 export function EarlyKeys() {
   useLayoutEffect(() => {
-    let typed = ''
-    const onKey = (event: KeyboardEvent) => {
-      const { key, ctrlKey, metaKey, altKey } = event
-      if (ctrlKey || metaKey || altKey || ([...key].length !== 1 && key !== 'Enter')) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      if (key !== 'Enter') typed += key
-    }
-    addEventListener('keydown', onKey, true)
-    return () => {
-      removeEventListener('keydown', onKey, true)
-      if (typed) requestAnimationFrame(() => handOver(typed, 30))
-    }
+    const handOver = collectKeys()
+    return () => void requestAnimationFrame(() => handOver())
   }, [])
   return null
 }

@@ -4,7 +4,7 @@ import type { Slide, SlideTheme } from '../../../../shared/slides/types.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import { buildContextRow, type EditorCommand, runCommand } from '../../office/index.ts'
+import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../office/index.ts'
 import { SlideView } from '../view/SlideView.tsx'
 import styles from './SlideList.module.css'
 import { useSlides, useSlidesSession, useTheme } from './session.ts'
@@ -35,7 +35,11 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
     if (by && event.altKey) moveSlide(session, index, index + by)
     else if (by) session.goTo(index + by)
     else if (event.key === 'Delete' || event.key === 'Backspace') runCommand(commands.get('sl-del-slide'))
-    else return
+    else {
+      // Copying is left to the slide itself: only there something is selected.
+      if (!/^[cxv]$/i.test(event.key) && runCommandShortcut(commands.values(), event.nativeEvent)) event.preventDefault()
+      return
+    }
     event.preventDefault()
     event.stopPropagation()
     requestAnimationFrame(() => list.current?.querySelector<HTMLElement>('[aria-current]')?.focus())

@@ -12,7 +12,7 @@ import { buildSlideCommands } from './commands.ts'
 import type { SlidesContext } from './context.ts'
 import { SlidesDialogs } from './dialogs.tsx'
 import styles from './editor.module.css'
-import { exportPptx, importPptx } from './files.ts'
+import { exportDeck, importPptx } from './files.ts'
 import { SlidesFind } from './SlidesFind.tsx'
 import { SlidesShell } from './SlidesShell.tsx'
 import { Stage } from './Stage.tsx'
@@ -51,12 +51,11 @@ export function SlidesEditor(props: DocumentEditorProps) {
       readOnly,
       commands: buildSlideCommands({
         session,
-        exportPdf: documentOps?.exportPdf,
-        exportPptx: () => exportPptx(session, latest.current.title),
+        exportFile: (format) => exportDeck(session, latest.current.title, format),
         importPptx: () => importPptx(session),
       }),
     }),
-    [session, readOnly, documentOps],
+    [session, readOnly],
   )
   const { commands } = context
   const around = useMemo(() => [documentId], [documentId])

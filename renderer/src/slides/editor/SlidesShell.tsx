@@ -1,5 +1,5 @@
 // The frame of the slides editor: bar, rail, the list of slides, the slide itself with its notes, and panels.
-import { memo, type ReactNode, useEffect, useState } from 'react'
+import { memo, type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import {
@@ -11,6 +11,8 @@ import {
   ToolRail,
   useOfficeChromePrefs,
 } from '../../office/index.ts'
+import { IdeasPane } from '../ai/IdeasPane.tsx'
+import { createSlideIdeas } from '../ai/slideIdeas.ts'
 import { ArrangeTab } from './arrangeTab.tsx'
 import type { SlidesContext } from './context.ts'
 import { CommandControl } from './controls.tsx'
@@ -54,7 +56,13 @@ interface SlidesShellProps {
 
 export function SlidesShell({ context, documentOps, panes, bottom, children }: SlidesShellProps) {
   const prefs = useOfficeChromePrefs('slides', FIRST_PICKS)
-  const [pane, setPane] = useState<string | null>(null)
+  const { session } = context
+  const pane = useSlides((state) => state.pane)
+  const [ideas] = useState(() => createSlideIdeas(session))
+  const all = useMemo(
+    () => [{ id: 'ai', title: 'OmbrixAssist', icon: 'auto_awesome', render: () => <IdeasPane ideas={ideas} /> }, ...panes],
+    [panes, ideas],
+  )
   return (
     <OfficeShellLayout
       bar={<Bar context={context} documentOps={documentOps} prefs={prefs} />}
@@ -62,7 +70,9 @@ export function SlidesShell({ context, documentOps, panes, bottom, children }: S
       leftAside={<SlideList commands={context.commands} />}
       asideLabel="slides"
       panels={<Panels />}
-      rightPane={panes.length > 0 && <SidePaneTabs panes={panes} activeId={pane} onChange={setPane} testid="slides-pane" />}
+      rightPane={
+        <SidePaneTabs panes={all} activeId={pane} onChange={(next) => session.store.setState({ pane: next })} testid="slides-pane" />
+      }
       bottom={bottom}
       testid="slides-shell"
     >
@@ -105,12 +115,14 @@ const Bar = memo(function Bar({ context, documentOps, prefs }: Pick<SlidesShellP
 
 function Rail({ context, prefs }: { context: SlidesContext; prefs: Prefs }) {
   const panels = useSlides((state) => state.panels)
+  const pane = useSlides((state) => state.pane)
+  const open = useMemo(() => (pane ? [...panels, pane] : panels), [panels, pane])
   const tool = useSlides((state) => state.tool)
   return (
     <ToolRail
       items={SLIDE_RAIL_ITEMS}
       ctx={context}
-      openPanels={panels}
+      openPanels={open}
       activeId={tool}
       lastUsed={prefs.lastUsed}
       onFlyoutPick={prefs.onFlyoutPick}

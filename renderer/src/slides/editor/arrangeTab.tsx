@@ -74,7 +74,7 @@ export function ArrangeTab({ context }: { context: SlidesContext }) {
         <CommandControl key={id} id={id} context={context} />
       ))}
       <hr />
-      {['group', 'ungroup', 'front', 'forward', 'backward', 'back'].map((id) => (
+      {['group', 'ungroup', 'front', 'forward', 'backward', 'back', 'dup', 'del'].map((id) => (
         <CommandControl key={id} id={id} context={context} />
       ))}
       <hr />

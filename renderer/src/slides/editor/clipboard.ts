@@ -4,6 +4,7 @@ import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { isSlideElement } from '../../../../shared/slides/deck.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
+import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { formsOf, inputOf, preferRowsForms } from '../../lib/pastePayload/clipboardForms.ts'
 import { addCopies, addElement, insertTable, placePicture } from './place.ts'
 import type { SlidesSession } from './session.ts'
@@ -50,17 +51,9 @@ function readElements(text: string): SlideElement[] {
     : []
 }
 
-const asDataUrl = (file: File): Promise<string> =>
-  new Promise((done, fail) => {
-    const reader = new FileReader()
-    reader.onload = () => done(String(reader.result))
-    reader.onerror = () => fail(reader.error)
-    reader.readAsDataURL(file)
-  })
-
 export async function addPictures(session: SlidesSession, files: readonly File[]): Promise<void> {
   for (const file of files) {
-    const source = await asDataUrl(file).catch(() => null)
+    const source = await dataAddressOf(file).catch(() => null)
     if (source) await placePicture(session, source, file.name.replace(/\.\w+$/, ''))
     else session.tell(`${file.name} could not be read as a picture.`)
   }

@@ -15,20 +15,12 @@ type Condition = readonly [holds: () => boolean, why: string]
 
 export interface SlideCommandsInput {
   session: SlidesSession
-  /** Absent where nothing can be saved as a file. */
-  exportPdf?: (() => unknown) | undefined
-  exportPptx: () => unknown
+  exportFile: (format: 'pptx' | 'pdf') => unknown
   importPptx: () => unknown
   more?: readonly EditorCommand[]
 }
 
-export function buildSlideCommands({
-  session,
-  exportPdf,
-  exportPptx,
-  importPptx,
-  more = [],
-}: SlideCommandsInput): ReadonlyMap<string, EditorCommand> {
+export function buildSlideCommands({ session, exportFile, importPptx, more = [] }: SlideCommandsInput): ReadonlyMap<string, EditorCommand> {
   const { readOnly } = session
   const count = () => session.state.selected.size
   /** Why it is off now, if it is. */
@@ -179,20 +171,20 @@ export function buildSlideCommands({
       ...always,
     }),
     command('import', 'Import PowerPoint (.pptx)…', 'File', 'upload_file', importPptx, { keywords: 'open pptx' }),
-    command('export-pptx', 'Download PowerPoint (.pptx)', 'File', 'slideshow', exportPptx, {
+    command('export-pptx', 'Download PowerPoint (.pptx)', 'File', 'slideshow', () => exportFile('pptx'), {
       shortLabel: 'PowerPoint (.pptx)',
       keywords: 'export save pptx',
       ...always,
     }),
-    ...(exportPdf
-      ? [
-          command('export-pdf', 'Download PDF document (.pdf)', 'File', 'picture_as_pdf', exportPdf, {
-            shortLabel: 'PDF document (.pdf)',
-            keywords: 'export save pdf',
-            ...always,
-          }),
-        ]
-      : []),
+    command('export-pdf', 'Download PDF document (.pdf)', 'File', 'picture_as_pdf', () => exportFile('pdf'), {
+      shortLabel: 'PDF document (.pdf)',
+      keywords: 'export save pdf',
+      ...always,
+    }),
+    command('ai', 'AI: generate or redesign slides', 'AI', 'auto_awesome', () => session.openDialog('ai'), {
+      keywords: 'design make beautiful',
+      ...always,
+    }),
     verbCommand('sl-shortcuts', 'keyboardShortcuts', () => session.openDialog('shortcuts'), { group: 'Help', icon: 'keyboard', ...always }),
   ]
   return commandRegistry('buildSlideCommands', [...own, ...more])

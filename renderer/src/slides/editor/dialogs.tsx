@@ -15,6 +15,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
 import { type EditorCommand, KeyboardShortcutsDialog } from '../../office/index.ts'
+import { AiSlidesDialog } from '../ai/AiSlidesDialog.tsx'
 import { SlideView } from '../view/SlideView.tsx'
 import { patchElement } from './actions.ts'
 import { applyChartLink } from './chartLink.ts'
@@ -86,6 +87,8 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
           />
         </Suspense>
       )
+    case 'ai':
+      return <AiSlidesDialog onClose={close} />
     case 'shortcuts':
       return <KeyboardShortcutsDialog commands={SHORTCUTS.flatMap((id) => commands.get(`sl-${id}`) ?? [])} onClose={close} />
     default:

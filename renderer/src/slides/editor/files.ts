@@ -5,12 +5,12 @@ import type { SlidesSession } from './session.ts'
 
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
 
-export async function exportPptx(session: SlidesSession, title: string): Promise<void> {
+export async function exportDeck(session: SlidesSession, title: string, format: 'pptx' | 'pdf'): Promise<void> {
   try {
-    const answer = await api.slides.export({ body: session.state.deck, title: title || 'Untitled deck' })
+    const answer = await api.slides.export({ body: session.state.deck, title: title || 'Untitled deck', format })
     if (!answer.ok && answer.error) session.tell(answer.error)
   } catch (fault) {
-    session.tell(`The deck could not be saved as PowerPoint: ${messageOf(fault)}`)
+    session.tell(`The deck could not be saved as a file: ${messageOf(fault)}`)
   }
 }
 

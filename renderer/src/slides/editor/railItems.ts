@@ -54,4 +54,16 @@ export const SLIDE_RAIL_ITEMS: readonly Item[] = [
     pinned: true,
     onSelect: ({ session }) => session.togglePanel('layouts'),
   },
+  {
+    id: 'ai',
+    label: 'OmbrixAssist',
+    icon: 'auto_awesome',
+    kind: 'panel',
+    group: GROUPS.panel,
+    order: 1,
+    pinned: true,
+    readOnlySafe: true,
+    sidePane: true,
+    onSelect: ({ session }) => session.store.setState(({ pane }) => ({ pane: pane === 'ai' ? null : 'ai' })),
+  },
 ]

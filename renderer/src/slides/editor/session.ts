@@ -19,6 +19,8 @@ export interface SlidesState {
   search: { query: string; options: SearchOptions; current: string } | null
   dialog: { id: string; elementId?: string } | null
   panels: readonly string[]
+  /** Beside the slide. */
+  pane: string | null
   isPresenting: boolean
   canUndo: boolean
   canRedo: boolean
@@ -68,6 +70,7 @@ export class SlidesSession {
       search: null,
       dialog: null,
       panels: [],
+      pane: null,
       isPresenting: false,
       canUndo: false,
       canRedo: false,

@@ -1,6 +1,6 @@
 // The strip for the slide as a whole, and the one for what moves.
 import { applyLayout, SLIDE_LAYOUTS } from '../../../../shared/slides/layouts.ts'
-import { applyThemeToDeck, BUILTIN_THEMES } from '../../../../shared/slides/themes.ts'
+import { BUILTIN_THEMES, changeTheme } from '../../../../shared/slides/themes.ts'
 import type { SlideTheme } from '../../../../shared/slides/types.ts'
 import { BarColorSwatch, BarDialogButton, BarDropdownMenu, BarGroup, BarNumberInput, BarSelect, fontName } from '../../office/index.ts'
 import { ENTRANCES, SLIDE_TRANSITIONS } from '../present/motion.ts'
@@ -14,7 +14,7 @@ import { type SlidesSession, singleOf, slideOf, useSlides, useTheme } from './se
 
 export const setLayout = (session: SlidesSession, layout: string) =>
   session.changeSlide((slide) => applyLayout(slide, layout, session.theme))
-export const setTheme = (session: SlidesSession, theme: SlideTheme) => session.changeDeck(applyThemeToDeck(session.state.deck, theme))
+export const setTheme = (session: SlidesSession, theme: SlideTheme) => session.changeDeck(changeTheme(session.state.deck, theme))
 
 export const ThemeSwatch = ({ theme: { background, accent } }: { theme: SlideTheme }) => (
   <i className={styles.swatch} style={{ background, boxShadow: `inset 0 0 0 3px ${accent}` }} />

@@ -11,9 +11,8 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { timeOf } from './CalendarWidget.tsx'
 import styles from './calendar.module.css'
-import { countOf, type DayBucket } from './useMonth.ts'
+import { countOf, type DayBucket, timeOf } from './useMonth.ts'
 
 interface Props {
   day: number

@@ -13,11 +13,10 @@ import { CalendarDayModal } from './CalendarDayModal.tsx'
 import { CalendarFilterEditor } from './CalendarFilterEditor.tsx'
 import styles from './calendar.module.css'
 import { type CalendarWidgetContent, dayOf, describeCalendarFilter, monthCells, monthOf, readCalendarWidget } from './filter.ts'
-import { countOf, type DayBucket, useMonth } from './useMonth.ts'
+import { countOf, type DayBucket, timeOf, useMonth } from './useMonth.ts'
 
 const WEEKDAYS = ['M', 'T', 'W', 'T', 'F', 'S', 'S']
 const MOST_DOTS = 3
-export const timeOf = (time: number) => new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
 
 export function useCalendarColour(): (calendarId: string | null) => string {
   const calendars = useExternalCalendarsStore((state) => state.calendars)

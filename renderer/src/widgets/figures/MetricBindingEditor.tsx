@@ -1,5 +1,5 @@
 // Sets what a figure measures: by describing it in words, or piece by piece.
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type RefObject, useState } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
@@ -7,6 +7,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Popover } from '../../lib/kit/Popover.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import styles from './figures.module.css'
 import {
@@ -37,6 +38,8 @@ const optionsOf = (names: Readonly<Record<string, string>>) => Object.entries(na
 const columnOptions = (columns: readonly TableColumn[]) => columns.map(({ id, label }) => ({ value: id, label: label || 'Untitled' }))
 
 interface MetricBindingEditorProps {
+  /** A small card has no room for it: it opens beside the figure, which follows every change. */
+  anchor: RefObject<Element | null>
   binding: MetricBinding | undefined
   /** Undefined: the figure is typed in again. */
   onChange: (binding: MetricBinding | undefined, label?: string) => void
@@ -45,7 +48,7 @@ interface MetricBindingEditorProps {
   children?: ReactNode
 }
 
-export function MetricBindingEditor({ binding, onChange, onClose, children }: MetricBindingEditorProps) {
+export function MetricBindingEditor({ anchor, binding, onChange, onClose, children }: MetricBindingEditorProps) {
   const tables = useTableChoices(true)
   const { table } = useSource(binding?.source.tableId)
   const columns = (table?.schema.columns ?? NO_COLUMNS).filter(({ type }) => type !== 'button')
@@ -53,7 +56,7 @@ export function MetricBindingEditor({ binding, onChange, onClose, children }: Me
   const measurable = (agg: MetricAgg) => columns.filter(({ type }) => !MEASURED[agg] || MEASURED[agg].includes(type))
   const grouped = columns.find(({ id }) => id === binding?.groupBy?.columnId)
   return (
-    <div className={styles.editor}>
+    <Popover anchor={anchor} side="right" align="start" label="What the figure shows" className={styles.editor} onClose={onClose}>
       {children}
       <Described onBuilt={onChange} />
       <SelectField
@@ -130,7 +133,7 @@ export function MetricBindingEditor({ binding, onChange, onClose, children }: Me
       <Button className={styles.done} onClick={onClose}>
         Done
       </Button>
-    </div>
+    </Popover>
   )
 }
 

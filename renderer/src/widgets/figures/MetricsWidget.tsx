@@ -1,7 +1,6 @@
 // A few numbers that are read together, typed in or measured from tables.
+import { useRef } from 'react'
 import { readNumber } from '../../../../shared/cellValues.ts'
-import { Button } from '../../lib/kit/Button.tsx'
-import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -11,6 +10,7 @@ import { type MetricCell, type MetricsContent, readMetrics } from './content.ts'
 import styles from './figures.module.css'
 import { MetricBindingEditor } from './MetricBindingEditor.tsx'
 import { formatMetricValue } from './metric.ts'
+import { NoFigures } from './NoFigures.tsx'
 import { useSetupRequest } from './setup.ts'
 import { TrendMark } from './TrendMark.tsx'
 import { formatTypedFigure } from './trend.ts'
@@ -23,6 +23,7 @@ const nameOfMetrics = ({ title, cells }: MetricsContent) => title?.trim() || (ce
 export default function MetricsWidget({ widget }: WidgetBodyProps) {
   const [metrics, change, flush] = useFigureDraft(widget, readMetrics, nameOfMetrics)
   const { editable } = usePresentation()
+  const place = useRef<HTMLDivElement>(null)
   const { cells, editingCell, bars = [], barsLabel, source } = metrics
   const set = (make: (before: MetricsContent) => Partial<MetricsContent>) => {
     change((before) => ({ ...before, ...make(before) }))
@@ -35,9 +36,47 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
   const edited = editable && editingCell !== null ? cells[editingCell] : undefined
   const highest = bars.reduce((most, bar) => Math.max(most, bar), 1)
   return (
-    <WidgetBodyFrame widget={widget} label={nameOfMetrics(metrics) ?? 'Metrics'} accent="indigo" className={styles.metrics}>
-      {edited ? (
+    <WidgetBodyFrame widget={widget} label={nameOfMetrics(metrics) ?? 'Metrics'} accent="indigo">
+      <div ref={place} className={styles.metrics}>
+        {cells.length ? (
+          <>
+            <div className={styles.cells}>
+              {cells.map((cell, at) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: figures are known by their place
+                <Cell key={at} cell={cell} onEdit={editable ? () => set(() => ({ editingCell: at })) : undefined} />
+              ))}
+            </div>
+            {editable && (
+              <button type="button" className={styles.add} onClick={add}>
+                + Add a number
+              </button>
+            )}
+          </>
+        ) : (
+          <NoFigures icon="insights" action="Add a number" onAction={editable ? add : undefined}>
+            A few numbers that are read together, each with the readings behind it.
+          </NoFigures>
+        )}
+        {bars.length > 0 && (
+          <figure className={styles.bars}>
+            {barsLabel && <figcaption>{barsLabel}</figcaption>}
+            <div>
+              {bars.map((bar, at) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: bars are known by their place
+                <i key={at} title={String(bar)} style={{ height: `${Math.max(4, (bar / highest) * 100)}%` }} />
+              ))}
+            </div>
+          </figure>
+        )}
+        {source && (
+          <p className={styles.source} title={source}>
+            {source}
+          </p>
+        )}
+      </div>
+      {edited && (
         <MetricBindingEditor
+          anchor={place}
           binding={edited.binding}
           onChange={(binding, label) => setCell({ binding, ...(label && { label }) })}
           onClose={() => set(() => ({ editingCell: null }))}
@@ -63,40 +102,6 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
             />
           </div>
         </MetricBindingEditor>
-      ) : cells.length ? (
-        <>
-          <div className={styles.cells}>
-            {cells.map((cell, at) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: figures are known by their place
-              <Cell key={at} cell={cell} onEdit={editable ? () => set(() => ({ editingCell: at })) : undefined} />
-            ))}
-          </div>
-          {editable && (
-            <button type="button" className={styles.add} onClick={add}>
-              + Add a number
-            </button>
-          )}
-        </>
-      ) : (
-        <EmptyState icon="insights" title="No figures yet" action={editable && <Button onClick={add}>Add a number</Button>}>
-          A few numbers that are read together, each with the readings behind it.
-        </EmptyState>
-      )}
-      {!edited && bars.length > 0 && (
-        <figure className={styles.bars}>
-          {barsLabel && <figcaption>{barsLabel}</figcaption>}
-          <div>
-            {bars.map((bar, at) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: bars are known by their place
-              <i key={at} title={String(bar)} style={{ height: `${Math.max(4, (bar / highest) * 100)}%` }} />
-            ))}
-          </div>
-        </figure>
-      )}
-      {!edited && source && (
-        <p className={styles.source} title={source}>
-          {source}
-        </p>
       )}
     </WidgetBodyFrame>
   )

@@ -1,7 +1,5 @@
 // One figure, large, with how it is moving.
-import { useState } from 'react'
-import { Button } from '../../lib/kit/Button.tsx'
-import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { useRef, useState } from 'react'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
@@ -13,6 +11,7 @@ import { readStatCard, type StatCardContent, type StatReading } from './content.
 import styles from './figures.module.css'
 import { MetricBindingEditor } from './MetricBindingEditor.tsx'
 import { describeMetricBinding, formatMetricValue, type MetricBinding } from './metric.ts'
+import { NoFigures } from './NoFigures.tsx'
 import { useSetupRequest } from './setup.ts'
 import { TrendMark } from './TrendMark.tsx'
 import { formatTypedFigure, measureTrend, sparklinePath } from './trend.ts'
@@ -30,6 +29,7 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
   const [card, change, flush] = useFigureDraft(widget, readStatCard, nameOfCard)
   const { editable } = usePresentation()
   const [isSettingUp, setIsSettingUp] = useState(false)
+  const place = useRef<HTMLDivElement>(null)
   useSetupRequest(widget.id, () => setIsSettingUp(true))
   const { binding, series, title } = card
   const at = Math.max(0, Math.min(series.length - 1, card.activeIndex ?? 0))
@@ -44,10 +44,8 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
       widget={widget}
       label={title?.trim() || 'stat'}
       accent="sky"
-      className={styles.stat}
       aside={
         editable &&
-        !isSettingUp &&
         (binding || reading) && (
           <span className={styles.tools} data-no-drag>
             <IconButton small icon="tune" label={binding ? 'Change the data source' : 'Connect this card to a table'} onClick={connect} />
@@ -55,32 +53,36 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
         )
       }
     >
-      {editable && isSettingUp ? (
+      <div ref={place} className={styles.stat}>
+        {binding ? (
+          <Measured binding={binding} caption={title?.trim() || 'Measured'} name={widget.title.trim()} />
+        ) : reading ? (
+          <>
+            {series.length > 1 && (
+              <Segmented
+                label="Reading"
+                value={String(at)}
+                options={series.map(({ label }, index) => ({ value: String(index), label: label || `${index + 1}` }))}
+                onChange={(index) => set({ activeIndex: Number(index) })}
+              />
+            )}
+            <Reading {...reading} label={series.length > 1 ? '' : reading.label} name={widget.title.trim()} />
+          </>
+        ) : (
+          <NoFigures icon="monitoring" action="Connect it to a table" onAction={editable ? connect : undefined}>
+            This card shows one number, how it is moving, and the readings behind it.
+          </NoFigures>
+        )}
+      </div>
+      {editable && isSettingUp && (
         <MetricBindingEditor
+          anchor={place}
           binding={binding}
           onChange={(next, label) => set({ binding: next, title: label ?? title })}
           onClose={() => setIsSettingUp(false)}
         >
           <TextField label="Title" value={title ?? ''} onChange={(next) => change((before) => ({ ...before, title: next }))} />
         </MetricBindingEditor>
-      ) : binding ? (
-        <Measured binding={binding} caption={title?.trim() || 'Measured'} name={widget.title.trim()} />
-      ) : reading ? (
-        <>
-          {series.length > 1 && (
-            <Segmented
-              label="Reading"
-              value={String(at)}
-              options={series.map(({ label }, index) => ({ value: String(index), label: label || `${index + 1}` }))}
-              onChange={(index) => set({ activeIndex: Number(index) })}
-            />
-          )}
-          <Reading {...reading} label={series.length > 1 ? '' : reading.label} name={widget.title.trim()} />
-        </>
-      ) : (
-        <EmptyState icon="monitoring" title="No figures yet" action={editable && <Button onClick={connect}>Connect it to a table</Button>}>
-          This card shows one number, how it is moving, and the readings behind it.
-        </EmptyState>
       )}
     </WidgetBodyFrame>
   )

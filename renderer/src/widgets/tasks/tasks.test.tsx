@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
@@ -156,14 +156,17 @@ test('a pasted list becomes tasks in one step, also when it stops half-way', asy
   await show(TaskListWidget, {}, [node('desk', { parentId: null })])
   const field = screen.getByPlaceholderText('Add a task to this desk')
   const paste = (text: string) => act(async () => void fireEvent.paste(field, { clipboardData: { getData: () => text } }))
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
   await paste('- Tea\n- [x] Bread\n- refused\n- Cups')
   await waitFor(() => expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add 2 tasks']))
   expect(nodes.slice(1).map(({ title, status }) => [title, status])).toEqual([
     ['Tea', 'open'],
     ['Bread', 'done'],
   ])
-  await act(() => useUndoStore.getState().undo())
-  expect(nodes.map(({ id }) => id)).toEqual(['desk'])
+  silent.mockRestore()
+  // In the empty field the key means the tasks just added.
+  fireEvent.keyDown(field, { key: 'z', ctrlKey: true })
+  await waitFor(() => expect(nodes.map(({ id }) => id)).toEqual(['desk']))
   await userEvent.type(field, '  Cups {Enter}')
   expect(await screen.findByText('Cups')).toBeTruthy()
 })

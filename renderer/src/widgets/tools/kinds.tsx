@@ -20,6 +20,7 @@ export const kinds: WidgetKindBody[] = [
   { kind: 'timer', load: () => import('./TimerWidget.tsx'), preview: TimerPreview },
   { kind: 'calculator', load: () => import('./CalculatorWidget.tsx'), preview: CalculatorPreview },
   { kind: 'color', load: () => import('./ColorWidget.tsx'), preview: ColourPreview },
+  { kind: 'image-gen', load: () => import('./ImageGenWidget.tsx') },
   { kind: 'image', load: () => import('./ImageWidget.tsx') },
   { kind: 'video', load: () => import('./VideoWidget.tsx') },
   { kind: 'portal', load: () => import('./PortalWidget.tsx') },

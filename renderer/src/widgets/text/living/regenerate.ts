@@ -1,5 +1,4 @@
 // Has the assistant write a widget's text anew from what lies on its desk.
-import { isObject } from '../../../../../shared/records/common.ts'
 import { api } from '../../../lib/api/index.ts'
 
 export interface Regenerated {
@@ -14,15 +13,7 @@ export interface RegenerateWords {
 
 /** The new text, or one sentence for the user. */
 export async function regenerate(widgetId: string, words: RegenerateWords): Promise<Regenerated | string> {
-  let answer: unknown
-  try {
-    answer = await api.livingPage.regenerate(widgetId)
-  } catch {
-    return words.failed
-  }
-  if (!isObject(answer)) return words.failed
-  const { ok, error, skip, reason, content, generatedAt } = answer
-  if (ok !== true) return (typeof error === 'string' && error) || words.failed
-  if (skip) return (typeof reason === 'string' && reason) || words.skipped
-  return typeof content === 'string' && typeof generatedAt === 'number' ? { content, generatedAt } : words.failed
+  const answer = await api.livingPage.regenerate(widgetId).catch(() => null)
+  if (!answer?.ok) return answer?.error || words.failed
+  return answer.skip ? answer.reason || words.skipped : answer
 }

@@ -1,0 +1,40 @@
+import type { meetings } from '../../bridge/families/meetings.ts'
+import {
+  audioInfo,
+  getAudioRetention,
+  loadAudioTakes,
+  revealAudio,
+  saveAudioTakes,
+  setAudioRetention,
+  setKeepAudio,
+} from '../meetings/audio.ts'
+import { enhanceRecord, extractCommitments } from '../meetings/brief.ts'
+import { exportMeeting } from '../meetings/export.ts'
+import { buildMeetingPrep, getSeriesPrefs, setSeriesPrefs } from '../meetings/prep.ts'
+import { listTranscriptSegments, saveTranscriptSegments, searchMeetingSegments } from '../meetings/segments.ts'
+import { createMeeting, deleteMeeting, getMeeting, listMeetings, updateMeeting } from '../meetings/store.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Handlers<typeof meetings> = {
+  list: listMeetings,
+  get: getMeeting,
+  create: createMeeting,
+  update: updateMeeting,
+  delete: deleteMeeting,
+  segments: listTranscriptSegments,
+  saveSegments: saveTranscriptSegments,
+  searchSegments: (query, limit) => searchMeetingSegments(query, limit),
+  prep: buildMeetingPrep,
+  getSeriesPrefs,
+  setSeriesPrefs,
+  saveAudioTakes,
+  audioInfo,
+  loadAudioTakes,
+  keepAudio: setKeepAudio,
+  revealAudio,
+  getAudioRetention,
+  setAudioRetention,
+  export: exportMeeting,
+  extractCommitments: (input) => extractCommitments({ ...input }),
+  enhanceRecord: (input) => enhanceRecord({ ...input }),
+}

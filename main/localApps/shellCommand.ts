@@ -1,0 +1,55 @@
+// A command line behind a button. A desk may come from somebody else, so the user sees and agrees to each run.
+import { spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import { dialogParent } from '../calls/dialogs.ts'
+import { platform } from '../platform/contract.ts'
+
+const USUAL_MS = 10_000
+const MOST_SAID = 256 * 1024
+
+export async function runShellCommand(command: string, timeoutMs = USUAL_MS): Promise<void> {
+  if (!command.trim()) throw new Error('Shell command is empty.')
+  const chosen = await platform().dialogs.ask({
+    title: 'Run a shell command?',
+    text: 'This TapBoard button wants to run a shell command on your computer.',
+    detail: `${command}\n\nOnly continue if you created this button yourself and trust this command.`,
+    warning: true,
+    buttons: ['Cancel', 'Run command'],
+    normal: 0,
+    cancel: 0,
+    over: dialogParent(),
+  })
+  if (chosen !== 1) throw new Error('Shell command cancelled by the user.')
+  await run(command, timeoutMs)
+}
+
+function run(command: string, timeoutMs: number): Promise<void> {
+  return new Promise((done, fail) => {
+    // In a group of its own, so that what the command has started ends with it.
+    const child = spawn(command, {
+      shell: true,
+      cwd: homedir(),
+      detached: process.platform !== 'win32',
+      stdio: ['ignore', 'ignore', 'pipe'],
+    })
+    let said = ''
+    let isLate = false
+    const late = setTimeout(() => {
+      isLate = true
+      if (process.platform === 'win32' || !child.pid) child.kill()
+      else process.kill(-child.pid, 'SIGKILL')
+    }, timeoutMs)
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      said = (said + text).slice(0, MOST_SAID)
+    })
+    child.on('error', fail)
+    child.on('exit', (code) => {
+      clearTimeout(late)
+      // What the command left running may hold the pipe for good.
+      child.stderr.destroy()
+      if (code === 0) done()
+      else if (isLate) fail(new Error(`The command was ended because it took longer than ${timeoutMs / 1000} seconds.`))
+      else fail(new Error(said.trim() || `The command ended with the code ${code}.`))
+    })
+  })
+}

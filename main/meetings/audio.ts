@@ -1,0 +1,177 @@
+// The recorded sound of meetings: a folder for each, only on this computer, until the chosen time has passed.
+import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { AUDIO_RETENTION, type AudioInfo, type AudioRetention, type AudioTake } from '../../shared/meetings/records.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import { onDatabaseClose } from '../db/database.ts'
+import { readJsonFile, userDataPath, writeJsonFile } from '../db/userData.ts'
+import { writeWhole } from '../export/saveFile.ts'
+import { platform } from '../platform/contract.ts'
+
+const TAKES = 'take.json'
+const KEEP = 'keep.flag'
+const DAY = 86_400_000
+const MEETING_ID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+const audioRoot = () => userDataPath('meeting-audio')
+/** Only a real id names a folder: any other text could lead out of this one. */
+function meetingDir(meetingId: string): string | null {
+  return MEETING_ID.test(meetingId) ? join(audioRoot(), meetingId) : null
+}
+
+function takeName({ speaker, mimeType }: AudioTake, at: number): string {
+  const label = speaker.replace(/[^A-Za-z0-9_-]+/g, '_').slice(0, 40) || `speaker-${at}`
+  return `${String(at).padStart(2, '0')}-${label}.${mimeType.includes('ogg') ? 'ogg' : 'webm'}`
+}
+
+const bytesOf = (value: unknown): Uint8Array | null => {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value)
+  return ArrayBuffer.isView(value) ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : null
+}
+function readTake(value: unknown): AudioTake {
+  const take = isObject(value) ? value : {}
+  const bytes = bytesOf(take.bytes)
+  if (!bytes) throw new Error('That recording could not be read.')
+  return {
+    speaker: typeof take.speaker === 'string' ? take.speaker : '',
+    offsetMs: Number(take.offsetMs) || 0,
+    mimeType: typeof take.mimeType === 'string' ? take.mimeType : 'audio/webm',
+    bytes,
+  }
+}
+
+/** The list is written last: until then the takes of an earlier save are the ones that count. */
+export async function saveAudioTakes(meetingId: string, given: unknown): Promise<{ ok: true; path: string }> {
+  const folder = meetingDir(meetingId)
+  if (!folder) throw new Error('That meeting is not known.')
+  const takes = Array.isArray(given) ? given.map(readTake) : []
+  await mkdir(folder, { recursive: true })
+  const listed: object[] = []
+  for (const [at, take] of takes.entries()) {
+    const file = takeName(take, at)
+    await writeWhole(join(folder, file), take.bytes)
+    listed.push({ file, speaker: take.speaker, offsetMs: take.offsetMs, mimeType: take.mimeType })
+  }
+  await writeWhole(join(folder, TAKES), JSON.stringify({ meetingId, savedAt: Date.now(), takes: listed }))
+  return { ok: true, path: folder }
+}
+
+const entriesOf = (folder: string): Promise<string[] | null> => readdir(folder).catch(() => null)
+
+export async function audioInfo(meetingId: string): Promise<AudioInfo> {
+  const path = meetingDir(meetingId) ?? ''
+  const entries = path ? await entriesOf(path) : null
+  const files = (entries ?? []).filter((name) => name !== KEEP && name !== TAKES)
+  const sizes = await Promise.all(
+    files.map((name) =>
+      stat(join(path, name)).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    ),
+  )
+  const bytes = sizes.reduce((sum, size) => sum + size, 0)
+  return { present: files.length > 0, files: files.length, bytes, kept: entries?.includes(KEEP) ?? false, path }
+}
+
+async function readList(folder: string): Promise<Record<string, unknown>> {
+  const list = parseJson(await readFile(join(folder, TAKES), 'utf8').catch(() => ''))
+  return isObject(list) ? list : {}
+}
+
+export async function loadAudioTakes(meetingId: string): Promise<AudioTake[]> {
+  const folder = meetingDir(meetingId)
+  if (!folder) return []
+  const { takes } = await readList(folder)
+  const listed = (Array.isArray(takes) ? takes : []).filter(isObject).flatMap(({ file, speaker, offsetMs, mimeType }) =>
+    typeof file === 'string' && file && !/[/\\]|\.\./.test(file)
+      ? [
+          {
+            file,
+            speaker: typeof speaker === 'string' ? speaker : 'Speaker',
+            offsetMs: Number(offsetMs) || 0,
+            mimeType: typeof mimeType === 'string' ? mimeType : 'audio/webm',
+          },
+        ]
+      : [],
+  )
+  try {
+    return await Promise.all(
+      listed.map(async ({ file, ...take }) => ({ ...take, bytes: new Uint8Array(await readFile(join(folder, file))) })),
+    )
+  } catch {
+    return []
+  }
+}
+
+export async function setKeepAudio(meetingId: string, keep: boolean): Promise<boolean> {
+  const folder = meetingDir(meetingId)
+  if (!folder) return false
+  try {
+    if (keep) {
+      await mkdir(folder, { recursive: true })
+      await writeWhole(join(folder, KEEP), String(Date.now()))
+    } else await rm(join(folder, KEEP), { force: true })
+    return true
+  } catch {
+    return false
+  }
+}
+
+export async function revealAudio(meetingId: string): Promise<boolean> {
+  const folder = meetingDir(meetingId)
+  if (!folder || !(await entriesOf(folder))) return false
+  await platform().system.reveal(join(folder, TAKES))
+  return true
+}
+
+export async function deleteAudioFor(meetingId: string): Promise<void> {
+  const folder = meetingDir(meetingId)
+  if (folder) await rm(folder, { recursive: true, force: true }).catch(() => {})
+}
+
+const RETENTION_FILE = 'meeting-audio-retention.json'
+let retention: AudioRetention | null = null
+onDatabaseClose(() => {
+  retention = null
+})
+const isRetention = (value: unknown): value is AudioRetention => AUDIO_RETENTION.some((mode) => mode === value)
+
+export function getAudioRetention(): AudioRetention {
+  if (retention) return retention
+  const file = readJsonFile(RETENTION_FILE)
+  retention = isObject(file) && isRetention(file.mode) ? file.mode : '30'
+  return retention
+}
+
+export function setAudioRetention(mode: unknown): void {
+  if (!isRetention(mode)) throw new Error('Recordings cannot be kept for that long.')
+  retention = mode
+  try {
+    writeJsonFile(RETENTION_FILE, { mode, v: 1 })
+  } catch (error) {
+    console.warn('[meetings] how long recordings are kept could not be saved:', error)
+  }
+}
+
+/** Removes the recordings whose time has passed; says how many. */
+export async function sweepMeetingAudio(now = Date.now()): Promise<number> {
+  const mode = getAudioRetention()
+  if (mode === 'keep') return 0
+  let removed = 0
+  for (const name of (await entriesOf(audioRoot())) ?? []) {
+    const folder = join(audioRoot(), name)
+    try {
+      const about = await stat(folder)
+      if (!about.isDirectory() || (await entriesOf(folder))?.includes(KEEP)) continue
+      const { savedAt } = await readList(folder)
+      const saved = typeof savedAt === 'number' ? savedAt : about.mtimeMs
+      if (now - saved <= Number(mode) * DAY) continue
+      await rm(folder, { recursive: true })
+      removed++
+    } catch (error) {
+      console.warn('[meetings] an old recording could not be removed:', error)
+    }
+  }
+  return removed
+}

@@ -1,0 +1,47 @@
+// Which service turns recordings into text: the user's choice, unless AI is held on this device.
+import type { ProviderAnswer, ProviderState, TranscriptionProvider } from '../../shared/meetings/transcription.ts'
+import { isObject, type Result } from '../../shared/records/common.ts'
+import { localOnlyActive } from '../ai/runtime/index.ts'
+import { onDatabaseClose } from '../db/database.ts'
+import { readJsonFile, writeJsonFile } from '../db/userData.ts'
+
+const FILE = 'voice-provider.json'
+let chosen: TranscriptionProvider | null = null
+onDatabaseClose(() => {
+  chosen = null
+})
+
+function preferred(): TranscriptionProvider {
+  if (!chosen) {
+    const file = readJsonFile(FILE)
+    chosen = isObject(file) && file.provider === 'local' ? 'local' : 'cloud'
+  }
+  return chosen
+}
+
+export const getTranscriptionProvider = (): TranscriptionProvider => (localOnlyActive() ? 'local' : preferred())
+
+export const transcriptionProviderState = (): ProviderState => ({
+  preferred: preferred(),
+  effective: getTranscriptionProvider(),
+  heldLocal: localOnlyActive(),
+})
+
+export const NO_LOCAL_MODEL = 'this version has no speech model for this device yet'
+
+export const preloadLocalWhisper = (): Result => ({ ok: false, error: `Local Whisper model load failed: ${NO_LOCAL_MODEL}.` })
+
+/** This device is only chosen once its model is there: otherwise no recording would become text any more. */
+export function setTranscriptionProvider(provider: string): ProviderAnswer {
+  if (provider === 'local') {
+    const loaded = preloadLocalWhisper()
+    if (!loaded.ok) return { ...loaded, ...transcriptionProviderState() }
+  }
+  chosen = provider === 'local' ? 'local' : 'cloud'
+  try {
+    writeJsonFile(FILE, { provider: chosen, v: 1 })
+  } catch (error) {
+    console.warn('[voiceProviderPref] save failed:', error)
+  }
+  return { ok: true, ...transcriptionProviderState() }
+}

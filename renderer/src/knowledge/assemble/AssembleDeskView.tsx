@@ -1,0 +1,188 @@
+// Gathers widgets that stand on other desks and opens a new desk that holds them all.
+import { useEffect, useRef, useState } from 'react'
+import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { toneStyle } from '../../lib/kit/tones.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { openDeskById } from '../../lib/services/searchHits.ts'
+import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { LEAST_LETTERS, useSearch } from '../search/useSearch.ts'
+import styles from './AssembleDeskView.module.css'
+import { type Assembled, assembleDesk, isWorkWidget } from './assemble.ts'
+
+const PAUSE_MS = 220
+const PREVIEW = 120
+const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
+
+interface RowProps {
+  kind: string | null | undefined
+  title: string
+  snippet: string
+  checked: boolean
+  onPick: () => void
+}
+function AssembleItemRow({ kind, title, snippet, checked, onPick }: RowProps) {
+  const entry = findWidgetKind(kind ?? '')
+  return (
+    <li>
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the check is its control */}
+      <label className={styles.item}>
+        <Check checked={checked} onChange={onPick} aria-label={title} />
+        <SymbolIcon name={entry?.icon ?? 'widgets'} size={18} style={toneStyle(entry?.tone)} />
+        <span>
+          <b>{title}</b>
+          {snippet && snippet !== title && <small>{snippet}</small>}
+        </span>
+      </label>
+    </li>
+  )
+}
+
+const has = (widgets: readonly Widget[], id: string) => widgets.some((widget) => widget.id === id)
+
+function usePicks() {
+  const [collected, setCollected] = useState<readonly Widget[]>([])
+  const [related, setRelated] = useState<readonly Widget[]>([])
+  const chosen = useRef<readonly Widget[]>([])
+  const collect = (next: readonly Widget[]) => {
+    chosen.current = next
+    setCollected(next)
+  }
+  const pick = async (id: string) => {
+    setRelated((before) => before.filter((widget) => widget.id !== id))
+    if (has(chosen.current, id)) return collect(chosen.current.filter((widget) => widget.id !== id))
+    const widget = await api.widgets.get(id).catch(() => null)
+    if (!widget || !isWorkWidget(widget) || has(chosen.current, id)) return
+    collect([...chosen.current, widget])
+    const ids = await api.context.related(id).catch(() => [])
+    const linked = await Promise.all(ids.map((one) => api.widgets.get(one).catch(() => null)))
+    setRelated((before) => [
+      ...before,
+      ...linked.filter((one): one is Widget => !!one && isWorkWidget(one) && !has(chosen.current, one.id) && !has(before, one.id)),
+    ])
+  }
+  return { collected, related, pick }
+}
+
+export default function AssembleDeskView() {
+  const [text, setText] = useState('')
+  const query = text.trim()
+  const { hits, searching } = useSearch(query, PAUSE_MS)
+  const found = hits.filter(({ type }) => type === 'widget')
+  const { collected, related, pick } = usePicks()
+  const [synced, setSynced] = useState(true)
+  const [name, setName] = useState('')
+  const [creating, setCreating] = useState(false)
+  const made = useRef<Assembled>({ copied: new Set() })
+  const input = useRef<HTMLInputElement>(null)
+  useEffect(() => input.current?.focus(), [])
+
+  const create = async () => {
+    setCreating(true)
+    try {
+      const desk = await assembleDesk(name, collected, synced, made.current)
+      openDeskById(desk.id)
+    } catch {
+      showNotice({ text: 'Not everything could be copied. Press the button again to go on.', icon: 'error' }, 10_000)
+    } finally {
+      setCreating(false)
+    }
+  }
+  const isTooShort = query.length < LEAST_LETTERS
+  return (
+    <div className={styles.page} data-testid="assemble-screen">
+      <PageHeader title="Assemble a desk" subtitle="Search your workspace, gather related items, and open a new desk that holds them." />
+      <input
+        ref={input}
+        type="search"
+        className={`zv-field ${styles.search}`}
+        aria-label="Search work widgets"
+        placeholder="Search work widgets across every desk"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+      />
+      {!isTooShort &&
+        (found.length ? (
+          <ul className={styles.list} aria-label="Found work widgets">
+            {found.map(({ id, title, snippet, widgetKind }) => (
+              <AssembleItemRow
+                key={id}
+                kind={widgetKind}
+                title={title}
+                snippet={snippet}
+                checked={has(collected, id)}
+                onPick={() => void pick(id)}
+              />
+            ))}
+          </ul>
+        ) : (
+          !searching && <p className={styles.none}>No matching work widgets.</p>
+        ))}
+      {related.length > 0 && (
+        <section>
+          <h2>Related to what you picked</h2>
+          <ul className={styles.list}>
+            {related.map((widget) => (
+              <AssembleItemRow
+                key={widget.id}
+                kind={widget.kind}
+                title={widgetDisplayTitle(widget)}
+                snippet={contentToPlainText(widget.content).slice(0, PREVIEW)}
+                checked={has(collected, widget.id)}
+                onPick={() => void pick(widget.id)}
+              />
+            ))}
+          </ul>
+        </section>
+      )}
+      {collected.length > 0 && (
+        <section className={styles.tray}>
+          <h2>{items(collected.length)} collected</h2>
+          <ul className={styles.chips}>
+            {collected.map((widget) => (
+              <li key={widget.id}>
+                <SymbolIcon name={findWidgetKind(widget.kind)?.icon ?? 'widgets'} size={14} />
+                <span>{widgetDisplayTitle(widget)}</span>
+                <button type="button" aria-label={`Remove ${widgetDisplayTitle(widget)}`} onClick={() => void pick(widget.id)}>
+                  <SymbolIcon name="close" size={14} />
+                </button>
+              </li>
+            ))}
+          </ul>
+          <Check checked={synced} onChange={setSynced} label="Keep synced across desks" />
+          <p className={styles.hint}>
+            {synced
+              ? 'Edits to these will stay in sync everywhere they appear.'
+              : 'Disconnected copies, they will not stay in sync with the originals.'}
+          </p>
+          <div className={styles.create}>
+            <input
+              type="text"
+              className="zv-field"
+              aria-label="New desk name"
+              placeholder="New desk name"
+              value={name}
+              onChange={(event) => setName(event.target.value)}
+            />
+            <Button tone="primary" icon="add" disabled={creating} onClick={() => void create()}>
+              Create desk with {items(collected.length)}
+            </Button>
+          </div>
+        </section>
+      )}
+      {isTooShort && !collected.length && (
+        <EmptyState icon="dashboard_customize" title="Gather what belongs together" className={styles.empty}>
+          Search for a work widget, tick the ones you want, and pull in the related items it surfaces. Then open a fresh desk that holds
+          them all, synced or as standalone copies.
+        </EmptyState>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,115 @@
+// What has been decided, and which of it a later change has put at risk.
+import { useCallback, useEffect, useState } from 'react'
+import type { DecisionRisk } from '../../../../shared/records/event.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Chip } from '../../lib/kit/Chip.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { openDeskById } from '../../lib/services/searchHits.ts'
+import styles from './DecisionsView.module.css'
+
+const REPEAT_MS = 8000
+const STATES: Readonly<Record<string, string>> = { proposed: 'Proposed', approved: 'Approved' }
+const objects = (count: number) => `${count} linked object${count === 1 ? '' : 's'}`
+
+/** null while it is read for the first time. What was there stays when it cannot be read again. */
+function useDecisions() {
+  const [rows, setRows] = useState<readonly DecisionRisk[] | null>(null)
+  const load = useCallback(async () => {
+    const found = await api.decisions.withRisk().catch(() => null)
+    setRows((before) => found ?? before ?? [])
+  }, [])
+  useEffect(() => {
+    const loadInSight = () => void (document.visibilityState === 'visible' && load())
+    void load()
+    const timer = setInterval(loadInSight, REPEAT_MS)
+    addEventListener('focus', loadInSight)
+    return () => {
+      clearInterval(timer)
+      removeEventListener('focus', loadInSight)
+    }
+  }, [load])
+  return [rows, load] as const
+}
+
+function DecisionCard({ row, onRetire }: { row: DecisionRisk; onRetire: () => void }) {
+  const { title, decisionStatement, decisionOwner, state, relatedObjectIds, affectedDeskIds } = row.decision
+  const [desk] = affectedDeskIds
+  return (
+    <li className={styles.card}>
+      <header>
+        <h2>{title}</h2>
+        {row.atRisk ? (
+          <span data-tip={`${objects(row.riskyObjectIds.length)} changed since your last review`}>
+            <Chip tone="bad">At risk</Chip>
+          </span>
+        ) : (
+          <Chip tone="good">Current</Chip>
+        )}
+      </header>
+      {decisionStatement && decisionStatement !== title && <p className={styles.statement}>{decisionStatement}</p>}
+      <footer>
+        <span>
+          <SymbolIcon name="person" size={14} />
+          {decisionOwner.displayName || (decisionOwner.id === 'user:local' ? 'You' : decisionOwner.id)}
+        </span>
+        <span>
+          <SymbolIcon name="label" size={14} />
+          {STATES[state] ?? state}
+        </span>
+        <span>
+          <SymbolIcon name="link" size={14} />
+          {objects(relatedObjectIds.length)}
+        </span>
+        <div>
+          {desk !== undefined && (
+            <Button small icon="desk" onClick={() => openDeskById(desk)}>
+              Open desk
+            </Button>
+          )}
+          <Button small tone="plain" onClick={onRetire}>
+            Retire
+          </Button>
+        </div>
+      </footer>
+    </li>
+  )
+}
+
+export default function DecisionsView() {
+  const [rows, load] = useDecisions()
+  const risky = rows?.filter(({ atRisk }) => atRisk).length ?? 0
+  const retire = async (id: string) => {
+    await api.decisions.cancel(id).catch(() => showNotice({ text: 'This decision could not be retired.', icon: 'error' }, 8000))
+    await load()
+  }
+  return (
+    <div className={styles.page} data-testid="decisions-screen">
+      <PageHeader title="Decisions" subtitle="What has been decided, and what a change would put at risk." />
+      {!rows && <Skeleton className={styles.cards} lines={4} />}
+      {rows?.length === 0 && (
+        <EmptyState icon="gavel" title="No decisions yet" className={styles.empty}>
+          Right-click a widget and choose “Flag as a decision” to record what was decided. A later change to anything it depends on then
+          raises decision risk here and turns that object’s frame red.
+        </EmptyState>
+      )}
+      {risky > 0 && (
+        <p className={styles.risk} role="status">
+          <SymbolIcon name="warning" size={16} />
+          {risky} {risky === 1 ? 'decision needs' : 'decisions need'} a look, something they depend on changed.
+        </p>
+      )}
+      {rows && rows.length > 0 && (
+        <ul className={styles.cards}>
+          {rows.map((row) => (
+            <DecisionCard key={row.decision.id} row={row} onRetire={() => void retire(row.decision.id)} />
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}

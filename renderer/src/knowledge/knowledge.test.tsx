@@ -1,0 +1,164 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { WorkspaceAnswer } from '../../../bridge/families/workspace.ts'
+import type { LocalAiStatus } from '../../../shared/ai/status.ts'
+import type { KnowledgeEntry } from '../../../shared/records/knowledge.ts'
+import type { SearchHit } from '../../../shared/records/searchHit.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import KnowledgeBaseView from './base/KnowledgeBaseView.tsx'
+import { noLocalModelExplanation } from './base/localModel.ts'
+import { useKnowledgeStore } from './knowledgeStore.ts'
+import SearchAskView from './search/SearchAskView.tsx'
+
+let core: FakeCore
+let entries: KnowledgeEntry[]
+const entry = (id: string, fields: Partial<KnowledgeEntry> = {}): KnowledgeEntry => ({
+  id,
+  title: id,
+  body: '',
+  tags: [],
+  pinned: false,
+  createdAt: 0,
+  updatedAt: 0,
+  ...fields,
+})
+const hit = (id: string): SearchHit => ({ type: 'document', id, title: id, snippet: '', score: 1 })
+beforeEach(() => {
+  vi.useFakeTimers()
+  entries = []
+  core = answerCalls({
+    search: { query: (text) => [hit(`${text} one`), hit(`${text} two`)] },
+    knowledge: {
+      list: () => entries,
+      search: (text) => entries.filter(({ title }) => title.includes(text)),
+      reindex: () => ({ embedded: 0 }),
+      create: (draft) => {
+        const made = entry(`new ${entries.length}`, { ...draft, updatedAt: 9 })
+        entries = [...entries, made]
+        return made
+      },
+      update(id, patch) {
+        entries = entries.map((one) => (one.id === id ? { ...one, ...patch, updatedAt: one.updatedAt + 1 } : one))
+        return entries.find((one) => one.id === id) ?? null
+      },
+      delete(id) {
+        entries = entries.filter((one) => one.id !== id)
+        return true
+      },
+    },
+    memory: { list: () => [] },
+    trail: { record: () => true },
+  })
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  useKnowledgeStore.setState({ entries: [], loaded: false })
+  useUndoStore.getState().clear()
+})
+const later = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
+const view = () => useViewStore.getState().view
+const type = (name: string, text: string) => fireEvent.change(screen.getByLabelText(name), { target: { value: text } })
+const press = (name: string, init: KeyboardEventInit) => fireEvent.keyDown(screen.getByLabelText(name), init)
+const BOX = 'Search your workspace'
+
+test('one search answers a burst of letters, and Enter opens what these letters find', async () => {
+  render(<SearchAskView />)
+  type(BOX, 'k')
+  await later(500)
+  expect(core.argsOf('search:query')).toEqual([])
+  for (const text of ['ki', 'kil', ' kiln ']) type(BOX, text)
+  press(BOX, { key: 'Enter', isComposing: true })
+  await later(300)
+  expect(core.argsOf('search:query')).toEqual([['kiln']])
+  press(BOX, { key: 'ArrowDown' })
+  press(BOX, { key: 'ArrowDown' })
+  press(BOX, { key: 'Enter' })
+  expect(view()).toEqual({ kind: 'document', documentId: 'kiln two' })
+  type(BOX, 'rent')
+  press(BOX, { key: 'Enter' })
+  expect(view()).toMatchObject({ documentId: 'kiln two' })
+  await later(300)
+  expect(view()).toMatchObject({ documentId: 'rent one' })
+
+  core.answer({ search: { query: () => Promise.reject(new Error('no')) } })
+  type(BOX, 'lease')
+  await later(300)
+  expect(screen.getByText('Search failed. Try again.')).toBeTruthy()
+})
+
+test('an answer that comes too late is not shown, and one in time leads to its sources', async () => {
+  const answers: ((answer: WorkspaceAnswer) => void)[] = []
+  core.answer({ workspace: { ask: () => new Promise<WorkspaceAnswer>((done) => answers.push(done)) } })
+  const sources = ['a', 'b'].map((docId) => ({ docId, title: `Letter ${docId}`, docType: 'doc', snippet: '', cited: docId === 'b' }))
+  const answer = (text: string): WorkspaceAnswer => ({ ok: true, answer: text, citedDocIds: ['b'], sources })
+  render(<SearchAskView />)
+  type(BOX, 'When do we open?')
+  press(BOX, { key: 'Enter', ctrlKey: true })
+  press(BOX, { key: 'Enter', metaKey: true })
+  expect(answers).toHaveLength(1)
+  type(BOX, 'When do they open?')
+  answers[0]?.(answer('In June'))
+  await later()
+  expect(screen.queryByTestId('workspace-answer')).toBeNull()
+
+  fireEvent.click(screen.getByRole('button', { name: 'Ask' }))
+  answers[1]?.(answer('In May [1]'))
+  await later()
+  expect(screen.getByTestId('workspace-answer').textContent).toContain('In May')
+  expect(screen.queryByText('Letter a')).toBeNull()
+  fireEvent.click(screen.getByText('Letter b'))
+  expect(view()).toEqual({ kind: 'document', documentId: 'b' })
+
+  core.answer({ workspace: { ask: () => ({ ok: false, error: 'x', needsApiKey: true, sources: [] }) } })
+  press(BOX, { key: 'Enter', ctrlKey: true })
+  await later()
+  expect(screen.getByText(/^Add an Anthropic key in Settings/)).toBeTruthy()
+})
+
+test('an entry is written, tagged, deleted and brought back', async () => {
+  render(<KnowledgeBaseView />)
+  await later()
+  expect(screen.getByText(/^No knowledge yet/)).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'New' }))
+  await later()
+  type('Entry title', 'Who fixes the kiln')
+  type('Entry text', 'Jonas')
+  type('Add tag', 'kiln, people,kiln')
+  press('Add tag', { key: 'Enter' })
+  await later()
+  // Deleting takes the last words along, and so does bringing it back.
+  fireEvent.click(screen.getByRole('button', { name: 'Delete entry' }))
+  await later()
+  expect([entries, screen.queryByTestId('knowledge-editor')]).toEqual([[], null])
+  await act(() => useUndoStore.getState().undo())
+  expect(entries).toMatchObject([{ title: 'Who fixes the kiln', body: 'Jonas', tags: ['kiln', 'people'] }])
+})
+
+test('what was typed is kept on the way to another entry; a mirror is only read', async () => {
+  entries = [entry('a', { updatedAt: 3 }), entry('b', { updatedAt: 2, source: { kind: 'document', id: 'letter' } })]
+  useViewStore.getState().goKnowledge('a')
+  render(<KnowledgeBaseView />)
+  await later()
+  type('Entry text', 'written')
+  act(() => useViewStore.getState().goKnowledge('b'))
+  await later()
+  expect(entries.map(({ body }) => body)).toEqual(['written', ''])
+  expect(screen.getByLabelText('Entry text')).toHaveProperty('readOnly', true)
+  expect(screen.queryByRole('button', { name: 'Delete entry' })).toBeNull()
+  fireEvent.click(screen.getByRole('button', { name: 'Open the document' }))
+  expect(view()).toEqual({ kind: 'document', documentId: 'letter' })
+})
+
+test.each([
+  [null, 'is not downloaded yet. Download it in Settings › AI › Local on this device, then try again.'],
+  [{ installed: false }, 'Local on this device (a one-time 2.5 GB download), then try again.'],
+  [{ installed: true }, 'could not run just now'],
+  [{ id: 'other' }, 'this computer has 4 GB of memory'],
+])('without a model that runs, %o says %s', (tier, said) => {
+  const tiers = [{ id: 'small', sizeBytes: 2.5e9, ...tier }]
+  const status = tier && ({ activeTier: 'small', ramGB: 4, tiers } as unknown as LocalAiStatus)
+  expect(noLocalModelExplanation(status)).toContain(said)
+})

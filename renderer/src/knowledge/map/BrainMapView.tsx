@@ -1,0 +1,107 @@
+// The knowledge as a picture: entries on a circle, joined where they share a tag.
+import { memo, useEffect, useMemo, useState } from 'react'
+import { api } from '../../lib/api/index.ts'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useKnowledgeStore } from '../knowledgeStore.ts'
+import styles from './BrainMapView.module.css'
+import { type BrainMapEdge, type BrainMapNode, layoutBrainMap, pathsOf, SIDE } from './layout.ts'
+
+/** Every desk, document and file shares tags with its kind: the lines of thousands would hold the window for seconds. */
+const MOST = 300
+/** Above that, titles would stand on each other. */
+const MOST_TITLES = 30
+const TITLE = 22
+const COOLDOWN_MS = 10 * 60_000
+let lastIngest = Number.NEGATIVE_INFINITY
+
+const Lines = memo(function Lines({ nodes, edges, className }: { nodes: BrainMapNode[]; edges: BrainMapEdge[]; className?: string }) {
+  return (
+    <g className={className}>
+      {pathsOf(nodes, edges).map(({ width, path }) => (
+        <path key={width} d={path} strokeWidth={width} />
+      ))}
+    </g>
+  )
+})
+
+const MapNode = memo(function MapNode({ node, look, onHover }: { node: BrainMapNode; look: string; onHover: (id: string | null) => void }) {
+  const { entry, x, y } = node
+  const radius = entry.pinned ? 13 : 10
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the whole is a picture; the list of entries has the same with keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
+    <g
+      className={look}
+      transform={`translate(${x} ${y})`}
+      onPointerEnter={() => onHover(entry.id)}
+      onPointerLeave={() => onHover(null)}
+      onClick={() => useViewStore.getState().goKnowledge(entry.id)}
+    >
+      <circle r={radius} />
+      <text y={radius + 14}>{(entry.title || 'Untitled').slice(0, TITLE)}</text>
+    </g>
+  )
+})
+
+function BrainMap({ nodes, edges }: { nodes: BrainMapNode[]; edges: BrainMapEdge[] }) {
+  const [hovered, setHovered] = useState<string | null>(null)
+  const near = useMemo(() => (hovered ? edges.filter(({ a, b }) => a === hovered || b === hovered) : []), [edges, hovered])
+  const neighbours = new Set([hovered, ...near.flatMap(({ a, b }) => [a, b])])
+  const lookOf = ({ entry }: BrainMapNode) =>
+    join(
+      styles.node,
+      entry.pinned && styles.pinned,
+      hovered !== null && !neighbours.has(entry.id) && styles.faded,
+      (nodes.length <= MOST_TITLES || entry.pinned || entry.id === hovered) && styles.titled,
+    )
+  return (
+    <svg viewBox={`0 0 ${SIDE} ${SIDE}`} role="img" aria-label="Knowledge graph" className={styles.map}>
+      <Lines nodes={nodes} edges={edges} className={join(styles.lines, hovered !== null && styles.quiet)} />
+      {hovered !== null && <Lines nodes={nodes} edges={near} className={styles.lines} />}
+      {nodes.map((node) => (
+        <MapNode key={node.entry.id} node={node} look={lookOf(node)} onHover={setHovered} />
+      ))}
+    </svg>
+  )
+}
+
+export default function BrainMapView() {
+  const { entries, loaded } = useKnowledgeStore()
+  useEffect(() => {
+    const { load } = useKnowledgeStore.getState()
+    void load()
+    if (Date.now() - lastIngest < COOLDOWN_MS) return
+    lastIngest = Date.now()
+    api.brain.ingestWorkspace().then(load, () => {})
+  }, [])
+  const { nodes, edges } = useMemo(() => layoutBrainMap(entries.slice(0, MOST)), [entries])
+  const isCut = entries.length > nodes.length
+  return (
+    <div className={styles.page} data-testid="brain-map-screen">
+      <PageHeader
+        title="OmbrixBrain Map"
+        subtitle="Your knowledge as a graph. Each entry is a node, linked to others it shares a tag with."
+      />
+      {!loaded && <Skeleton className={styles.card} lines={6} />}
+      {loaded && !nodes.length && (
+        <EmptyState icon="bubble_chart" title="Your brain is empty" className={styles.empty}>
+          Save facts, decisions and processes into OmbrixBrain, tag them, and this map draws the connections between them.
+        </EmptyState>
+      )}
+      {nodes.length > 0 && (
+        <div className={styles.card}>
+          <BrainMap nodes={nodes} edges={edges} />
+          <p>
+            {nodes.length}
+            {isCut && ` of ${entries.length.toLocaleString()}`} {entries.length === 1 ? 'entry' : 'entries'},{' '}
+            {edges.length.toLocaleString()} {edges.length === 1 ? 'link' : 'links'} by shared tags. Click a node to open it.
+          </p>
+        </div>
+      )}
+    </div>
+  )
+}

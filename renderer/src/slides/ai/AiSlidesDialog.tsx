@@ -1,0 +1,127 @@
+// Slides from a description. They are looked at first, and join the deck only when the user says so.
+import { useRef, useState } from 'react'
+import { resolveTheme } from '../../../../shared/slides/themes.ts'
+import type { SlideDeck } from '../../../../shared/slides/types.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { TextArea } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useSlidesSession } from '../editor/session.ts'
+import { SlideView } from '../view/SlideView.tsx'
+import styles from './ai.module.css'
+import { applyGenerated, type DeckMode, slideText } from './slideIdeas.ts'
+
+const MODES: readonly { mode: DeckMode; name: string; placeholder: string }[] = [
+  { mode: 'deck', name: 'New deck', placeholder: 'Describe the deck… e.g. "a 6-slide pitch for an AI scheduling app"' },
+  { mode: 'append', name: 'Append', placeholder: 'What slides to add…' },
+  { mode: 'redesign', name: 'Redesign', placeholder: 'How to redesign this slide…' },
+]
+const BEAUTIFUL =
+  "Redesign this slide with a polished, modern, well-spaced layout that fits the deck's theme. Keep the meaning of the content but improve the visual hierarchy. Content on the slide now:"
+const MOST_SHOWN = 12
+
+export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
+  const session = useSlidesSession()
+  const [mode, setMode] = useState<DeckMode>('deck')
+  const [prompt, setPrompt] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [made, setMade] = useState<SlideDeck | null>(null)
+  const isRunning = useRef(false)
+  const own = slideText(session.slide)
+
+  const generate = async (text = prompt) => {
+    const wanted = text.trim()
+    if (isRunning.current || !wanted) return
+    isRunning.current = true
+    setBusy(true)
+    setError(null)
+    setMade(null)
+    try {
+      const answer = await api.documents.generateSlides({ mode, prompt: wanted })
+      if (answer.ok) setMade(answer.body)
+      else setError(answer.error || (answer.needsApiKey ? 'No Anthropic API key set.' : 'The AI returned nothing.'))
+    } catch (fault) {
+      setError((fault instanceof Error && fault.message) || String(fault))
+    }
+    isRunning.current = false
+    setBusy(false)
+  }
+  const beautify = () => {
+    const text = `${BEAUTIFUL}\n${own}`
+    setPrompt(text)
+    void generate(text)
+  }
+  const count = made?.slides.length ?? 0
+  const applyLabel = { deck: 'Use deck', append: count === 1 ? 'Add 1 slide' : `Add ${count} slides`, redesign: 'Apply redesign' }[mode]
+  const theme = made && resolveTheme(made.theme)
+  return (
+    <Dialog
+      title="AI slides"
+      width={580}
+      corner={<IconButton icon="close" label="Close" onClick={onClose} />}
+      testId="slides-ai"
+      onClose={onClose}
+      actions={
+        <>
+          {made && <small className={styles.note}>Previewed before it changes your deck.</small>}
+          <Button tone={made ? 'normal' : 'primary'} icon="auto_awesome" disabled={busy || !prompt.trim()} onClick={() => void generate()}>
+            {busy ? 'Generating…' : made ? 'Regenerate' : 'Generate'}
+          </Button>
+          {made && (
+            <Button
+              tone="primary"
+              onClick={() => {
+                onClose()
+                applyGenerated(session, mode, made)
+              }}
+            >
+              {applyLabel}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className={styles.card}>
+        <div role="radiogroup" aria-label="What to make" className={styles.modes}>
+          {MODES.map((one) => (
+            // biome-ignore lint/a11y/useSemanticElements: chips, as everywhere else
+            <button key={one.mode} type="button" role="radio" aria-checked={one.mode === mode} onClick={() => setMode(one.mode)}>
+              {one.name}
+            </button>
+          ))}
+        </div>
+        <TextArea
+          rows={2}
+          aria-label="Description"
+          placeholder={MODES.find((one) => one.mode === mode)?.placeholder}
+          value={prompt}
+          onChange={setPrompt}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
+            event.preventDefault()
+            void generate()
+          }}
+        />
+        {mode === 'redesign' && own && (
+          <Button tone="plain" icon="auto_fix_high" disabled={busy} onClick={beautify}>
+            Make this slide beautiful in the theme
+          </Button>
+        )}
+        {error && (
+          <p role="alert" className={styles.error}>
+            {error}
+          </p>
+        )}
+        {made && theme && (
+          <div className={styles.preview}>
+            {made.slides.slice(0, MOST_SHOWN).map((slide) => (
+              <SlideView key={slide.id} slide={slide} theme={theme} width={160} />
+            ))}
+          </div>
+        )}
+      </div>
+    </Dialog>
+  )
+}

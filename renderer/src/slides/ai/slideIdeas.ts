@@ -1,0 +1,135 @@
+// What the assistant proposes for the open slide. Nothing changes before it is applied, and then the slide that is open takes it.
+import { createStore } from 'zustand'
+import { elementText, withPlainText } from '../../../../shared/slides/text.ts'
+import { applyThemeToDeck, BUILTIN_THEMES, changeTheme } from '../../../../shared/slides/themes.ts'
+import type { Slide, SlideDeck, TextElement } from '../../../../shared/slides/types.ts'
+import { api } from '../../lib/api/index.ts'
+import type { SlidesSession } from '../editor/session.ts'
+
+export type IdeaKind = 'transform' | 'notes' | 'design'
+export interface SlideIdea {
+  busy: boolean
+  error: string | null
+  result: string | null
+  kind: IdeaKind | null
+  /** The heading over the result. */
+  label: string | null
+}
+const NOTHING: SlideIdea = { busy: false, error: null, result: null, kind: null, label: null }
+
+const textsOf = (slide: Slide | undefined) => (slide?.elements ?? []).filter((element): element is TextElement => element.type === 'text')
+export const slideText = (slide: Slide | undefined): string => textsOf(slide).map(elementText).join('\n').trim()
+
+/** What a rewrite is about, and where it goes. */
+function textToRewrite(slide: Slide | undefined): TextElement | undefined {
+  const texts = textsOf(slide)
+  return texts.find(({ styleRole }) => styleRole === 'body') ?? texts[0]
+}
+
+const BLOCKS = 'h1, h2, h3, h4, h5, h6, p, li, blockquote, pre, tr'
+/** One line a block. */
+export function linesOfHtml(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const element of body.querySelectorAll('style, script, title')) element.remove()
+  for (const line of body.querySelectorAll('br')) line.replaceWith('\n')
+  const blocks = [...body.querySelectorAll(BLOCKS)].filter((block) => !block.querySelector(BLOCKS))
+  return (blocks.length ? blocks : [body])
+    .flatMap((block) => (block.textContent ?? '').split('\n'))
+    .map((line) => line.replace(/\s+/g, ' ').trim())
+    .filter(Boolean)
+    .join('\n')
+}
+
+type Answer = { ok: true; html: string } | { ok: false; error: string }
+async function wordsOf(answer: Promise<Answer>): Promise<string> {
+  const given = await answer
+  if (!given.ok) throw new Error(given.error)
+  return linesOfHtml(given.html)
+}
+const ask = (prompt: string) => wordsOf(api.ai.suggestDocContent({ prompt }))
+
+const NOTES =
+  'Write concise speaker notes for a presenter to say out loud while showing this slide. Return a short paragraph or two of plain prose, no slide title, no markdown headings. The slide content is:'
+const designPrompt = (names: string) =>
+  `Recommend the single best visual theme for this slide's content from this exact list: ${names}. Reply with just the theme name on its own, then one short sentence explaining why it suits the content. The slide content is:`
+
+export type SlideIdeas = ReturnType<typeof createSlideIdeas>
+
+export function createSlideIdeas(session: SlidesSession) {
+  const store = createStore<SlideIdea>(() => NOTHING)
+  const text = () => slideText(session.slide)
+  const run = async (kind: IdeaKind, label: string, work: () => Promise<string>) => {
+    if (store.getState().busy) return
+    store.setState({ ...NOTHING, busy: true, kind, label })
+    try {
+      store.setState({ busy: false, result: await work() })
+    } catch (fault) {
+      store.setState({ busy: false, error: (fault instanceof Error && fault.message) || String(fault) })
+    }
+  }
+  const transform = (instruction: string, label: string) =>
+    run('transform', label, () => {
+      const target = textToRewrite(session.slide)
+      return wordsOf(api.ai.rewriteSelection({ text: target ? elementText(target) : '', instruction }))
+    })
+
+  const putText = (result: string): string | null => {
+    const target = textToRewrite(session.slide)
+    if (!target) return 'This slide has no text element to apply the rewrite to.'
+    session.changeElement(target.id, (element) => (element.type === 'text' ? withPlainText(element, result) : element))
+    return null
+  }
+  const putTheme = (result: string): string | null => {
+    const [first = ''] = result.toLowerCase().split('\n')
+    const theme = BUILTIN_THEMES.find(({ name }) => first.includes(name.toLowerCase()))
+    if (!theme) return 'The design suggestion did not name a theme we have. Pick one from the Layout tab.'
+    session.changeDeck(changeTheme(session.state.deck, theme))
+    return null
+  }
+  return {
+    store,
+    transform,
+    freeform: (instruction: string) => transform(instruction, 'Your instruction'),
+    draftNotes: () =>
+      run('notes', 'Speaker notes', async () => {
+        const own = text()
+        if (!own) throw new Error('This slide has no text to draft notes from yet. Add some text first.')
+        return ask(`${NOTES}\n\n${own}`)
+      }),
+    recommendDesign: () =>
+      run('design', 'Design upgrade', () =>
+        ask(`${designPrompt(BUILTIN_THEMES.map(({ name }) => name).join(', '))}\n\n${text() || '(no text yet)'}`),
+      ),
+    apply() {
+      const { kind, result } = store.getState()
+      if (result === null) return
+      const refusal = kind === 'design' ? putTheme(result) : kind === 'transform' ? putText(result) : null
+      if (kind === 'notes') session.changeSlide((slide) => ({ ...slide, notes: result }))
+      if (refusal) session.tell(refusal)
+      store.setState(NOTHING)
+    },
+  }
+}
+
+export type DeckMode = 'deck' | 'append' | 'redesign'
+
+/** Of a new deck the theme counts; further slides take the one that is there. */
+export function applyGenerated(session: SlidesSession, mode: DeckMode, made: SlideDeck): void {
+  const { deck, index } = session.state
+  if (mode === 'deck') {
+    session.changeDeck({ ...deck, slides: made.slides, theme: made.theme }, { index: 0, selected: new Set() })
+    return
+  }
+  const { slides } = applyThemeToDeck(made, session.theme)
+  if (mode === 'append') {
+    session.changeDeck({ ...deck, slides: deck.slides.toSpliced(index + 1, 0, ...slides) }, { index: index + 1, selected: new Set() })
+    return
+  }
+  const [next] = slides
+  if (next) {
+    const { elements, background, layout } = next
+    session.changeSlide((slide) => ({ ...slide, elements, ...(background && { background }), ...(layout && { layout }) }), {
+      selected: new Set(),
+    })
+  }
+}

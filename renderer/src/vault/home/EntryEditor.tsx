@@ -1,0 +1,118 @@
+// A new entry, or one that is changed.
+import { type FormEvent, useId, useState } from 'react'
+import type { VaultEntry, VaultSecret } from '../../../../shared/records/vault.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { Field, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { playConfirmCue } from '../../lib/sound/sounds.ts'
+import { useVaultStore } from '../../lib/stores/vault.ts'
+import { cleanCodeSecret, isCodeSecret } from '../oneTimeCode.ts'
+import { useAttempt } from '../useAttempt.ts'
+import styles from './home.module.css'
+
+interface EntryEditorProps {
+  edited?: { entry: VaultEntry; secret: VaultSecret }
+  /** With the new secret when an entry was changed. */
+  onClose: (changed?: VaultSecret) => void
+}
+
+export function EntryEditor({ edited, onClose }: EntryEditorProps) {
+  const form = useId()
+  const [title, setTitle] = useState(edited?.entry.title ?? '')
+  const [url, setUrl] = useState(edited?.entry.url ?? '')
+  const [username, setUsername] = useState(edited?.entry.username ?? '')
+  const [password, setPassword] = useState(edited?.secret.password ?? '')
+  const [totp, setTotp] = useState(edited?.secret.totp ?? '')
+  const [notes, setNotes] = useState(edited?.secret.notes ?? '')
+  const [shown, setShown] = useState(false)
+  const { busy, error, attempt } = useAttempt()
+
+  const save = () =>
+    attempt(async () => {
+      const name = title.trim()
+      if (!name) return 'A title is required.'
+      if (totp.trim() && !isCodeSecret(totp))
+        return 'TOTP secret should be base32 (A-Z, 2-7), 16+ characters. Paste from your authenticator setup.'
+      const secret: VaultSecret = {
+        ...(password && { password }),
+        ...(totp.trim() && { totp: cleanCodeSecret(totp) }),
+        ...(notes.trim() && { notes: notes.trim() }),
+      }
+      const plain = { title: name, url: url.trim(), username: username.trim() }
+      const { addEntry, updateEntry } = useVaultStore.getState()
+      const saved = edited
+        ? await updateEntry(edited.entry.id, { title: name, url: plain.url || null, username: plain.username || null, secret })
+        : await addEntry({ ...plain, secret })
+      if (!saved) {
+        // This dialog goes with the vault that another window has locked.
+        showNotice({ text: `"${name}" was not saved, because the vault is locked.`, icon: 'warning' })
+        return 'The vault is locked. Unlock it and try again.'
+      }
+      playConfirmCue()
+      onClose(secret)
+    })
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    void save()
+  }
+  const close = () => onClose()
+  return (
+    <Dialog
+      title={edited ? 'Edit entry' : 'New entry'}
+      width={520}
+      onClose={close}
+      corner={<IconButton small icon="close" label="Close" onClick={close} />}
+      actions={
+        <>
+          <Button onClick={close}>Cancel</Button>
+          <Button tone="primary" type="submit" form={form} disabled={busy || !title.trim()}>
+            {busy ? 'Encrypting…' : 'Save'}
+          </Button>
+        </>
+      }
+    >
+      <form id={form} className={styles.form} onSubmit={submit} autoComplete="off">
+        <TextField label="Title" value={title} onChange={setTitle} />
+        <TextField label="URL (optional)" placeholder="https://…" value={url} onChange={setUrl} />
+        <TextField label="Username / email" value={username} onChange={setUsername} />
+        <Field label="Password">
+          {(ids) => (
+            <div className={styles.hidden}>
+              <input
+                {...ids}
+                type={shown ? 'text' : 'password'}
+                className="zv-field"
+                autoComplete="new-password"
+                spellCheck={false}
+                value={password}
+                onChange={(event) => setPassword(event.target.value)}
+              />
+              <IconButton
+                small
+                icon={shown ? 'visibility_off' : 'visibility'}
+                label={shown ? 'Hide password' : 'Show password'}
+                onClick={() => setShown(!shown)}
+              />
+            </div>
+          )}
+        </Field>
+        <TextField
+          label="TOTP secret (optional)"
+          className={styles.mono}
+          placeholder="JBSW Y3DP EHPK 3PXP (base32)"
+          spellCheck={false}
+          value={totp}
+          onChange={setTotp}
+        />
+        <TextArea label="Notes (optional)" rows={2} value={notes} onChange={setNotes} />
+        {error && (
+          <p className={styles.bad} role="alert">
+            {error}
+          </p>
+        )}
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,246 @@
+import { type PointerEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { Popover } from '../../lib/kit/Popover.tsx'
+import { Row } from '../../lib/kit/Row.tsx'
+import { askForText } from '../../lib/prompt/prompts.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { useJsonDraft } from '../kit/useDraft.ts'
+import { CustomBlockFieldView } from './CustomBlockFieldView.tsx'
+import { recordContentStep } from './contentStep.ts'
+import {
+  type CustomBlockContent,
+  type CustomBlockField,
+  FIELD_TYPES,
+  type FieldType,
+  fromTemplate,
+  newField,
+  readCustomBlock,
+  readOptions,
+  readTemplates,
+  saveTemplates,
+  watchTemplates,
+} from './formBlock.ts'
+import styles from './sketch.module.css'
+
+export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
+  const { editable } = usePresentation()
+  const [content, change, flush] = useJsonDraft(widget, readCustomBlock, 300)
+  const { title, fields } = content
+  const [mode, setMode] = useState<'design' | 'use'>(fields.length || !editable ? 'use' : 'design')
+  const [selected, setSelected] = useState<string | null>(null)
+  const chosen = fields.find(({ id }) => id === selected)
+  const isDesign = mode === 'design'
+
+  const setFields = (run: (fields: CustomBlockField[]) => CustomBlockField[]) => change((now) => ({ ...now, fields: run(now.fields) }))
+  const setField = (id: string, part: Partial<CustomBlockField>) =>
+    setFields((all) => all.map((field) => (field.id === id ? { ...field, ...part } : field)))
+
+  function switchTo(next: typeof mode) {
+    setMode(next)
+    setSelected(null)
+  }
+  function add(type: FieldType) {
+    const field = newField(type, fields.length)
+    setFields((all) => [...all, field])
+    setSelected(field.id)
+  }
+  function dragCustomBlockField(event: PointerEvent, { id, x, y, w, h }: CustomBlockField, how: 'move' | 'resize') {
+    event.preventDefault()
+    event.stopPropagation()
+    setSelected(id)
+    const zoom = useWidgetStore.getState().zoom || 1
+    const from = { x: event.clientX, y: event.clientY }
+    const go = (move: globalThis.PointerEvent) => {
+      const dx = (move.clientX - from.x) / zoom
+      const dy = (move.clientY - from.y) / zoom
+      if (how === 'move') setField(id, { x: Math.max(0, Math.round(x + dx)), y: Math.max(0, Math.round(y + dy)) })
+      else setField(id, { w: Math.max(60, Math.round(w + dx)), h: Math.max(24, Math.round(h + dy)) })
+    }
+    const end = () => {
+      removeEventListener('pointermove', go)
+      removeEventListener('pointerup', end)
+      removeEventListener('pointercancel', end)
+    }
+    addEventListener('pointermove', go)
+    addEventListener('pointerup', end)
+    addEventListener('pointercancel', end)
+  }
+  function insert(data: CustomBlockContent) {
+    const next = fromTemplate(data)
+    recordContentStep({ widgetId: widget.id, label: 'Use the template', before: JSON.stringify(content), after: JSON.stringify(next) })
+    change(next)
+    void flush()
+    switchTo('use')
+  }
+  const bottom = Math.max(0, ...fields.map(({ y, h }) => y + h)) + 16
+  return (
+    <WidgetBodyFrame widget={widget} label="custom block" inline={inline} flush>
+      <div className={styles.pad}>
+        {editable && (
+          <div className={styles.tools}>
+            <input
+              className={styles.blockTitle}
+              aria-label="Block title"
+              placeholder="Block title"
+              value={title}
+              onChange={(event) => change((now) => ({ ...now, title: event.target.value }))}
+            />
+            <Templates content={content} onInsert={insert} />
+            <span className={styles.modes}>
+              {(['design', 'use'] as const).map((name) => (
+                <button key={name} type="button" aria-pressed={mode === name} onClick={() => switchTo(name)}>
+                  {name}
+                </button>
+              ))}
+            </span>
+          </div>
+        )}
+        {editable && isDesign && (
+          <div className={styles.tools} role="toolbar" aria-label="Fields">
+            {(Object.keys(FIELD_TYPES) as FieldType[]).map((type) => (
+              <IconButton
+                key={type}
+                small
+                icon={FIELD_TYPES[type].icon}
+                label={`Add ${FIELD_TYPES[type].label}`}
+                onClick={() => add(type)}
+              />
+            ))}
+          </div>
+        )}
+        {isDesign && chosen && (
+          <FieldBar
+            field={chosen}
+            onChange={(part) => setField(chosen.id, part)}
+            onDelete={() => {
+              setFields((all) => all.filter(({ id }) => id !== chosen.id))
+              setSelected(null)
+            }}
+          />
+        )}
+        <div
+          className={join(styles.form, isDesign && styles.grid)}
+          onPointerDown={(event) => event.target === event.currentTarget && setSelected(null)}
+        >
+          <div style={{ height: bottom }} />
+          {fields.map((field) => (
+            <div
+              key={field.id}
+              className={join(styles.field, isDesign && field.id === selected && styles.chosen)}
+              style={{ left: field.x, top: field.y, width: field.w, height: field.h }}
+              onPointerDown={isDesign ? () => setSelected(field.id) : undefined}
+            >
+              {isDesign && (
+                <i
+                  className={join(styles.grip, field.type === 'divider' && styles.whole)}
+                  data-tip="Drag to move"
+                  onPointerDown={(event) => dragCustomBlockField(event, field, 'move')}
+                />
+              )}
+              <CustomBlockFieldView field={field} disabled={isDesign || !editable} onValue={(value) => setField(field.id, { value })} />
+              {isDesign && (
+                <i className={styles.corner} data-tip="Resize" onPointerDown={(event) => dragCustomBlockField(event, field, 'resize')} />
+              )}
+            </div>
+          ))}
+          {!fields.length && (
+            <p className={styles.empty}>
+              {isDesign ? 'Add fields from the palette, then drag to arrange them.' : 'This block has no fields yet.'}
+            </p>
+          )}
+        </div>
+      </div>
+    </WidgetBodyFrame>
+  )
+}
+
+interface FieldBarProps {
+  field: CustomBlockField
+  onChange(part: Partial<CustomBlockField>): void
+  onDelete(): void
+}
+function FieldBar({ field: { id, type, label, options, required }, onChange, onDelete }: FieldBarProps) {
+  const isPlain = type === 'heading' || type === 'divider'
+  return (
+    <div className={styles.tools}>
+      {type !== 'divider' && (
+        <input
+          className="zv-field"
+          aria-label="Label"
+          placeholder="Label"
+          value={label}
+          onChange={(event) => onChange({ label: event.target.value })}
+        />
+      )}
+      {type === 'select' && (
+        <input
+          key={id}
+          className="zv-field"
+          aria-label="Options"
+          placeholder="Option A, Option B"
+          defaultValue={options?.join(', ')}
+          onChange={(event) => onChange({ options: readOptions(event.target.value) })}
+        />
+      )}
+      {!isPlain && (
+        <label>
+          <input type="checkbox" checked={required === true} onChange={(event) => onChange({ required: event.target.checked })} />
+          required
+        </label>
+      )}
+      <IconButton small icon="delete" label="Delete field" className={styles.last} onClick={onDelete} />
+    </div>
+  )
+}
+
+function Templates({ content, onInsert }: { content: CustomBlockContent; onInsert(data: CustomBlockContent): void }) {
+  const templates = useSyncExternalStore(watchTemplates, readTemplates)
+  const button = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState(false)
+  async function save() {
+    setOpen(false)
+    const name = await askForText({
+      title: 'Save as template',
+      label: 'Name this layout so you can spawn it again from the palette.',
+      initial: content.title || 'My block',
+      confirmLabel: 'Save template',
+    })
+    if (name?.trim()) saveTemplates([...readTemplates(), { id: crypto.randomUUID(), name: name.trim(), data: fromTemplate(content) }])
+  }
+  return (
+    <>
+      <Button small ref={button} icon="bookmarks" aria-expanded={open} onClick={() => setOpen(!open)}>
+        Templates
+      </Button>
+      {open && (
+        <Popover anchor={button} align="end" label="Templates" className={styles.templates} onClose={() => setOpen(false)}>
+          <Row icon="add" label="Save as template…" onClick={() => void save()} />
+          {templates.map(({ id, name, data }) => (
+            <div key={id}>
+              <Row
+                label={name}
+                data-tip={`Insert "${name}"`}
+                onClick={() => {
+                  setOpen(false)
+                  onInsert(data)
+                }}
+              />
+              <IconButton
+                small
+                icon="delete"
+                label="Delete template"
+                onClick={() => saveTemplates(readTemplates().filter((template) => template.id !== id))}
+              />
+            </div>
+          ))}
+          {!templates.length && <p>No templates yet.</p>}
+        </Popover>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,203 @@
+import '@xyflow/react/dist/base.css'
+import { addEdge, Background, Controls, Handle, type NodeProps, Position, ReactFlow, ReactFlowProvider, useReactFlow } from '@xyflow/react'
+import { createContext, useContext, useRef, useState } from 'react'
+import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
+import { tell } from '../../lib/prompt/prompts.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { mergeFields } from '../kit/mergeEdits.ts'
+import { useDraft } from '../kit/useDraft.ts'
+import { ARROW, type BoxData, type BoxNode, type BoxShape, type DiagramContent, readDiagram, structureOf, writeDiagram } from './boxes.ts'
+import { recordContentStep } from './contentStep.ts'
+import styles from './sketch.module.css'
+
+const LARGEST = 1_500_000
+const BUTTONS = [
+  { shape: 'box', icon: 'crop_square', label: 'Box' },
+  { shape: 'circle', icon: 'circle', label: 'Circle / Venn' },
+  { shape: 'text', icon: 'title', label: 'Text' },
+] as const
+const form = { read: readDiagram, write: writeDiagram, merge: mergeFields, delay: 500 }
+
+/** Renames a node of this very sketch; null while nothing may change. */
+const Rename = createContext<((id: string, label: string) => void) | null>(null)
+
+function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: NodeProps<BoxNode>) {
+  const rename = useContext(Rename)
+  const [draft, setDraft] = useState<string | null>(null)
+  const end = () => {
+    if (draft !== null && draft !== label) rename?.(id, draft)
+    setDraft(null)
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the canvas makes the node a control of its own
+    <div
+      className={join(styles.node, styles[shape], selected && styles.selected)}
+      style={{ '--node': color } as React.CSSProperties}
+      onDoubleClick={() => shape !== 'image' && rename && setDraft(label)}
+    >
+      <Handle id="t" type="target" position={Position.Top} />
+      <Handle id="l" type="target" position={Position.Left} />
+      {shape === 'image' ? (
+        img ? (
+          <img src={img} alt={label} draggable={false} />
+        ) : (
+          'image'
+        )
+      ) : draft === null ? (
+        label || '…'
+      ) : (
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the double-click asked to type
+          autoFocus
+          className="nodrag"
+          aria-label="Label"
+          value={draft}
+          onChange={(event) => setDraft(event.target.value)}
+          onBlur={end}
+          onKeyDown={(event) => {
+            event.stopPropagation()
+            if (event.key === 'Enter') end()
+            if (event.key === 'Escape') setDraft(null)
+          }}
+        />
+      )}
+      <Handle id="r" type="source" position={Position.Right} />
+      <Handle id="b" type="source" position={Position.Bottom} />
+    </div>
+  )
+}
+const nodeTypes = { shape: DiagramShapeNode }
+
+export default function DiagramWidget({ widget, inline }: WidgetBodyProps) {
+  return (
+    <WidgetBodyFrame widget={widget} label="Diagram" inline={inline} flush>
+      <ReactFlowProvider>
+        <Sketch widget={widget} inline={inline} />
+      </ReactFlowProvider>
+    </WidgetBodyFrame>
+  )
+}
+
+function Sketch({ widget, inline }: WidgetBodyProps) {
+  const { editable } = usePresentation()
+  const isActive = useWidgetStore(({ activeWidgetId }) => activeWidgetId === widget.id)
+  const works = editable && (inline || isActive)
+  const [content, change, flush] = useDraft<DiagramContent>(widget, form)
+  const [color, setColor] = useState<string>(SERIES_COLOURS[0])
+  const count = useRef(content.nodes.length)
+  const picker = useRef<HTMLInputElement>(null)
+  const { fitView } = useReactFlow()
+  const now = useRef(content)
+  now.current = content
+
+  /** A change of what is there or how it hangs together is a step of its own; a move is only kept. */
+  function put(next: DiagramContent) {
+    const before = now.current
+    now.current = next
+    change(next)
+    if (structureOf(before) === structureOf(next)) return
+    recordContentStep({ widgetId: widget.id, label: 'Edit the diagram', before: writeDiagram(before), after: writeDiagram(next) })
+    void flush()
+  }
+  function add(shape: BoxShape, more: Partial<BoxData> = {}) {
+    const n = ++count.current
+    const label = { text: 'Label', image: '', box: 'Node', circle: 'Node' }[shape]
+    const node: BoxNode = {
+      id: `n${Date.now().toString(36)}-${n}`,
+      type: 'shape',
+      position: { x: 60 + (n % 5) * 40, y: 60 + (n % 7) * 30 },
+      data: { label, shape, color, ...more },
+    }
+    put({ ...now.current, nodes: [...now.current.nodes, node] })
+    if (now.current.nodes.length === 1) requestAnimationFrame(() => void fitView({ maxZoom: 1 }))
+  }
+  async function addPictures(files: readonly File[]) {
+    const large = files.filter(({ size }) => size > LARGEST).map(({ name }) => name)
+    for (const file of files.filter(({ size }) => size <= LARGEST)) add('image', { img: await dataAddressOf(file) })
+    if (!large.length) return
+    const names = `Over 1.5 MB: ${large.join(', ')}.`
+    if (large.length === files.length) await tell({ title: 'Images are too large', body: `${names} Nothing was added.` })
+    else await tell({ title: 'Some images were too large', body: `Added ${files.length - large.length} of ${files.length}. ${names}` })
+  }
+  const rename = (id: string, label: string) =>
+    put({ ...now.current, nodes: now.current.nodes.map((node) => (node.id === id ? { ...node, data: { ...node.data, label } } : node)) })
+
+  return (
+    <div className={styles.pad}>
+      {editable && (
+        <div className={styles.tools} role="toolbar" aria-label="Diagram">
+          {BUTTONS.map(({ shape, icon, label }) => (
+            <IconButton key={shape} small icon={icon} label={`Add ${label}`} onClick={() => add(shape)} />
+          ))}
+          <IconButton small icon="add_photo_alternate" label="Add an image / icon node (upload)" onClick={() => picker.current?.click()} />
+          <input
+            ref={picker}
+            type="file"
+            accept="image/*"
+            multiple
+            hidden
+            onChange={(event) => {
+              void addPictures([...(event.target.files ?? [])])
+              event.target.value = ''
+            }}
+          />
+          {SERIES_COLOURS.map((hex) => (
+            <button
+              key={hex}
+              type="button"
+              className={styles.colour}
+              style={{ background: hex }}
+              aria-label={`Colour ${hex}`}
+              aria-pressed={color === hex}
+              data-tip="Colour for new nodes"
+              onClick={() => setColor(hex)}
+            />
+          ))}
+          <small>double-click a node to rename · drag the dots to connect · ⌫ deletes</small>
+        </div>
+      )}
+      <div className={styles.flow} onPointerDown={(event) => works && event.stopPropagation()}>
+        <Rename.Provider value={works ? rename : null}>
+          <ReactFlow
+            nodes={content.nodes}
+            edges={content.edges}
+            nodeTypes={nodeTypes}
+            onNodesChange={(changes) => put({ ...now.current, nodes: changes.applyTo(now.current.nodes) })}
+            onEdgesChange={(changes) => put({ ...now.current, edges: changes.applyTo(now.current.edges) })}
+            onConnect={(joined) => put({ ...now.current, edges: addEdge({ ...joined, ...ARROW }, now.current.edges) })}
+            nodesDraggable={works}
+            nodesConnectable={works}
+            elementsSelectable={works}
+            nodesFocusable={works}
+            edgesFocusable={works}
+            panOnDrag={works}
+            zoomOnScroll={works}
+            zoomOnPinch={works}
+            zoomOnDoubleClick={false}
+            preventScrolling={works}
+            deleteKeyCode={works ? ['Backspace', 'Delete'] : null}
+            fitView
+            fitViewOptions={{ maxZoom: 1 }}
+            proOptions={{ hideAttribution: true }}
+          >
+            <Background gap={16} />
+            {works && <Controls showInteractive={false} />}
+          </ReactFlow>
+        </Rename.Provider>
+        {!content.nodes.length && (
+          <p className={styles.empty}>
+            <SymbolIcon name="schema" size={20} />
+            Add a Box, Circle, Text or Image from the toolbar to start your diagram
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,82 @@
+import { useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { useJsonDraft } from '../kit/useDraft.ts'
+import { ShapeGraphic } from './ShapeGraphic.tsx'
+import { isOpen, readShape, SHAPES, type ShapeContent, type ShapeName } from './shapes.ts'
+import styles from './sketch.module.css'
+
+export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
+  const { editable } = usePresentation()
+  const [content, change] = useJsonDraft(widget, readShape, 250)
+  const [naming, setNaming] = useState(false)
+  const { shape, label, fill, stroke, strokeWidth } = content
+  const set = (part: Partial<ShapeContent>) => change((now) => ({ ...now, ...part }))
+  const done = () => setNaming(false)
+  return (
+    <WidgetBodyFrame widget={widget} label="shape" inline={inline} flush>
+      <div className={styles.shapeBody}>
+        <ShapeGraphic {...content} />
+        {naming ? (
+          <input
+            // biome-ignore lint/a11y/noAutofocus: the press that opened it asked to type
+            autoFocus
+            className={styles.label}
+            aria-label="Label"
+            value={label}
+            onChange={(event) => set({ label: event.target.value })}
+            onBlur={done}
+            onKeyDown={(event) => {
+              event.stopPropagation()
+              if (event.key === 'Enter' || event.key === 'Escape') done()
+            }}
+          />
+        ) : editable ? (
+          <button
+            type="button"
+            className={styles.label}
+            data-empty={!label || undefined}
+            aria-label={label ? 'Edit label' : 'Add a label'}
+            onClick={() => setNaming(true)}
+          >
+            {label || '+ label'}
+          </button>
+        ) : (
+          <span className={styles.label}>{label}</span>
+        )}
+        {editable && (
+          <div className={styles.floating} role="toolbar" aria-label="Shape" onPointerDown={(event) => event.stopPropagation()}>
+            <select aria-label="Shape" value={shape} onChange={(event) => set({ shape: event.target.value as ShapeName })}>
+              {Object.entries(SHAPES).map(([name, text]) => (
+                <option key={name} value={name}>
+                  {text}
+                </option>
+              ))}
+            </select>
+            {!isOpen(shape) && (
+              <input type="color" aria-label="Fill" data-tip="Fill" value={fill} onChange={(event) => set({ fill: event.target.value })} />
+            )}
+            <input
+              type="color"
+              aria-label="Stroke"
+              data-tip="Stroke"
+              value={stroke}
+              onChange={(event) => set({ stroke: event.target.value })}
+            />
+            <SymbolIcon name="line_weight" size={16} />
+            <input
+              type="range"
+              aria-label="Stroke width"
+              min={0}
+              max={8}
+              value={strokeWidth}
+              onChange={(event) => set({ strokeWidth: Number(event.target.value) })}
+            />
+          </div>
+        )}
+      </div>
+    </WidgetBodyFrame>
+  )
+}

@@ -1,0 +1,32 @@
+// Things drawn by hand, and forms of the user's own.
+import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
+import { readCustomBlock } from './formBlock.ts'
+import { ShapeGraphic } from './ShapeGraphic.tsx'
+import { readShape } from './shapes.ts'
+import styles from './sketch.module.css'
+
+const ShapePreview: WidgetKindBody['preview'] = ({ widget }) => {
+  const shape = readShape(widget.content)
+  return (
+    <div className={styles.shapeBody}>
+      <ShapeGraphic {...shape} />
+      <span className={styles.label}>{shape.label}</span>
+    </div>
+  )
+}
+const FormPreview: WidgetKindBody['preview'] = ({ widget }) => (
+  <ul className={styles.rest}>
+    {readCustomBlock(widget.content).fields.map(({ id, label, value }) => (
+      <li key={id}>
+        {label} <b>{value === true ? '✓' : value}</b>
+      </li>
+    ))}
+  </ul>
+)
+
+export const kinds: WidgetKindBody[] = [
+  { kind: 'scratchpad', load: () => import('./ScratchpadWidget.tsx') },
+  { kind: 'diagram', load: () => import('./DiagramWidget.tsx') },
+  { kind: 'shape', load: () => import('./ShapeWidget.tsx'), preview: ShapePreview },
+  { kind: 'custom-block', load: () => import('./CustomBlockWidget.tsx'), preview: FormPreview },
+]

@@ -1,0 +1,105 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { beforeEach, expect, test } from 'vitest'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
+import { readDiagram, structureOf, writeDiagram } from './boxes.ts'
+import CustomBlockWidget from './CustomBlockWidget.tsx'
+import { fromTemplate, newField, readCustomBlock, readOptions } from './formBlock.ts'
+import ScratchpadWidget from './ScratchpadWidget.tsx'
+import { eraseAt, readScratchpad, type Stroke } from './strokes.ts'
+
+const widget = (kind: string, content = ''): Widget =>
+  ({ id: 'w', taskId: 't', kind, content, title: '', x: 0, y: 0, width: 300, height: 300 }) as Widget
+const saved: string[] = []
+beforeEach(() => {
+  saved.length = 0
+  useUndoStore.getState().clear()
+  answerCalls({
+    widgets: {
+      update: async (id, { content = '' }) => {
+        saved.push(content)
+        return { ...widget('x', content), id }
+      },
+    },
+  })
+})
+
+test('the eraser takes whole strokes within its reach, and leaves the list alone elsewhere', () => {
+  const strokes: Stroke[] = [
+    {
+      points: [
+        [0, 0, 0.5],
+        [100, 0, 0.5],
+      ],
+      color: '#000000',
+      size: 4,
+    },
+    { points: [[0, 60, 0.5]], color: '#000000', size: 4 },
+  ]
+  expect(eraseAt(strokes, 100, 17.9)).toEqual([strokes[1]])
+  expect(eraseAt(strokes, 100, 18)).toBe(strokes)
+})
+
+test('a stroke is kept once, although the press ends twice, and one undo takes it back', async () => {
+  const pad = widget('scratchpad')
+  useWidgetStore.setState({ widgets: [pad], activeWidgetId: 'w' })
+  render(<ScratchpadWidget widget={pad} />)
+  const paper = screen.getByRole('img')
+  paper.setPointerCapture = () => {}
+  const at = (clientX: number) => ({ clientX, clientY: 5, button: 0, buttons: 1, pointerId: 1 })
+  fireEvent.pointerDown(paper, at(5))
+  fireEvent.pointerMove(paper, at(50))
+  fireEvent.pointerUp(paper, at(50))
+  fireEvent.pointerLeave(paper, at(50))
+  await expect.poll(() => saved.map((text) => readScratchpad(text).strokes.length)).toEqual([1])
+  expect(useUndoStore.getState().past).toHaveLength(1)
+  await useUndoStore.getState().undo()
+  expect(readScratchpad(saved.at(-1) ?? '').strokes).toEqual([])
+})
+
+test('a stored diagram comes back without what it must not hold, and a move is no change of its structure', () => {
+  const diagram = readDiagram(
+    JSON.stringify({
+      nodes: [
+        { id: 'a', position: { x: 1, y: 2 }, data: { label: 'A', shape: 'rounded', color: 'red', img: 'https://example.org/x.png' } },
+        { id: 'b' },
+      ],
+      edges: [
+        { id: 'e', source: 'a', target: 'b' },
+        { id: 'lost', source: 'a', target: 'gone' },
+      ],
+    }),
+  )
+  expect(diagram.nodes[0]?.data).toEqual({ label: 'A', shape: 'box', color: '#6366f1' })
+  expect(diagram.edges.map(({ id }) => id)).toEqual(['e'])
+  const [first, ...others] = diagram.nodes as [(typeof diagram.nodes)[0]]
+  const moved = { ...diagram, nodes: [{ ...first, position: { x: 9, y: 9 }, selected: true }, ...others] }
+  expect(structureOf(moved)).toBe(structureOf(diagram))
+  expect(writeDiagram(moved)).not.toBe(writeDiagram(diagram))
+  expect(readDiagram(writeDiagram(moved))).toEqual(readDiagram(writeDiagram(readDiagram(writeDiagram(moved)))))
+})
+
+test('fields of a form have their places, and a template brings none of its values', () => {
+  expect(newField('text', 3)).toMatchObject({ x: 16, y: 58, label: 'Text' })
+  expect(readOptions('Blue, , Grey,')).toEqual(['Blue', 'Grey'])
+  const block = readCustomBlock(
+    '{"title":"Order","fields":[{"id":"1","type":"text","label":"Name","w":10,"h":3,"value":"Mira"},{"type":"x"}]}',
+  )
+  expect(block.fields).toEqual([{ id: '1', type: 'text', label: 'Name', x: 0, y: 0, w: 60, h: 24, value: 'Mira' }])
+  const [field] = fromTemplate(block).fields
+  expect(field?.id).not.toBe('1')
+  expect(field).not.toHaveProperty('value')
+})
+
+test('a new form begins in its design, and what is filled in is saved', async () => {
+  const block = widget('custom-block')
+  useWidgetStore.setState({ widgets: [block] })
+  render(<CustomBlockWidget widget={block} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Add Text' }))
+  expect(screen.getByRole('textbox', { name: 'Text' })).toHaveProperty('disabled', true)
+  fireEvent.click(screen.getByRole('button', { name: 'use' }))
+  fireEvent.change(screen.getByRole('textbox', { name: 'Text' }), { target: { value: 'Mira' } })
+  await expect.poll(() => readCustomBlock(saved.at(-1) ?? '').fields[0]?.value).toBe('Mira')
+})

@@ -1,0 +1,47 @@
+// Freehand strokes in the pad's own pixels, whatever the zoom of the desk.
+import { getStroke } from 'perfect-freehand'
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+
+export type Point = [x: number, y: number, pressure: number]
+export interface Stroke {
+  points: Point[]
+  color: string
+  size: number
+}
+export interface ScratchpadContent {
+  strokes: Stroke[]
+}
+
+const isPoint = (value: unknown): value is Point => Array.isArray(value) && value.length >= 2 && value.every(Number.isFinite)
+
+export function readScratchpad(content: string): ScratchpadContent {
+  const stored = parseJson(content)
+  const strokes = isObject(stored) && Array.isArray(stored.strokes) ? stored.strokes : []
+  return {
+    strokes: strokes.flatMap((stroke: unknown) => {
+      if (!isObject(stroke) || !Array.isArray(stroke.points)) return []
+      const { points, color, size } = stroke
+      return [{ points: points.filter(isPoint), color: String(color), size: Number(size) || 4 }]
+    }),
+  }
+}
+
+const REACH = 14
+/** Without the strokes that pass there; the same list when none does. */
+export function eraseAt(strokes: Stroke[], x: number, y: number): Stroke[] {
+  const left = strokes.filter(({ points, size }) => !points.some(([px, py]) => Math.hypot(px - x, py - y) < REACH + size))
+  return left.length === strokes.length ? strokes : left
+}
+
+/** The filled outline of a stroke. */
+export function outlineOf({ points, size }: Pick<Stroke, 'points' | 'size'>): string {
+  const edge = getStroke(points, { size: size * 1.6, thinning: 0.5, smoothing: 0.5, streamline: 0.4 }) as [number, number][]
+  const [first] = edge
+  if (!first) return ''
+  const at = (value: number) => value.toFixed(1)
+  const curves = edge.map(([x, y], index) => {
+    const [nextX, nextY] = edge[(index + 1) % edge.length] ?? first
+    return `${at(x)} ${at(y)} ${at((x + nextX) / 2)} ${at((y + nextY) / 2)}`
+  })
+  return `M${at(first[0])} ${at(first[1])}Q${curves.join(' ')}Z`
+}
