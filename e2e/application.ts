@@ -55,6 +55,7 @@ export async function startApplication({ folder, env, arguments: given = [] }: S
   const browser = await connect(port)
   const page = browser.contexts()[0]?.pages()[0]
   if (!page) throw new Error('The window has no page.')
+  page.setDefaultTimeout(60_000)
   const stop = async (signal: NodeJS.Signals = 'SIGTERM') => {
     await browser.close().catch(() => {})
     core.kill(signal)

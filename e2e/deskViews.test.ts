@@ -78,8 +78,18 @@ test('a desk keeps what is written in it through every view, and its tiles throu
   await page.keyboard.press('Escape')
   await page.locator('[data-full-view]').waitFor({ state: 'detached' })
 
+  await choose(page, 'focus')
+  const pane = page.locator('[data-focus-pane]')
+  const group = 'Open group of 2 — Opening day + Suppliers (open)'
+  await pane.getByText('Doors at 11').click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(', cake')
+  await page.getByTestId('focus-dock').getByRole('button', { name: 'Suppliers' }).dragTo(pane)
+  await page.getByRole('button', { name: group }).waitFor()
+  await pane.getByText('Doors at 11, tea at noon, cake').waitFor()
+
   await choose(page, 'workcentre')
-  await tile.waitFor()
+  await tile.getByText('cake').waitFor()
   await page.waitForTimeout(400)
   const last = await tiled(page)
   await application.stop()
@@ -87,6 +97,9 @@ test('a desk keeps what is written in it through every view, and its tiles throu
   page = application.page
   await page.locator(`[data-tile][data-widget-id="${note}"]`).waitFor()
   await expect.poll(() => tiled(page)).toEqual(last)
+  await choose(page, 'focus')
+  await page.getByRole('button', { name: group }).waitFor()
+  await choose(page, 'workcentre')
 })
 
 test('a desk from a template, a wire that carries what is typed, and the way back to how it was', { timeout: 120_000 }, async () => {

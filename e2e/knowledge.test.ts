@@ -50,6 +50,7 @@ test('an entry is kept, found beside everything else, and answered from', async 
 
   await box.fill('When is the kiln fired?')
   await page.keyboard.press('Control+Enter')
+  await expect.poll(() => page.getByRole('option').locator('b').allInnerTexts()).toEqual(['Invitation'])
   const answer = page.getByTestId('workspace-answer')
   await expect.poll(() => answer.innerText()).toContain('The results below still work without one.')
   if (!keyring) return console.warn('No keyring is installed here, so no key can be kept to ask with.')

@@ -27,9 +27,30 @@ export interface PageDraft {
   markdown: string
 }
 
+export interface StandupRequest {
+  /** The last event that the previous digest has read; -1 for all. */
+  sinceCursor: number
+  scope: 'personal' | 'team'
+  organisationId: string | null
+}
+export interface StandupResult {
+  ok: true
+  narrative: string
+  aiUsed: boolean
+  needsApiKey: boolean
+  /** Whether there is anything to tell at all. */
+  hasContent: boolean
+  /** The newest first. Without a title, the object is gone or lies elsewhere. */
+  completed: { objectId: string | null; title: string | null; at: string; kind: 'node' | 'document' | null }[]
+  nextUp: { id: string; title: string; kind: 'node' }[]
+  counts: { completed: number; created: number; updated: number; deleted: number }
+  fromCursor: number
+  toCursor: number
+}
+
 export const ai = {
   setConversationSnapshot: call(null),
-  standup: call([object], { channel: 'assistant:standup' }),
+  standup: call<(request: StandupRequest) => StandupResult>([object], { channel: 'assistant:standup' }),
   groupByTopic: call(null),
   suggestPageContent: call<(prompt: string) => PageDraft | NotWritten>([string]),
   suggestDocContent: call<(request: { prompt: string }) => WrittenHtml>([object]),

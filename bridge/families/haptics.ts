@@ -2,8 +2,9 @@
 import { call, type Page, string } from '../family.ts'
 
 export const haptics = {
-  available: call(null),
-  fire: call([string]),
+  available: call<() => boolean>(null),
+  /** Whether anything was felt. */
+  fire: call<(feel: string) => boolean>([string]),
 }
 
 declare module '../api.ts' {

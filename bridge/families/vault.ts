@@ -23,6 +23,8 @@ export const vault = {
   forgetUnlockMethod: call<(id: string) => Result>([string]),
   /** Puts a text on the clipboard and takes it off again after so many milliseconds, unless something else was copied since. */
   copyForAWhile: call<(text: string, ms: number) => void>([string, number]),
+  /** The same at once. */
+  clearCopied: call<() => void>(null),
 }
 
 declare module '../api.ts' {

@@ -1,12 +1,11 @@
 import type { agents } from '../../bridge/families/agents.ts'
+import { createAgent, invokeAgent, recordAgentOutcome, revealAgentsFolder, statsForSlug, undoLastApply } from '../ai/agentFiles/index.ts'
 import { describeWidgetForAgent, designAgentProfile, runAgentWidget, stopAgentWidget } from '../ai/agents/index.ts'
 import { getWidget } from '../db/widgets.ts'
 import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
-type Built = 'run' | 'stop' | 'designProfile' | 'previewInput'
-
-export const handlers: Pick<Handlers<typeof agents>, Built> = {
+export const handlers: Handlers<typeof agents> = {
   run(agentId, deskId, instruction, live, persona, browser, unattended) {
     recordAiCall()
     return runAgentWidget({ agentId, deskId, instruction, live, persona, browser, unattended })
@@ -22,4 +21,20 @@ export const handlers: Pick<Handlers<typeof agents>, Built> = {
     const { kind, content } = await describeWidgetForAgent(widget)
     return { kind, content }
   },
+  create(draft) {
+    recordAiCall()
+    return createAgent(draft)
+  },
+  invoke(request) {
+    if (!request) return { ok: false, error: 'There is no agent to run.', reason: 'agent_unreadable' }
+    recordAiCall()
+    return invokeAgent(request)
+  },
+  recordOutcome(outcome) {
+    recordAgentOutcome(outcome)
+    return { ok: true }
+  },
+  statsForSlug,
+  undoLast: (proposalId) => undoLastApply(proposalId),
+  revealInFinder: revealAgentsFolder,
 }

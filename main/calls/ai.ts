@@ -11,6 +11,7 @@ import { invalidateAnthropicClient } from '../ai/runtime/index.ts'
 import { aiStatus } from '../ai/setup/status.ts'
 import { setAiMode } from '../db/settings.ts'
 import { collectTelemetry, recordAiCall } from '../upkeep/usage.ts'
+import { runStandup } from '../workItems/standup.ts'
 import { tellWindows } from './events.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -21,6 +22,7 @@ export const handlers: Pick<
   | 'collectTelemetry'
   | 'setConversationSnapshot'
   | 'groupByTopic'
+  | 'standup'
   | 'suggestWidgetSetup'
   | 'transformText'
   | 'suggestDocContent'
@@ -35,6 +37,10 @@ export const handlers: Pick<
   suggestPageContent(prompt) {
     recordAiCall()
     return suggestPageContent(prompt)
+  },
+  standup(request) {
+    recordAiCall()
+    return runStandup(request)
   },
   groupByTopic(items) {
     recordAiCall()

@@ -1,13 +1,13 @@
 import type { knowledge } from '../../bridge/families/knowledge.ts'
-import { deleteKnowledge, getKnowledge, listKnowledge } from '../db/knowledge.ts'
+import { deleteKnowledge, getKnowledge, listKnowledgeBriefly } from '../db/knowledge.ts'
 import { createKnowledge, semanticSearchKnowledge, updateKnowledge } from '../knowledge/entries/index.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof knowledge> = {
-  list: () => listKnowledge(),
+  list: () => listKnowledgeBriefly(),
   get: getKnowledge,
-  search: (text) => semanticSearchKnowledge(text),
+  search: (text) => semanticSearchKnowledge(text, 20, listKnowledgeBriefly()),
   create(draft) {
     const entry = createKnowledge(draft)
     readSoon()

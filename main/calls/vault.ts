@@ -1,5 +1,5 @@
 import type { vault } from '../../bridge/families/vault.ts'
-import { copyForAWhile } from '../vault/clipboard.ts'
+import { clearCopied, copyForAWhile } from '../vault/clipboard.ts'
 import { createEntry, decryptWithMaster, deleteEntry, encryptWithMaster, listEntries, updateEntry } from '../vault/entries.ts'
 import {
   changeMasterPassword,
@@ -50,4 +50,5 @@ export const handlers: Handlers<typeof vault> = {
   },
   forgetUnlockMethod,
   copyForAWhile,
+  clearCopied,
 }

@@ -2,7 +2,7 @@
 import { parseTextList } from '../../shared/records/common.ts'
 import type { KnowledgeEntry } from '../../shared/records/knowledge.ts'
 import { getActiveOrgId } from './session.ts'
-import { inTransaction, sql } from './statements.ts'
+import { inTransaction, sql, sqlValue } from './statements.ts'
 
 interface KnowledgeRow {
   id: string
@@ -32,15 +32,27 @@ export function getKnowledge(id: string): KnowledgeEntry | null {
   return row ? rowToKnowledge(row) : null
 }
 
-/** Pinned ones first, then the newest. */
-export function listKnowledge(): KnowledgeEntry[] {
-  return sql<[string], KnowledgeRow>('SELECT * FROM zv_knowledge WHERE org_id = ? ORDER BY pinned DESC, updated_at DESC')
+const select = (condition = '', columns = '*') =>
+  sql<[string], KnowledgeRow>(`SELECT ${columns} FROM zv_knowledge WHERE org_id = ? ${condition} ORDER BY pinned DESC, updated_at DESC`)
     .all(getActiveOrgId())
     .map(rowToKnowledge)
-}
+
+/** Pinned ones first, then the newest. */
+export const listKnowledge = (): KnowledgeEntry[] => select()
 
 /** Without the mirrors of things that every search finds by themselves; a pinned one was asked for. */
-export const listOwnKnowledge = (): KnowledgeEntry[] => listKnowledge().filter(({ source, pinned }) => !source || pinned)
+export const listOwnKnowledge = (): KnowledgeEntry[] => select('AND (source_kind IS NULL OR pinned = 1)')
+
+/** All of them, each mirror with the beginning of its text: thousands of whole ones would hold up the window. */
+export const listKnowledgeBriefly = (): KnowledgeEntry[] =>
+  select(
+    '',
+    `id, title, CASE WHEN source_kind IS NULL THEN body ELSE substr(body, 1, 200) END AS body, tags_json, pinned, created_at, updated_at,
+     source_kind, source_id`,
+  )
+
+export const listKnowledgeIds = (): string[] =>
+  sqlValue<[string], string>('SELECT id FROM zv_knowledge WHERE org_id = ?').all(getActiveOrgId())
 
 /** Its vector goes with it, or search would still find the entry. */
 export function deleteKnowledge(id: string): boolean {

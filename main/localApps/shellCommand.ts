@@ -1,9 +1,12 @@
 // A command line behind a button. A desk may come from somebody else, so the user sees and agrees to each run.
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { homedir } from 'node:os'
+import { setTimeout as wait } from 'node:timers/promises'
 import { dialogParent } from '../calls/dialogs.ts'
 import { platform } from '../platform/contract.ts'
 
+const LAST_WORDS_MS = 500
 const USUAL_MS = 10_000
 const MOST_SAID = 256 * 1024
 
@@ -43,9 +46,10 @@ function run(command: string, timeoutMs: number): Promise<void> {
       said = (said + text).slice(0, MOST_SAID)
     })
     child.on('error', fail)
-    child.on('exit', (code) => {
+    child.on('exit', async (code) => {
       clearTimeout(late)
-      // What the command left running may hold the pipe for good.
+      // Its last words may still be on their way, but what it left running may hold the pipe for good.
+      if (code !== 0) await Promise.race([once(child, 'close'), wait(LAST_WORDS_MS)])
       child.stderr.destroy()
       if (code === 0) done()
       else if (isLate) fail(new Error(`The command was ended because it took longer than ${timeoutMs / 1000} seconds.`))

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -7,7 +8,7 @@ import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { forgetPrivacyPrefs, setPrivacyPrefs } from '../upkeep/privacy.ts'
 import { isNewer } from './release.ts'
-import { replaceBundle } from './replaceBundle.ts'
+import { prepareBundle } from './replaceBundle.ts'
 import { checkForUpdates, getCurrentUpdateState, installAutoUpdater, installUpdateAndRestart } from './updater.ts'
 
 const INSTALLER = 'the new version'
@@ -119,15 +120,17 @@ it.each([
   expect([await check(), asked]).toEqual([{ kind: 'idle' }, []])
 })
 
-it('replaces a bundle in place, or leaves the running one', async () => {
-  const program = join(workspace.folder, 'Desk.app/Contents/MacOS/desk')
-  const lay = (folder: string, words: string) => {
+it('replaces a bundle in place once this process has ended, and leaves it when the download is none', async () => {
+  const program = join(workspace.folder, "Ann's Desk.app/Contents/MacOS/desk")
+  const lay = async (folder: string, words: string) => {
     mkdirSync(join(folder, 'Contents/MacOS'), { recursive: true })
     writeFileSync(join(folder, 'Contents/MacOS/desk'), words)
   }
-  lay(join(workspace.folder, 'Desk.app'), 'old')
-  await expect(replaceBundle('archive', program, async () => {})).rejects.toThrow('The download holds no application.')
+  await lay(join(workspace.folder, "Ann's Desk.app"), 'old')
+  await expect(prepareBundle('archive', program, async () => {})).rejects.toThrow('The download holds no application.')
+  const install = await prepareBundle('archive', program, (_, folder) => lay(join(folder, 'Desk.app'), 'new'))
   expect(readFileSync(program, 'utf8')).toBe('old')
-  await replaceBundle('archive', program, async (_, folder) => lay(join(folder, 'Desk.app'), 'new'))
-  expect(readFileSync(program, 'utf8')).toBe('new')
+  // Opening is the last step; there is no such program away from macOS.
+  spawnSync(install)
+  expect([readFileSync(program, 'utf8'), existsSync(install)]).toEqual(['new', false])
 })

@@ -5,7 +5,7 @@ import { platform } from '../platform/contract.ts'
 import { detectFlavour } from '../upkeep/flavour.ts'
 import { getPrivacyPrefs } from '../upkeep/privacy.ts'
 import { fetchRelease, forgetRelease, isNewer, isReleased, type Release, readRelease } from './release.ts'
-import { replaceBundle } from './replaceBundle.ts'
+import { prepareBundle } from './replaceBundle.ts'
 
 const FIRST_MS = 30_000
 const AGAIN_MS = 6 * 60 * 60 * 1000
@@ -90,7 +90,7 @@ export function downloadAndInstall(): void {
   void work(async () => {
     if (!(await download(found))) return
     try {
-      await restartWith(found, async () => replaceBundle(installer, platform().host.executable))
+      await restartWith(found, async () => prepareBundle(installer, platform().host.executable))
     } catch (fault) {
       fail(fault)
     }

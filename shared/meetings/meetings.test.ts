@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { meetingLinkFor, parseMeetingLink } from './link.ts'
+import { readPastedTranscript } from './pasted.ts'
 import { formatElapsed } from './records.ts'
 import { validateBriefSpans, validateCommitments } from './validate.ts'
+import { withLength } from './webmLength.ts'
 
 const segments = [{ id: 's1', startMs: 4000, speakerName: 'Ann', text: 'I will call Jo.' }]
 
@@ -41,4 +43,31 @@ test('a link leads back to its moment', () => {
     null,
   ])
   expect([59_999, 60_000].map(formatElapsed)).toEqual(['0:59', '1:00'])
+})
+
+test.each([
+  [
+    '[0:02] Ann: Shall we start?\nwith the roof\n\n(1:00:05) Fine',
+    [
+      [2000, 3_605_000, 'Ann', 'Shall we start? with the roof'],
+      [3_605_000, 3_608_000, '', 'Fine'],
+    ],
+  ],
+  ['00:01.200 - Jo Berg: Ratio 3:1', [[1000, 4000, 'Jo Berg', 'Ratio 3:1']]],
+  ['Ann: Hello\nJo: Hi\n0:09 Bye', null],
+  ['', null],
+])('a pasted transcript %j has lines where it tells their times', (text, lines) => {
+  const read = readPastedTranscript(text)
+  expect(read?.map(({ startMs, endMs, speakerName, text: said }) => [startMs, endMs, speakerName, said]) ?? null).toEqual(lines)
+})
+
+test('a recording is told its length, once', () => {
+  const recording = Uint8Array.from([0x1a, 0x45, 0x15, 0x49, 0xa9, 0x66, 0x82, 0x4d, 0x80, 0x16, 0x54])
+  const longer = withLength(recording, 2500)
+  expect([...longer]).toEqual([
+    0x1a, 0x45, 0x15, 0x49, 0xa9, 0x66, 0x8d, 0x44, 0x89, 0x88, 0x40, 0xa3, 0x88, 0, 0, 0, 0, 0, 0x4d, 0x80, 0x16, 0x54,
+  ])
+  expect(withLength(longer, 9)).toBe(longer)
+  const other = Uint8Array.from([1, 2, 3])
+  expect(withLength(other, 9)).toBe(other)
 })

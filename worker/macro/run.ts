@@ -1,6 +1,6 @@
 // One macro in an engine of its own, which knows the language and the sheet and nothing else.
 import variant from '@jitl/quickjs-wasmfile-release-sync'
-import { newQuickJSWASMModuleFromVariant, type QuickJSContext, type QuickJSHandle } from 'quickjs-emscripten-core'
+import { newQuickJSWASMModuleFromVariant, type QuickJSHandle } from 'quickjs-emscripten-core'
 import { columnLetters } from '../../shared/sheets/address.ts'
 import sheetObject from './sheetObject.js?raw'
 
@@ -40,15 +40,18 @@ function wordsOf(thrown: unknown): string {
   return SENTENCES[words] ?? (words || 'Macro failed')
 }
 
-/** Ready once the engine is, so that its start does not count as the macro's time. Running throws an error with words for the user. */
+/**
+ * Ready once the engine is, so that its start does not count as the macro's time. Running throws an error with words for the user. Nothing
+ * is given back afterwards: the thread ends.
+ */
 export async function macroEngine(): Promise<(macro: Macro, log: (line: string) => void) => Cells> {
   const engine = await newQuickJSWASMModuleFromVariant(variant)
   return ({ code, columns, rows }, log) => {
     const runtime = engine.newRuntime({ memoryLimitBytes: MOST_MEMORY, maxStackSizeBytes: MOST_STACK })
     const context = runtime.newContext()
-    const got = (result: ReturnType<QuickJSContext['evalCode']>): QuickJSHandle => {
+    const got = <T>(result: { error?: QuickJSHandle; value?: T }): T => {
       if (result.error) throw new Error(wordsOf(context.dump(result.error)))
-      return result.value
+      return result.value as T
     }
     const out = (name: string, run: (text: string) => string | undefined) =>
       context.newFunction(name, (given) => {
@@ -69,7 +72,7 @@ export async function macroEngine(): Promise<(macro: Macro, log: (line: string) 
       context.setProp(context.global, 'sheet', context.getProp(made, 'sheet'))
       got(context.evalCode(code, 'macro', { type: 'global', strict: true }))
       const ended = got(context.evalCode("typeof main === 'function' ? main(sheet) : undefined", 'start', { type: 'global' }))
-      got(runtime.executePendingJobs() as never)
+      got(runtime.executePendingJobs())
       // A main that waits has done its work only now, or failed.
       const state = context.getPromiseState(ended)
       if (state.type === 'rejected') throw new Error(wordsOf(context.dump(state.error)))

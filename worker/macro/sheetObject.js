@@ -19,7 +19,8 @@
   }
   const valueAt = (r, c) => rows[r]?.[c] ?? ''
   const put = (r, c, value) => {
-    const [row, column] = [Math.trunc(r), Math.trunc(c)]
+    const row = Math.trunc(r)
+    const column = Math.trunc(c)
     if (!(row >= 0 && column >= 0)) return
     if (!(rows[row]?.length > column && columns.length > column)) grow(row, column)
     rows[row][column] = textOf(value)
@@ -46,8 +47,10 @@
     getColumn: (c) => rows.map((row) => row[c] ?? ''),
     getRange: (r0, c0, r1, c1) => span(r0, r1).map((r) => span(c0, c1).map((c) => valueAt(r, c))),
     setRange(r0, c0, matrix) {
-      for (const [r, values] of Array.from(matrix).entries())
-        for (const [c, value] of Array.from(values ?? []).entries()) put(r0 + r, c0 + c, value)
+      for (let r = 0; r < matrix.length; r++) {
+        const values = matrix[r] ?? []
+        for (let c = 0; c < values.length; c++) put(r0 + r, c0 + c, values[c])
+      }
     },
     addRow(values) {
       rows.push(columns.map((_, c) => textOf(values?.[c])))

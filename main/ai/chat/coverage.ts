@@ -1,6 +1,6 @@
 // How much of the workspace can be found by its meaning.
 import { listDocuments } from '../../db/documents.ts'
-import { listKnowledge } from '../../db/knowledge.ts'
+import { listKnowledgeIds } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
 import { type Coverage, coverageFor } from '../../knowledge/ranking/index.ts'
@@ -34,11 +34,7 @@ export function workspaceCoverage(): WorkspaceCoverage {
   const isOn = meanings().isActive('knowledge') || meanings().isActive('document') || meanings().isActive('chunk:document')
   const model = isOn ? activeModel() : null
   const byId = (rows: readonly Row[]) => new Map(rows.map((row) => [row.id, row]))
-  const knowledge = coverageFor(
-    listKnowledge().map(({ id }) => id),
-    byId(rowsOf('knowledge')),
-    model,
-  )
+  const knowledge = coverageFor(listKnowledgeIds(), byId(rowsOf('knowledge')), model)
   const chunks = sql<[string], { id: string; source: string }>(
     "SELECT id, source_id AS source FROM zv_chunks WHERE source_type = 'document' AND org_id = ?",
   ).all(getActiveOrgId())

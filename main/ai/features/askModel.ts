@@ -1,10 +1,10 @@
 // One question of a feature to the model: a text comes back, or a finished sentence for the user.
 import type { AiPurpose } from '../../../shared/ai/features.ts'
-import type { AiMessage } from '../../../shared/ai/messages.ts'
+import type { AiMessage, AiTurn } from '../../../shared/ai/messages.ts'
 import { extractJson } from '../../../shared/assistant/looseJson.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { failureSentence } from '../chat/failures.ts'
-import { getClient, replyText, resolveModel } from '../runtime/index.ts'
+import { getClient, replyText, resolveModel, routeModel } from '../runtime/index.ts'
 
 export interface Refused {
   ok: false
@@ -14,7 +14,8 @@ export interface Refused {
 export interface Question {
   purpose: AiPurpose
   system: string
-  content: string
+  /** The question, or a conversation that ends with it. */
+  content: string | AiTurn[]
   maxTokens: number
   /** In place of the general ones. */
   sentences?: { declined?: string; tooLong?: string }
@@ -22,6 +23,8 @@ export interface Question {
   streams?: boolean
   /** Ends the question early; not for one that streams. */
   signal?: AbortSignal
+  /** In place of the one that the purpose has in the cloud. */
+  cloudModel?: string
 }
 export interface Answered {
   ok: true
@@ -37,10 +40,21 @@ const TOO_LONG = 'This was more than the AI model can read at once, so nothing w
 export const refused = (error: string): Refused => ({ ok: false, error })
 export const messageOf = (fault: unknown): string => (fault instanceof Error && fault.message) || String(fault)
 
-export async function askModel({ purpose, system, content, maxTokens, sentences, streams, signal }: Question): Promise<Answered | Refused> {
+export async function askModel({
+  purpose,
+  system,
+  content,
+  maxTokens,
+  sentences,
+  streams,
+  signal,
+  cloudModel,
+}: Question): Promise<Answered | Refused> {
   const client = getClient()
   if (!client) return { ...refused(NO_KEY), needsApiKey: true }
-  const body = { model: resolveModel(purpose), max_tokens: maxTokens, system, messages: [{ role: 'user' as const, content }] }
+  const model = cloudModel ? routeModel(purpose, cloudModel) : resolveModel(purpose)
+  const messages = typeof content === 'string' ? [{ role: 'user' as const, content }] : content
+  const body = { model, max_tokens: maxTokens, system, messages }
   let message: AiMessage
   try {
     message = streams ? await client.messages.stream(body).finalMessage() : await client.messages.create(body, { signal })

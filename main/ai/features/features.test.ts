@@ -5,6 +5,7 @@ import { createWidget, updateWidget } from '../../db/widgets.ts'
 import { answerWith } from '../runtime/testing/index.ts'
 import { buildFromPrompt, suggestSetupWidgets } from './buildDesk.ts'
 import { generateDocument } from './documents.ts'
+import { buildMetricBinding } from './metricBinding.ts'
 import { regenerateLivingPage, suggestPageContent } from './pages.ts'
 import { generateDeskResume } from './resume.ts'
 import { generateSlides } from './slides.ts'
@@ -200,4 +201,27 @@ test('a document of each kind comes from a topic, in the form that its store rea
   script('{"nodes":[]}')
   expect(await generateDocument({ docType: 'map', prompt: 'x' })).toEqual({ ok: false, error: expect.stringContaining('came back empty') })
   expect(await generateDocument({ docType: 'draw', prompt: 'x' })).toMatchObject({ ok: false })
+})
+
+test('a figure is bound only to a table and columns that exist', async () => {
+  const { id } = createTable({
+    taskId: 'desk',
+    title: 'Invoices',
+    schema: { columns: [{ id: 'sum', label: 'Sum', type: 'number', config: {} }] },
+  } as never)
+  const reply = (tableId: string, columnId: string) =>
+    JSON.stringify({
+      ok: true,
+      title: 'Open',
+      binding: { source: { kind: 'table', tableId }, agg: 'sum', columnId: 'sum', filters: [{ columnId }] },
+    })
+  script(reply(id, 'sum'), reply(id, 'paid'), reply('gone', 'sum'), '{"ok":false}')
+  expect(await buildMetricBinding('open invoices')).toMatchObject({ ok: true, title: 'Open', binding: { agg: 'sum' } })
+  expect(asked()).toContain(`Table "Invoices" (id: ${id}, 0 rows)\n  - Sum (id: sum, type: number)`)
+  const errors = [await buildMetricBinding('a'), await buildMetricBinding('b'), await buildMetricBinding('c')]
+  expect(errors.map((answer) => 'error' in answer && answer.error)).toEqual([
+    'The model referred to columns that are not in “Invoices”: paid',
+    'The model chose a table that does not exist.',
+    'No table can answer that.',
+  ])
 })

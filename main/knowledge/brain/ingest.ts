@@ -2,6 +2,7 @@
 import type { Ingested } from '../../../bridge/families/brain.ts'
 import { contentToPlainText } from '../../../shared/contentText/plainText.ts'
 import { cutText } from '../../../shared/cutText.ts'
+import type { KnowledgeDraft } from '../../../shared/records/knowledge.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { fromWidgetFileRef, readWidgetFileBody } from '../../../shared/widgetFiles.ts'
@@ -10,17 +11,17 @@ import { getDocument, listDocuments } from '../../db/documents.ts'
 import { hasFileBytes, listIndexableFiles } from '../../db/files.ts'
 import { listNodes } from '../../db/nodes.ts'
 import { getActiveOrgId } from '../../db/session.ts'
-import { sqlValue } from '../../db/statements.ts'
+import { inTransaction } from '../../db/statements.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
 import { extractDocText } from '../content/index.ts'
-import { hasKnowledgeSource, pruneKnowledgeSources, upsertKnowledgeBySource } from '../entries/index.ts'
+import { knowledgeMirrors, pruneKnowledgeSources, upsertKnowledgeBySource } from '../entries/index.ts'
 import { extractFileText, isFailureText } from '../files/index.ts'
 import { takeBreath } from './breath.ts'
 
 const BODY_CAP = 8000
+const WRITTEN_AT_ONCE = 50
 const TEXT_WIDGETS: ReadonlySet<string> = new Set(['note', 'page', 'markdown', 'card', 'living-doc', 'sticky'])
-const KINDS = ['node', 'document', 'widget', 'file'] as const
-type Kind = (typeof KINDS)[number]
+type Kind = 'node' | 'document' | 'widget' | 'file'
 
 /** The tag of a desk, which joins everything that stands on it. */
 const slug = (title: string): string =>
@@ -30,15 +31,10 @@ const slug = (title: string): string =>
     .replace(/^-|-$/g, '')
     .slice(0, 40)
 
-const knownKeys = (kind: Kind): string[] =>
-  sqlValue<[string, string], string>("SELECT source_kind || ':' || source_id FROM zv_knowledge WHERE org_id = ? AND source_kind = ?").all(
-    getActiveOrgId(),
-    kind,
-  )
-
 async function ingest(): Promise<Ingested> {
   const org = getActiveOrgId()
   const counts: Ingested = { desks: 0, documents: 0, widgets: 0, files: 0, created: 0, updated: 0, removed: 0 }
+  const mirrors = knowledgeMirrors()
   const live = new Set<string>()
   /** Kinds of which something could not be read: their mirrors stay, with the pins that the user gave them. */
   const unsure = new Set<Kind>()
@@ -47,7 +43,9 @@ async function ingest(): Promise<Ingested> {
   const isHere = () => databaseIsOpen() && getActiveOrgId() === org
   const goOn = async () => {
     await breathe()
-    return isHere()
+    if (!isHere()) return false
+    if (waiting.length >= WRITTEN_AT_ONCE) write()
+    return true
   }
   const attempt = <T>(kind: Kind, name: string, work: () => T, otherwise: T): T => {
     try {
@@ -58,11 +56,20 @@ async function ingest(): Promise<Ingested> {
       return otherwise
     }
   }
+  const waiting: { kind: Kind; id: string; draft: KnowledgeDraft }[] = []
   const record = (kind: Kind, id: string, title: string, body: string, tags: readonly string[]) => {
     live.add(`${kind}:${id}`)
-    const draft = { title, body: cutText(body, BODY_CAP), tags: tags.filter(Boolean) }
-    const { created } = upsertKnowledgeBySource(kind, id, draft)
-    counts[created ? 'created' : 'updated']++
+    waiting.push({ kind, id, draft: { title, body: cutText(body, BODY_CAP), tags: tags.filter(Boolean) } })
+  }
+  /** Many in one go: the disk is slow to confirm each by itself. */
+  const write = () => {
+    const entries = waiting.splice(0)
+    inTransaction(() => {
+      for (const { kind, id, draft } of entries) {
+        const { created } = upsertKnowledgeBySource(kind, id, draft, mirrors.get(`${kind}:${id}`) ?? null)
+        counts[created ? 'created' : 'updated']++
+      }
+    })
   }
 
   const desks: { node: Node; widgets: Widget[] }[] = []
@@ -131,7 +138,7 @@ async function ingest(): Promise<Ingested> {
     if (!(await goOn())) return counts
     counts.files++
     // Its words are dear to get: they are read once.
-    if (hasKnowledgeSource('file', id)) live.add(`file:${id}`)
+    if (mirrors.has(`file:${id}`)) live.add(`file:${id}`)
     else if (hasFileBytes(id)) {
       const text = (await extractFileText(id).catch(() => null)) ?? ''
       if (!isHere()) return counts
@@ -140,7 +147,8 @@ async function ingest(): Promise<Ingested> {
     }
   }
 
-  for (const kind of unsure) for (const key of knownKeys(kind)) live.add(key)
+  write()
+  for (const key of mirrors.keys()) if (unsure.has(key.split(':')[0] as Kind)) live.add(key)
   counts.removed = pruneKnowledgeSources(live)
   return counts
 }

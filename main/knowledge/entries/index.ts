@@ -66,16 +66,28 @@ const idBySource = (kind: string, sourceId: string) =>
     sourceId,
   )
 
-/** The entry that mirrors something of the workspace: renewed, or made when it is missing. */
-export function upsertKnowledgeBySource(sourceKind: string, sourceId: string, draft: KnowledgeDraft): { created: boolean } {
+/** The entry that mirrors something of the workspace: renewed, or made when it is missing. Whoever knows its id saves the search for it. */
+export function upsertKnowledgeBySource(
+  sourceKind: string,
+  sourceId: string,
+  draft: KnowledgeDraft,
+  id: string | null = idBySource(sourceKind, sourceId) ?? null,
+): { created: boolean } {
   return inTransaction(() => {
-    const id = idBySource(sourceKind, sourceId)
-    if (id === undefined) insertKnowledge({ ...draft, pinned: false }, { kind: sourceKind, id: sourceId })
+    if (id === null) insertKnowledge({ ...draft, pinned: false }, { kind: sourceKind, id: sourceId })
     else updateKnowledge(id, { title: draft.title || 'Untitled entry', body: draft.body ?? '', tags: draft.tags ?? [] })
-    return { created: id === undefined }
+    return { created: id === null }
   })
 }
-export const hasKnowledgeSource = (kind: string, id: string): boolean => idBySource(kind, id) !== undefined
+/** The ids of all mirrors, by `kind:id` of what they show. */
+export const knowledgeMirrors = (): Map<string, string> =>
+  new Map(
+    sql<[string], { id: string; key: string }>(
+      "SELECT id, source_kind || ':' || source_id AS key FROM zv_knowledge WHERE org_id = ? AND source_kind IS NOT NULL",
+    )
+      .all(getActiveOrgId())
+      .map(({ id, key }) => [key, id]),
+  )
 
 /** Deletes the mirrors of what is gone. Keys have the form `kind:id`; entries that people made have no source and stay. */
 export function pruneKnowledgeSources(liveKeys: ReadonlySet<string>): number {

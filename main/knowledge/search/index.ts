@@ -2,6 +2,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
 import { fold } from '../ranking/fold.ts'
+import { queryTerms } from '../ranking/index.ts'
 import { CATEGORIES, type Category } from './categories.ts'
 
 export { type MailSearchItem, setMailSearchCache } from './categories.ts'
@@ -14,6 +15,13 @@ const TOTAL = 40
 export async function searchAll(typed: string, categories: Readonly<Record<string, Category>> = CATEGORIES): Promise<SearchHit[]> {
   const text = typed.replace(/\s+/g, ' ').trim()
   if (text.length < LEAST) return []
+  const hits = await searchWords(text, categories)
+  // A question has words that no text about its subject has.
+  const telling = hits.length ? '' : queryTerms(text).join(' ')
+  return telling && telling !== text.toLowerCase() ? searchWords(telling, categories) : hits
+}
+
+async function searchWords(text: string, categories: Readonly<Record<string, Category>>): Promise<SearchHit[]> {
   const folded = fold(text)
   const found = new Map<string, SearchHit>()
   for (const [name, category] of Object.entries(categories)) {

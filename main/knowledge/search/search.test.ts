@@ -76,6 +76,7 @@ test('everything with the words is found, what says them in its title first', as
   ])
   expect(hits[3]).toMatchObject({ id: '7', snippet: 'Ann — It has come' })
   expect(await searchAll(' k ')).toEqual([])
+  expect(await titles('When was the kiln loaded?')).toEqual(['Firing'])
 })
 
 test('case, accents and scripts do not matter, nor does the order of words', async () => {

@@ -10,6 +10,7 @@ export { noteArrivals, resolveAutonomyLevel, useAutonomyLevel, useAutonomyStore 
 export { describeProposal } from './cards/describe.ts'
 export { renderLightMarkdown } from './cards/LightMarkdown.tsx'
 export { ProposalCardList, type ProposalCardListProps } from './cards/ProposalCardList.tsx'
+export { jumpToProposalTarget, resolveProposalTarget } from './cards/target.ts'
 export { AssistantChatPanel } from './panel/AssistantChatPanel.tsx'
 export { openCitedSource } from './panel/openCitedSource.ts'
 export { useChatStore } from './store/chatStore.ts'

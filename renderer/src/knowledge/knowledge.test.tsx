@@ -33,6 +33,7 @@ beforeEach(() => {
     knowledge: {
       list: () => entries,
       search: (text) => entries.filter(({ title }) => title.includes(text)),
+      get: (id) => entries.find((one) => one.id === id) ?? null,
       reindex: () => ({ embedded: 0 }),
       create: (draft) => {
         const made = entry(`new ${entries.length}`, { ...draft, updatedAt: 9 })

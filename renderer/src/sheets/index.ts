@@ -1,2 +1,3 @@
 // What other editors use of sheets.
 export { chartDataFromRange } from './charts/chartSpec.ts'
+export { withRoom } from './editor/files.ts'

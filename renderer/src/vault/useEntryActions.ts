@@ -1,8 +1,8 @@
 // What can be taken out of an entry. Its secret is fetched when first needed and let go of with the row that shows it.
 import { useEffect, useRef, useState } from 'react'
 import type { VaultEntry, VaultSecret } from '../../../shared/records/vault.ts'
-import { api } from '../lib/api/index.ts'
 import { useVaultStore } from '../lib/stores/vault.ts'
+import { copySecret } from './copySecret.ts'
 import { oneTimeCode, secondsLeft } from './oneTimeCode.ts'
 
 const SECOND = 1000
@@ -28,7 +28,7 @@ export function useEntryActions({ id, username, ciphertext }: VaultEntry) {
   }
   async function copy(text: string, seconds: number, said: string, shown: number) {
     try {
-      await api.vault.copyForAWhile(text, seconds * SECOND)
+      await copySecret(text, seconds)
       tell(said, shown)
     } catch {
       tell('Could not copy', 3)

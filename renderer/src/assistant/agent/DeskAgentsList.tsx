@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { parseWireConfig } from '../../lib/agentContent.ts'
+import { resolveAgentProfile, useAgentProfileStore } from '../../lib/agentProfiles.ts'
 import { api } from '../../lib/api/index.ts'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
@@ -13,7 +14,7 @@ function readAgent(widget: Widget) {
   const { instruction, profileId, trigger, enabled, lastRunAt } = parseWireConfig(widget.content)
   return {
     instruction,
-    profile: typeof profileId === 'string' && profileId ? profileId : 'Agent',
+    profile: profileId ? resolveAgentProfile(profileId, useAgentProfileStore.getState().custom).name : 'Agent',
     state: enabled ? `Active, ${trigger}` : 'Paused',
     isActive: enabled,
     lastRun: lastRunAt === null ? 'Never' : formatTimeAgo(lastRunAt),

@@ -39,7 +39,7 @@ beforeEach(() => {
     },
     chat: { sendStream: () => ({ ok: true }) as never, cancelStream: () => ({ ok: true }) },
     signals: { record: () => ({ id: 's' }) as never, matchState: () => null as never, markPrompted: () => null as never },
-    voiceCommand: { getPrefs: () => ({}) },
+    voiceCommand: { getPrefs: () => ({}) as never },
   })
 })
 

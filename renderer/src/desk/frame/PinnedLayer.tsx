@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { childrenOf, normaliseSectionLayout, SECTION_INSET, sectionCells, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useShownApart } from '../stores/shownApart.ts'
 import styles from './PinnedLayer.module.css'
 import { layoutPinZones, PIN_LAYER_INSETS } from './pinZones.ts'
 import { SectionAt } from './SectionWidget.tsx'
@@ -19,6 +20,7 @@ function childrenOfPinned(widgets: readonly Widget[]): Widget[] {
 export function PinnedLayer() {
   const element = useRef<HTMLDivElement>(null)
   const focused = useWidgetStore((state) => state.focusedWidgetId)
+  const apart = useShownApart((state) => state.ids)
   const [size, setSize] = useState({ width: 0, height: 0 })
   const inset = useWidgetStore((state) => state.dockInset)
   const pinned = useWidgetStore(useShallow((state) => state.widgets.filter(isShown)))
@@ -60,7 +62,7 @@ export function PinnedLayer() {
             <SectionAt key={`${widget.id}-pin`} section={widget} place={place} />
           ))}
           {[...children, ...placed.filter((one) => !isSection(one))]
-            .filter(({ widget }) => widget.id !== focused)
+            .filter(({ widget }) => widget.id !== focused && !apart.includes(widget.id))
             .map(({ widget, place }) => (
               <FrameAt key={`${widget.id}-pin`} widget={widget} place={place} />
             ))}

@@ -4,7 +4,7 @@ import { isObject } from '../../../../shared/records/common.ts'
 import { createWindowStore } from '../../lib/store/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
 
-export const DESK_VIEW_MODES = ['canvas', 'workcentre', 'columns', 'list', 'table', 'gallery', 'compact'] as const
+export const DESK_VIEW_MODES = ['canvas', 'focus', 'workcentre', 'columns', 'list', 'table', 'gallery', 'compact'] as const
 export type DeskViewMode = (typeof DESK_VIEW_MODES)[number]
 type ByDesk<T> = Readonly<Record<string, T>>
 

@@ -1,6 +1,6 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Template } from '../../../../shared/records/desk.ts'
 import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
 import type { Widget, WidgetDraft } from '../../../../shared/records/widget.ts'
@@ -85,8 +85,11 @@ test('after a failure, trying again goes on with the same desk', async () => {
       },
     },
   })
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   await press(user, /Create desk/)
   expect((await screen.findByRole('alert')).textContent).toMatch(/not everything/)
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
   expect(closed).toBe(0)
   expect(document.activeElement?.textContent).toBe('Create desk')
   await press(user, /Create desk/)

@@ -5,6 +5,7 @@ import { type DeskViewMode, useDeskViewMode } from '../stores/viewMode.ts'
 import type { DataLayout } from './data/DeskDataViews.tsx'
 
 const DeskDataViews = lazy(async () => ({ default: (await import('./data/DeskDataViews.tsx')).DeskDataViews }))
+const FocusView = lazy(async () => ({ default: (await import('./focus/FocusView.tsx')).FocusView }))
 const DeskBoard = lazy(async () => ({ default: (await import('./board/DeskBoard.tsx')).DeskBoard }))
 
 function useLoadedDesk() {
@@ -24,7 +25,13 @@ function Board() {
   return desk && createElement(Suspense, null, createElement(DeskBoard, { ...desk, key: desk.taskId }))
 }
 
+function Focus() {
+  const desk = useLoadedDesk()
+  return desk && createElement(Suspense, null, createElement(FocusView, { ...desk, key: desk.taskId }))
+}
+
 const covering: Partial<Record<DeskViewMode, ComponentType>> = {
+  focus: Focus,
   columns: Board,
   list: Data,
   table: Data,

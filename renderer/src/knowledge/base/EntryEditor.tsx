@@ -2,6 +2,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { KnowledgeDraft, KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
 import { openCitedSource, type SourceTarget } from '../../assistant/index.ts'
+import { api } from '../../lib/api/index.ts'
 import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -71,12 +72,27 @@ function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: s
   )
 }
 
+/** The list has only the beginning of a mirror's text. */
+function useWholeText({ id, body, source }: KnowledgeEntry): string {
+  const [whole, setWhole] = useState(body)
+  const isMirror = source !== undefined
+  useEffect(() => {
+    if (!isMirror) return
+    api.knowledge.get(id).then(
+      (entry) => entry && setWhole(entry.body),
+      () => {},
+    )
+  }, [id, isMirror])
+  return whole
+}
+
 /** `isNew`: its title waits to be written over. */
 export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry; isNew: boolean; onDeleted: () => void }) {
   const { update, remove } = useKnowledgeStore.getState()
   const [title, setTitle] = useState(entry.title)
   const [body, setBody] = useState(entry.body)
   const isMirror = entry.source !== undefined
+  const mirrored = useWholeText(entry)
   const saved = useRef({ title: entry.title, body: entry.body })
   const save = async () => {
     const patch: KnowledgeDraft = {
@@ -128,7 +144,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
         aria-label="Entry text"
         placeholder={isMirror ? '' : 'Write what should be remembered. The AI will ground its answers in this.'}
         readOnly={isMirror}
-        value={isMirror ? entry.body : body}
+        value={isMirror ? mirrored : body}
         onChange={(event) => setBody(event.target.value)}
         onBlur={() => void save()}
       />

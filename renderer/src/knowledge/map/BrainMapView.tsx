@@ -33,7 +33,6 @@ const MapNode = memo(function MapNode({ node, look, onHover }: { node: BrainMapN
   const radius = entry.pinned ? 13 : 10
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the whole is a picture; the list of entries has the same with keys
-    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <g
       className={look}
       transform={`translate(${x} ${y})`}

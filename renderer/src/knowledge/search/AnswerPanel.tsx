@@ -31,7 +31,7 @@ function Answered({ answer }: { answer: Answer }) {
       <GroundingNote grounding={answer.grounding} />
       {sources.length > 0 && (
         <>
-          <h2>Sources</h2>
+          <h2 className={styles.sourcesHead}>Sources</h2>
           <ul className={styles.sources}>
             {sources.map((source) => (
               <li key={source.docId}>

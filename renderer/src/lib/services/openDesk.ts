@@ -13,15 +13,16 @@ export function useOpenDeskId(): string | null {
   return shown === null ? null : (active ?? shown) || null
 }
 
-/** Adds a widget of that kind where the user is looking. */
-export async function addToOpenDesk(kind: string): Promise<void> {
+/** Adds a widget of that kind where the user is looking, with what its kind begins with unless a content is given. Its id comes back. */
+export async function addToOpenDesk(kind: string, given?: string): Promise<string | undefined> {
   const [{ chooseNewWidgetSpot }, { useWidgetStore }, { findWidgetKind }] = await deskModules()
   const entry = findWidgetKind(kind)
   const taskId = openDeskId()
   if (!entry || !taskId) return
-  const { defaultWidth: width, defaultHeight: height, defaultContent: content } = entry
+  const { defaultWidth: width, defaultHeight: height, defaultContent } = entry
   const spot = chooseNewWidgetSpot(width, height, kind)
-  await useWidgetStore.getState().create({ taskId, kind, content, ...spot, width, height })
+  const { id } = await useWidgetStore.getState().create({ taskId, kind, content: given ?? defaultContent, ...spot, width, height })
+  return id
 }
 
 // The desk's own modules are not needed to draw the sidebar.

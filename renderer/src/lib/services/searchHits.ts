@@ -53,7 +53,10 @@ export function openSearchHit({ type, id, taskId }: Pick<SearchHit, 'type' | 'id
     file: () => view.goFiles({ entryId: id }),
     knowledge: () => view.goKnowledge(id),
     event: view.goCalendar,
-    meeting: () => view.goOffice('meet'),
+    meeting: () => {
+      view.goOffice('meet')
+      dispatchEvent(new CustomEvent('zv:open-meeting', { detail: { id } }))
+    },
     sign: view.goSign,
     mail: () => view.goMail(String(Number(id))),
   }

@@ -36,7 +36,7 @@ let core: FakeCore
 vi.stubGlobal('AudioContext', Context)
 beforeEach(() => {
   heard.length = 0
-  core = answerCalls({ haptics: { available: () => true, fire: () => undefined } })
+  core = answerCalls({ haptics: { available: () => true, fire: () => true } })
 })
 afterEach(() => {
   updateSoundPrefs(readSoundPrefs(null))

@@ -6,6 +6,7 @@ import { findWidgetKind } from '../widgetKinds.ts'
 import { RestContent } from '../widgetPreview/RestContent.tsx'
 import { type Presentation, PresentationContext } from './surroundings.ts'
 import { UnknownKindWidget, WidgetBody } from './WidgetBody.tsx'
+import { WidgetBodyFrame } from './WidgetBodyFrame.tsx'
 import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
 
 /** The live body without its frame: for tiles, split panes and panels. */
@@ -17,7 +18,13 @@ export function InlineWidgetBody({ widget }: { widget: Widget }) {
   const Body = body.component
   return (
     <WidgetErrorBoundary key={id} widgetId={id} label={findWidgetKind(kind)?.label}>
-      <Suspense fallback={<RestContent widget={widget} />}>
+      <Suspense
+        fallback={
+          <WidgetBodyFrame widget={widget} inline atRest>
+            <RestContent widget={widget} />
+          </WidgetBodyFrame>
+        }
+      >
         <Body widget={widget} inline={body.inline !== 'full'} />
       </Suspense>
     </WidgetErrorBoundary>

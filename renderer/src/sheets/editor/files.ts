@@ -13,7 +13,7 @@ const wordsOf = (error: unknown): string => (error instanceof Error ? error.mess
 const ROOM = { rows: 100, columns: 48 }
 
 /** Other programs' files end with their last filled cell, but people go on from there. */
-function withRoom(sheet: Sheet): Sheet {
+export function withRoom(sheet: Sheet): Sheet {
   const [rows, columns] = [Math.max(ROOM.rows, sheet.rows.length), Math.max(ROOM.columns, sheet.columns.length)]
   if (rows === sheet.rows.length && columns === sheet.columns.length) return sheet
   return writeBlockAt(sheet, rows - 1, columns - 1, [['']])

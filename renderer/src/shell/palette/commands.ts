@@ -1,4 +1,5 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
+import { useDeskViewModeStore } from '../../desk/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -180,7 +181,25 @@ const widgets = () =>
     }),
   )
 
+function openFocusView() {
+  const taskId = useNodeStore.getState().activeTaskId
+  if (!taskId) return
+  const { locked, set } = useDeskViewModeStore.getState()
+  if (taskId in locked) return showNotice({ text: 'Whoever shared this desk has fixed how it is shown.', icon: 'lock' })
+  set(taskId, 'focus')
+  const { view: shown, goTask } = go()
+  if (shown.kind !== 'task' || shown.taskId !== taskId) goTask(taskId)
+}
+
 const view: Command[] = [
+  {
+    id: 'view:focus',
+    label: 'Focus view',
+    hint: 'One work widget of this desk at a time',
+    icon: 'center_focus_strong',
+    words: 'concentrate full split side by side panes',
+    run: closing(openFocusView),
+  },
   {
     id: 'view:actual-size',
     label: 'Zoom to 100%',

@@ -1,6 +1,8 @@
-import { fireEvent, render } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { cleanup, fireEvent, render } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
 import { EarlyKeys } from './EarlyKeys.tsx'
+
+afterEach(cleanup)
 
 test('what is typed before an overlay has the focus reaches it whole and in order', async () => {
   const insert = vi.fn()
@@ -21,4 +23,15 @@ test('what is typed before an overlay has the focus reaches it whole and in orde
   await expect.poll(() => insert.mock.calls).toEqual([['find']])
   // From here on the field hears its keys itself.
   expect(type('!')).toBe(true)
+})
+
+test('words typed in a field stay there when the overlay does not take the focus', async () => {
+  const insert = vi.fn()
+  document.execCommand = (_, __, text) => insert(text)
+  const field = render(<textarea />).getByRole('textbox')
+  field.focus()
+  const { unmount } = render(<EarlyKeys />)
+  fireEvent.keyDown(field, { key: 'a' })
+  unmount()
+  await expect.poll(() => insert.mock.calls).toEqual([['a']])
 })

@@ -1,5 +1,6 @@
 // Stands in while an overlay loads. What is typed meanwhile belongs into it, not to the screen below.
 import { useLayoutEffect } from 'react'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 
 const FRAMES = 30
 
@@ -18,7 +19,8 @@ function collectKeys() {
     const isThere = document.activeElement?.closest('[data-overlay], [role="dialog"]')
     if (!isThere && frames) return void requestAnimationFrame(() => handOver(frames - 1))
     removeEventListener('keydown', onKey, true)
-    if (isThere && typed) document.execCommand('insertText', false, typed)
+    // An overlay that did not take the focus leaves the words to the field they were typed in.
+    if (typed && (isThere || isEditableTarget(document.activeElement))) document.execCommand('insertText', false, typed)
   }
 }
 

@@ -8,6 +8,8 @@ import { overlays } from './registry.ts'
 
 type LoadedOverlay = (typeof overlays)[number]
 const always = () => true
+/** Notices and panels come by themselves, while somebody may be writing elsewhere. */
+const TAKE_KEYS: ReadonlySet<LoadedOverlay['layer']> = new Set(['dialog', 'overlay', 'picker', 'prompt'])
 
 export function Overlays() {
   const [settled, setSettled] = useState(false)
@@ -34,7 +36,7 @@ function Opened({ overlay }: { overlay: LoadedOverlay }) {
   return (
     open && (
       <div className={styles.layer} style={{ zIndex: layers[overlay.layer] }} data-overlay={overlay.name}>
-        <Suspense fallback={overlay.useOpen && <EarlyKeys />}>
+        <Suspense fallback={overlay.useOpen && TAKE_KEYS.has(overlay.layer) && <EarlyKeys />}>
           <Component />
         </Suspense>
       </div>

@@ -2,7 +2,8 @@
 import { MENU } from '../../../../shared/commands.ts'
 import type { NavSection } from '../../lib/catalogue/navSections.ts'
 import { composeMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
-import { addToOpenDesk, openDeskId } from '../../lib/services/openDesk.ts'
+import { chooseForOpenDesk } from '../../lib/services/addDocument.ts'
+import { openDeskId } from '../../lib/services/openDesk.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 
@@ -17,7 +18,7 @@ export function navAppMenuItems({ key, widgetKinds }: NavSection, open: () => vo
         ]
       : [{ label: MENU.open.label, icon: 'open_in_new', onClick: open }]
   const kind = widgetKinds?.[0]
-  return composeMenuGroups({ object: kind ? [...ways, addToDeskItem(() => addToOpenDesk(kind))] : ways })
+  return composeMenuGroups({ object: kind ? [...ways, addToDeskItem(() => chooseForOpenDesk(kind))] : ways })
 }
 
 export function addToDeskItem(add: () => unknown): MenuAction {

@@ -76,8 +76,8 @@ export function widgetKindMenuHint({ kind, hint }: Pick<WidgetKindEntry, 'kind' 
 /** What a press on a kind does, as its hint says. */
 export async function chooseWidgetKind(entry: WidgetKindEntry): Promise<void> {
   if (canBeFile(entry.kind)) return createWidgetFile(entry)
-  if (openDeskId()) return addToOpenDesk(entry.kind)
-  showNotice({ text: `Open a desk first: “${entry.label}” only works on one.`, icon: 'info' }, 6000)
+  if (openDeskId()) await addToOpenDesk(entry.kind)
+  else showNotice({ text: `Open a desk first: “${entry.label}” only works on one.`, icon: 'info' }, 6000)
 }
 
 async function createWidgetFile({ kind, label, defaultContent }: WidgetKindEntry) {

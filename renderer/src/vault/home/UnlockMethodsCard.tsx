@@ -20,7 +20,7 @@ export function UnlockMethodsCard() {
       <p>Your master password is always a way in. These are shortcuts past typing it.</p>
       {unlockMethods.map((method) => (
         <div key={method.id} className={styles.method}>
-          <SymbolIcon name={method.id === 'biometric' ? 'fingerprint' : 'key'} size={18} />
+          <SymbolIcon name={method.id === 'biometric' ? 'fingerprint' : 'key'} size={18} className={styles.key} />
           <div>
             <b>{method.label}</b>
             <p>{method.available ? method.detail : method.unavailableReason}</p>

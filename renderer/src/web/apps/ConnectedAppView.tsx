@@ -11,6 +11,7 @@ import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { VaultButtons } from '../../vault/index.ts'
 import { SiteSlot } from '../view/SiteSlot.tsx'
 import { useBrowser } from '../view/useBrowser.ts'
 import styles from './apps.module.css'
@@ -100,6 +101,7 @@ function Site({ app }: { app: ConnectedApp }) {
           data-testid="connected-app-notifications"
           onClick={() => void setNotifications(app.id, !app.notifications)}
         />
+        <VaultButtons app={app} guest={() => pane.current} />
         <IconButton icon="delete" label="Remove this app" onClick={() => void forget()} />
       </header>
       <SiteSlot browser={browser} />

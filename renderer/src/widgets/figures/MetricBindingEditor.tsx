@@ -1,6 +1,5 @@
 // Sets what a figure measures: by describing it in words, or piece by piece.
 import { type ReactNode, type RefObject, useState } from 'react'
-import { isObject } from '../../../../shared/records/common.ts'
 import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -147,13 +146,11 @@ function Described({ onBuilt }: { onBuilt: MetricBindingEditorProps['onChange'] 
     setBusy(true)
     setAnswer({ text: '', isError: false })
     try {
-      const reply: unknown = await api.metricBindings.build(wanted)
-      const binding = isObject(reply) && reply.ok ? readBinding(reply.binding) : undefined
-      const said = (key: string) => (isObject(reply) && typeof reply[key] === 'string' ? reply[key] : '')
-      if (binding) onBuilt(binding, said('title') || undefined)
-      setAnswer(
-        binding ? { text: said('note'), isError: false } : { text: said('error') || 'No figure could be made of that.', isError: true },
-      )
+      const reply = await api.metricBindings.build(wanted)
+      const binding = reply.ok ? readBinding(reply.binding) : undefined
+      if (reply.ok && binding) onBuilt(binding, reply.title || undefined)
+      const text = reply.ok ? (binding ? reply.note : 'No figure could be made of that.') : reply.error
+      setAnswer({ text, isError: !binding })
     } catch {
       setAnswer({ text: 'That cannot be worked out here. Choose the table below instead.', isError: true })
     } finally {

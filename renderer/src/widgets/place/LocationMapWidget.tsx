@@ -192,6 +192,7 @@ function MapView({ pin, name, zoom: stored, onZoom }: MapViewProps) {
           crossOrigin="anonymous"
           alt=""
           draggable={false}
+          hidden={failed.has(tile.key)}
           style={{ transform: `translate(${Math.round(tile.left)}px, ${Math.round(tile.top)}px)` }}
           onError={() => setFailed((now) => new Set(now).add(tile.key))}
         />

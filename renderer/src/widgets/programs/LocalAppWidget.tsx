@@ -29,8 +29,9 @@ export default function LocalAppWidget({ widget, inline }: WidgetBodyProps) {
       {!app && !widget.sourceAppId && <NoProgram widget={widget} />}
       {!app && widget.sourceAppId && loaded && (
         <div className={styles.gone}>
-          <SymbolIcon name="broken_image" size={22} />
-          <p>Linked app was removed.</p>
+          <p>
+            <SymbolIcon name="broken_image" size={16} /> Linked app was removed.
+          </p>
           <small>Re-add it from the sidebar and drop onto the canvas.</small>
         </div>
       )}

@@ -56,5 +56,5 @@ test('a program is started, and its state is followed', async () => {
 test('a program that left the connected apps is told at once', () => {
   render(<LocalAppWidget widget={widget} />)
   act(() => useConnectedAppStore.setState({ apps: [] }))
-  expect([screen.queryByText('Linked app was removed.') !== null, screen.queryByText('App · broken link') !== null]).toEqual([true, true])
+  expect([screen.queryByText(/Linked app was removed\./) !== null, screen.queryByText('App · broken link') !== null]).toEqual([true, true])
 })

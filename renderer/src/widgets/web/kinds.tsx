@@ -5,6 +5,8 @@ export const kinds: WidgetKindBody[] = [
   {
     kind: ['webview', 'pdf', 'gdoc', 'gsheet', 'gslide', 'email'],
     load: () => import('./BrowserWidget.tsx'),
+    // Its header holds the address and the way back.
+    inline: 'full',
     // A site keeps its page, its place in it and its sound wherever the desk goes.
     keepMounted: ({ content }) => content.trim() !== '',
   },

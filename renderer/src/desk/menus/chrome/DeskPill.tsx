@@ -1,11 +1,9 @@
 // The small bar of what concerns the whole desk.
 import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
-import { useDeskTemplateStore } from '../../../lib/deskTemplates/deskTemplates.ts'
+import { askToSaveTemplate } from '../../../lib/deskTemplates/saveTemplate.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { openMenu } from '../../../lib/menu/openMenu.ts'
-import { showNotice } from '../../../lib/notice/notices.ts'
-import { askForText } from '../../../lib/prompt/prompts.ts'
 import { useDeskActions } from '../../../lib/services/deskActions.ts'
 import { useFocusSessionStore } from '../../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
@@ -105,25 +103,10 @@ function FocusControl({ deskId }: { deskId: string }) {
   )
 }
 
-async function saveTemplate(deskId: string) {
-  const title = useNodeStore.getState().nodes.find(({ id }) => id === deskId)?.title ?? ''
-  const name = await askForText({ title: 'Save this desk as a template', initial: title, placeholder: 'Name', confirmLabel: 'Save' })
-  if (!name?.trim()) return
-  await useDeskTemplateStore.getState().saveFromTask(deskId, name.trim())
-  showNotice({ text: `Saved “${name.trim()}”. New desks can start from it.`, icon: 'bookmark_added' }, 6000)
-}
-
 function PillControls({ deskId }: { deskId: string }) {
   const status = usePresenceStore((state) => state.myStatus)
   const { chat, meeting, build, resume } = useDeskActions()
-  const [isSaving, setSaving] = useState(false)
   const { label } = PRESENCE[status]
-  const save = () => {
-    setSaving(true)
-    saveTemplate(deskId)
-      .catch(tellNotSaved)
-      .finally(() => setSaving(false))
-  }
   const control = (action: typeof chat, icon: string, name: string, tip: string) =>
     action && <IconButton round icon={icon} label={name} data-tip={tip} onClick={() => action.run(deskId)} />
   return (
@@ -144,11 +127,10 @@ function PillControls({ deskId }: { deskId: string }) {
       {control(build, 'auto_awesome', 'Build this desk with AI', 'Build this desk with AI — it suggests and configures the work widgets')}
       <IconButton
         round
-        icon={isSaving ? 'hourglass_empty' : 'bookmark_add'}
-        label={isSaving ? 'Saving as template' : 'Save as template'}
+        icon="bookmark_add"
+        label="Save as template"
         data-tip="Save this desk as a template you can start new desks from"
-        disabled={isSaving}
-        onClick={save}
+        onClick={() => askToSaveTemplate({ deskId, context: 'toolbar' })}
       />
       {control(resume, 'description', 'Resume handoff document', 'Resume handoff — the note of where you left off on this desk')}
     </>

@@ -1,20 +1,12 @@
 // Things of the workspace that may belong to a request. Only what the user adds is sent with it.
 import { useEffect, useState } from 'react'
-import { isObject } from '../../../../../shared/records/common.ts'
+import type { ContextSuggestion } from '../../../../../bridge/families/aiContext.ts'
 import { api } from '../../../lib/api/index.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import styles from './ai.module.css'
 
-interface Related {
-  id: string
-  kind: string
-  label: string
-  detail: string
-  why: string
-  preview: string
-}
 interface Props {
   prompt: string
   taskId: string
@@ -25,20 +17,9 @@ interface Props {
 
 const SHORTEST = 8
 const WAIT = 400
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-const readList = (value: unknown): Related[] => {
-  const list = isObject(value) ? (value.suggestions ?? value.items) : value
-  return (Array.isArray(list) ? list : [])
-    .filter(isObject)
-    .flatMap(({ id, kind, label, detail, why, preview }) =>
-      typeof id === 'string'
-        ? [{ id, kind: textOf(kind), label: textOf(label), detail: textOf(detail), why: textOf(why), preview: textOf(preview) }]
-        : [],
-    )
-}
 
 export function RelatedThingsList({ prompt, taskId, added, onToggle, disabled }: Props) {
-  const [found, setFound] = useState<readonly Related[]>([])
+  const [found, setFound] = useState<readonly ContextSuggestion[]>([])
   const [gone, setGone] = useState<ReadonlySet<string>>(new Set())
   const [open, setOpen] = useState(true)
   const wanted = prompt.trim()
@@ -47,7 +28,7 @@ export function RelatedThingsList({ prompt, taskId, added, onToggle, disabled }:
     let left = false
     const timer = setTimeout(() => {
       api.aiContext.propose({ prompt: wanted, taskId }).then(
-        (answer) => !left && setFound(readList(answer)),
+        (answer) => !left && setFound(answer),
         () => !left && setFound([]),
       )
     }, WAIT)

@@ -45,6 +45,24 @@ export const DESK_VIEWS: readonly DeskViewEntry[] = [
     ),
   },
   {
+    mode: 'focus',
+    label: 'Focus view',
+    icon: 'center_focus_strong',
+    Preview: drawing(
+      boxes(
+        2,
+        [
+          [6, 6, 68, 30],
+          [20, 40, 8, 6],
+          [31, 40, 8, 6],
+          [42, 40, 8, 6],
+          [53, 40, 8, 6],
+        ],
+        0,
+      ),
+    ),
+  },
+  {
     mode: 'workcentre',
     label: 'Workcentre',
     icon: 'grid_view',

@@ -1,0 +1,48 @@
+// Where something dragged over the panes would land.
+import { type RefObject, useEffect, useMemo, useState } from 'react'
+import type { ClusterLayout, PaneSource } from '../../../../../shared/records/focus.ts'
+import { previewDropWells, sameSource } from './layout.ts'
+import { usePaneDrag } from './paneDrag.tsx'
+
+/** Screen pixels around the panes in which a drag already counts as over them. */
+const MARGIN = 24
+
+function cellAt(grid: HTMLElement, x: number, y: number): string | null {
+  for (const cell of grid.querySelectorAll<HTMLElement>('[data-split-cell]')) {
+    const { left, right, top, bottom } = cell.getBoundingClientRect()
+    if (x >= left && x < right && y >= top && y < bottom) return cell.dataset.splitCell ?? null
+  }
+  return null
+}
+
+export function useSplitDropTarget(
+  gridRef: RefObject<HTMLElement | null>,
+  layout: ClusterLayout,
+  onDrop: (source: PaneSource, cell: string) => void,
+) {
+  const { active, source, x, y, setDropResolver } = usePaneDrag()
+  const [side, setSide] = useState<'left' | 'right'>('right')
+  const [hovered, setHovered] = useState<{ inside: boolean; cell: string | null }>({ inside: false, cell: null })
+  const preview = useMemo(() => previewDropWells(layout, side), [layout, side])
+
+  useEffect(() => {
+    const grid = gridRef.current
+    if (!active || !grid) return setHovered({ inside: false, cell: null })
+    const { left, right, top, bottom } = grid.getBoundingClientRect()
+    const inside = x >= left - MARGIN && x <= right + MARGIN && y >= top - MARGIN && y <= bottom + MARGIN
+    if (inside) setSide(x > (left + right) / 2 ? 'right' : 'left')
+    setHovered({ inside, cell: inside ? cellAt(grid, x, y) : null })
+  }, [active, x, y, gridRef])
+
+  useEffect(() => {
+    setDropResolver((atX, atY) => {
+      const cell = (gridRef.current && cellAt(gridRef.current, atX, atY)) ?? preview.wells[0]
+      if (source && cell) onDrop(source, cell)
+    })
+    return () => setDropResolver(null)
+  }, [gridRef, source, preview, onDrop, setDropResolver])
+
+  // What is shown already only becomes active.
+  const isShown = !!source && layout.panes.some((pane) => sameSource(pane.source, source))
+  return { insideBody: active && hovered.inside && !isShown, hoveredCell: hovered.cell, preview }
+}

@@ -1,0 +1,83 @@
+// A meeting that took place elsewhere: notes of it, and a transcript when there is one.
+import { type FormEvent, useState } from 'react'
+import { readPastedTranscript } from '../../../shared/meetings/pasted.ts'
+import type { MeetingRecord } from '../../../shared/meetings/records.ts'
+import { api } from '../lib/api/index.ts'
+import { Button } from '../lib/kit/Button.tsx'
+import { Dialog } from '../lib/kit/Dialog.tsx'
+import { TextArea, TextField } from '../lib/kit/Field.tsx'
+import { useMeetingsStore } from './meetingsStore.ts'
+
+interface Written {
+  title: string
+  notes: string
+  transcript: string
+}
+
+export async function addMeeting({ title, notes, transcript }: Written): Promise<MeetingRecord> {
+  const { create, update } = useMeetingsStore.getState()
+  const segments = readPastedTranscript(transcript)
+  const last = segments?.at(-1)
+  const meeting = await create({
+    title: title.trim() || 'Untitled meeting',
+    transcript: transcript.trim(),
+    durationSec: last ? last.endMs / 1000 : null,
+  })
+  if (segments) await api.meetings.saveSegments(meeting.id, segments)
+  const lines = notes
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+  if (!lines.length) return meeting
+  const spans = lines.map((text) => ({ tier: 'yours' as const, text, segmentId: null, startMs: null, section: null }))
+  return (await update(meeting.id, { record: { spans, generatedAt: Date.now() } })) ?? meeting
+}
+
+export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onMade: (meeting: MeetingRecord) => void }) {
+  const [written, setWritten] = useState<Written>({ title: '', notes: '', transcript: '' })
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const set = (key: keyof Written) => (value: string) => setWritten((before) => ({ ...before, [key]: value }))
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (busy) return
+    setBusy(true)
+    try {
+      onMade(await addMeeting(written))
+    } catch (fault) {
+      setError(`The meeting could not be kept: ${fault instanceof Error ? fault.message : String(fault)}`)
+      setBusy(false)
+    }
+  }
+  const isEmpty = !Object.values(written).some((text) => text.trim())
+  return (
+    <Dialog
+      title="New meeting"
+      width={520}
+      onClose={onClose}
+      closeOnBackdrop={isEmpty}
+      actions={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button tone="primary" type="submit" form="new-meeting" disabled={busy || isEmpty}>
+            Keep meeting
+          </Button>
+        </>
+      }
+    >
+      <form id="new-meeting" onSubmit={(event) => void submit(event)} style={{ display: 'grid', gap: 'var(--space-12)' }}>
+        <TextField label="Title" value={written.title} onChange={set('title')} placeholder="Untitled meeting" />
+        <TextArea label="Your notes" rows={4} value={written.notes} onChange={set('notes')} />
+        <TextArea
+          label="Transcript"
+          rows={6}
+          value={written.transcript}
+          onChange={set('transcript')}
+          placeholder="[0:12] Ann: Shall we start?"
+          hint="Lines that begin with their time can be searched, and lead from the Brief back to what was said."
+          error={error}
+        />
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,5 @@
+// Meetings for the other areas of the window: recordings as text, and the way to a meeting's record.
+export { endStream, openMicrophone } from './audio/microphone.ts'
+export { transcribeRecording } from './audio/transcribe.ts'
+export { openMeetingRecord, useMeetingsStore } from './meetingsStore.ts'
+export { bySection } from './record/model.ts'

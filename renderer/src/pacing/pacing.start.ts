@@ -1,0 +1,1 @@
+export { followAttention } from './returning/attention.ts'

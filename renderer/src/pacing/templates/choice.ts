@@ -1,0 +1,34 @@
+// Which widgets a template takes. A section brings along what lies in it.
+import { parseJson } from '../../../../shared/records/common.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+
+export interface TemplateRow {
+  widget: Widget
+  /** The section that it lies in, when that is among the rows. */
+  section: string | null
+}
+
+/** Sections with what is in them, then everything else. */
+export function templateRows(widgets: readonly Widget[]): TemplateRow[] {
+  const own = widgets.filter(({ archived }) => !archived)
+  const sections = own.filter(({ kind }) => kind === 'section')
+  const ids = new Set(sections.map(({ id }) => id))
+  const isInside = ({ parentSectionId }: Widget) => parentSectionId !== null && ids.has(parentSectionId)
+  return [
+    ...sections.flatMap((section) => [
+      { widget: section, section: null },
+      ...own.filter((one) => one.parentSectionId === section.id).map((widget) => ({ widget, section: section.id })),
+    ]),
+    ...own.filter((one) => one.kind !== 'section' && !isInside(one)).map((widget) => ({ widget, section: null })),
+  ]
+}
+
+export const isIncluded = ({ widget, section }: TemplateRow, left: ReadonlySet<string>): boolean =>
+  (section !== null && !left.has(section)) || !left.has(widget.id)
+
+/** Words or an address. What a widget stores for itself tells the user nothing. */
+export function previewOf({ kind, content }: Widget): string {
+  if (kind === 'webview') return content
+  const text = content.replace(/\s+/g, ' ').trim()
+  return /^[\da-f-]{32,}$/i.test(text) || typeof (parseJson(text) ?? '') === 'object' ? '' : text.slice(0, 80)
+}

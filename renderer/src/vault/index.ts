@@ -1,0 +1,2 @@
+export { CompactVaultPanel } from './CompactVaultPanel.tsx'
+export { VaultButtons } from './signIn/VaultButtons.tsx'

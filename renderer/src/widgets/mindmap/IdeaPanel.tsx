@@ -1,0 +1,109 @@
+// The selected idea: its words, its kind, and what can be made of it.
+import type { ReactNode, RefObject } from 'react'
+import { IDEA_KINDS, type IdeaKind, type MindMapNode } from '../../../../shared/mindmap/content.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { SelectField, TextArea } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
+import styles from './mindmap.module.css'
+import type { Busy } from './useIdeaAgents.ts'
+
+const KINDS: Record<IdeaKind, string> = { idea: 'Idea', task: 'Task', question: 'Question', tool: 'Tool', agent: 'Agent' }
+
+interface Props {
+  idea: MindMapNode
+  isRoot: boolean
+  busy: Busy
+  /** Those that work on it. */
+  agents: ReactNode
+  error: string | null
+  labelField: RefObject<HTMLTextAreaElement | null>
+  onChange: (patch: Partial<Pick<MindMapNode, 'label' | 'kind' | 'attachedWidgetIds'>>) => void
+  onDecideAll: (areWanted: boolean) => void
+  onDone: () => void
+  onClose: () => void
+  actions: Record<'addChild' | 'expand' | 'attach' | 'openCanvas' | 'toTask', () => void>
+}
+
+export function IdeaPanel({ idea, isRoot, busy, agents, error, labelField, onChange, onDecideAll, onDone, onClose, actions }: Props) {
+  const { label, kind, rationale, attachedWidgetIds, pendingChildren, taskId } = idea
+  const widgets = useWidgetStore((state) => state.widgets)
+  const attached = widgets.filter(({ id }) => attachedWidgetIds.includes(id))
+  return (
+    <aside className={styles.panel} aria-label="Selected idea" data-testid="mindmap-panel">
+      <TextArea
+        ref={labelField}
+        aria-label="Label"
+        rows={2}
+        placeholder="Untitled"
+        value={label}
+        onChange={(text) => onChange({ label: text })}
+        onKeyDown={(event) => {
+          if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
+          event.preventDefault()
+          event.stopPropagation()
+          onDone()
+        }}
+      />
+      <div className={styles.line}>
+        <SelectField
+          aria-label="Kind"
+          value={kind}
+          options={IDEA_KINDS.map((value) => ({ value, label: KINDS[value] }))}
+          onChange={(next) => onChange({ kind: next as IdeaKind })}
+        />
+        <IconButton small icon="close" label="Close" onClick={onClose} />
+      </div>
+      {rationale && <p>{rationale}</p>}
+      <Button small tone="soft" icon="auto_awesome" disabled={busy !== null} onClick={actions.expand}>
+        {busy === 'expand' ? 'Expanding…' : 'Expand with AI'}
+      </Button>
+      {error && (
+        <p role="alert" className={styles.wrong}>
+          {error}
+        </p>
+      )}
+      {pendingChildren.length > 1 && (
+        <div className={styles.line}>
+          <Button small icon="done_all" onClick={() => onDecideAll(true)}>
+            Accept all
+          </Button>
+          <Button small tone="plain" onClick={() => onDecideAll(false)}>
+            Reject all
+          </Button>
+        </div>
+      )}
+      <Button small tone="plain" icon="add" onClick={actions.addChild}>
+        Add child
+      </Button>
+      <Button small tone="plain" icon="explore" onClick={actions.openCanvas}>
+        {taskId ? 'Open its desk' : 'Open as a desk'}
+      </Button>
+      {!isRoot && kind !== 'task' && (
+        <Button small tone="plain" icon="task_alt" onClick={actions.toTask}>
+          Convert to a task
+        </Button>
+      )}
+      <Button small tone="plain" icon="attach_file" onClick={actions.attach}>
+        Attach a tool…
+      </Button>
+      {attached.length > 0 && (
+        <ul aria-label="Attached tools">
+          {attached.map((widget) => (
+            <li key={widget.id}>
+              <span>{widgetDisplayTitle(widget)}</span>
+              <IconButton
+                small
+                icon="link_off"
+                label="Detach"
+                onClick={() => onChange({ attachedWidgetIds: attachedWidgetIds.filter((id) => id !== widget.id) })}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+      {agents}
+    </aside>
+  )
+}

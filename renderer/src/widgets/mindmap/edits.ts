@@ -1,0 +1,92 @@
+// Edits of a mind map that can be undone. Undoing takes back the one edit on what is there now, and leaves later work alone.
+import {
+  findIdea,
+  type MindMapContent,
+  type MindMapNode,
+  parentOfIdea,
+  readMindMapContent,
+  removeIdea,
+  replaceIdea,
+} from '../../../../shared/mindmap/content.ts'
+import { api } from '../../lib/api/index.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
+
+type Change = (change: (map: MindMapContent) => MindMapContent) => void
+
+/** The last one is selected where another idea goes away. */
+export function withoutIdeas(map: MindMapContent, ids: readonly string[]): MindMapContent {
+  const first = ids[0]
+  const above = first === undefined ? undefined : parentOfIdea(map.root, first)
+  const root = ids.reduce(removeIdea, map.root)
+  const isThere = (id: string | null) => id === null || findIdea(root, id) !== undefined
+  return {
+    ...map,
+    root,
+    selectedId: isThere(map.selectedId) ? map.selectedId : ((above && findIdea(root, above.id)?.id) ?? root.id),
+    viewRootId: isThere(map.viewRootId) ? map.viewRootId : root.id,
+  }
+}
+
+/** Under the top when the idea above is gone. */
+export function withIdeas(map: MindMapContent, parentId: string, at: number, ideas: readonly MindMapNode[]): MindMapContent {
+  const parent = findIdea(map.root, parentId) ?? map.root
+  const root = replaceIdea(map.root, parent.id, (idea) => ({
+    ...idea,
+    children: [...idea.children.slice(0, at), ...ideas, ...idea.children.slice(at)],
+  }))
+  return { ...map, root, selectedId: ideas[0]?.id ?? map.selectedId }
+}
+
+/** Also when the widget is not on the screen. */
+async function changeStored(widgetId: string, change: (map: MindMapContent) => MindMapContent) {
+  await flushDrafts(widgetId)
+  const widget = widgetById(widgetId) ?? (await api.widgets.get(widgetId))
+  if (!widget) return
+  const content = JSON.stringify(change(readMindMapContent(widget.content)))
+  await useWidgetStore.getState().update(widgetId, { content })
+}
+
+interface Step {
+  widgetId: string
+  parentId: string
+  at: number
+  ideas: readonly MindMapNode[]
+  label: string
+}
+function recordStep({ widgetId, parentId, at, ideas, label }: Step, kind: 'added' | 'removed') {
+  const ids = ideas.map(({ id }) => id)
+  let branches = ideas
+  const takeOut = () =>
+    changeStored(widgetId, (map) => {
+      // They come back with what was written in them since.
+      branches = ids.flatMap((id) => findIdea(map.root, id) ?? [])
+      return withoutIdeas(map, ids)
+    })
+  const putBack = () => changeStored(widgetId, (map) => withIdeas(map, parentId, at, branches))
+  recordUndo(kind === 'added' ? { label, undo: takeOut, redo: putBack } : { label, undo: putBack, redo: takeOut })
+}
+
+export function addIdeas(
+  widgetId: string,
+  map: MindMapContent,
+  change: Change,
+  parentId: string,
+  ideas: readonly MindMapNode[],
+  label: string,
+) {
+  const parent = findIdea(map.root, parentId) ?? map.root
+  const at = parent.children.length
+  change((now) => withIdeas(now, parent.id, at, ideas))
+  recordStep({ widgetId, parentId: parent.id, at, ideas, label }, 'added')
+}
+
+export function removeBranch(widgetId: string, map: MindMapContent, change: Change, id: string, word: 'Delete' | 'Cut') {
+  const parent = parentOfIdea(map.root, id)
+  const idea = findIdea(map.root, id)
+  if (!parent || !idea) return
+  change((now) => withoutIdeas(now, [id]))
+  const label = `${word} “${idea.label || 'idea'}”`
+  recordStep({ widgetId, parentId: parent.id, at: parent.children.indexOf(idea), ideas: [idea], label }, 'removed')
+}

@@ -1,0 +1,176 @@
+// Records voice notes and turns them into text. It works by widget id, so that nothing is lost when the widget leaves the screen.
+import type { RewriteMode, TranscriptionReason, TranscriptionResult } from '../../../../shared/meetings/transcription.ts'
+import { withLength } from '../../../../shared/meetings/webmLength.ts'
+import { api } from '../../lib/api/index.ts'
+import { onFlush } from '../../lib/link/flush.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
+import { endStream, openMicrophone, transcribeRecording } from '../../meetings/index.ts'
+import { isBusy, setActivity, useVoiceActivity } from './activity.ts'
+import { startCaptions } from './captions.ts'
+import { type CaptureMode, EMPTY_NOTE, type VoiceNote } from './note.ts'
+
+const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
+const fail = (widgetId: string, error: string, reason: TranscriptionReason | null = null) =>
+  setActivity(widgetId, { status: 'error', error, reason })
+export const keepNote = (widgetId: string, note: VoiceNote) =>
+  useWidgetStore.getState().update(widgetId, { content: JSON.stringify(note) }, { record: false })
+
+interface Running {
+  recorder: MediaRecorder
+  startedAt: number
+  /** The recording up to now. */
+  soFar(): Blob
+  /** One that was saved when the window was hidden. */
+  saved: string | null
+  note: VoiceNote
+}
+const running = new Map<string, Running>()
+
+// A film of ten minutes would otherwise be near 200 MB.
+const VIDEO_BITS = 600_000
+
+function refusal(captureMode: CaptureMode, fault: unknown): string {
+  const reason = messageOf(fault)
+  return captureMode === 'video'
+    ? `Camera + microphone access denied or unavailable: ${reason}. On macOS: System Settings → Privacy & Security → Camera + Microphone → make sure OmbrixDesk is allowed.`
+    : `Microphone access denied or unavailable: ${reason}`
+}
+
+export async function startRecording(widgetId: string, before: VoiceNote, captureMode: CaptureMode): Promise<void> {
+  if (isBusy(widgetId)) return
+  setActivity(widgetId, { status: 'opening' })
+  let stream: MediaStream
+  try {
+    stream = await openMicrophone(captureMode === 'video' && { width: 640, height: 360 })
+  } catch (fault) {
+    return fail(widgetId, refusal(captureMode, fault))
+  }
+  const slices: Blob[] = []
+  const startedAt = Date.now()
+  let endCaptions: (() => void) | null = null
+  try {
+    const recorder = new MediaRecorder(stream, captureMode === 'video' ? { videoBitsPerSecond: VIDEO_BITS } : {})
+    const soFar = () => new Blob(slices, { type: recorder.mimeType || `${captureMode}/webm` })
+    const note = { ...before, captureMode }
+    recorder.ondataavailable = ({ data }) => data.size > 0 && slices.push(data)
+    recorder.onstop = () => {
+      const own = running.get(widgetId)
+      running.delete(widgetId)
+      endCaptions?.()
+      endStream(stream)
+      void takeRecording(widgetId, soFar(), Date.now() - startedAt, note, own?.saved ?? null)
+    }
+    // A device that is unplugged ends the recording, not what was said before.
+    stream.getAudioTracks()[0]?.addEventListener('ended', () => stopRecording(widgetId))
+    recorder.start(250)
+    running.set(widgetId, { recorder, startedAt, soFar, saved: null, note })
+  } catch (fault) {
+    endStream(stream)
+    return fail(widgetId, refusal(captureMode, fault))
+  }
+  const show = (caption: string) => {
+    const now = useVoiceActivity.getState().byWidget[widgetId]
+    if (now?.status === 'recording') setActivity(widgetId, { ...now, caption })
+  }
+  setActivity(widgetId, { status: 'recording', startedAt, captureMode, stream, caption: null })
+  endCaptions = await startCaptions(show).catch(() => null)
+  if (!running.has(widgetId)) endCaptions?.()
+  else if (endCaptions) show('')
+}
+
+export function stopRecording(widgetId: string): void {
+  const recorder = running.get(widgetId)?.recorder
+  if (recorder && recorder.state !== 'inactive') recorder.stop()
+}
+
+const nameFor = (blob: Blob) => `voice-note-${Date.now()}.${blob.type.includes('webm') ? 'webm' : 'm4a'}`
+async function keepFile(blob: Blob, ms: number): Promise<{ id: string; bytes: Uint8Array }> {
+  const bytes = withLength(new Uint8Array(await blob.arrayBuffer()), ms)
+  const { id } = await api.files.ingestBuffer({ buffer: bytes, originalName: nameFor(blob), mimeType: blob.type })
+  return { id, bytes }
+}
+
+// The window may be about to close. Nobody comes back for what is only in its memory.
+onFlush(async () => {
+  for (const [widgetId, own] of running) {
+    const before = own.saved
+    own.saved = (await keepFile(own.soFar(), Date.now() - own.startedAt)).id
+    if (before) await api.files.delete(before)
+    if (!own.note.transcript) await keepNote(widgetId, { ...own.note, fileId: own.saved })
+  }
+})
+
+async function takeRecording(widgetId: string, blob: Blob, ms: number, before: VoiceNote, earlier: string | null): Promise<void> {
+  setActivity(widgetId, { status: 'transcribing' })
+  let file: Awaited<ReturnType<typeof keepFile>>
+  try {
+    file = await keepFile(blob, ms)
+  } catch (fault) {
+    return fail(widgetId, `Could not save recording: ${messageOf(fault)}`)
+  }
+  if (earlier) void api.files.delete(earlier).catch(() => {})
+  const kept: VoiceNote = { ...EMPTY_NOTE, fileId: file.id, captureMode: before.captureMode, mode: before.mode }
+  let latest = kept
+  const keep = (note: VoiceNote) => {
+    latest = note
+    return keepNote(widgetId, note)
+  }
+  if (before.transcript) {
+    recordUndo({ label: 'Record a voice note again', undo: () => keepNote(widgetId, before), redo: () => keepNote(widgetId, latest) })
+  }
+  // Kept before the long part, so that it can be tried again whatever happens.
+  await keep(kept)
+  await transcribe(widgetId, file.bytes, blob.type, { ...kept, durationSec: Math.round(ms / 1000) }, keep)
+}
+
+/** From the file that is kept. */
+export async function transcribeAgain(widgetId: string, note: VoiceNote): Promise<void> {
+  if (isBusy(widgetId) || !note.fileId) return
+  setActivity(widgetId, { status: 'transcribing' })
+  const file = await api.files.read(note.fileId).catch(() => null)
+  if (!file) return fail(widgetId, 'Recording file is missing on disk. Record again.')
+  await transcribe(widgetId, file.buffer, file.mimeType ?? `${note.captureMode}/webm`, note, (next) => keepNote(widgetId, next))
+}
+
+const REOPEN =
+  "If this is the first time you've seen it, quit OmbrixDesk (⌘Q) and reopen — the renderer is running new code that the main process hasn't loaded yet."
+
+async function transcribe(
+  widgetId: string,
+  bytes: Uint8Array,
+  mimeType: string,
+  note: VoiceNote,
+  keep: (note: VoiceNote) => Promise<unknown>,
+): Promise<void> {
+  const heard = await transcribeRecording(bytes, mimeType).catch(
+    (fault): TranscriptionResult => ({ ok: false, error: `Transcription unavailable: ${messageOf(fault)}. ${REOPEN}`, reason: 'unknown' }),
+  )
+  if (!heard.ok) return fail(widgetId, heard.error, heard.reason)
+  const { transcript, language } = heard
+  const durationSec = heard.durationSec ?? note.durationSec
+  if (!transcript) {
+    await keep({ ...note, durationSec })
+    return fail(widgetId, 'No words were heard in this recording. It is kept, so you can listen to it.')
+  }
+  setActivity(widgetId, { status: 'processing', mode: note.mode })
+  const [rewritten, found] = await Promise.all([
+    api.voiceNote.process({ transcript, mode: note.mode }).catch(() => null),
+    api.voiceNote.extractActions({ transcript }).catch(() => null),
+  ])
+  const processedText = rewritten?.ok ? rewritten.text : transcript
+  await keep({ ...note, transcript, language, durationSec, processedText, proposals: found?.ok ? found.proposals : [] })
+  setActivity(widgetId, null)
+}
+
+export async function rewriteAs(widgetId: string, note: VoiceNote, mode: RewriteMode): Promise<void> {
+  if (mode === note.mode || isBusy(widgetId)) return
+  if (mode === 'full') return void (await keepNote(widgetId, { ...note, mode, processedText: note.transcript }))
+  setActivity(widgetId, { status: 'processing', mode })
+  const answer = await api.voiceNote
+    .process({ transcript: note.transcript, mode })
+    .catch((fault) => ({ ok: false as const, error: messageOf(fault), reason: 'api' as const }))
+  if (!answer.ok) return fail(widgetId, answer.error, answer.reason)
+  await keepNote(widgetId, { ...note, mode, processedText: answer.text })
+  setActivity(widgetId, null)
+}
