@@ -47,7 +47,7 @@ test('a note flows into another, and an agent reads, writes, stops and says why 
   await page.getByText('Doors', { exact: true }).click()
   await page.keyboard.press('End')
   await page.keyboard.type(' at 11')
-  await expect.poll(() => contentOf('Copy'), { timeout: 10_000 }).toBe('Doors at 11')
+  await expect.poll(() => contentOf('Copy')).toBe('Doors at 11')
 
   const run = page.getByTestId('agent-run')
   await run.click()

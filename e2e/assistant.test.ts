@@ -67,8 +67,8 @@ test('a proposal is applied, undone in one step, and found in its conversation a
   await application.page.keyboard.press('Enter')
 
   const reply = () => application.page.getByTestId('assistant-answer')
-  await expect.poll(() => reply().getAttribute('data-live'), { timeout: 5000 }).toBe('true')
-  await expect.poll(() => reply().innerText(), { timeout: 10_000 }).toContain('Two things, and only one is for today.')
+  await expect.poll(() => reply().getAttribute('data-live')).toBe('true')
+  await expect.poll(() => reply().innerText()).toContain('Two things, and only one is for today.')
   const kinds = () => inPage<string[]>('__zvWidgets.getState().widgets.map((widget) => widget.kind)')
   await reply().getByRole('button', { name: 'Add', exact: true }).click()
   await application.page.getByTestId('proposal-done').waitFor()

@@ -49,12 +49,10 @@ async function openNewDesk() {
     __zvView.getState().goTask(id)
     return id
   })
-  await expect
-    .poll(() => page.evaluate(() => (window as unknown as Exposed).__zvWidgets.getState().layoutHydratedFor), { timeout: 10_000 })
-    .toBe(desk)
+  await expect.poll(() => page.evaluate(() => (window as unknown as Exposed).__zvWidgets.getState().layoutHydratedFor)).toBe(desk)
 }
 
-test('a desk is made by mouse, keys and pasting, and each step goes with one Undo', { timeout: 60_000 }, async () => {
+test('a desk is made by mouse, keys and pasting, and each step goes with one Undo', async () => {
   await openNewDesk()
   const canvas = await page.getByTestId('desk-canvas').boundingBox()
   const middle = { x: (canvas?.x ?? 0) + (canvas?.width ?? 0) * 0.6, y: (canvas?.y ?? 0) + 160 }
@@ -97,7 +95,7 @@ test('a desk is made by mouse, keys and pasting, and each step goes with one Und
   }
 })
 
-test('tidying up and what is removed come back, also after a restart', { timeout: 120_000 }, async () => {
+test('tidying up and what is removed come back, also after a restart', async () => {
   const places = async () => (await shown()).map(({ kind, x, y }) => `${kind} ${x} ${y}`).sort()
   const before = await places()
   await page.getByTestId('desk-tidy').click()
@@ -118,6 +116,6 @@ test('tidying up and what is removed come back, also after a restart', { timeout
   await application.stop()
   application = await startApplication({ folder: application.folder })
   page = application.page
-  await expect.poll(kinds, { timeout: 15_000 }).toHaveLength(4)
+  await expect.poll(kinds).toHaveLength(4)
   expect((await stored(desk)).map(({ kind, content }) => [kind, content])).toEqual(all)
 })

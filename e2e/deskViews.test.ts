@@ -29,7 +29,7 @@ async function choose(page: Page, view: string) {
   await page.getByTestId(`desk-view-${view}`).click()
 }
 
-test('a desk keeps what is written in it through every view, and its tiles through a restart', { timeout: 120_000 }, async () => {
+test('a desk keeps what is written in it through every view, and its tiles through a restart', async () => {
   application = await startApplication({ folder })
   let { page } = application
   const { desk, note } = await page.evaluate(async () => {
@@ -102,7 +102,7 @@ test('a desk keeps what is written in it through every view, and its tiles throu
   await choose(page, 'workcentre')
 })
 
-test('a desk from a template, a wire that carries what is typed, and the way back to how it was', { timeout: 120_000 }, async () => {
+test('a desk from a template, a wire that carries what is typed, and the way back to how it was', async () => {
   if (!application) throw new Error('the window is gone')
   const { page } = application
   // Typed faster than the palette loads.
@@ -127,7 +127,7 @@ test('a desk from a template, a wire that carries what is typed, and the way bac
       const { api, __zvView } = window as unknown as Exposed
       return (await api.snapshots.list(__zvView.getState().view.taskId ?? '')).length
     })
-  await expect.poll(stored, { timeout: 20_000 }).toBeGreaterThan(0)
+  await expect.poll(stored).toBeGreaterThan(0)
   await frame('Outline').locator('[data-widget-body]').click()
   await page.keyboard.press('Control+a')
   await page.keyboard.type('Chapter one')

@@ -128,5 +128,5 @@ test('whatever a text is made of, no line of it stands in a margin or between tw
       }
       return count
     })
-  await expect.poll(outside, { timeout: 10_000 }).toBe(0)
+  await expect.poll(outside).toBe(0)
 })

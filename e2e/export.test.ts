@@ -105,7 +105,7 @@ test.each([
   await page.getByRole('menuitem', { name: kind }).click()
   await picker.getByRole('textbox').last().fill(name)
   await picker.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect.poll(() => existsSync(join(home, name)), { timeout: 30_000 }).toBe(true)
+  await expect.poll(() => existsSync(join(home, name))).toBe(true)
   const id = await open({ docType, title: 'Back' })
   await page
     .getByRole('textbox', { name: 'Title' })
@@ -116,7 +116,5 @@ test.each([
   await page.getByRole('menuitem', { name: /^Import/ }).click()
   await picker.getByRole('button', { name: new RegExp(name) }).click()
   await picker.getByRole('button', { name: 'Open', exact: true }).click()
-  await expect
-    .poll(() => page.evaluate(`api.documents.get('${id}').then(({ body }) => JSON.stringify(body))`), { timeout: 30_000 })
-    .toContain(text)
+  await expect.poll(() => page.evaluate(`api.documents.get('${id}').then(({ body }) => JSON.stringify(body))`)).toContain(text)
 })

@@ -9,7 +9,7 @@ beforeAll(async () => {
 })
 afterAll(() => application.end())
 
-test('from the first step to a home of one’s own, which outlives a restart', { timeout: 120_000 }, async () => {
+test('from the first step to a home of one’s own, which outlives a restart', async () => {
   const { page, folder } = application
   await inPage(`void __zvView.getState().goHome()`)
   await page.getByRole('button', { name: 'Make your first desk' }).click()

@@ -89,7 +89,7 @@ test('an account is connected, and its mail found by a word inside an attachment
     ['Offer', 'Kiln Works', false, true],
   ])
   const found = `api.mail.searchStored('celadon').then(({ items }) => items.map(({ subject }) => subject))`
-  await expect.poll(() => inPage(found), { timeout: 20_000 }).toEqual(['Offer'])
+  await expect.poll(() => inPage(found)).toEqual(['Offer'])
 })
 
 test('a letter keeps its look, loses what could act, and is left by keys', async ({ skip }) => {

@@ -3,9 +3,9 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../main/platform/browser.ts'
-import { startApplication } from './application.ts'
+import { type Application, startApplication } from './application.ts'
 
 const SAID = 'Jo orders the scaffolding this week.'
 
@@ -41,39 +41,50 @@ async function fakeWorld() {
   }
 }
 
-test.skipIf(process.platform === 'win32')(
-  'a voice note is heard, kept and written down; a meeting is kept with its recording',
-  async () => {
-    const world = await fakeWorld()
-    const app = await startApplication({ env: world.env })
-    const { page } = app
-    try {
-      await page.evaluate(`(async () => {
-      const desk = await api.nodes.create({ kind: 'task', title: 'Roof', parentId: null })
-      await api.widgets.create({ taskId: desk.id, kind: 'voice-recorder', title: '', x: 60, y: 60, width: 320, height: 320 })
-      await __zvNodes.getState().refresh()
-      __zvView.getState().goTask(desk.id)
-    })()`)
-      await page.getByRole('button', { name: 'Voice', exact: true }).click()
-      await page.getByTestId('voice-recording').getByText('0:01').waitFor()
-      await page.getByRole('button', { name: 'Stop' }).click()
-      await page.getByTestId('voice-note').getByText(SAID).waitFor()
-      // What is kept plays, and knows its length.
-      const player = 'document.querySelector("[data-testid=voice-note] audio")'
-      await expect.poll(() => page.evaluate(`${player}.duration`), { timeout: 10_000 }).toBeGreaterThan(0.9)
-      await page.evaluate(`${player}.play()`)
-      await expect.poll(() => page.evaluate(`${player}.currentTime`), { timeout: 10_000 }).toBeGreaterThan(0)
+// The stand-in for the browser is a shell script.
+const isPossible = process.platform !== 'win32'
+let world: Awaited<ReturnType<typeof fakeWorld>> | undefined
+let app: Application | undefined
+beforeAll(async () => {
+  if (!isPossible) return
+  world = await fakeWorld()
+  app = await startApplication({ env: world.env })
+})
+afterAll(async () => {
+  await app?.end()
+  world?.end()
+})
 
-      await page.evaluate('__zvView.getState().goMeetings()')
-      await page.getByRole('button', { name: 'Record', exact: true }).click()
-      await page.getByTestId('recording-bar').getByText(/0:01/).waitFor()
-      await page.getByTestId('recording-bar').getByRole('button').click()
-      await page.getByTestId('meeting-record').getByRole('button', { name: 'Transcribe' }).waitFor()
-      const kept = await page.evaluate('api.meetings.list().then(([meeting]) => api.meetings.audioInfo(meeting.id))')
-      expect(kept).toMatchObject({ present: true, files: 1 })
-    } finally {
-      await app.end()
-      world.end()
-    }
-  },
-)
+test.runIf(isPossible)('a voice note is heard, kept and written down; a meeting is kept with its recording', async () => {
+  if (!app) return
+  const { page } = app
+  await page.evaluate(`(async () => {
+    const desk = await api.nodes.create({ kind: 'task', title: 'Roof', parentId: null })
+    await api.widgets.create({ taskId: desk.id, kind: 'voice-recorder', title: '', x: 60, y: 60, width: 320, height: 320 })
+    await __zvNodes.getState().refresh()
+    __zvView.getState().goTask(desk.id)
+  })()`)
+  await page.getByRole('button', { name: 'Voice', exact: true }).click()
+  await page
+    .getByTestId('voice-recording')
+    .getByText(/0:0[1-9]/)
+    .waitFor()
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await page.getByTestId('voice-note').getByText(SAID).waitFor()
+  // What is kept plays, and knows its length.
+  const player = 'document.querySelector("[data-testid=voice-note] audio")'
+  await expect.poll(() => page.evaluate(`${player}.duration`)).toBeGreaterThan(0.9)
+  await page.evaluate(`${player}.play()`)
+  await expect.poll(() => page.evaluate(`${player}.currentTime`)).toBeGreaterThan(0)
+
+  await page.evaluate('__zvView.getState().goMeetings()')
+  await page.getByRole('button', { name: 'Record', exact: true }).click()
+  await page
+    .getByTestId('recording-bar')
+    .getByText(/0:0[1-9]/)
+    .waitFor()
+  await page.getByTestId('recording-bar').getByRole('button').click()
+  await page.getByTestId('meeting-record').getByRole('button', { name: 'Transcribe' }).waitFor()
+  const kept = await page.evaluate('api.meetings.list().then(([meeting]) => api.meetings.audioInfo(meeting.id))')
+  expect(kept).toMatchObject({ present: true, files: 1 })
+})

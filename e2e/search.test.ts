@@ -28,7 +28,7 @@ async function search(page: Page, words: string): Promise<string> {
   return palette.getByRole('listbox').innerText()
 }
 
-test('a note is found by its words', { timeout: 120_000 }, async () => {
+test('a note is found by its words', async () => {
   let { page } = application
   const desk = await page.evaluate(async () => {
     const { api, __zvView } = window as unknown as Exposed
@@ -41,8 +41,7 @@ test('a note is found by its words', { timeout: 120_000 }, async () => {
   await page.keyboard.type('Ask Björn about the Glasurofen')
   await page.keyboard.press('Escape')
   await page.evaluate(() => (window as unknown as Exposed).__zvView.getState().goHome())
-  for (const words of ['bjorn', 'glasuro', 'ofen'])
-    await expect.poll(() => search(page, words), { timeout: 10_000 }).toContain('Ask Björn about the Glasurofen')
+  for (const words of ['bjorn', 'glasuro', 'ofen']) await expect.poll(() => search(page, words)).toContain('Ask Björn about the Glasurofen')
 
   await application.stop()
   application = await startApplication({ folder: application.folder })
@@ -52,15 +51,15 @@ test('a note is found by its words', { timeout: 120_000 }, async () => {
   await expect.poll(() => page.evaluate(() => (window as unknown as Exposed).__zvView.getState().view)).toMatchObject({ taskId: desk })
 
   await page.evaluate((id) => (window as unknown as Exposed).api.nodes.delete(id), desk)
-  await expect.poll(() => search(page, 'glasur'), { timeout: 10_000 }).not.toContain('Björn')
+  await expect.poll(() => search(page, 'glasur')).not.toContain('Björn')
 })
 
-test('a Word document is found by what it says', { timeout: 60_000 }, async () => {
+test('a Word document is found by what it says', async () => {
   const { page } = application
   const file = zipSync({ 'word/document.xml': strToU8('<w:p><w:r><w:t>Terracotta needs a slow cooling</w:t></w:r></w:p>') })
   await page.evaluate(
     (bytes) => (window as unknown as Exposed).api.files.ingestBuffer({ buffer: new Uint8Array(bytes), originalName: 'Advice.docx' }),
     [...file],
   )
-  await expect.poll(() => search(page, 'terracotta'), { timeout: 20_000 }).toContain('Terracotta needs a slow cooling')
+  await expect.poll(() => search(page, 'terracotta')).toContain('Terracotta needs a slow cooling')
 })

@@ -64,7 +64,7 @@ test('dark stays dark after a restart, from the first painted frame', async () =
   expect(await inPage('[...new Set(frames)]')).toEqual(['rgb(26, 24, 29)'])
 })
 
-test('every section can be read and used by everybody, in all themes and sizes', { timeout: 120_000 }, async () => {
+test('every section can be read and used by everybody, in all themes and sizes', async () => {
   const { page } = application
   await page.evaluate((createRequire(import.meta.url)('axe-core') as { source: string }).source)
   await openSection('appearance')
@@ -141,6 +141,6 @@ test('a backup is made and brings the workspace back, and the window starts anew
   await picker.getByRole('button', { name: /^kept\.zvbackup/ }).click()
   await picker.getByRole('button', { name: 'Open', exact: true }).click()
   await page.getByRole('button', { name: 'Replace my data' }).click()
-  await expect.poll(() => inPage('globalThis.former ?? null').catch(() => true), { timeout: 10_000 }).toBeNull()
+  await expect.poll(() => inPage('globalThis.former ?? null').catch(() => true)).toBeNull()
   expect((await titles()).sort()).toEqual(before)
 })

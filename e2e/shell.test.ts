@@ -24,7 +24,7 @@ const faultsOf = (where: string) =>
 const schemes = ['light', 'dark']
 const show = (scheme: string) => inPage(`void document.documentElement.classList.toggle('dark', ${scheme === 'dark'})`)
 
-test('every screen is readable and has names for screen readers, in light and in dark', { timeout: 180_000 }, async () => {
+test('every screen is readable and has names for screen readers, in light and in dark', async () => {
   const { page } = application
   await page.evaluate((createRequire(import.meta.url)('axe-core') as { source: string }).source)
   const { desk, room, plan } = await inPage<Record<'desk' | 'room' | 'plan', string>>(`(async () => {
@@ -57,7 +57,7 @@ test('every screen is readable and has names for screen readers, in light and in
   expect(faults).toEqual([])
 })
 
-test('so is everything that opens over them', { timeout: 120_000 }, async () => {
+test('so is everything that opens over them', async () => {
   const { page } = application
   const event = (name: string, detail = {}) =>
     inPage(`void dispatchEvent(new CustomEvent('${name}', { detail: ${JSON.stringify(detail)} }))`)

@@ -22,7 +22,7 @@ afterAll(async () => {
 
 const open = (call: string) => app.page.evaluate(`__zvView.getState().${call}`)
 
-test('a password is kept over a restart and signs in to a connected app', { timeout: 240_000 }, async () => {
+test('a password is kept over a restart and signs in to a connected app', async () => {
   await open('goVault()')
   await app.page.getByLabel('Master password').fill('kiln and glaze')
   await app.page.getByLabel('Confirm').fill('kiln and glaze')

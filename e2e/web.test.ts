@@ -28,7 +28,7 @@ afterAll(async () => {
   site.close()
 })
 
-test('a site stands in its widget, moves with it, and its links open beside it', { timeout: 120_000 }, async () => {
+test('a site stands in its widget, moves with it, and its links open beside it', async () => {
   const { page } = application
   const desk = await inPage<string>(`(async () => {
     const desk = await api.nodes.create({ kind: 'task', title: 'Sites' })
@@ -38,7 +38,7 @@ test('a site stands in its widget, moves with it, and its links open beside it',
   })()`)
   await inPage(`void __zvView.getState().goTask('${desk}')`)
   const titles = () => inPage<string[]>(`api.widgets.listByTask('${desk}').then((all) => all.map(({ title }) => title).sort())`)
-  await expect.poll(titles, { timeout: 30_000 }).toEqual(['Kilns'])
+  await expect.poll(titles).toEqual(['Kilns'])
 
   /** How far the site stands from where its widget wants it. */
   const off = () =>
@@ -57,7 +57,7 @@ test('a site stands in its widget, moves with it, and its links open beside it',
 
   const shown = await page.locator('[data-web-for]').boundingBox()
   await page.mouse.click((shown?.x ?? 0) + 100, (shown?.y ?? 0) + 100)
-  await expect.poll(titles, { timeout: 30_000 }).toEqual(['Kilns', 'Second'])
+  await expect.poll(titles).toEqual(['Kilns', 'Second'])
   const visited = await inPage<{ url: string }[]>(`api.history.recent(10, '${desk}')`)
   expect(visited.map(({ url }) => url).sort()).toEqual([address, `${address}two`])
 })

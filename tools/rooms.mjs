@@ -25,7 +25,7 @@ export default {
       name: 'shared and bridge take only small pure packages',
       severity: 'error',
       from: { path: '^(shared|bridge)/', pathNot: tests },
-      to: { path: 'node_modules/', pathNot: 'node_modules/(fflate|clipper-lib|rrule-temporal|windows-iana)/' },
+      to: { path: 'node_modules/', pathNot: 'node_modules/(fflate|rrule-temporal|windows-iana)/' },
     },
     {
       name: 'lib leans on no area',

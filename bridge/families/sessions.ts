@@ -2,9 +2,12 @@
 import { boolean, call, type Page, string } from '../family.ts'
 
 export const sessions = {
-  getKeepSignedIn: call(null, { channel: 'session:getKeepSignedIn' }),
-  setKeepSignedIn: call([boolean], { channel: 'session:setKeepSignedIn' }),
-  reportSignedOut: call([string, string, string], { channel: 'session:reportSignedOut' }),
+  getKeepSignedIn: call<() => { keep: boolean }>(null, { channel: 'session:getKeepSignedIn' }),
+  setKeepSignedIn: call<(keep: boolean) => { keep: boolean }>([boolean], { channel: 'session:setKeepSignedIn' }),
+  /** Leaves a line in the log that tells whether cookies were lost. */
+  reportSignedOut: call<(appId: string, address: string, signal: string) => void>([string, string, string], {
+    channel: 'session:reportSignedOut',
+  }),
 }
 
 declare module '../api.ts' {

@@ -1,6 +1,6 @@
 // Answers in the user's own voice, which is learnt once a run from what they have sent.
 import type { MailToAnswer, ReplyDraft, TrailEntry } from '../../shared/records/mail.ts'
-import { buildToneProfile, draftReply } from '../ai/features/reply/index.ts'
+import { buildToneProfile, draftReply } from '../ai/features/reply.ts'
 import type { MailConfig } from './account.ts'
 import { sampleSent } from './imap.ts'
 

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AudioTake, MeetingBrief, SegmentDraft } from '../../shared/meetings/records.ts'
 import { setActiveOrgId } from '../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { meetingRecallSources } from '../knowledge/sources/meetings.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { createWorkItem, setWorkItemState } from '../workItems/store.ts'
@@ -122,9 +123,16 @@ test('a search gives a few lines of each meeting, the best first', () => {
     long,
     Array.from({ length: 10 }, (_, at) => line('the kiln', at * 1000)),
   )
-  saveTranscriptSegments(short, [line('well, what about that old kiln in the yard')])
+  const longer = 'well, what about that old kiln in the yard'
+  saveTranscriptSegments(short, [line(longer, 61_500)])
   expect(searchMeetingSegments('kiln').map(({ meetingTitle }) => meetingTitle)).toEqual(['Long', 'Long', 'Long', 'Long', 'Short'])
   expect(searchMeetingSegments('a ? !')).toEqual([])
+  const [first, second] = meetingRecallSources('kiln')
+  expect([first?.text.split('\n').length, first?.score, second]).toEqual([
+    3,
+    1,
+    { docId: short, title: 'Short', docType: 'meeting', snippet: `[1:02] Ann: ${longer}`, text: `[1:02] Ann: ${longer}`, score: 0.99 },
+  ])
   saveTranscriptSegments(long, [])
   expect(searchMeetingSegments('kiln')).toMatchObject([{ meetingId: short, speakerName: 'Ann' }])
   setActiveOrgId('team')

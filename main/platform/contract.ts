@@ -232,6 +232,8 @@ export interface Cookie {
   sameSite?: 'strict' | 'lax' | 'none'
   /** Seconds since the epoch; absent for a session cookie. */
   expires?: number
+  /** For one that a site sees only below this other site. */
+  partitionKey?: { topLevelSite: string; hasCrossSiteAncestor: boolean }
 }
 export interface Session {
   readonly name: string

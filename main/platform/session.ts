@@ -22,7 +22,7 @@ interface Surroundings {
   saveCopy(name: string, cookies: readonly Cookie[]): Promise<void>
 }
 
-const keyOf = (cookie: Cookie) => [cookie.domain, cookie.path, cookie.name].join('\t')
+const keyOf = (cookie: Cookie) => [cookie.domain, cookie.path, cookie.name, cookie.partitionKey?.topLevelSite].join('\t')
 const sameSites = { Strict: 'strict', Lax: 'lax', None: 'none' } as const
 
 function fromProtocol(cookie: Protocol.Network.Cookie): Cookie {
@@ -36,6 +36,7 @@ function fromProtocol(cookie: Protocol.Network.Cookie): Cookie {
     hostOnly: !cookie.domain.startsWith('.'),
     ...(cookie.sameSite && { sameSite: sameSites[cookie.sameSite] }),
     ...(!cookie.session && { expires: cookie.expires }),
+    ...(cookie.partitionKey && { partitionKey: cookie.partitionKey }),
   }
 }
 

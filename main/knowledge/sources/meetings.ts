@@ -1,37 +1,23 @@
 // What was said in meetings, found in their transcripts.
-import { getActiveOrgId } from '../../db/session.ts'
-import { sql } from '../../db/statements.ts'
-import { ftsQuery } from '../chunks/index.ts'
-import { scoreOfPlace } from '../passages/index.ts'
-import { PASSAGE_GAP, PASSAGE_TEXT_CAP, type RetrievalSource, snippetFor } from '../ranking/index.ts'
+import { formatElapsed, type SegmentHit } from '../../../shared/meetings/records.ts'
+import { searchMeetingSegments } from '../../meetings/segments.ts'
+import { PASSAGE_TEXT_CAP, type RetrievalSource } from '../ranking/index.ts'
 
-const MOST_SEGMENTS = 80
-const PER_MEETING = 6
+const PER_MEETING = 3
+const SECOND = 1000
 
-interface Segment {
-  id: string
-  title: string
-  speaker: string
-  text: string
-}
+const lineOf = ({ startMs, speakerName, text }: SegmentHit) =>
+  `[${formatElapsed(Math.round(startMs / SECOND) * SECOND)}] ${speakerName || 'Unknown'}: ${text}`
 
+/** One source a meeting, the one with the best line first. */
 export function meetingRecallSources(query: string, limit = 6): RetrievalSource[] {
-  const match = ftsQuery(query)
-  if (!match) return []
-  const segments = sql<[string, string], Segment>(
-    `SELECT m.id, m.title, s.speaker_name AS speaker, s.text FROM zv_segments_fts f
-     JOIN zv_transcript_segments s ON s.rowid = f.rowid JOIN zv_meetings m ON m.id = s.meeting_id
-     WHERE f.zv_segments_fts MATCH ? AND m.org_id = ? ORDER BY f.rank LIMIT ${MOST_SEGMENTS}`,
-  ).all(match, getActiveOrgId())
-  const meetings = new Map<string, { title: string; said: string[] }>()
-  for (const { id, title, speaker, text } of segments) {
-    const meeting = meetings.get(id) ?? { title, said: [] }
-    meetings.set(id, meeting)
-    if (meeting.said.length < PER_MEETING) meeting.said.push(speaker ? `${speaker}: ${text}` : text)
+  const meetings = new Map<string, SegmentHit[]>()
+  for (const hit of searchMeetingSegments(query, limit * PER_MEETING, PER_MEETING)) {
+    meetings.set(hit.meetingId, [...(meetings.get(hit.meetingId) ?? []), hit])
   }
-  return [...meetings].slice(0, limit).map(([docId, { title, said }], place) => {
-    const text = said.join(PASSAGE_GAP).slice(0, PASSAGE_TEXT_CAP)
-    const snippet = snippetFor(text, query)
-    return { docId, title: title || 'Untitled meeting', docType: 'meeting', snippet, text, score: scoreOfPlace(place) }
+  return [...meetings].slice(0, limit).map(([docId, hits], place) => {
+    const lines = hits.map(lineOf)
+    const text = lines.join('\n').slice(0, PASSAGE_TEXT_CAP)
+    return { docId, title: hits[0]?.meetingTitle || 'Meeting', docType: 'meeting', snippet: lines[0] ?? '', text, score: 1 - place / 100 }
   })
 }

@@ -3,7 +3,7 @@ import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { runScript } from '../../localApps/script.ts'
 import { setPlatform } from '../../platform/contract.ts'
 import { createStandInPlatform } from '../../platform/standIn.ts'
-import { notePress, noteSwitch, readActivityLog, wipeActivityLog } from './log.ts'
+import { notePress, noteSwitch, readActivityLog, wipeActivityLog, writeActivityLog } from './log.ts'
 import { setActivityTracking } from './tracker.start.ts'
 
 // The system's own answer can only be had on one system.
@@ -13,8 +13,7 @@ let workspace: TestDatabase
 beforeEach(() => {
   vi.useFakeTimers()
   workspace = openTestDatabase()
-  const desktop = createStandInPlatform()
-  setPlatform({ ...desktop, host: { ...desktop.host, os: 'darwin' } })
+  setPlatform(createStandInPlatform({ os: 'darwin' }))
 })
 afterEach(() => {
   setActivityTracking(false)
@@ -28,9 +27,11 @@ test('nothing is noted until the user wants it, and the oldest goes first', () =
   expect(readActivityLog()).toEqual({ enabled: false, switches: [], presses: [] })
   setActivityTracking(true)
   notePress({ label: 'Mute', kind: 'key' })
-  for (let count = 0; count <= 5000; count++) noteSwitch(`p${count}`)
-  const { switches, presses } = readActivityLog()
-  expect([switches.length, switches.at(-1)?.app, presses.length]).toEqual([3000, 'p5000', 1])
+  const switches = Array.from({ length: 5000 }, (_, ts) => ({ app: 'Mail', ts }))
+  writeActivityLog({ ...readActivityLog(), switches })
+  noteSwitch('Notes')
+  const log = readActivityLog()
+  expect([log.switches.length, log.switches.at(-1)?.app, log.presses.length]).toEqual([3000, 'Notes', 1])
   wipeActivityLog()
   expect(readActivityLog()).toEqual({ enabled: true, switches: [], presses: [] })
 })

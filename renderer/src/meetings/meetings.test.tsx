@@ -110,7 +110,12 @@ test('a new Record keeps the own notes and trusts only known lines', async () =>
 })
 
 test('what could not be filed stays, and what was filed is not filed twice', async () => {
-  const commitments = [{ title: 'One', segmentId: 's2' }, { title: 'Two' }, { title: 'Three', ownerAccountId: 'jo', ownerName: 'Jo' }]
+  const commitments = [
+    { title: 'CALL the roofer' },
+    { title: 'One', segmentId: 's2' },
+    { title: 'Two' },
+    { title: 'Three', ownerAccountId: 'jo', ownerName: 'Jo' },
+  ]
   let full = true
   core.answer({
     meetings: { extractCommitments: () => ({ ok: true, commitments }) },

@@ -58,12 +58,18 @@ async function keep(tracks: readonly RecordedTrack[], known: string | null): Pro
   return id
 }
 
-// The window may be about to close.
-onFlush(async () => {
+/** One save at a time, or two of them would make two meetings. */
+let saving: Promise<unknown> = Promise.resolve()
+async function keepSoFar(): Promise<void> {
   const own = running
   if (!own || useRecording.getState().status !== 'recording') return
   const tracks = await own.recorder.soFar()
   if (tracks.length) own.meetingId = await keep(tracks, own.meetingId)
+}
+// The window may be about to close.
+onFlush(() => {
+  saving = saving.then(keepSoFar).catch((fault) => console.warn('[meetings] the recording so far could not be saved:', fault))
+  return saving
 })
 
 export async function stopQuickRecording(): Promise<void> {
@@ -72,6 +78,7 @@ export async function stopQuickRecording(): Promise<void> {
   useRecording.setState({ status: 'saving' })
   try {
     const tracks = await own.recorder.stop()
+    await saving
     if (!tracks.length) return tell('Nothing was recorded — the recorder could not start on this machine.')
     const id = await keep(tracks, own.meetingId)
     openMeetingRecord(id)

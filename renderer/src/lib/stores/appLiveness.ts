@@ -1,5 +1,6 @@
 // What the sidebar knows of each connected application: unread items, whether it is watched, and whether the user was signed out.
 import { isObject } from '../../../../shared/records/common.ts'
+import { api } from '../api/index.ts'
 import { createWindowStore } from '../store/createWindowStore.ts'
 import { readStored, writeStored } from '../store/stored.ts'
 
@@ -123,7 +124,9 @@ export const useAppLivenessStore = createWindowStore<Liveness>((set, get) => {
     },
     observeSignIn(appId, page) {
       const known = get().signIn[appId]
-      const { state } = nextSignInState(known, page, Date.now())
+      const { state, transition } = nextSignInState(known, page, Date.now())
+      const signal = page.hasPasswordField ? 'password-field' : 'sign-in-page'
+      if (transition === 'signed-out') api.sessions.reportSignedOut(appId, page.url, signal).catch(() => {})
       if (state === known || (!known && !state.everSignedIn)) return
       const signIn = { ...get().signIn, [appId]: state }
       set({ signIn })

@@ -132,7 +132,11 @@ export function ActionsTab({ meeting, segments, items, found, prep, busy, error,
         </p>
       )}
       {found?.length === 0 && !error && (
-        <p className={styles.quiet}>Nobody took anything on in this meeting, as far as the transcript says.</p>
+        <p className={styles.quiet}>
+          {items.length
+            ? 'Nothing was found that is not filed already.'
+            : 'Nobody took anything on in this meeting, as far as the transcript says.'}
+        </p>
       )}
       {found && (
         <CommitmentsPanel

@@ -12,12 +12,14 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText, askToConfirm } from '../../lib/prompt/prompts.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
 import { ActionsTab } from './ActionsTab.tsx'
 import { AnalyticsTab } from './AnalyticsTab.tsx'
 import { BriefTab } from './BriefTab.tsx'
-import { type Anchor, anchorsOf, itemsOf, speakerOf, statusOf, unfiledOf, yourNotes } from './model.ts'
+import { type Anchor, anchorsOf, isFiled, itemsOf, speakerOf, statusOf, unfiledOf, yourNotes } from './model.ts'
+import { putOnDesk } from './putOnDesk.ts'
 import styles from './record.module.css'
 import { TakePlayer } from './TakePlayer.tsx'
 import { TranscriptPane } from './TranscriptPane.tsx'
@@ -146,7 +148,8 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
       })
       if (!isHere.current) return null
       const own = useAccountStore.getState().account?.id ?? null
-      setFound(answer.ok ? validateCommitments(answer.commitments, segments, own) : [])
+      const agreed = answer.ok ? validateCommitments(answer.commitments, segments, own) : []
+      setFound(agreed.filter((commitment) => !isFiled(commitment.title, items)))
       return answer.ok ? null : answer.error
     })
 
@@ -187,6 +190,12 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
       .update(id, { title: wanted })
       .catch((fault) => tell(`The meeting could not be renamed: ${messageOf(fault)}`))
   }
+  // Its desk may have been deleted since.
+  const desk = useNodeStore(({ nodes }) => nodes.find((node) => node.id === meeting.deskNodeId)?.id)
+  const openDesk = async () => {
+    const made = desk ?? (await putOnDesk(meeting).catch((fault) => tell(`The desk could not be made: ${messageOf(fault)}`)))
+    if (made) openDeskById(made)
+  }
   const { audio } = details
   const keep = async () => {
     if (audio && (await api.meetings.keepAudio(id, !audio.kept).catch(() => false))) add({ audio: { ...audio, kept: !audio.kept } })
@@ -210,7 +219,7 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
 
   const count = items.length + (found?.length ?? 0) + unfiledOf(meeting.actionItems, items).length
   const failure = error?.tab === tab ? error.text : null
-  const { deskNodeId, durationSec, createdAt } = meeting
+  const { durationSec, createdAt } = meeting
   return (
     <div ref={page} className={styles.record} data-testid="meeting-record">
       <header className={styles.head}>
@@ -234,11 +243,9 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
             {segments.length ? 'Re-transcribe' : 'Transcribe'}
           </Button>
         )}
-        {deskNodeId && (
-          <Button icon="desk" onClick={() => openDeskById(deskNodeId)}>
-            Open desk
-          </Button>
-        )}
+        <Button icon="desk" onClick={() => void openDesk()}>
+          {desk ? 'Open desk' : 'Make a desk'}
+        </Button>
         <IconButton icon="more_horiz" label="More" onClick={menu} />
       </header>
       <div className={styles.columns}>

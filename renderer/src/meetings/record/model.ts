@@ -53,10 +53,9 @@ export const itemsOf = (items: readonly WorkItem[], meetingId: string): WorkItem
   items.filter(({ sourceRef, workItemState }) => sourceRef === meetingId && workItemState !== 'dismissed' && workItemState !== 'archived')
 
 const plain = (text: string) => text.trim().toLowerCase()
-export function unfiledOf(actionItems: readonly string[], items: readonly WorkItem[]): { text: string; at: number }[] {
-  const filed = new Set(items.map(({ title }) => plain(title)))
-  return actionItems.map((text, at) => ({ text, at })).filter(({ text }) => !filed.has(plain(text)))
-}
+export const isFiled = (text: string, items: readonly WorkItem[]): boolean => items.some(({ title }) => plain(title) === plain(text))
+export const unfiledOf = (actionItems: readonly string[], items: readonly WorkItem[]): { text: string; at: number }[] =>
+  actionItems.map((text, at) => ({ text, at })).filter(({ text }) => !isFiled(text, items))
 
 export const lengthOf = (segments: readonly TranscriptSegment[], durationSec: number | null): number =>
   Math.max(0, (durationSec ?? 0) * 1000, ...segments.map(({ endMs }) => endMs))

@@ -9,6 +9,7 @@ import { assistant } from '../../lib/services/assistant.ts'
 import { playConfirmCue, playPowerUp } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useBodyDouble } from './bodyDouble.ts'
 import styles from './starting.module.css'
 
 const SECONDS = 20
@@ -35,6 +36,7 @@ export default function PreTaskBridge() {
 
 function Bridge({ desk, onClose }: { desk: Node; onClose(): void }) {
   const [left, setLeft] = useState(SECONDS)
+  const company = useBodyDouble()
   const close = useRef(onClose)
   close.current = onClose
   useEffect(() => {
@@ -50,6 +52,11 @@ function Bridge({ desk, onClose }: { desk: Node; onClose(): void }) {
     await useFocusSessionStore.getState().start(desk.id, 300, '5min')
     const { nodes, update } = useNodeStore.getState()
     if (nodes.find(({ id }) => id === desk.id)?.status === 'open') await update(desk.id, { status: 'in_progress' })
+  }
+  const bodyDouble = () => {
+    if (!company.enabled) company.toggle()
+    playConfirmCue()
+    onClose()
   }
   const firstStep = () => {
     playConfirmCue()
@@ -78,6 +85,13 @@ function Bridge({ desk, onClose }: { desk: Node; onClose(): void }) {
           <span>
             <strong>Just 5 minutes</strong>
             Hard ceiling. No commitment past 5. The only initiation technique that consistently works.
+          </span>
+        </button>
+        <button type="button" onClick={bodyDouble}>
+          <SymbolIcon name="group" size={20} />
+          <span>
+            <strong>Body double me {company.enabled && <small>already on</small>}</strong>
+            Quiet AI presence sitting beside you. Drops a short observation every ~10 min.
           </span>
         </button>
         {assistant() && (

@@ -118,11 +118,8 @@ test.each([
   expect(outline(markdownTree(markdown))).toEqual(outline(readMarkdown(open(false), markdown) as never))
 })
 
-test('a paragraph that would stop the parser for seconds stays plain', () => {
-  const text = '*a '.repeat(6000)
-  const start = performance.now()
-  expect(readMarkdown(open(), text).content).toHaveLength(1)
-  expect(performance.now() - start).toBeLessThan(2000)
+test('a paragraph that would stop the parser for minutes stays plain', () => {
+  expect(readMarkdown(open(), '*a '.repeat(60_000)).content).toHaveLength(1)
 })
 
 test.each([

@@ -13,6 +13,9 @@ import { type CaptureMode, EMPTY_NOTE, type VoiceNote } from './note.ts'
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
 const fail = (widgetId: string, error: string, reason: TranscriptionReason | null = null) =>
   setActivity(widgetId, { status: 'error', error, reason })
+/** No fault leaves a widget busy for ever. */
+const orFail = (widgetId: string, work: Promise<unknown>) =>
+  work.catch((fault) => fail(widgetId, `The voice note could not be saved: ${messageOf(fault)}`))
 export const keepNote = (widgetId: string, note: VoiceNote) =>
   useWidgetStore.getState().update(widgetId, { content: JSON.stringify(note) }, { record: false })
 
@@ -46,6 +49,8 @@ export async function startRecording(widgetId: string, before: VoiceNote, captur
   } catch (fault) {
     return fail(widgetId, refusal(captureMode, fault))
   }
+  // The widget has gone away while the system asked: nobody would see that it records.
+  if (useVoiceActivity.getState().byWidget[widgetId]?.status !== 'opening') return endStream(stream)
   const slices: Blob[] = []
   const startedAt = Date.now()
   let endCaptions: (() => void) | null = null
@@ -59,7 +64,7 @@ export async function startRecording(widgetId: string, before: VoiceNote, captur
       running.delete(widgetId)
       endCaptions?.()
       endStream(stream)
-      void takeRecording(widgetId, soFar(), Date.now() - startedAt, note, own?.saved ?? null)
+      void orFail(widgetId, takeRecording(widgetId, soFar(), Date.now() - startedAt, note, own?.saved ?? null))
     }
     // A device that is unplugged ends the recording, not what was said before.
     stream.getAudioTracks()[0]?.addEventListener('ended', () => stopRecording(widgetId))
@@ -74,6 +79,7 @@ export async function startRecording(widgetId: string, before: VoiceNote, captur
     if (now?.status === 'recording') setActivity(widgetId, { ...now, caption })
   }
   setActivity(widgetId, { status: 'recording', startedAt, captureMode, stream, caption: null })
+  void keepNote(widgetId, { ...before, captureMode }).catch(() => {})
   endCaptions = await startCaptions(show).catch(() => null)
   if (!running.has(widgetId)) endCaptions?.()
   else if (endCaptions) show('')
@@ -82,6 +88,7 @@ export async function startRecording(widgetId: string, before: VoiceNote, captur
 export function stopRecording(widgetId: string): void {
   const recorder = running.get(widgetId)?.recorder
   if (recorder && recorder.state !== 'inactive') recorder.stop()
+  else if (useVoiceActivity.getState().byWidget[widgetId]?.status === 'opening') setActivity(widgetId, null)
 }
 
 const nameFor = (blob: Blob) => `voice-note-${Date.now()}.${blob.type.includes('webm') ? 'webm' : 'm4a'}`
@@ -94,10 +101,12 @@ async function keepFile(blob: Blob, ms: number): Promise<{ id: string; bytes: Ui
 // The window may be about to close. Nobody comes back for what is only in its memory.
 onFlush(async () => {
   for (const [widgetId, own] of running) {
-    const before = own.saved
-    own.saved = (await keepFile(own.soFar(), Date.now() - own.startedAt)).id
-    if (before) await api.files.delete(before)
-    if (!own.note.transcript) await keepNote(widgetId, { ...own.note, fileId: own.saved })
+    const { id } = await keepFile(own.soFar(), Date.now() - own.startedAt)
+    const isOver = running.get(widgetId) !== own
+    const outdated = isOver ? id : own.saved
+    if (!isOver) own.saved = id
+    if (outdated) await api.files.delete(outdated)
+    if (!isOver && !own.note.transcript) await keepNote(widgetId, { ...own.note, fileId: id })
   }
 })
 
@@ -109,7 +118,6 @@ async function takeRecording(widgetId: string, blob: Blob, ms: number, before: V
   } catch (fault) {
     return fail(widgetId, `Could not save recording: ${messageOf(fault)}`)
   }
-  if (earlier) void api.files.delete(earlier).catch(() => {})
   const kept: VoiceNote = { ...EMPTY_NOTE, fileId: file.id, captureMode: before.captureMode, mode: before.mode }
   let latest = kept
   const keep = (note: VoiceNote) => {
@@ -121,6 +129,7 @@ async function takeRecording(widgetId: string, blob: Blob, ms: number, before: V
   }
   // Kept before the long part, so that it can be tried again whatever happens.
   await keep(kept)
+  if (earlier) void api.files.delete(earlier).catch(() => {})
   await transcribe(widgetId, file.bytes, blob.type, { ...kept, durationSec: Math.round(ms / 1000) }, keep)
 }
 
@@ -130,7 +139,11 @@ export async function transcribeAgain(widgetId: string, note: VoiceNote): Promis
   setActivity(widgetId, { status: 'transcribing' })
   const file = await api.files.read(note.fileId).catch(() => null)
   if (!file) return fail(widgetId, 'Recording file is missing on disk. Record again.')
-  await transcribe(widgetId, file.buffer, file.mimeType ?? `${note.captureMode}/webm`, note, (next) => keepNote(widgetId, next))
+  const mimeType = file.mimeType ?? `${note.captureMode}/webm`
+  await orFail(
+    widgetId,
+    transcribe(widgetId, file.buffer, mimeType, note, (next) => keepNote(widgetId, next)),
+  )
 }
 
 const REOPEN =
@@ -165,12 +178,14 @@ async function transcribe(
 
 export async function rewriteAs(widgetId: string, note: VoiceNote, mode: RewriteMode): Promise<void> {
   if (mode === note.mode || isBusy(widgetId)) return
-  if (mode === 'full') return void (await keepNote(widgetId, { ...note, mode, processedText: note.transcript }))
+  if (mode === 'full') return void (await orFail(widgetId, keepNote(widgetId, { ...note, mode, processedText: note.transcript })))
   setActivity(widgetId, { status: 'processing', mode })
   const answer = await api.voiceNote
     .process({ transcript: note.transcript, mode })
     .catch((fault) => ({ ok: false as const, error: messageOf(fault), reason: 'api' as const }))
   if (!answer.ok) return fail(widgetId, answer.error, answer.reason)
-  await keepNote(widgetId, { ...note, mode, processedText: answer.text })
-  setActivity(widgetId, null)
+  await orFail(
+    widgetId,
+    keepNote(widgetId, { ...note, mode, processedText: answer.text }).then(() => setActivity(widgetId, null)),
+  )
 }

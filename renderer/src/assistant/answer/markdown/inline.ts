@@ -141,7 +141,8 @@ export function parseInline(text: string, depth = 0): Inline[] {
         endless.add('[')
         return null
       }
-      const end = text[close + 1] === '(' ? closingBracket(text, close + 1, '(', ')') : -1
+      const end = text[close + 1] === '(' && !endless.has('(') ? closingBracket(text, close + 1, '(', ')') : -1
+      if (end < 0 && text[close + 1] === '(') endless.add('(')
       const [, quoted, bare] = end > 0 ? (destinationOf(text.slice(close + 2, end)) ?? []) : []
       const href = quoted ?? bare
       if (!href) return null

@@ -52,7 +52,6 @@ test('drawn in parts, a text is the same as drawn whole', () => {
 })
 
 test.each(['*a ', '**', '[', '`', '- ', '> ', '| a ', '_a_', '![](', '<', '~~a'])('a text of nothing but %j is read at once', (mark) => {
-  const start = performance.now()
-  parseMarkdown(mark.repeat(20_000 / mark.length))
-  expect(performance.now() - start).toBeLessThan(2000)
+  // So long that work which grows with its square would never end in the test's time.
+  expect(parseMarkdown(mark.repeat(300_000 / mark.length))).toBeDefined()
 })

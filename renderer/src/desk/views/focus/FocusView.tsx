@@ -93,9 +93,15 @@ export function FocusView({ taskId, widgets: all }: { taskId: string; widgets: r
 
   const [only] = layout.panes
   const alone = layout.panes.length === 1 && only?.source.type === 'widget' ? only.source.widgetId : null
-  const isGone = isReady && alone !== null && !widgets.some(({ id }) => id === alone)
+  const at = widgets.findIndex(({ id }) => id === alone)
+  const lastAt = useRef(0)
+  if (at >= 0) lastAt.current = at
+  const isGone = isReady && alone !== null && at < 0
   useEffect(() => {
-    if (isGone) showFirst(latest.current)
+    if (!isGone) return
+    const neighbour = latest.current[lastAt.current] ?? latest.current.at(-1)
+    if (neighbour) showWidget(neighbour.id)
+    else showFirst([])
   }, [isGone])
 
   // They leave their places on the desk below, so that there is never a second copy of what is typed.

@@ -1,8 +1,8 @@
 // Drafts answers to mail in the user's own voice. Nothing is sent from here.
-import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import type { MailToAnswer, ReplyDraft, TrailEntry } from '../../../../shared/records/mail.ts'
-import { extractModelJson } from '../../review/index.ts'
-import { askModel, type ModelAnswer } from '../frame/askModel.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
+import type { MailToAnswer, ReplyDraft, TrailEntry } from '../../../shared/records/mail.ts'
+import { extractModelJson } from '../review/index.ts'
+import { askModel, type Refused, refused } from './askModel.ts'
 
 const LEAST_SAMPLES = 3
 const SAMPLE_LENGTH = 600
@@ -38,11 +38,9 @@ OR when declining: {"skip": true, "reason": "one sentence"}`
 
 const NO_STYLE = 'No distinct style sample is available. Write a clear, concise, professional reply.'
 
-export async function buildToneProfile(
-  samples: readonly string[],
-): Promise<{ ok: true; profile: string } | Extract<ModelAnswer, { ok: false }>> {
+export async function buildToneProfile(samples: readonly string[]): Promise<{ ok: true; profile: string } | Refused> {
   const bodies = samples.map((sample) => sample.trim()).filter(Boolean)
-  if (bodies.length < LEAST_SAMPLES) return { ok: false, error: 'Not enough sent history to learn a writing style yet.' }
+  if (bodies.length < LEAST_SAMPLES) return refused('Not enough sent history to learn a writing style yet.')
   const answer = await askModel({
     purpose: 'tone_profile',
     maxTokens: 600,
@@ -52,13 +50,10 @@ export async function buildToneProfile(
       ...bodies.map((body, at) => `--- Sample ${at + 1} ---\n${body.slice(0, SAMPLE_LENGTH)}`),
       'Write the style profile now.',
     ].join('\n\n'),
-    sentences: {
-      refused: 'Claude declined this request. Try again.',
-      tooLong: 'Too many samples for the model context window.',
-      empty: 'Empty response from model.',
-    },
+    sentences: { declined: 'Claude declined this request. Try again.', tooLong: 'Too many samples for the model context window.' },
   })
-  return answer.ok ? { ok: true, profile: answer.text } : answer
+  if (!answer.ok) return answer
+  return answer.text ? { ok: true, profile: answer.text } : refused('Empty response from model.')
 }
 
 export function buildReplyPrompt({ subject, from, body }: MailToAnswer, profileText: string, trail: readonly TrailEntry[] = []): string {
@@ -86,14 +81,11 @@ export async function draftReply(incoming: MailToAnswer, toneProfile: string | n
     maxTokens: 1024,
     system: REPLY_SYSTEM,
     content: buildReplyPrompt(incoming, toneProfile?.trim() || NO_STYLE, trail),
-    sentences: {
-      refused: 'Claude declined to draft this reply.',
-      tooLong: 'The email was too long for the model context window.',
-      cutOff: 'The reply draft was cut off. Try a shorter email.',
-      empty: 'Empty response from model.',
-    },
+    sentences: { declined: 'Claude declined to draft this reply.', tooLong: 'The email was too long for the model context window.' },
   })
   if (!answer.ok) return answer
+  if (answer.isCut) return refused('The reply draft was cut off. Try a shorter email.')
+  if (!answer.text) return refused('Empty response from model.')
   const written = parseJson(extractModelJson(answer.text))
   if (!isObject(written)) return { ok: false, error: 'Could not parse the reply draft.' }
   const text = (key: string) => (typeof written[key] === 'string' ? written[key].trim() : '')
