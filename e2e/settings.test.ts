@@ -142,5 +142,11 @@ test('a backup is made and brings the workspace back, and the window starts anew
   await picker.getByRole('button', { name: 'Open', exact: true }).click()
   await page.getByRole('button', { name: 'Replace my data' }).click()
   await expect.poll(() => inPage('globalThis.former ?? null').catch(() => true)).toBeNull()
-  expect((await titles()).sort()).toEqual(before)
+  // The new page may not have its way to the core yet.
+  const restored = () =>
+    titles().then(
+      (all) => all.sort(),
+      () => null,
+    )
+  await expect.poll(restored).toEqual(before)
 })

@@ -17,9 +17,10 @@ const kinds =
   'ombrix design draw collaborations insights files organization people-map suite knowledge meetings apps forms sign search projects ' +
   'reports flows api marketplace'
 
-/** What is wrong with the window as it stands, for eyes and for screen readers. */
+/** What is wrong with the window as it stands, for eyes and for screen readers: once all colours have arrived. */
 const faultsOf = (where: string) =>
-  inPage<string[]>(`axe.run(document, { resultTypes: ['violations'] }).then(({ violations }) =>
+  inPage<string[]>(`Promise.all(document.getAnimations().filter(({ effect }) => Number.isFinite(effect.getComputedTiming().endTime))
+    .map(({ finished }) => finished.catch(() => null))).then(() => axe.run(document, { resultTypes: ['violations'] })).then(({ violations }) =>
     violations.flatMap(({ id, nodes }) => nodes.slice(0, 3).map((node) => ${JSON.stringify(where)} + ': ' + id + ' ' + node.target.join(' ') + ' ' + node.failureSummary)))`)
 const schemes = ['light', 'dark']
 const show = (scheme: string) => inPage(`void document.documentElement.classList.toggle('dark', ${scheme === 'dark'})`)

@@ -66,8 +66,15 @@ test('a right-click on a web page offers to add it to a desk, and does', async (
     await named
     globalThis.pane = pane
   })()`)
-  await page.mouse.click(700, 400, { button: 'right' })
-  await page.getByRole('menuitem', { name: 'Add page to desk' }).click()
+  const offer = page.getByRole('menuitem', { name: 'Add page to desk' })
+  // A page hears the mouse a moment after it has its name.
+  const ask = async () => {
+    await page.mouse.click(700, 400, { button: 'right' })
+    await page.waitForTimeout(500)
+    return offer.count()
+  }
+  await expect.poll(ask).toBe(1)
+  await offer.click()
   await page.getByRole('menuitem', { name: 'New desk…' }).click()
   await page.getByText('Added to “Garden ideas”').waitFor()
   await page.evaluate('pane.element.remove()')
