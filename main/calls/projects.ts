@@ -1,7 +1,7 @@
-import { writeFile } from 'node:fs/promises'
 import type { projects } from '../../bridge/families/projects.ts'
 import { toProjectXml } from '../../shared/plans/projectXml.ts'
 import { getNode } from '../db/nodes.ts'
+import { writeWhole } from '../export/saveFile.ts'
 import { loadProjectCalendar } from '../projects/planRows.ts'
 import { captureBaseline, getProjectPlan, levelResources, listProjectSummaries, rescheduleProject } from '../projects/plans.ts'
 import { addDependency, removeDependency, saveProjectCalendar, setDependency, setTaskPlan } from '../projects/planWrites.ts'
@@ -36,7 +36,7 @@ export const handlers: Handlers<typeof projects> = {
     ])
     if (!path) return { ok: false, canceled: true }
     try {
-      await writeFile(path, toProjectXml(plan), 'utf8')
+      await writeWhole(path, toProjectXml(plan))
       return { ok: true, path }
     } catch (error) {
       return { ok: false, error: error instanceof Error ? error.message : String(error) }

@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import type { widgetFiles } from '../../bridge/families/widgetFiles.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { ALL_FILE_TYPES, DOCUMENT_FILE_TYPES } from '../../shared/widgetFileTypes.ts'
@@ -15,6 +15,7 @@ import {
   widgetFileInstances,
   widgetFilePlacements,
 } from '../db/widgetFiles.ts'
+import { writeWhole } from '../export/saveFile.ts'
 import { platform } from '../platform/contract.ts'
 import { askWhereToSave, dialogParent } from './dialogs.ts'
 import type { Handlers } from './handlers.ts'
@@ -48,7 +49,7 @@ export const handlers: Handlers<typeof widgetFiles> = {
     if (!file) return { ok: false, error: 'That work widget file no longer exists.' }
     const path = await askWhereToSave('Save work widget', file.name)
     if (!path) return { ok: false, canceled: true }
-    await writeFile(path, file.text)
+    await writeWhole(path, file.text)
     return { ok: true, path }
   },
   async import(source) {

@@ -78,8 +78,8 @@ export function SectionAt({ section, place }: { section: Widget; place: Pick<Pla
       style={{ ...first, '--section': colour } as CSSProperties}
       data-widget-id={id}
       data-widget-kind="section"
-      onPointerEnter={({ buttons }) => !buttons && setHoveredFrame(id)}
-      onPointerLeave={({ buttons }) => !buttons && setHoveredFrame(null)}
+      onPointerOver={({ buttons }) => void (!buttons && setHoveredFrame(id))}
+      onPointerLeave={({ buttons }) => void (!buttons && setHoveredFrame(null))}
       onClick={onClick}
     >
       <SectionChip section={section} colour={colour} count={children.length} />

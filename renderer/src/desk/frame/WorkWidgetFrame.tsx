@@ -98,11 +98,10 @@ export function FrameAt({
     event.stopPropagation()
     outer.openMenu(event)
   }
-  // A pointer that only passes by while the desk moves wakes nothing.
-  const onPointerEnter = ({ buttons }: PointerEvent) => {
-    if (buttons) return
-    enliven(id)
-    setHoveredFrame(id)
+  // A pointer that only passes by while the desk moves wakes nothing. "Enter" is never told when what lay under the pointer has just
+  // been replaced, as by a body that comes alive; "over" is.
+  const onPointerOver = ({ buttons }: PointerEvent) => {
+    if (!buttons && setHoveredFrame(id)) enliven(id)
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only wakes the buttons inside, which have keys of their own
@@ -115,7 +114,7 @@ export function FrameAt({
       {...(isTile && { tabIndex: 0, role: 'group', 'aria-label': widgetDisplayTitle(widget), 'data-tile': '' })}
       // Whoever works in a widget near the edge of the desk does not want to travel.
       data-edge-pan-quiet
-      onPointerEnter={onPointerEnter}
+      onPointerOver={onPointerOver}
       onPointerLeave={({ buttons }) => !buttons && setHoveredFrame(null)}
       onContextMenu={onContextMenu}
     >

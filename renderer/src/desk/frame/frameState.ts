@@ -12,11 +12,13 @@ const tell = (...ids: (string | null)[]) => {
   for (const id of new Set(ids)) for (const run of [...(watchers.get(id ?? '') ?? [])]) run()
 }
 
-export function setHoveredFrame(id: string | null) {
-  if (hovered === id) return
+/** Whether that is news. */
+export function setHoveredFrame(id: string | null): boolean {
+  if (hovered === id) return false
   const old = hovered
   hovered = id
   tell(old, id)
+  return true
 }
 
 export function setRenaming(id: string | null) {
