@@ -115,9 +115,20 @@ test('a desk from a template, a wire that carries what is typed, and the way bac
   await frame('Outline').waitFor()
   expect(await page.getByTestId('context-health-strip').count()).toBe(0)
 
-  await frame('Outline').hover()
-  await frame('Outline').getByRole('button', { name: /^More/ }).click()
-  await page.getByRole('menuitem', { name: 'Link to another work widget' }).click()
+  const link = page.getByRole('menuitem', { name: 'Link to another work widget' })
+  // A widget that the pointer has just reached comes alive first, and the desk may still move.
+  const openMenu = async () => {
+    await frame('Outline').hover()
+    await page.waitForTimeout(200)
+    await frame('Outline')
+      .getByRole('button', { name: /^More/ })
+      .click({ timeout: 2000 })
+      .catch(() => {})
+    await page.waitForTimeout(200)
+    return link.isVisible()
+  }
+  await expect.poll(openMenu).toBe(true)
+  await link.click()
   await frame('Ideas / cuts').click({ position: { x: 100, y: 200 } })
   await page.getByTestId('link-intent-mirror').click()
   await page.keyboard.press('Escape')

@@ -34,9 +34,12 @@ async function middleOf(label: string): Promise<[number, number]> {
   return [(box?.x ?? 0) + (box?.width ?? 0) / 2, (box?.y ?? 0) + (box?.height ?? 0) / 2]
 }
 async function drag(from: readonly [number, number], to: readonly [number, number]) {
+  // As fast as a quick hand, not as fast as a machine: what lies under the pointer is drawn first.
   await page.mouse.move(...from)
+  await page.waitForTimeout(50)
   await page.mouse.down()
   await page.mouse.move(...to, { steps: 6 })
+  await page.waitForTimeout(50)
   await page.mouse.up()
 }
 const tool = (id: string) => page.getByTestId(`diagram-rail-${id}`)

@@ -15,6 +15,9 @@ import { getClient, LocalUnavailableError, resolveModel, withCloudGrant } from '
 import { type ProviderServer, startProviderServer } from '../runtime/testing/index.ts'
 import { startLocalAi } from './localAi.start.ts'
 
+// A saved key starts one, and nobody here waits for its end.
+vi.mock(import('../../knowledge/vectors/install.ts'), async (load) => ({ ...(await load()), kickEmbeddingSweep: () => {} }))
+
 let workspace: TestDatabase
 let desk: StandIn
 let server: ProviderServer

@@ -9,7 +9,7 @@ import { api } from '../lib/api/index.ts'
 import { flushDrafts } from '../lib/drafts.ts'
 import { readWebviewText } from '../lib/guests/deskWebviews.ts'
 import { bodyWithTree } from '../lib/richText/body.ts'
-import { onWidgetChange } from '../lib/stores/widgetChanges.ts'
+import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
 import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
@@ -209,17 +209,21 @@ async function writeToDocument({ id }: WidgetLink, { kind, content }: Widget, te
 }
 
 /** Returns what ends it. */
-export function followWires(): () => void {
+const carryChange: WidgetChangeListener = (widget, { type, patch, isOpen }) => {
+  if (type !== 'updated' || patch?.content === undefined) return
+  const path = pathOf(widget.id, patch.content)
+  if (widget.kind !== 'agent') schedule(widget, path)
+  else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch((error: unknown) => console.error('[wires]', error))
+}
+
+/** `missed`: what changed while this was being loaded. */
+export function followWires(missed: readonly Parameters<WidgetChangeListener>[] = []): () => void {
   provideWireRunner(async (id) => {
     const link = useWidgetLinkStore.getState().links.find((one) => one.id === id)
     if (link) await carry(begin(link, new Set([link.sourceWidgetId])))
   })
-  const stop = onWidgetChange((widget, { type, patch, isOpen }) => {
-    if (type !== 'updated' || patch?.content === undefined) return
-    const path = pathOf(widget.id, patch.content)
-    if (widget.kind !== 'agent') schedule(widget, path)
-    else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch((error: unknown) => console.error('[wires]', error))
-  })
+  const stop = onWidgetChange(carryChange)
+  for (const change of missed) carryChange(...change)
   return () => {
     stop()
     provideWireRunner(null)

@@ -1,3 +1,4 @@
+import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 
@@ -7,9 +8,13 @@ export function runWires() {
     useWidgetLinkStore.getState().links.length > 0 || useWidgetStore.getState().widgets.some(({ kind }) => kind === 'agent')
   const begin = () => {
     for (const stop of stops) stop()
+    // Whoever has just drawn a wire types into its source before the rest is here.
+    const missed: Parameters<WidgetChangeListener>[] = []
+    const stopWaiting = onWidgetChange((...change) => missed.push(change))
     Promise.all([import('./runWires.ts'), import('./runAgents.ts')]).then(
       ([wires, agents]) => {
-        wires.followWires()
+        stopWaiting()
+        wires.followWires(missed)
         agents.followAgents()
       },
       (error: unknown) => console.error('[wires] they do not run', error),

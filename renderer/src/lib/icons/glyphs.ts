@@ -2,54 +2,55 @@
 export const glyphList =
   '1:31 3d:ed38 abc:eb94 ac_unit:eb3b accessibility_new:e92c account_balance:e84f account_balance_wallet:e850 account_circle:f20b ' +
   'account_tree:e97a add:e145 add_a_photo:e439 add_box:e146 add_chart:ef3c add_circle:e990 add_column_left:f425 add_column_right:f424 ' +
-  'add_comment:e266 add_link:e178 add_photo_alternate:e43e add_row_above:f423 add_row_below:f422 add_task:f23a add_to_queue:e05c ' +
-  'admin_panel_settings:ef3d ads_click:e762 air:efd8 alarm:e855 alarm_add:e856 alarm_off:e857 alarm_on:e858 album:e019 ' +
-  'align_horizontal_center:e00f align_horizontal_left:e00d align_horizontal_right:e010 align_vertical_bottom:e015 ' +
-  'align_vertical_center:e011 align_vertical_top:e00c alt_route:f184 alternate_email:e0e6 analytics:ef3e anchor:f1cd animation:e71c ' +
-  'apartment:ea40 api:f1b7 approval:e982 apps:e5c3 architecture:ea3b archive:e149 area_chart:e770 arrow_back:e5c4 arrow_downward:e5db ' +
-  'arrow_drop_down:e5c5 arrow_drop_up:e5c7 arrow_forward:e5c8 arrow_left:e5de arrow_outward:f8ce arrow_range:f69b arrow_right:e5df ' +
-  'arrow_selector_tool:f82f arrow_upward:e5d8 article:ef42 article_shortcut:f587 aspect_ratio:e85b assignment:e85d ' +
-  'assignment_ind:e85e assignment_late:e85f assignment_turned_in:e862 asterisk:f525 attach_email:ea5e attach_file:e226 ' +
-  'attach_money:e227 attachment:e2bc auto_awesome:e65f auto_awesome_motion:e661 auto_fix_high:e663 auto_stories:e666 automation:f421 ' +
-  'autorenew:e863 av_timer:e01b avg_pace:f6bb back_hand:e764 background_grid_small:f79d background_replace:f20a backspace:e14a ' +
-  'backup:e864 badge:ea67 balance:eaf6 bar_chart:e26b bar_chart_4_bars:f681 barcode:e70b battery_5_bar:f0a0 battery_full:e1a5 ' +
-  'bedtime:f159 biotech:ea3a block:f08c blur_circular:e3a2 blur_linear:e3a3 blur_medium:e84c blur_on:e3a5 bolt:ea0b book:e86e ' +
-  'book_2:f53e bookmark:e8e7 bookmark_add:e598 bookmark_added:e599 bookmark_remove:e59a bookmarks:e98b border_all:e228 ' +
-  'border_bottom:e229 border_clear:e22a border_color:e22b border_inner:e22d border_left:e22e border_outer:e22f border_right:e230 ' +
-  'border_style:e231 border_top:e232 bottom_panel_open:f729 box:f5a4 box_add:f5a5 box_edit:f5a6 brightness_6:e3ab browse:eb13 ' +
-  'brush:e3ae bubble:ef83 bubble_chart:e6dd bug_report:e868 build:f8cd cached:e86a cake:e7e9 calculate:ea5f calendar_add_on:ef85 ' +
-  'calendar_month:ebcc calendar_today:e935 calendar_view_day:e936 calendar_view_month:efe7 calendar_view_week:efe8 call:f0d4 ' +
-  'call_merge:e0b3 call_split:e0b6 camera:e3af campaign:ef49 cancel:e888 cancel_presentation:e0e9 candlestick_chart:ead4 capture:f727 ' +
-  'cards:e991 casino:eb40 cast:e307 category:e72c celebration:ea65 cell_merge:f82e center_focus_strong:e3b4 chair:efed ' +
-  'change_history:e86b chat:e0c9 chat_bubble:e0cb check:e668 check_box:e9de check_box_outline_blank:e835 check_circle:f0be ' +
-  'check_circle_outline:f0be check_small:f88b checklist:e6b1 checklist_rtl:e6b3 chevron_left:e5cb chevron_right:e5cc circle:ef4a ' +
-  'circle_notifications:e994 cleaning_services:f0ff clear_all:e0b8 close:e5cd close_fullscreen:f1cf closed_caption:e996 cloud:f15c ' +
-  'cloud_circle:e2be cloud_done:e2bf cloud_download:e2c0 cloud_lock:f386 cloud_off:e2c1 cloud_sync:eb5a cloud_upload:e2c3 ' +
-  'cloudy_snowing:e810 co_present:eaf0 code:e86f code_blocks:f84d code_off:e4f3 coffee:efef cognition:e09f collections:e3d3 ' +
-  'colorize:e3b8 comment:e24c commit:eaf5 compare:e3b9 compare_arrows:e915 compass_calibration:e57c computer:e31e construction:ea3c ' +
-  'contact_emergency:f8d1 contact_mail:e0d0 contact_page:f22e contact_phone:f0c0 contact_support:e94c contacts:e0ba content_copy:e14d ' +
-  'content_cut:e14e content_paste:e14f content_paste_go:ea8e contract:f5a0 contrast:eb37 control_point_duplicate:e3bb ' +
-  'conversation:ef2f cookie:eaac copyright:e90c cottage:e587 create_new_folder:e2cc credit_card:e8a1 crop:e3be crop_16_9:e3bc ' +
-  'crop_free:e3c2 crop_landscape:e3c3 crop_portrait:e3c5 crop_rotate:e437 crop_square:e3c6 csv:e6cf currency_pound:eaf1 curtains:ec1e ' +
-  'cycle:f854 dark_mode:e51c dashboard:e871 dashboard_customize:e99b data_object:ead3 data_table:e99c data_usage:eff2 database:f20e ' +
-  'database_upload:f3dc dataset:f8ee date_range:e916 deblur:eb77 deck:ea42 delete:e92e delete_forever:e92b delete_sweep:e16c ' +
-  'density_small:eba8 deployed_code:f720 deployed_code_history:f5f3 deployed_code_update:f5f4 description:e873 deselect:ebb6 ' +
-  'design_services:f10a desk:f8f4 desktop_windows:e30c destruction:f585 details:e3c8 developer_board:e30d device_hub:e335 ' +
-  'devices:e326 diamond:ead5 difference:eb7d directions:e52e directions_bike:e52f directions_car:eff7 directions_walk:e536 ' +
-  'diversity_3:f8d9 dns:e875 do_not_disturb_on:f08f dock_to_bottom:f7e6 dock_to_left:f7e5 dock_to_right:f7e4 docs:ea7d domain:e7ee ' +
-  'done:e876 done_all:e877 donut_large:e917 donut_small:e918 door_front:effd door_open:e77c download:f090 download_done:f091 ' +
-  'downloading:f001 draft:e66d drafts:e151 drag_indicator:e945 draw:e746 draw_collage:f7f7 dresser:e210 drive_file_move:e9a1 ' +
-  'drive_file_rename_outline:e9a2 drive_folder_upload:e9a3 dropdown:e9a4 duo:e9a5 dynamic_form:f1bf eco:ea35 edit:f097 ' +
-  'edit_document:f88c edit_note:e745 edit_square:f88d electrical_services:f102 emoji_emotions:ea22 emoji_events:ea23 ' +
-  'emoji_objects:ea24 emoji_people:ea1d enable:f188 encrypted:e593 engineering:ea3d equal:f77b error:f8b6 error_outline:f8b6 ' +
-  'euro:ea15 ev_shadow:ef8f event:e878 event_available:e614 event_busy:e615 event_note:e616 event_repeat:eb7b exit_to_app:e879 ' +
-  'expand:e94f expand_less:e5ce expand_more:e5cf explore:e87a explore_off:e9a8 explosion:f685 exposure:e3f6 exposure_plus_1:e800 ' +
-  'extension:e87b extension_off:e4f5 eyebrow:eeb3 eyeglasses:f6ee fact_check:f0c5 fast_forward:e01f fast_rewind:e020 favorite:e87e ' +
-  'feedback:e87f fiber_manual_record:e061 file_copy:e173 file_open:eaf3 file_save:f17f files:ea85 filter:e3d3 filter_alt:ef4f ' +
-  'filter_alt_off:eb32 filter_center_focus:e3dc filter_list:e152 filter_vintage:e3e3 finance:e6bf find_in_page:e880 find_replace:e881 ' +
-  'fingerprint:e90d first_page:e5dc fit_screen:ea10 fitness_center:eb43 flag:f0c6 flag_2:f40f flash_on:e3e7 flight:e539 flip:e3e8 ' +
-  'flip_to_back:e882 flip_to_front:e883 flowchart:f38d folder:e2c7 folder_copy:ebbd folder_managed:f775 folder_off:eb83 ' +
-  'folder_open:e2c8 folder_shared:e2c9 folder_special:e617 folder_zip:eb2c forest:ea99 fork_right:ebac format_align_center:e234 ' +
+  'add_comment:e266 add_link:e178 add_photo_alternate:e43e add_row_above:f423 add_row_below:f422 add_task:f23a ' +
+  'add_to_home_screen:f2b9 add_to_queue:e05c admin_panel_settings:ef3d ads_click:e762 air:efd8 alarm:e855 alarm_add:e856 ' +
+  'alarm_off:e857 alarm_on:e858 album:e019 align_horizontal_center:e00f align_horizontal_left:e00d align_horizontal_right:e010 ' +
+  'align_vertical_bottom:e015 align_vertical_center:e011 align_vertical_top:e00c alt_route:f184 alternate_email:e0e6 analytics:ef3e ' +
+  'anchor:f1cd animation:e71c apartment:ea40 api:f1b7 approval:e982 apps:e5c3 architecture:ea3b archive:e149 area_chart:e770 ' +
+  'arrow_back:e5c4 arrow_downward:e5db arrow_drop_down:e5c5 arrow_drop_up:e5c7 arrow_forward:e5c8 arrow_left:e5de arrow_outward:f8ce ' +
+  'arrow_range:f69b arrow_right:e5df arrow_right_alt:e941 arrow_selector_tool:f82f arrow_upward:e5d8 article:ef42 ' +
+  'article_shortcut:f587 aspect_ratio:e85b assignment:e85d assignment_ind:e85e assignment_late:e85f assignment_turned_in:e862 ' +
+  'asterisk:f525 attach_email:ea5e attach_file:e226 attach_money:e227 attachment:e2bc auto_awesome:e65f auto_awesome_motion:e661 ' +
+  'auto_fix_high:e663 auto_stories:e666 automation:f421 autorenew:e863 av_timer:e01b avg_pace:f6bb back_hand:e764 ' +
+  'background_grid_small:f79d background_replace:f20a backspace:e14a backup:e864 badge:ea67 balance:eaf6 bar_chart:e26b ' +
+  'bar_chart_4_bars:f681 barcode:e70b battery_5_bar:f0a0 battery_full:e1a5 bedtime:f159 biotech:ea3a block:f08c blur_circular:e3a2 ' +
+  'blur_linear:e3a3 blur_medium:e84c blur_on:e3a5 bolt:ea0b book:e86e book_2:f53e bookmark:e8e7 bookmark_add:e598 bookmark_added:e599 ' +
+  'bookmark_remove:e59a bookmarks:e98b border_all:e228 border_bottom:e229 border_clear:e22a border_color:e22b border_inner:e22d ' +
+  'border_left:e22e border_outer:e22f border_right:e230 border_style:e231 border_top:e232 bottom_panel_open:f729 box:f5a4 ' +
+  'box_add:f5a5 box_edit:f5a6 brightness_6:e3ab broken_image:e3ad browse:eb13 brush:e3ae bubble:ef83 bubble_chart:e6dd ' +
+  'bug_report:e868 build:f8cd cached:e86a cake:e7e9 calculate:ea5f calendar_add_on:ef85 calendar_month:ebcc calendar_today:e935 ' +
+  'calendar_view_day:e936 calendar_view_month:efe7 calendar_view_week:efe8 call:f0d4 call_merge:e0b3 call_split:e0b6 camera:e3af ' +
+  'campaign:ef49 cancel:e888 cancel_presentation:e0e9 candlestick_chart:ead4 capture:f727 cards:e991 casino:eb40 cast:e307 ' +
+  'category:e72c celebration:ea65 cell_merge:f82e center_focus_strong:e3b4 chair:efed change_history:e86b chat:e0c9 chat_bubble:e0cb ' +
+  'check:e668 check_box:e9de check_box_outline_blank:e835 check_circle:f0be check_circle_outline:f0be check_small:f88b checklist:e6b1 ' +
+  'checklist_rtl:e6b3 chevron_left:e5cb chevron_right:e5cc circle:ef4a circle_notifications:e994 cleaning_services:f0ff ' +
+  'clear_all:e0b8 close:e5cd close_fullscreen:f1cf closed_caption:e996 cloud:f15c cloud_circle:e2be cloud_done:e2bf ' +
+  'cloud_download:e2c0 cloud_lock:f386 cloud_off:e2c1 cloud_sync:eb5a cloud_upload:e2c3 cloudy_snowing:e810 co_present:eaf0 code:e86f ' +
+  'code_blocks:f84d code_off:e4f3 coffee:efef cognition:e09f collections:e3d3 colorize:e3b8 comment:e24c commit:eaf5 compare:e3b9 ' +
+  'compare_arrows:e915 compass_calibration:e57c computer:e31e construction:ea3c contact_emergency:f8d1 contact_mail:e0d0 ' +
+  'contact_page:f22e contact_phone:f0c0 contact_support:e94c contacts:e0ba content_copy:e14d content_cut:e14e content_paste:e14f ' +
+  'content_paste_go:ea8e contract:f5a0 contrast:eb37 control_point_duplicate:e3bb conversation:ef2f cookie:eaac copyright:e90c ' +
+  'cottage:e587 create_new_folder:e2cc credit_card:e8a1 crop:e3be crop_16_9:e3bc crop_free:e3c2 crop_landscape:e3c3 ' +
+  'crop_portrait:e3c5 crop_rotate:e437 crop_square:e3c6 csv:e6cf currency_pound:eaf1 curtains:ec1e cycle:f854 dark_mode:e51c ' +
+  'dashboard:e871 dashboard_customize:e99b data_object:ead3 data_table:e99c data_usage:eff2 database:f20e database_upload:f3dc ' +
+  'dataset:f8ee date_range:e916 deblur:eb77 deck:ea42 delete:e92e delete_forever:e92b delete_sweep:e16c density_small:eba8 ' +
+  'deployed_code:f720 deployed_code_history:f5f3 deployed_code_update:f5f4 description:e873 deselect:ebb6 design_services:f10a ' +
+  'desk:f8f4 desktop_windows:e30c destruction:f585 details:e3c8 developer_board:e30d device_hub:e335 devices:e326 diamond:ead5 ' +
+  'difference:eb7d directions:e52e directions_bike:e52f directions_car:eff7 directions_walk:e536 diversity_3:f8d9 dns:e875 ' +
+  'do_not_disturb_on:f08f dock_to_bottom:f7e6 dock_to_left:f7e5 dock_to_right:f7e4 docs:ea7d domain:e7ee done:e876 done_all:e877 ' +
+  'donut_large:e917 donut_small:e918 door_front:effd door_open:e77c download:f090 download_done:f091 downloading:f001 draft:e66d ' +
+  'drafts:e151 drag_indicator:e945 draw:e746 draw_collage:f7f7 dresser:e210 drive_file_move:e9a1 drive_file_rename_outline:e9a2 ' +
+  'drive_folder_upload:e9a3 dropdown:e9a4 duo:e9a5 dynamic_form:f1bf eco:ea35 edit:f097 edit_document:f88c edit_note:e745 ' +
+  'edit_square:f88d electrical_services:f102 emoji_emotions:ea22 emoji_events:ea23 emoji_objects:ea24 emoji_people:ea1d ' +
+  'emoji_symbols:ea1e enable:f188 encrypted:e593 engineering:ea3d equal:f77b error:f8b6 error_outline:f8b6 euro:ea15 ev_shadow:ef8f ' +
+  'event:e878 event_available:e614 event_busy:e615 event_note:e616 event_repeat:eb7b exit_to_app:e879 expand:e94f expand_less:e5ce ' +
+  'expand_more:e5cf explore:e87a explore_off:e9a8 explosion:f685 exposure:e3f6 exposure_plus_1:e800 extension:e87b extension_off:e4f5 ' +
+  'eyebrow:eeb3 eyeglasses:f6ee fact_check:f0c5 fast_forward:e01f fast_rewind:e020 favorite:e87e feedback:e87f ' +
+  'fiber_manual_record:e061 file_copy:e173 file_open:eaf3 file_save:f17f files:ea85 filter:e3d3 filter_alt:ef4f filter_alt_off:eb32 ' +
+  'filter_center_focus:e3dc filter_list:e152 filter_vintage:e3e3 finance:e6bf find_in_page:e880 find_replace:e881 fingerprint:e90d ' +
+  'first_page:e5dc fit_screen:ea10 fitness_center:eb43 flag:f0c6 flag_2:f40f flash_on:e3e7 flight:e539 flip:e3e8 flip_to_back:e882 ' +
+  'flip_to_front:e883 flowchart:f38d folder:e2c7 folder_copy:ebbd folder_managed:f775 folder_off:eb83 folder_open:e2c8 ' +
+  'folder_shared:e2c9 folder_special:e617 folder_zip:eb2c forest:ea99 fork_right:ebac format_align_center:e234 ' +
   'format_align_justify:e235 format_align_left:e236 format_align_right:e237 format_bold:e238 format_clear:e239 format_color_fill:e23a ' +
   'format_color_reset:e23b format_color_text:e23c format_h1:f85d format_h2:f85e format_h3:f85f format_image_left:f863 ' +
   'format_image_right:f864 format_indent_decrease:e23d format_indent_increase:e23e format_ink_highlighter:f82b format_italic:e23f ' +

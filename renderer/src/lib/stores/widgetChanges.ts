@@ -10,10 +10,10 @@ export interface WidgetChange {
   /** False for a widget of a desk that is not open. */
   isOpen: boolean
 }
-type Listener = (widget: Widget, change: WidgetChange) => void
-const listeners = new Set<Listener>()
+export type WidgetChangeListener = (widget: Widget, change: WidgetChange) => void
+const listeners = new Set<WidgetChangeListener>()
 
-export function onWidgetChange(run: Listener): () => void {
+export function onWidgetChange(run: WidgetChangeListener): () => void {
   listeners.add(run)
   return () => listeners.delete(run)
 }
