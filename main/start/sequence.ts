@@ -29,17 +29,17 @@ export const beforeWindow: readonly Step[] = [
   { file: 'schemes/schemes', run: 'startSchemes' },
 ]
 
-/** While the window paints and after it. */
+/** While the window paints and after it. What brings large packages along waits until it has painted. */
 export const afterWindow: readonly Step[] = [
   { file: 'menus/appMenu', run: 'startAppMenu' },
   { file: 'upkeep/backups', run: 'backUpOnLaunch', after: 2 * SECOND },
   { file: 'notifications/scheduler', run: 'startNotificationScheduler' },
   { file: 'knowledge/chunks/sweep', run: 'followChanges' },
-  { file: 'calendar/sync', run: 'startCalendarSync' },
-  { file: 'mail/sync', run: 'startMailSync' },
-  { file: 'web/focusTracker', run: 'startFocusTracker' },
-  { file: 'web/activity/tracker', run: 'startActivityTracker' },
-  { file: 'update/updater', run: 'startUpdater' },
+  { file: 'calendar/sync', run: 'startCalendarSync', after: 3 * SECOND },
+  { file: 'mail/sync', run: 'startMailSync', after: 3 * SECOND },
+  { file: 'web/focusTracker', run: 'startFocusTracker', after: 2 * SECOND },
+  { file: 'web/activity/tracker', run: 'startActivityTracker', after: 2 * SECOND },
+  { file: 'update/updater', run: 'startUpdater', after: 4 * SECOND },
   { file: 'upkeep/widgetFiles', run: 'fileWidgets', after: 8 * SECOND },
   { file: 'upkeep/titles', run: 'nameUntitled', after: 12 * SECOND },
   { file: 'knowledge/chunks/sweep', run: 'sweepChunkIndex', after: 12 * SECOND },

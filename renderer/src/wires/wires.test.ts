@@ -67,6 +67,14 @@ test('what is typed goes along the wires once, a circle comes to rest, and each 
   ])
 })
 
+test('what changed while this was still loading goes along the wires as well', async () => {
+  stop()
+  openDesk([widget('a', 'note', 'Doors at 11'), widget('b')], [wire('a', 'b')])
+  stop = followWires([[widget('a', 'note', 'Doors at 11'), { type: 'updated', patch: { content: 'Doors at 11' }, isOpen: true }]])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(contents().b).toBe('Doors at 11')
+})
+
 test('of two runs of one wire only the newer one writes, and a failure is told', async () => {
   openDesk(
     [widget('a', 'note', 'x'), widget('b'), widget('s', 'sheet', 'doc')],
