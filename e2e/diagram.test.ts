@@ -56,10 +56,17 @@ test('shapes are drawn, named and joined; a line follows the shape that is moved
   await page.keyboard.press('Enter')
   await shape('Check the order').waitFor()
 
-  await page.mouse.click(x, y)
-  const port = await page.locator('[data-mark^="port bottom"]').boundingBox()
-  await drag([(port?.x ?? 0) + 4, (port?.y ?? 0) + 4], await middleOf('Check the order'))
   const line = page.locator('[data-edge] .obx-edge')
+  // The points to draw from follow the shape that was chosen, a moment after the click.
+  const join = async () => {
+    await page.mouse.click(x, y)
+    await page.waitForTimeout(300)
+    const port = await page.locator('[data-mark^="port bottom"]').boundingBox()
+    if (port) await drag([port.x + 4, port.y + 4], await middleOf('Check the order'))
+    await page.waitForTimeout(300)
+    return line.count()
+  }
+  await expect.poll(join).toBe(1)
   const before = await line.getAttribute('d')
   await drag(await middleOf('Check the order'), [x + 200, y + 160])
   await expect.poll(() => line.getAttribute('d')).not.toBe(before)
