@@ -17,7 +17,10 @@ export function runWires() {
         wires.followWires(missed)
         agents.followAgents()
       },
-      (error: unknown) => console.error('[wires] they do not run', error),
+      (error: unknown) => {
+        stopWaiting()
+        console.error('[wires] they do not run', error)
+      },
     )
   }
   const stops = [

@@ -17,7 +17,7 @@ export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
   const done = () => setNaming(false)
   return (
     <WidgetBodyFrame widget={widget} label="shape" inline={inline} flush>
-      <div className={styles.shapeBody}>
+      <div className={styles.shapeBody} data-open={isOpen(shape) || undefined}>
         <ShapeGraphic {...content} />
         {naming ? (
           <input
@@ -44,7 +44,7 @@ export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
             {label || '+ label'}
           </button>
         ) : (
-          <span className={styles.label}>{label}</span>
+          label && <span className={styles.label}>{label}</span>
         )}
         {editable && (
           <div className={styles.floating} role="toolbar" aria-label="Shape" onPointerDown={(event) => event.stopPropagation()}>

@@ -2,15 +2,15 @@
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { readCustomBlock } from './formBlock.ts'
 import { ShapeGraphic } from './ShapeGraphic.tsx'
-import { readShape } from './shapes.ts'
+import { isOpen, readShape } from './shapes.ts'
 import styles from './sketch.module.css'
 
 const ShapePreview: WidgetKindBody['preview'] = ({ widget }) => {
   const shape = readShape(widget.content)
   return (
-    <div className={styles.shapeBody}>
+    <div className={styles.shapeBody} data-open={isOpen(shape.shape) || undefined}>
       <ShapeGraphic {...shape} />
-      <span className={styles.label}>{shape.label}</span>
+      {shape.label && <span className={styles.label}>{shape.label}</span>}
     </div>
   )
 }
