@@ -7,13 +7,13 @@ import type { Row } from './row.ts'
 
 export const title = 'The window'
 
-const FIRST_PAINT = `new Promise((done) => {
-  const told = () => {
-    const [paint] = performance.getEntriesByName('first-contentful-paint')
-    if (paint) done(performance.timeOrigin + paint.startTime)
-    else setTimeout(told, 20)
-  }
-  told()
+/** The first picture, and the one in which the start screen has its largest piece of content. */
+const PAINTS = `new Promise((done) => {
+  new PerformanceObserver((list) => {
+    const [first] = performance.getEntriesByName('first-contentful-paint')
+    const screen = list.getEntries().findLast((entry) => entry.element?.closest('main'))
+    if (first && screen) done([first, screen].map((paint) => performance.timeOrigin + paint.startTime))
+  }).observe({ type: 'largest-contentful-paint', buffered: true })
 })`
 
 /** Processor time, in clock ticks of 10 ms, of all processes that belong to this start. */
@@ -31,12 +31,12 @@ function ticksOf(folder: string, core: number): number {
   return ticks
 }
 
-async function firstPaint(folder: string): Promise<number> {
+async function paints(folder: string): Promise<[first: number, screen: number]> {
   const started = Date.now()
   const application = await startApplication({ folder })
-  const painted = (await application.page.evaluate(FIRST_PAINT)) as number
+  const [first, screen] = (await application.page.evaluate(PAINTS)) as [number, number]
   await application.stop()
-  return painted - started
+  return [first - started, screen - started]
 }
 
 const timed = (call: string, times: number) => `(async () => {
@@ -51,10 +51,16 @@ const timed = (call: string, times: number) => `(async () => {
 
 export async function run(): Promise<Row[]> {
   const folder = mkdtempSync(join(tmpdir(), 'ombrix-bench-'))
-  const rows: Row[] = [{ name: 'first paint, first start', value: await firstPaint(folder), unit: 'ms', target: 2500 }]
-  const later: number[] = []
-  for (let k = 0; k < 5; k++) later.push(await firstPaint(folder))
-  rows.push({ name: 'first paint, later starts (median of 5)', value: later.sort((a, b) => a - b)[2] ?? 0, unit: 'ms', target: 1000 })
+  const [first, firstScreen] = await paints(folder)
+  const later: [number, number][] = []
+  for (let k = 0; k < 5; k++) later.push(await paints(folder))
+  const middle = (which: 0 | 1) => later.map((paint) => paint[which]).sort((a, b) => a - b)[2] ?? 0
+  const rows: Row[] = [
+    { name: 'first paint, first start', value: first, unit: 'ms', target: 2500 },
+    { name: 'the start screen is there', value: firstScreen, unit: 'ms' },
+    { name: 'first paint, later starts (median of 5)', value: middle(0), unit: 'ms', target: 1000 },
+    { name: 'the start screen is there', value: middle(1), unit: 'ms' },
+  ]
 
   const application = await startApplication({ folder })
   const { page } = application

@@ -1,8 +1,10 @@
-// The core process begins here.
+// The core process begins here. The browser takes longest, so it starts before the rest of the core is even loaded.
 import { fileURLToPath } from 'node:url'
-import { startApplication } from './start/application.ts'
+import { beginApplication } from './start/begin.ts'
 
-await startApplication({
+const platform = await beginApplication({
   page: fileURLToPath(new URL('../renderer', import.meta.url)),
   folder: process.cwd(),
 })
+const { openApplication } = await import('./start/application.ts')
+await openApplication(platform)

@@ -6,6 +6,8 @@ import { setUp } from './setup.mjs'
 
 setUp()
 setFlagsFromString('--enable-experimental-regexp-engine-on-excessive-backtracks')
+// Or the first start measured would pay for it.
+;(await import('./build.mjs')).build()
 const { build } = await import('vite')
 const root = fileURLToPath(new URL('..', import.meta.url))
 const folder = join(root, 'out', `bench-${process.pid}`)

@@ -1,5 +1,6 @@
 import type { crash } from '../../bridge/families/crash.ts'
-import { listCrashes, listUnforwarded, markForwarded, recordCrash } from '../upkeep/crashLog.ts'
+import { recordCrash } from '../upkeep/crashLog.ts'
+import { listCrashes, listUnforwarded, markForwarded } from '../upkeep/crashRecords.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof crash> = {

@@ -44,6 +44,13 @@ export function findBrowser(): string {
   return found
 }
 
+/** Debian's "chromium" is a script that takes longer than many a step of the start, and brings along what the user has set for browsing. */
+function behindScript(program: string): { program: string; flags: readonly string[] } {
+  const itself = '/usr/lib/chromium/chromium'
+  if (program !== '/usr/bin/chromium' || !existsSync(itself)) return { program, flags: [] }
+  return { program: itself, flags: ['--enable-gpu-rasterization'] }
+}
+
 // The browser calls its maker in spite of its switches. Hosts that guests sign in to stay reachable.
 const silenced = [
   'update.googleapis.com',
@@ -81,7 +88,7 @@ export interface BrowserOptions {
 }
 
 export function startBrowser(options: BrowserOptions): Browser {
-  const program = findBrowser()
+  const { program, flags } = behindScript(findBrowser())
   if (process.platform === 'linux' && !options.headless && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
     throw new Error('OmbrixDesk needs a desktop to show its window on. Set OMBRIX_HEADLESS=1 to run it unseen.')
   }
@@ -119,6 +126,7 @@ export function startBrowser(options: BrowserOptions): Browser {
       '--js-flags=--enable-experimental-regexp-engine-on-excessive-backtracks',
       ...(options.features?.length ? [`--enable-features=${options.features.join(',')}`] : []),
       '--disable-features=MediaRouter,Translate,OptimizationHints,AutofillServerCommunication,CertificateTransparencyComponentUpdater',
+      ...flags,
       ...(options.flags ?? []),
     ],
     {
@@ -162,8 +170,8 @@ function settleProfile(profile: string): void {
 function smallSharedMemory(): boolean {
   if (process.platform !== 'linux') return false
   try {
-    const { blocks, bsize } = statfsSync('/dev/shm')
-    return blocks * bsize < 512 * 2 ** 20
+    const { bavail, bsize } = statfsSync('/dev/shm')
+    return bavail * bsize < 3.8 * 2 ** 30
   } catch {
     return true
   }
@@ -192,9 +200,16 @@ function ownHome(home: string): NodeJS.ProcessEnv {
   for (const [link, target] of Object.entries(shared)) {
     if (existsSync(target) && !lstatSync(link, { throwIfNoEntry: false })) symlinkSync(target, link)
   }
+  // The system's own tools would take most of the first start for icons and menus that nobody sees.
+  const shadows = join(home, 'bin')
+  mkdirSync(shadows, { recursive: true, mode: 0o700 })
+  for (const tool of ['xdg-icon-resource', 'xdg-desktop-menu']) {
+    if (!lstatSync(join(shadows, tool), { throwIfNoEntry: false })) symlinkSync('/bin/true', join(shadows, tool))
+  }
   const authority = process.env.XAUTHORITY ?? join(real, '.Xauthority')
   return {
     HOME: home,
+    PATH: [shadows, process.env.PATH].join(delimiter),
     XDG_CONFIG_HOME: folders.config,
     XDG_DATA_HOME: folders.data,
     XDG_CACHE_HOME: folders.cache,

@@ -109,15 +109,19 @@ export function createPlatform(options: PlatformOptions): Platform {
     },
     async ready() {
       if (!browser) throw new Error('The application has not begun.')
+      const { pipe } = browser
       try {
-        await browser.pipe.send('Target.setDiscoverTargets', { discover: true })
+        const [{ userAgent }] = await Promise.all([
+          pipe.send('Browser.getVersion'),
+          pipe.send('Target.setDiscoverTargets', { discover: true }),
+        ])
+        if (userAgent.includes('Headless')) browser.userAgent = userAgent.replace('Headless', '')
       } catch {
         throw new Error(`The browser "${browser.process.spawnfile}" could not be started, so there is no window.`)
       }
-      const { userAgent } = await browser.pipe.send('Browser.getVersion')
-      if (userAgent.includes('Headless')) browser.userAgent = userAgent.replace('Headless', '')
       guests.watch(browser)
-      await settlePermissions(browser.pipe)
+      // The browser does one thing after the other: they hold before it opens a window.
+      void settlePermissions(pipe)
     },
     async flush() {
       await Promise.all((windows?.all() ?? []).map((window) => window.flush(1500)))

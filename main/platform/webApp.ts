@@ -47,11 +47,14 @@ const manifest = {
 }
 
 export function serveManifest(server: PageServer): void {
+  // The browser asks more than once.
+  let icon: Buffer | null = null
   server.route('/.well-known/manifest.webmanifest', (_request, response) => {
     response.writeHead(200, { 'content-type': 'application/manifest+json', 'cache-control': 'no-cache' }).end(JSON.stringify(manifest))
   })
   server.route('/-/icon.png', (_request, response) => {
-    response.writeHead(200, { 'content-type': 'image/png' }).end(drawIcon(512))
+    icon ??= drawIcon(512)
+    response.writeHead(200, { 'content-type': 'image/png' }).end(icon)
   })
 }
 

@@ -1,47 +1,17 @@
-// The life of the core process: what is fixed before anything else runs, the steps of the start, and the end.
-import { version } from '../../package.json'
+// The life of the core process: the workspace opens, the steps of the start run, and the end comes.
 import { closeDb, getDb } from '../db/database.ts'
 import { clearSessionForNewLaunch } from '../db/session.ts'
-import { setUserDataDir } from '../db/userData.ts'
 import { receiveArrivals } from '../links/arrivals.ts'
-import { ALL_DEEP_LINK_SCHEMES, claimsDeepLinks } from '../links/schemes.ts'
-import { type Platform, setPlatform } from '../platform/contract.ts'
-import { createPlatform } from '../platform/index.ts'
-import { installMainCrashHandlers, recordCrash, storeWaitingCrashes } from '../upkeep/crashLog.ts'
-import { detectFlavour, productDisplayName } from '../upkeep/flavour.ts'
+import type { Platform } from '../platform/contract.ts'
+import { keepCrashes, recordCrash } from '../upkeep/crashLog.ts'
+import { storeCrashes } from '../upkeep/crashRecords.ts'
 import { createCommandCenter } from '../window/commandCenter.ts'
-import { chooseDataFolder } from './dataFolder.ts'
-import { readEnvFiles } from './environment.ts'
 import { afterWindow, beforeWindow } from './sequence.ts'
 import { missingSteps, runLater, runNow } from './steps.ts'
 import { tellOpening } from './tellOpening.ts'
 
-interface Place {
-  /** The folder of the built page. */
-  page: string
-  /** The application's own folder. */
-  folder: string
-}
-
-export async function startApplication({ page, folder }: Place): Promise<void> {
-  installMainCrashHandlers()
-  readEnvFiles(folder)
-  const flavour = detectFlavour({ OMBRI_APP: process.env.OMBRI_APP, execPath: process.execPath, appName: 'OmbrixDesk' })
-  // The development server stands for a build that nobody installed.
-  const packaged = !process.env.OMBRIX_PAGE
-  const platform = createPlatform({ page, version, packaged, resourcesFolder: folder })
-  setPlatform(platform)
+export async function openApplication(platform: Platform): Promise<void> {
   const { life, host } = platform
-  const dataFolder = chooseDataFolder(host.appDataFolder, flavour, packaged)
-  setUserDataDir(dataFolder)
-  const claims = claimsDeepLinks({ flavour, packaged, os: host.os, env: process.env })
-  const place = await life.begin({
-    name: productDisplayName(flavour),
-    dataFolder,
-    systemId: 'work.ombrix.desk',
-    schemes: claims ? ALL_DEEP_LINK_SCHEMES : [],
-  })
-  if (place === 'second') process.exit(0)
   // Only now: a second start must leave the running one's session alone.
   clearSessionForNewLaunch()
 
@@ -57,7 +27,7 @@ export async function startApplication({ page, folder }: Place): Promise<void> {
   })
 
   if (!(await openWorkspace(platform))) return life.quit()
-  storeWaitingCrashes()
+  keepCrashes(storeCrashes)
   await runNow(beforeWindow)
   let stopTimers = () => {}
   // Timers first: a sweep that runs now would open the database again.

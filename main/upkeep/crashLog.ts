@@ -1,10 +1,8 @@
-// Errors of core, helpers and page as rows of `crash_events`, the newest 200.
+// Errors of core, helpers and page. It is loaded before anything else, so the database is given to it later.
 import { randomUUID } from 'node:crypto'
 import type { CrashEvent, PageCrash } from '../../bridge/families/crash.ts'
-import { databaseIsOpen, getDb } from '../db/database.ts'
 import { platform } from '../platform/contract.ts'
 
-export const CAP = 200
 const WAITING_MOST = 20
 
 export interface CrashReport extends PageCrash {
@@ -12,9 +10,9 @@ export interface CrashReport extends PageCrash {
 }
 
 const text = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)
-export const clip = (value: string | null | undefined, max: number): string | null => (value == null ? null : value.slice(0, max))
+const clip = (value: string | null | undefined, max: number): string | null => (value == null ? null : value.slice(0, max))
 
-export function appVersion(): string {
+function appVersion(): string {
   try {
     return platform().host.version
   } catch {
@@ -36,7 +34,8 @@ function toCrashEvent(report: CrashReport): CrashEvent {
   }
 }
 
-// Recording before the database is open would create it in the wrong folder.
+type Keep = (events: readonly CrashEvent[]) => boolean
+let keep: Keep = () => false
 let waiting: CrashEvent[] = []
 let last = { key: '', at: 0 }
 
@@ -47,8 +46,7 @@ export function recordCrash(report: CrashReport): CrashEvent | null {
     const key = [event.source, event.kind, event.message].join('\n')
     if (key === last.key && event.ts - last.at < 1000) return null
     last = { key, at: event.ts }
-    if (databaseIsOpen()) store([event])
-    else if (waiting.length < WAITING_MOST) waiting.push(event)
+    if (!keep([event]) && waiting.length < WAITING_MOST) waiting.push(event)
     return event
   } catch (error) {
     console.error('[crash] could not record:', error)
@@ -56,59 +54,15 @@ export function recordCrash(report: CrashReport): CrashEvent | null {
   }
 }
 
-export function storeWaitingCrashes(): void {
+/** `take` stores errors, those of before too; it answers false while the database is closed. */
+export function keepCrashes(take: Keep): void {
+  keep = take
   const events = waiting
   waiting = []
   try {
-    if (events.length) store(events)
+    if (events.length) keep(events)
   } catch (error) {
     console.error('[crash] could not record:', error)
-  }
-}
-
-function store(events: readonly CrashEvent[]): void {
-  const db = getDb()
-  db.transaction(() => {
-    const insert = db.prepare(
-      `INSERT INTO crash_events (id, ts, source, kind, message, stack, component_stack, app_version, context)
-       VALUES (@id, @ts, @source, @kind, @message, @stack, @componentStack, @appVersion, @context)`,
-    )
-    for (const event of events) insert.run(event)
-    db.prepare('DELETE FROM crash_events WHERE rowid NOT IN (SELECT rowid FROM crash_events ORDER BY ts DESC, rowid DESC LIMIT ?)').run(CAP)
-  })()
-}
-
-function rowToCrashEvent(row: Record<string, unknown>): CrashEvent {
-  const { component_stack, app_version, forwarded, ...rest } = row
-  return { ...(rest as unknown as CrashEvent), componentStack: text(component_stack), appVersion: text(app_version) ?? '' }
-}
-
-function list(where: string, order: 'ASC' | 'DESC', limit: unknown): CrashEvent[] {
-  const most = Math.min(CAP, Math.max(1, Math.floor(Number(limit ?? 50)) || 50))
-  try {
-    const rows = getDb()
-      .prepare(
-        `SELECT id, ts, source, kind, message, stack, component_stack, app_version, context
-         FROM crash_events ${where} ORDER BY ts ${order}, rowid ${order} LIMIT ?`,
-      )
-      .all(most)
-    return (rows as Record<string, unknown>[]).map(rowToCrashEvent)
-  } catch {
-    return []
-  }
-}
-export const listCrashes = (limit?: unknown): CrashEvent[] => list('', 'DESC', limit)
-export const listUnforwarded = (limit?: unknown): CrashEvent[] => list('WHERE forwarded = 0', 'ASC', limit)
-
-export function markForwarded(given: unknown): void {
-  const ids = Array.isArray(given) ? given.filter((id) => typeof id === 'string') : []
-  if (!ids.length) return
-  try {
-    const db = getDb()
-    const mark = db.prepare('UPDATE crash_events SET forwarded = 1 WHERE id = ?')
-    db.transaction(() => ids.forEach((id) => void mark.run(id)))()
-  } catch (error) {
-    console.error('[crash] could not mark as sent:', error)
   }
 }
 

@@ -17,7 +17,7 @@ export function Frame({ fullBleed, children }: { fullBleed: boolean; children: R
   const fill = (place: SlotPlace) => <Fill place={place} fullBleed={fullBleed} />
   return (
     <div className={styles.window} data-full-bleed={fullBleed || undefined}>
-      <header className={styles.top}>
+      <header className={`zv-top-bar ${styles.top}`}>
         {fill('top-start')}
         {fill('top-middle')}
         <span className={styles.grow} />

@@ -3,6 +3,7 @@ import { Suspense, useEffect, useState } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { layers } from '../../lib/view/overlay.ts'
 import { EarlyKeys } from './EarlyKeys.tsx'
+import { firstScreenShown } from './firstScreen.ts'
 import styles from './Overlays.module.css'
 import { overlays } from './registry.ts'
 
@@ -14,9 +15,8 @@ const TAKE_KEYS: ReadonlySet<LoadedOverlay['layer']> = new Set(['dialog', 'overl
 export function Overlays() {
   const [settled, setSettled] = useState(false)
   useEffect(() => {
-    // After the screen has had its first frame.
-    const timer = setTimeout(() => setSettled(true), 50)
-    return () => clearTimeout(timer)
+    // One frame more, so that it is painted too.
+    void firstScreenShown().then(() => setTimeout(setSettled, 20, true))
   }, [])
   return settled && overlays.map((overlay) => <Piece key={overlay.name} overlay={overlay} />)
 }

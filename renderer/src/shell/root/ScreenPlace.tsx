@@ -5,6 +5,7 @@ import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { View, ViewKind } from '../../lib/view/views.ts'
+import { tellScreenShown } from './firstScreen.ts'
 import { NotBuiltYet } from './NotBuiltYet.tsx'
 import { isKnownPlace } from './placeNames.ts'
 import { screens } from './registry.ts'
@@ -33,9 +34,18 @@ export function ScreenPlace() {
   useEffect(warmScreens, [])
   return (
     <ErrorBoundary scope="screen" resetKey={view}>
-      <Suspense fallback={<Skeleton className={styles.loading} lines={6} />}>{renderView(view)}</Suspense>
+      <Suspense fallback={<Skeleton className={styles.loading} lines={6} />}>
+        {renderView(view)}
+        <Shown />
+      </Suspense>
     </ErrorBoundary>
   )
+}
+
+/** Stands beside the screen and so comes to life with it. */
+function Shown() {
+  useEffect(tellScreenShown, [])
+  return null
 }
 
 /** One after the other, once the window has come to rest. */

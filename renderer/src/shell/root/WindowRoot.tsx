@@ -1,9 +1,10 @@
 // The root of the window page: frame, current screen, and everything that exists once over all screens.
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { Frame } from './Frame.tsx'
+import { loadFirstScreen } from './firstScreen.ts'
 import { Overlays } from './Overlays.tsx'
 import { screens } from './registry.ts'
 import { ScreenPlace } from './ScreenPlace.tsx'
@@ -26,9 +27,11 @@ export function WindowRoot() {
 }
 
 function Application() {
-  const ready = useAccountStore((state) => state.bootStatus === 'ready')
+  const [loaded, setLoaded] = useState(false)
+  const ready = useAccountStore((state) => state.bootStatus === 'ready') && loaded
   const fullBleed = useViewStore((state) => screens.get(state.view.kind)?.fullBleed ?? false)
   useDeskOfView()
+  useEffect(() => void loadFirstScreen().then(() => setLoaded(true)), [])
   return (
     <>
       <Frame fullBleed={fullBleed}>{ready && <ScreenPlace />}</Frame>

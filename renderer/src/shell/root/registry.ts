@@ -1,5 +1,5 @@
 // Picks up what the areas add to the window: screens, overlays and pieces of the frame. Adding one adds a file, never a line here.
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { type ComponentType, lazy } from 'react'
 import { layers, type Overlay } from '../../lib/view/overlay.ts'
 import type { Screen } from '../../lib/view/screen.ts'
 import type { Slot, SlotPlace } from '../../lib/view/slot.ts'
@@ -13,7 +13,7 @@ const listed = <T>(files: Record<string, Record<string, unknown>>, name: string)
   })
 
 export interface LoadedScreen extends Screen {
-  component: LazyExoticComponent<ComponentType<object>>
+  component: ComponentType<object>
 }
 type Load = Parameters<typeof lazy<ComponentType<object>>>[0]
 

@@ -3,6 +3,7 @@
 import { api } from '../../lib/api/index.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { firstScreenShown } from './firstScreen.ts'
 
 /** Steps in this order; others follow in the order of their files. */
 const earlyOrder = ['installOrgFetch', 'installWindowErrorReporting', 'applyStoredAppearance', 'applyStoredZoom']
@@ -45,6 +46,7 @@ export function startBeforeFirstPaint() {
 export async function startAfterFirstPaint() {
   await run(['useAccountStore.init', useAccountStore.getState().init])
   void run(['useNodeStore.refresh', useNodeStore.getState().refresh])
+  await firstScreenShown()
   const loaded = await Promise.allSettled(Object.values(import.meta.glob<StepFile>('../../**/*.start.ts')).map((load) => load()))
   const files = loaded.flatMap((file) => {
     if (file.status === 'fulfilled') return [file.value]
