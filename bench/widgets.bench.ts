@@ -24,7 +24,7 @@ const makeDesk = `(async () => {
   return [desk.id, other.id]
 })()`
 
-/** From the click to the last change on the screen. */
+/** From the click to the last change on the screen, when no widget is a picture of itself any more. */
 const openDesk = (id: string) => `new Promise((done) => {
   const start = performance.now()
   let last = start
@@ -36,7 +36,7 @@ const openDesk = (id: string) => `new Promise((done) => {
   observer.observe(document.body, { childList: true, subtree: true, characterData: true })
   __zvView.getState().goTask('${id}')
   const wait = setInterval(() => {
-    if (performance.now() - last < 500 || !first) return
+    if (performance.now() - last < 500 || !first || document.querySelector('[data-at-rest]')) return
     clearInterval(wait)
     observer.disconnect()
     done([first - start, last - start])

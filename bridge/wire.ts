@@ -4,6 +4,17 @@
 /** Text, or bytes when the value holds binary data. */
 export type Packed = string | Uint8Array<ArrayBuffer>
 
+/**
+ * An answer that is JSON already, in pieces: a stored text goes to the page as it is, without being read here first.
+ * Whoever makes one has to be sure that the pieces together can be read.
+ */
+export class ReadyJson {
+  readonly pieces: readonly (string | Uint8Array)[]
+  constructor(pieces: ReadyJson['pieces']) {
+    this.pieces = pieces
+  }
+}
+
 const tagged = '~'
 const views: Record<string, new (buffer: ArrayBuffer) => ArrayBufferView> = {
   Uint8Array,

@@ -12,6 +12,11 @@ afterAll(async () => {
 })
 
 const openCalendar = () => app.page.evaluate('__zvView.getState().goCalendar()')
+/** None of its days is over: what was booked on one would be asked about at the next start. */
+async function openNextWeek(): Promise<void> {
+  await openCalendar()
+  await app.page.getByRole('button', { name: 'Next week' }).click()
+}
 const block = (title: string) => app.page.locator('[data-block]', { hasText: title })
 
 /** The point of a time in a column of the week. */
@@ -37,7 +42,7 @@ const times = (title: string) =>
 
 test('a week is booked by hand and still there after a restart', async () => {
   const { page } = app
-  await openCalendar()
+  await openNextWeek()
   await page.locator('[data-day]').first().waitFor()
   await page.evaluate(`document.querySelector('[data-day]').closest('[tabindex]').scrollTop = 8 * 48`)
 
@@ -61,7 +66,7 @@ test('a week is booked by hand and still there after a restart', async () => {
 
   await app.stop()
   app = await startApplication({ folder: app.folder })
-  await openCalendar()
+  await openNextWeek()
   await block('Pottery').waitFor()
   expect(await times('Pottery')).toEqual(['Wed 11:00 120'])
 })

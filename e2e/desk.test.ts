@@ -119,3 +119,45 @@ test('tidying up and what is removed come back, also after a restart', async () 
   await expect.poll(kinds).toHaveLength(4)
   expect((await stored(desk)).map(({ kind, content }) => [kind, content])).toEqual(all)
 })
+
+test('who clicks a widget that is still waking and writes at once writes into it', async () => {
+  const filled = JSON.stringify({ title: 'Card', body: 'Clay' })
+  for (const [kind, content, clicks, written] of [
+    ['sticky', '', 1, 'two tents'],
+    ['note', '', 1, 'two tents'],
+    ['card', filled, 1, 'Claytwo tents'],
+    ['task-list', '', 1, 'two tents'],
+    // Writing on a chosen cell takes the place of what it held; a double click adds to it.
+    ['table', 'Clay', 1, 'two tents'],
+    ['table', 'Clay', 2, 'Claytwo tents'],
+  ] as const) {
+    const canvas = await page.getByTestId('desk-canvas').boundingBox()
+    await page.mouse.move(canvas?.x ?? 0, (canvas?.y ?? 0) + 5)
+    // The press and the first keys come in the very moment in which only the picture of the widget is there.
+    const id = (await page.evaluate(`(async () => {
+      const { id: taskId } = await api.nodes.create({ kind: 'task', title: 'Waking' })
+      await __zvNodes.getState().refresh()
+      let content = ${JSON.stringify(content)}
+      if (${kind === 'table'}) {
+        const columns = ['a', 'b'].map((id) => ({ id, type: 'text-short', label: id, config: {} }))
+        const table = await api.tables.create({ taskId, title: 'Clay', schema: { columns } })
+        await api.tables.change(table.id, { create: ['1', '2', '3'].map((id) => ({ id: table.id + id, cells: { a: content, b: content } })) })
+        content = table.id
+      }
+      const { id } = await api.widgets.create({ taskId, kind: '${kind}', content, title: '', x: 20, y: 100, width: 360, height: 260 })
+      __zvView.getState().goTask(taskId)
+      const find = () => document.querySelector('[data-widget-id="' + id + '"] [data-widget-body]')
+      while (!find()) await new Promise(requestAnimationFrame)
+      const { x, y } = find().getBoundingClientRect()
+      const at = { clientX: x + 60, clientY: y + 14 + ${kind === 'table' ? 31 : 0}, bubbles: true, cancelable: true }
+      const hit = document.elementFromPoint(at.clientX, at.clientY)
+      for (let click = 0; click < ${clicks}; click++) for (const type of ['pointerdown', 'pointerup']) hit.dispatchEvent(new PointerEvent(type, at))
+      for (const key of 'two') document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+      return id
+    })()`)) as string
+    await page.keyboard.type(' tents')
+    const field = page.locator(`[data-widget-id="${id}"] :is(textarea, [data-cell-editor] input, label > input):focus`)
+    await expect.poll(() => field.inputValue()).toBe(written)
+    expect(await kinds()).toEqual([kind])
+  }
+})

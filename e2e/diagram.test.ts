@@ -93,7 +93,6 @@ test('a shape of the library is searched, and what was copied goes onto another 
   await page.keyboard.press('Control+c')
   await page.getByRole('button', { name: 'Add page' }).click()
   await page.locator('[data-node]').first().waitFor({ state: 'detached' })
-  await page.locator('[data-diagram-canvas]').focus()
   await page.keyboard.press('Control+v')
   await expect.poll(async () => (await stored()).pages?.map(({ nodes, edges }) => [nodes.length, edges.length])).toEqual([[3, 1]])
 })

@@ -49,7 +49,7 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
     await picker.getByRole('textbox').last().fill(name)
     await picker.getByRole('button', { name: 'Save', exact: true }).click()
     await page.getByText(new RegExp(`^Saved .*${name}$`)).waitFor()
-    return readFileSync(join(home, name))
+    return readFileSync(join(home, 'Downloads', name))
   }
   await open({ docType: 'doc', title: 'Plan', body })
   const pdf = await save('PDF document', 'plan.pdf')
@@ -105,7 +105,7 @@ test.each([
   await page.getByRole('menuitem', { name: kind }).click()
   await picker.getByRole('textbox').last().fill(name)
   await picker.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect.poll(() => existsSync(join(home, name))).toBe(true)
+  await expect.poll(() => existsSync(join(home, 'Downloads', name))).toBe(true)
   const id = await open({ docType, title: 'Back' })
   await page
     .getByRole('textbox', { name: 'Title' })

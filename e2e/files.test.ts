@@ -33,6 +33,7 @@ test('a file is picked, sorted into a folder, tagged, found, put on a desk, thro
 
   const picker = page.getByTestId('file-picker')
   await press('Add files')
+  await picker.getByRole('button', { name: 'Home', exact: true }).click()
   await picker.getByRole('button', { name: /Invoice April/ }).click()
   await picker.getByRole('button', { name: /people/ }).click({ modifiers: ['Control'] })
   await picker.getByRole('button', { name: 'Open', exact: true }).click()

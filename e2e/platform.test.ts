@@ -5,6 +5,7 @@ import { type AddressInfo, createServer as listen } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ReadyJson } from '../bridge/wire.ts'
 import type { OpenWindow } from '../main/platform/windows.ts'
 import { type Running, servePlatformPage, startPlatform } from './platformPage.ts'
 
@@ -48,6 +49,15 @@ afterAll(async () => {
   await closeSources()
   site.close()
   rmSync(folder, { recursive: true, force: true })
+})
+
+test('long texts cross the bridge whole', async () => {
+  running.bridge.serve('ready', () => new ReadyJson(['{"text":"', Buffer.from('漢🙂'.repeat(70_000)), '"}']))
+  const same = `(async () => {
+    const text = '漢🙂'.repeat(70_000)
+    return [(await link.call('echo', [text]))[0] === text, (await link.call('ready', [])).text === text]
+  })()`
+  expect(await running.inPage(same)).toEqual([true, true])
 })
 
 test('only the main frame of the application has a bridge', async () => {
@@ -94,6 +104,11 @@ test('a site that refuses framing shows as a guest, takes real input, and cannot
   const opened = () => running.guests.all().find((one) => one.address() === `${siteAddress}/opened`)
   await expect.poll(() => opened()?.title()).toBe('Site')
   await opened()?.close()
+  // What it shows can be kept, also where only the signed-in user gets it.
+  expect(String(await guest?.read(`${siteAddress}/`))).toContain('signedIn=yes')
+  expect(String(await guest?.read((await guest?.run(`URL.createObjectURL(new Blob(['drawn by the page']))`)) ?? ''))).toBe(
+    'drawn by the page',
+  )
   expect(await guest?.load('file:///etc/passwd')).toEqual({ ok: false, error: 'ERR_DISALLOWED_URL_SCHEME' })
 })
 

@@ -93,9 +93,15 @@ test('slides are begun from a starter, written and drawn on, and every step is u
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Control+c')
   await page.getByRole('button', { name: 'Slide 1' }).click()
-  await page.getByTestId('slides-stage').focus()
   await page.keyboard.press('Control+v')
   await expect.poll(async () => (await boxes(0)).slice(-2)).toEqual(['shape 120 120 200 100', 'line 520 420 200 100'])
+  await page.keyboard.press('t')
+  await drag([100, 500], [500, 560])
+  await page.keyboard.type('Tell all')
+  // Whatever is chosen in a menu, such as a copy of the deck, holds what was typed.
+  await page.locator('[data-menu="file"]').click()
+  await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Tell all')
+  await page.keyboard.press('Escape')
 })
 
 test('it is presented with its notes, and the keys lead through it', async () => {

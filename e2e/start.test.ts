@@ -1,7 +1,8 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
-import { readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import DatabaseFile from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -81,6 +82,14 @@ test('a right-click on a web page offers to add it to a desk, and does', async (
   site.close()
 })
 
+test('what keeps it from starting is said in one sentence', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrix-start-'))
+  const env = { ...process.env, ZV_TEST_USER_DATA: folder, OMBRIX_HEADLESS: '1', OMBRIX_BROWSER: '/nowhere' }
+  const { status, stderr } = spawnSync(process.execPath, ['tools/start.mjs'], { env, encoding: 'utf8' })
+  expect([status, stderr]).toEqual([1, 'There is no browser at "/nowhere", which OMBRIX_BROWSER names.\n'])
+  rmSync(folder, { recursive: true })
+})
+
 test('quitting in the midst of writing loses nothing that was confirmed', async () => {
   const { page, folder } = application
   const confirmed: string[] = []
@@ -91,6 +100,8 @@ test('quitting in the midst of writing loses nothing that was confirmed', async 
   await expect.poll(() => confirmed.length).toBeGreaterThan(20)
   expect(await application.stop()).toBe(0)
 
+  // A power cut leaves the browser's lock behind, and by the next start a laptop may go by another name.
+  symlinkSync('another-computer-4711', join(folder, 'browser/profile/SingletonLock'))
   // What is given to the first start waits for its window.
   application = await startApplication({ folder, arguments: [writeNote('first', 'Taken along')] })
   await application.page.getByText('Opened “Taken along”. A copy is in Files.').waitFor()

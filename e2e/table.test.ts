@@ -72,6 +72,25 @@ test('nothing typed, pasted or filled is lost, and every step can be undone', as
   await keyboard.press('ControlOrMeta+z')
   await expectStored(filled)
 
+  // A list goes on past the last row, and a date field that opens under the keys misses none of them.
+  await cell(2, 0).click()
+  for (const name of ['Kiln 3', 'Kiln 4', 'Kiln 5']) {
+    await keyboard.type(name)
+    await keyboard.press('Enter')
+  }
+  await expectStored([...filled, ['Kiln 4', ''], ['Kiln 5', ''], ['', '']])
+  for (let step = 0; step < 3; step++) await keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Notes', exact: true }).click()
+  await page.getByLabel('Type').selectOption('date')
+  await keyboard.press('Escape')
+  await cell(1, 1).click()
+  await keyboard.type('11112026')
+  await expect.poll(async () => (await stored())[1]?.[1]).toBe(Date.UTC(2026, 10, 11))
+  await cell(2, 0).click()
+  // Its date, its type, and the three rows with their names.
+  while ((await stored()).length > 3 || (await stored())[0]?.[1] !== '10') await keyboard.press('ControlOrMeta+z')
+  await expectStored(filled)
+
   // What is being typed when the window goes is kept too.
   await cell(1, 1).dblclick()
   await keyboard.type('ask Maya')

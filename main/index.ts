@@ -6,5 +6,9 @@ const platform = await beginApplication({
   page: fileURLToPath(new URL('../renderer', import.meta.url)),
   folder: process.cwd(),
 })
-const { openApplication } = await import('./start/application.ts')
-await openApplication(platform)
+try {
+  const { openApplication } = await import('./start/application.ts')
+  await openApplication(platform)
+} catch (error) {
+  await platform.life.giveUp(error)
+}

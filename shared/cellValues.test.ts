@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { coerceCellValue, convertCellValue, mapRowSpecToCells } from './cellValues.ts'
 import type { TableColumn } from './records/table.ts'
 
@@ -28,6 +28,19 @@ test.each([
   ['relation', 'x', []],
 ])('a %s column takes %j', (type, value, expected) => {
   expect(coerceCellValue(type, value, config)).toEqual(expected)
+})
+
+const zone = process.env.TZ
+beforeAll(() => {
+  process.env.TZ = 'America/New_York'
+})
+afterAll(() => {
+  process.env.TZ = zone
+})
+
+test('a time is that of the clock beside whoever wrote it, unless it names a zone', () => {
+  const read = (text: string) => coerceCellValue('date', text, { withTime: true })
+  expect([read('2026-03-01 10:00'), read('2026-03-01 10:00Z')]).toEqual([new Date(2026, 2, 1, 10).getTime(), Date.UTC(2026, 2, 1, 10)])
 })
 
 test.each([

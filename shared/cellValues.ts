@@ -1,6 +1,6 @@
 // Values of table cells: read from what people, models and files write, and carried over when a column changes its type.
 import { emptyFieldValue } from './fieldTypes.ts'
-import { readDate } from './readDate.ts'
+import { readDate, readLocalDate } from './readDate.ts'
 import type { Cells, ColumnConfig, TableColumn } from './records/table.ts'
 
 const TEXT_TYPES: ReadonlySet<string> = new Set(['text-short', 'text-long', 'text-rich'])
@@ -51,7 +51,7 @@ export function coerceCellValue(type: string, value: unknown, config: ColumnConf
       return [...new Set(ids.filter((id) => id !== null))]
     }
     case 'date':
-      return readDate(text)
+      return config.withTime ? readLocalDate(text) : readDate(text)
     default:
       return emptyFieldValue(type)
   }
@@ -72,6 +72,21 @@ export function mapRowSpecToCells(
     else unrecognised.push(key)
   }
   return { cells: Object.fromEntries(cells), unrecognised }
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** What a cell says to somebody who only reads: days and the names of options where numbers and ids are kept. Others stay as they are. */
+export function readableCellValue({ type, config }: { type?: string; config?: ColumnConfig }, value: unknown): unknown {
+  if (type === 'date' && typeof value === 'number' && isDay(value)) {
+    const date = new Date(value)
+    if (!config?.withTime) return date.toISOString().slice(0, 10)
+    const day = `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+    return `${day} ${two(date.getHours())}:${two(date.getMinutes())}`
+  }
+  if (type !== 'single-select' && type !== 'multi-select') return value
+  const labelOf = (id: unknown) => config?.options?.find((option) => option.id === id)?.label ?? id
+  return Array.isArray(value) ? value.map(labelOf) : labelOf(value)
 }
 
 const isPlainText = (type: string) => type === 'text-short' || type === 'text-long'

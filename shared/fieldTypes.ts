@@ -45,6 +45,10 @@ export function isFieldType(type: unknown): type is FieldType {
   return (FIELD_TYPES as readonly unknown[]).includes(type)
 }
 
+const REFERENCES: ReadonlySet<string> = new Set<FieldType>(['attachment', 'relation', 'doc-ref', 'button'])
+/** Text can be written into it. The others refer to things, which no text brings back. */
+export const takesText = ({ type }: { type: string }): boolean => !REFERENCES.has(type)
+
 export function defaultFieldConfig(type: string): ColumnConfig {
   return entryOf(type)?.config() ?? {}
 }

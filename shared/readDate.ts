@@ -32,6 +32,21 @@ export function readDate(text: string): number | null {
   return at(fullYear(third), month, day, time)
 }
 
+/** Whether a written time names its zone. */
+export const ZONED = /(?<=\d:\d{2}.*?)(?:z|utc|gmt|[+-]\d{2}:?\d{2})$/i
+
+/** The same, for the clock of whoever writes: a text without a zone is in the one of this computer. */
+export function readLocalDate(text: string): number | null {
+  const written = text.trim()
+  const time = readDate(written)
+  if (time === null || /^\d+$/.test(written) || ZONED.test(written)) return time
+  const date = new Date(time)
+  const local = new Date(0)
+  local.setFullYear(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate())
+  local.setHours(date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds())
+  return local.getTime()
+}
+
 const monthOf = (name = '') => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1
 
 function fullYear(text = ''): number {

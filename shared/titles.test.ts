@@ -20,11 +20,13 @@ test.each([
   [{ text: `${'word '.repeat(20)}` }, 'word word word word word word word word word word word word'],
   [{ text: 'Привет мир', filename: 'first-draft_v2.docx' }, 'First draft v2'],
   [{ body: { id: 'Not this one here', nodes: [{ label: 'Seen label' }], title: 'The title' } }, 'The title'],
+  [{ body: { content: [{ text: 'Pots', marks: [{ attrs: { rel: 'noopener noreferrer' } }] }] } }, null],
   [{ url: 'https://www.example.com/blog/holiday-0123456789.html' }, 'Holiday'],
   [{ url: 'https://www.example.com/' }, 'example.com'],
   [{ url: 'file:///etc/passwd' }, null],
   [{ text: '[x] Ring Maya\n[ ] shelves' }, 'Ring Maya'],
   [{ text: '# \n\n- ' }, null],
+  [{ text: '![Kiln shelf](zv-file://a)\nThen words' }, 'Kiln shelf'],
 ])('a title from %j', (sources, expected) => {
   expect(deriveTitle(sources)).toBe(expected)
 })

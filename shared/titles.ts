@@ -32,7 +32,7 @@ export function cleanDerivedTitle(raw: string): string {
       .replace(/^ {0,3}>\s*/, '')
       .replace(/^ {0,3}(?:[-*+]\s+(?:\[[ xX]\]\s+)?|\[[ xX]\]\s+)/, '')
       .replace(/^ {0,3}\d+[.)]\s+/, '')
-      .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+      .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
       .replace(/[*_`~]+/g, '')
       .replace(/[\r\n\t]+/g, ' ')
       .replace(/\s{2,}/g, ' ')
@@ -87,7 +87,8 @@ export function titleFromUrl(url: string | null | undefined): string | null {
 const LOOKS_LIKE_ID = /^[0-9a-f-]{16,}$/i
 const LOOKS_LIKE_COLOUR = /^#[0-9a-f]{3,8}$/i
 const FIRST_KEYS = ['title', 'text', 'content', 'value', 'label']
-const PASSED_KEYS = new Set([...FIRST_KEYS, 'id', 'type', 'kind'])
+/** Names, and the marks of rich text: addresses and settings, nothing that anybody reads. */
+const PASSED_KEYS = new Set([...FIRST_KEYS, 'id', 'type', 'kind', 'marks'])
 
 /** The readable texts inside a structured body, the most telling fields first. */
 export function textFromBody(body: unknown, limit = 2000): string {

@@ -3,6 +3,7 @@ import { chatStreamChannel } from '../../bridge/streams.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { readChatRequest, sendChat, sendChatStream } from '../ai/chat/index.ts'
 import { getClient } from '../ai/runtime/index.ts'
+import { recordAiCall } from '../upkeep/usage.ts'
 import { tellStream } from './events.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -10,7 +11,10 @@ import type { Handlers } from './handlers.ts'
 const live = new Map<string, AbortController>()
 
 export const handlers: Omit<Handlers<typeof chat>, 'proactiveWelcome'> = {
-  send: (request) => sendChat(readChatRequest(request)),
+  send(request) {
+    recordAiCall()
+    return sendChat(readChatRequest(request))
+  },
   hasApiKey: () => getClient() !== null,
   cancelStream(requestId) {
     const turn = live.get(requestId)
@@ -20,6 +24,7 @@ export const handlers: Omit<Handlers<typeof chat>, 'proactiveWelcome'> = {
   async sendStream(request) {
     const requestId = isObject(request) && typeof request.requestId === 'string' ? request.requestId : ''
     if (!requestId || live.has(requestId)) throw new Error('This question could not be told from another one. Please ask again.')
+    recordAiCall()
     const { window } = this
     const turn = new AbortController()
     live.set(requestId, turn)

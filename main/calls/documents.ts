@@ -1,4 +1,6 @@
 import type { documents } from '../../bridge/families/documents.ts'
+import type { ReadyJson } from '../../bridge/wire.ts'
+import type { Document } from '../../shared/records/document.ts'
 import { generateDocument } from '../ai/features/documents.ts'
 import { generateSlides } from '../ai/features/slides.ts'
 import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
@@ -6,6 +8,7 @@ import { changeDocument, listDocSnapshots, restoreDocSnapshot, saveDocumentBody 
 import {
   createDocument,
   getDocument,
+  getReadyDocument,
   listDocuments,
   listTrashedDocuments,
   purgeDocument,
@@ -17,11 +20,11 @@ import { meanings } from '../knowledge/vectors/index.ts'
 import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
-type Own = Omit<Handlers<typeof documents>, 'metadata'>
+type Own = Omit<Handlers<typeof documents>, 'metadata' | 'get'> & { get(id: string): Document | ReadyJson | null }
 
 export const handlers: Own = {
   list: () => listDocuments(),
-  get: getDocument,
+  get: (id) => getReadyDocument(id) ?? getDocument(id),
   create: (draft, origin) => byOrigin(origin, () => createDocument(draft)),
   update(id, patch, ...rest) {
     // Callers give the label and the origin in either order.

@@ -153,3 +153,13 @@ test('changes from outside reach the windows together', async () => {
     expect(core.sent).toEqual([{ to: 'all', channel: 'widgets:externalChange', values: [{ taskIds: ['a', 'b', 'c'] }] }]),
   )
 })
+
+test('a long document reaches the page as it was saved, a damaged one as a blank one', async () => {
+  const body = { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'é 漢 🙂 "\\\n\0 \ud83d'.repeat(9000) }] }] }
+  const made = await api.documents.create({ docType: 'doc', title: 'Long "one"', body })
+  expect(await api.documents.get(made.id)).toEqual({ ...made, body })
+  for (const damage of ["? || '}'", "? || char(0) || 'x'", 'substr(?, 1, 70000)']) {
+    workspace.db.prepare(`UPDATE documents SET body = ${damage}`).run(JSON.stringify(body))
+    expect((await api.documents.get(made.id))?.body).toEqual({ type: 'doc', content: [{ type: 'paragraph' }] })
+  }
+})

@@ -6,10 +6,12 @@ import { userDataDir } from './userData.ts'
 let connection: Database | null = null
 let lastOpening: Opening | null = null
 const forgetters = new Set<() => void>()
+let ended = false
 
 /** Throws a whole sentence when the workspace cannot be opened; a later call tries again. */
 export function getDb(): Database {
   if (connection) return connection
+  if (ended) throw new Error('OmbrixDesk is closing.')
   const { db, opening } = openWorkspace(userDataDir())
   lastOpening = opening
   connection = db
@@ -44,6 +46,12 @@ export function closeDb(): void {
   const file = db.name
   db.close()
   noteCleanClose(file)
+}
+
+/** Closes it for good: work still under way in the background must not open it again while the application ends. */
+export function endDb(): void {
+  ended = true
+  closeDb()
 }
 
 /** Figures of a table that is nearly empty make the planner read it whole, still when it has long grown. */

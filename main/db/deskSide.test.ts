@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { listClusters, saveCluster } from './clusters.ts'
 import { loadDeskLayout, saveDeskLayout, saveWorkcentre } from './deskLayouts.ts'
+import { listDocSnapshots } from './documentSnapshots.ts'
 import { completeFocusSession, recentFocusSessions, startFocusSession } from './focusSessions.ts'
 import { getRecentHistory, recordHistory } from './history.ts'
 import { setActiveOrgId } from './session.ts'
@@ -10,14 +11,14 @@ import { createSnippet, forkSnippet, getSnippet, listSnippets, recordSnippetUse,
 import { createTemplateFromTask, listTemplates } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { getRecentActivity, recordActivity } from './trail.ts'
-import { placeWidgetFile, widgetFileInstances } from './widgetFiles.ts'
+import { getWidgetFile, placeWidgetFile, updateWidgetFile, widgetFileInstances } from './widgetFiles.ts'
 import { createWidget, deleteWidget, getWidget, listWidgetsByTask, restoreWidget, updateWidget } from './widgets.ts'
 
 let workspace: TestDatabase
 beforeAll(() => {
   workspace = openTestDatabase()
   const insert = workspace.db.prepare("INSERT INTO nodes (id, kind, title, created_at, updated_at) VALUES (?, 'task', ?, 0, 0)")
-  for (const id of ['desk', 'other', 'third']) insert.run(id, id)
+  for (const id of ['desk', 'other', 'third', 'fourth']) insert.run(id, id)
 })
 afterAll(() => workspace.end())
 
@@ -51,6 +52,18 @@ test.each([
   [{ body: text('') }, 'There is nothing in this selection to save.'],
 ])('a snippet with %j is refused', (changes, error) => {
   expect(createSnippet({ kind: 'doc', name: 'N', body: text('x'), ...changes } as never)).toEqual({ ok: false, error })
+})
+
+test('a widget that is long gone comes back in step with its file', () => {
+  const note = createWidget({ taskId: 'fourth', kind: 'note', content: 'Then' })
+  const before = createSnapshot('fourth')
+  const file = note.syncGroupId?.slice(3) ?? ''
+  workspace.db.prepare('DELETE FROM widgets WHERE id = ?').run(note.id)
+  updateWidgetFile(file, { content: 'Written in Files since' })
+  restoreSnapshot(before.id)
+  expect([getWidget(note.id)?.content, getWidgetFile(file)?.content]).toEqual(['Then', 'Then'])
+  const [version] = listDocSnapshots(file)
+  expect(version?.label).toBe('Before restore')
 })
 
 test('the oldest of 40 snapshots can be restored, and what came later is in the trash', () => {
@@ -93,6 +106,11 @@ test('a branch is a desk of its own', () => {
   const template = createTemplateFromTask('third', 'Mine', undefined, [section.id])
   expect(template.widgets.map(({ kind }) => kind)).toEqual(['section', 'note'])
   expect(listTemplates()).toEqual([template])
+  // In a grid the stored places of the widgets may all be one.
+  updateWidget(section.id, { layout: 'grid' })
+  createWidget({ taskId: 'third', kind: 'note', x: note.x, y: note.y, parentSectionId: section.id })
+  const [, first, second] = createTemplateFromTask('third', 'Grid').widgets
+  expect(second?.x).toBeGreaterThanOrEqual((first?.x ?? 0) + (first?.width ?? 0))
 })
 
 test('a layout saved without its tiles keeps them', () => {

@@ -3,15 +3,15 @@
 import { brandHeadingStyles } from '../../shared/brandKit.ts'
 import { normalizeMapBody, starterMapBody } from '../../shared/diagram/body.ts'
 import { parseJson } from '../../shared/records/common.ts'
-import type { DocType } from '../../shared/records/document.ts'
+import { DOC_TYPES, type DocType } from '../../shared/records/document.ts'
 import { createSheet, normalizeSheetBody, type SheetBody } from '../../shared/sheets/body.ts'
 import { emptySlidesBody, migrateSlidesBody } from '../../shared/slides/deck.ts'
 import { readWidgetFileBody } from '../../shared/widgetFiles.ts'
 import { getBrandKit, hasBrandKit } from './brand.ts'
 
 export interface BodyKind {
-  /** Takes any JSON value and gives a body that every editor can open. */
-  read(raw: unknown): unknown
+  /** Takes any JSON value and gives a body that every editor can open. Without it the body is used as it is stored. */
+  read?(raw: unknown): unknown
   blank(): unknown
   /** True when the stored body comes from a newer release and the new one would lose what this release does not know. */
   refusesOverwrite?(stored: unknown, next: unknown): boolean
@@ -20,10 +20,7 @@ export interface BodyKind {
 const emptyText = () => ({ type: 'doc', content: [{ type: 'paragraph' }] })
 
 const KINDS: Partial<Record<DocType, BodyKind>> = {
-  doc: {
-    read: (raw) => raw,
-    blank: () => (hasBrandKit() ? { doc: emptyText(), headingStyles: brandHeadingStyles(getBrandKit()) } : emptyText()),
-  },
+  doc: { blank: () => (hasBrandKit() ? { doc: emptyText(), headingStyles: brandHeadingStyles(getBrandKit()) } : emptyText()) },
   sheet: {
     read: normalizeSheetBody,
     blank: () => ({ version: 2, sheets: [createSheet('Sheet 1', 48, 100)], activeSheet: 0 }) satisfies SheetBody,
@@ -40,6 +37,9 @@ function blankWidget() {
   return { v: 1, kind: 'sticky', content: '', color: '#fef08a', titleSource: 'placeholder' }
 }
 
+/** Types whose bodies are used as they are stored. */
+export const USED_AS_STORED: readonly DocType[] = DOC_TYPES.filter((docType) => !KINDS[docType]?.read)
+
 /** The longest body text that is stored: beyond it every read would hold up the whole application. */
 export const MAX_BODY_LENGTH = 64 * 1024 * 1024
 
@@ -49,7 +49,7 @@ export function parseDocumentBody(docType: DocType, text: string): unknown {
   const broken = Symbol('broken')
   const raw = parseJson(text, broken)
   if (raw === broken || raw === null) return emptyDocumentBody(docType)
-  return KINDS[docType]?.read(raw) ?? raw
+  return KINDS[docType]?.read?.(raw) ?? raw
 }
 
 export function writeDocumentBody(body: unknown): string {

@@ -1,8 +1,10 @@
 // Office documents and widget files. A body has a revision, so that no editor overwrites a newer body unseen.
+import { isUtf8 } from 'node:buffer'
+import { ReadyJson } from '../../bridge/wire.ts'
 import { newId } from '../../shared/newId.ts'
 import type { DocType, Document, DocumentDraft, DocumentMeta, DocumentPatch, DocumentSave } from '../../shared/records/document.ts'
 import { fromWidgetFileRef, readWidgetFileBody, toWidgetFileRef } from '../../shared/widgetFiles.ts'
-import { emptyDocumentBody, parseDocumentBody, refusesOverwrite, writeDocumentBody } from './documentBodies.ts'
+import { emptyDocumentBody, parseDocumentBody, refusesOverwrite, USED_AS_STORED, writeDocumentBody } from './documentBodies.ts'
 import { deleteDocumentEntries, restoreDocumentEntries, trashDocumentEntries, WIDGET_KIND_COL } from './fileEntries.ts'
 import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
@@ -58,6 +60,23 @@ export function listTrashedDocuments(): DocumentMeta[] {
 export function getDocument(id: string): Document | null {
   const row = readRow(id)
   return row ? rowToDoc(row) : null
+}
+
+const LONG_BODY = 65_536
+const READY = `SELECT ${META}, d.org_id AS orgId, d.body_rev AS bodyRev, CAST(d.body AS BLOB) AS body FROM documents d
+  WHERE d.id = ? AND octet_length(d.body) > ${LONG_BODY} AND d.doc_type IN ('${USED_AS_STORED.join("', '")}') AND json_valid(d.body)`
+
+/**
+ * A document for the page whose long body goes there as it is stored: to read and write a megabyte of text would hold up
+ * everything else for ten times as long as to pass it on. Null for what has to be read, or is as quickly read.
+ */
+export function getReadyDocument(id: string): ReadyJson | null {
+  const row = sql<[string], Omit<DocumentRow, 'body'> & { body: Buffer }>(READY).get(id)
+  // The database takes a text to end at a zero.
+  if (!row || !isUtf8(row.body) || row.body.includes(0)) return null
+  const { body, ...rest } = row
+  const document: Omit<Document, 'body'> = { ...rest, archived: row.archived === 1, bodyRev: row.bodyRev ?? 0 }
+  return new ReadyJson([`${JSON.stringify(document).slice(0, -1)},"body":`, body, '}'])
 }
 
 /** When the document went to the trash; null while it is live, undefined when there is none. */

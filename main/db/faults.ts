@@ -12,7 +12,7 @@ export function isDamage(error: unknown): boolean {
 }
 
 const SENTENCES: readonly [RegExp, string][] = [
-  [/^SQLITE_FULL$/, 'The disk is full, so this could not be saved. Free some space and try again.'],
+  [/^(SQLITE_FULL|ENOSPC|EDQUOT)$/, 'The disk is full, so this could not be saved. Free some space and try again.'],
   [
     /^SQLITE_(BUSY|LOCKED)/,
     'The workspace is in use by another program, so this could not be done. Close the other program and try again.',
@@ -29,7 +29,8 @@ export function faultSentence(error: unknown): string | null {
   return SENTENCES.find(([pattern]) => pattern.test(code))?.[1] ?? null
 }
 
-function speak(error: unknown): unknown {
+/** The same error, with the sentence as its message where there is one. */
+export function speak(error: unknown): unknown {
   const sentence = faultSentence(error)
   if (sentence && error instanceof Error) error.message = sentence
   return error

@@ -30,10 +30,13 @@ export { getEntry as getFileEntry }
 // ── reading ──────────────────────────────────────────────────────────────────
 /** The entries of a folder, a plan or the top level. */
 export function listFileEntries(parentId: string | null): FileEntry[] {
+  tidyUp(parentId)
+  return selectListed(parentId, getActiveOrgId())
+}
+
+function tidyUp(parentId: string | null): void {
   purgeOnce()
-  const org = getActiveOrgId()
-  if (!parentId) fileWidgetDocuments(org)
-  return selectListed(parentId, org)
+  if (!parentId) fileWidgetDocuments(getActiveOrgId())
 }
 
 const FIRST_ROW = 0
@@ -54,9 +57,10 @@ function selectListed(parentId: string | null, org: string, from = FIRST_ROW, to
 const SLICE = 4000
 /** The same for a folder of any size: the core answers others between its parts. */
 export async function listLargeFolder(parentId: string | null): Promise<FileEntry[]> {
+  tidyUp(parentId)
   const rows = sqlValue<[string | null], number>('SELECT rowid FROM zv_files WHERE parent_id IS ? ORDER BY rowid').all(parentId)
-  if (rows.length <= SLICE) return listFileEntries(parentId)
   const org = getActiveOrgId()
+  if (rows.length <= SLICE) return selectListed(parentId, org)
   const found: FileEntry[] = []
   let from = FIRST_ROW
   for (let at = SLICE; from < LAST_ROW; at += SLICE) {
@@ -252,11 +256,30 @@ function purgeOnce(): void {
   }
 }
 
-/** An entry that went to the trash with its document waits there as long as the document does. */
+/**
+ * An entry that went to the trash with its document waits there as long as the document does. So does a file that is still shown
+ * somewhere: who tidied up Files did not mean the pictures of a letter.
+ */
 export function purgeTrashedFileEntries(before = Date.now() - PURGE_WINDOW_MS): number {
   const old = sql<[number], { id: string; kind: string; ext: string }>(
     `SELECT id, kind, ext FROM zv_files e WHERE trashed_at < ?
      AND NOT EXISTS (SELECT 1 FROM documents d WHERE d.id = e.doc_id AND d.trashed_at = e.trashed_at)`,
   ).all(before)
-  return deleteForGood(old)
+  const shown = stillShown(new Set(old.flatMap(({ id, kind }) => (kind === 'file' ? id : []))), before)
+  return deleteForGood(old.filter(({ id }) => !shown.has(id)))
+}
+
+/** Those of the files that a desk, a document, a table, a task or a snippet names; what is long in the trash itself has no say. */
+function stillShown(files: ReadonlySet<string>, before: number): ReadonlySet<string> {
+  const shown = new Set<string>()
+  if (!files.size) return shown
+  const texts = sqlValue<[{ before: number }], string>(
+    `SELECT content FROM widgets WHERE coalesce(trashed_at, @before) >= @before
+     UNION ALL SELECT body FROM documents WHERE coalesce(trashed_at, @before) >= @before AND (doc_type = 'widget' OR instr(body, 'zv-file'))
+     UNION ALL SELECT cells_json FROM zv_rows WHERE coalesce(trashed_at, @before) >= @before
+     UNION ALL SELECT attachments_json FROM nodes WHERE attachments_json IS NOT NULL UNION ALL SELECT body_json FROM zv_snippets`,
+  )
+  for (const text of texts.iterate({ before }))
+    for (const [id] of text.matchAll(/[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g)) if (files.has(id)) shown.add(id)
+  return shown
 }

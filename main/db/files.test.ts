@@ -126,6 +126,17 @@ test('a folder goes to the trash as a whole and comes back without what was ther
   vi.useRealTimers()
 })
 
+test('emptying the trash leaves the pictures that a letter still shows', async () => {
+  const [used, unused, ofTrashed] = [await ingest('a.txt'), await ingest('b.txt'), await ingest('c.txt')]
+  createDocument({ docType: 'doc', title: 'Letter', body: { type: 'image', attrs: { src: `zv-file://${used.id}` } } })
+  const old = createDocument({ docType: 'doc', title: 'Old', body: { type: 'image', attrs: { src: `zv-file://${ofTrashed.id}` } } })
+  trashDocument(old.id)
+  for (const { id } of [used, unused, ofTrashed]) trashFileEntry(id)
+  expect(purgeTrashedFileEntries(Date.now() + 1)).toBe(2)
+  expect([used, unused, ofTrashed].map(({ id }) => getFile(id)?.id)).toEqual([used.id, undefined, undefined])
+  expect(await readFileBytes(used.id)).not.toBeNull()
+})
+
 test('a document’s entry and the document go separate ways, unless they went to the trash together', () => {
   const { id } = createDocument({ docType: 'doc', title: 'Letter 50% off' })
   expect(unfiledDocuments().map((document) => document.id)).toEqual([id])

@@ -4,6 +4,7 @@ import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promise
 import { dirname, extname, join } from 'node:path'
 import { newId } from '../../shared/newId.ts'
 import { type FileRecord, type IndexableFile, MAX_SYNCED_FILE_BYTES } from '../../shared/records/file.ts'
+import { speak } from './faults.ts'
 import { notify } from './notices.ts'
 import { downsampleImage } from './pictures.ts'
 import { getActiveOrgId } from './session.ts'
@@ -50,7 +51,7 @@ export const fileBlobs = {
       await rename(temporary, path)
     } catch (error) {
       await rm(temporary, { force: true })
-      throw error
+      throw speak(error)
     }
   },
   exists(id: string, ext: string): boolean {

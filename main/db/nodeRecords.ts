@@ -1,4 +1,5 @@
 // Reads the rows of the node tree, with the attributes that only work items use.
+import { isAscii } from 'node:buffer'
 import type { Node } from '../../shared/records/node.ts'
 import { WORK_ITEM_COLUMNS } from '../../shared/records/workItem.ts'
 import { sql, sqlValue } from './statements.ts'
@@ -81,41 +82,55 @@ export { rowToNode as mapNodeRow }
 
 /** Unset in nearly every node: a long listing leaves these columns away where none of them is set. */
 const SELDOM_SET = new Set<string>(
-  `started_at trashed_at estimate_minutes extensions_minutes due_date plan_start is_milestone progress_pct must_start deadline cost is_plan
-  resume_markdown resume_updated_at shared_from_handle shared_root_id team_id planned_start_at assignee depends_on lag_days attachments_json
-  intent_sub group_id source_ref source_type source_url confidence reason_code meet_start_at meet_duration_min meet_url meet_location
-  meet_attendees meet_rsvp snooze_until detached_from_id`.split(/\s+/),
+  `started_at trashed_at estimate_minutes due_date plan_start must_start deadline cost resume_markdown resume_updated_at shared_from_handle
+  shared_root_id team_id planned_start_at assignee depends_on lag_days attachments_json intent_sub group_id source_ref source_type source_url
+  confidence reason_code meet_start_at meet_duration_min meet_url meet_location meet_attendees meet_rsvp snooze_until detached_from_id`.split(
+    /\s+/,
+  ),
 )
 const isSeldomSet = ({ column }: Field) => SELDOM_SET.has(column)
 const SELDOM = [...FIELDS, ...LOCAL_FIELDS].filter(isSeldomSet)
 const LISTED = [...[...FIELDS, ...LOCAL_FIELDS].filter((field) => !isSeldomSet(field)), ...SELDOM]
 const names = (fields: readonly Field[]) => fields.map(({ column }) => column).join(', ')
-/** What reads the same whether it is 0 or missing is unset when it is 0. */
-const whereSet = SELDOM.map(({ column, read }) => (read(0) === read(null) ? `nullif(${column}, 0)` : column)).join(', ')
-const SELECT = `SELECT CASE WHEN coalesce(${whereSet}) IS NULL THEN json_array(${names(LISTED.slice(0, -SELDOM.length))})
-  ELSE json_array(${names(LISTED)}) END FROM nodes LEFT JOIN wi_local ON wi_local.item_id = nodes.id`
+const LINE = `CASE WHEN coalesce(${names(SELDOM)}) IS NULL THEN json_array(${names(LISTED.slice(0, -SELDOM.length))})
+  ELSE json_array(${names(LISTED)}) END`
 /** Copied for each node: most attributes of most nodes are unset. */
 const UNSET = Object.fromEntries(LISTED.map(({ attribute, read }) => [attribute, read(null)])) as unknown as Node
 
+const LINE_END = 10
+const PIECE = 65_536
+
 /**
  * The nodes that a condition selects, with what this device keeps about them. The condition is part of the statement, never input.
- * Each row comes as one text: with so many columns that takes a third of the time that single values take. The texts are read
- * one by one, so that little is alive at any time: with thousands of nodes most of the time goes into clearing up.
+ * All rows come as one text, a row a line: with so many columns that takes a fraction of the time that single values take. It is
+ * read in pieces, each gone before the next: in a long listing clearing up takes longer than reading.
  */
 export function selectNodes(condition: string, ...args: unknown[]): Node[] {
-  return sqlValue<unknown[], string>(`${SELECT} WHERE ${condition}`)
-    .all(...args)
-    .map((text) => {
-      const row: unknown[] = JSON.parse(text)
-      const node: Partial<Record<keyof Node, unknown>> = { ...UNSET }
-      for (let at = 0; at < row.length; at++) {
-        const stored = row[at]
-        if (stored === null) continue
-        const { attribute, read } = LISTED[at] as Field
-        node[attribute] = read(stored)
-      }
-      return node as Node
-    })
+  const nodes: Node[] = []
+  const bytes = sqlValue<unknown[], Buffer | null>(
+    `SELECT CAST(group_concat(line, ',' || char(${LINE_END})) AS BLOB)
+     FROM (SELECT ${LINE} AS line FROM nodes LEFT JOIN wi_local ON wi_local.item_id = nodes.id WHERE ${condition})`,
+  ).get(...args)
+  if (!bytes) return nodes
+  for (let at = 0, end = 0; at < bytes.length; at = end + 1) {
+    end = bytes.indexOf(LINE_END, at + PIECE)
+    if (end < 0) end = bytes.length + 1
+    // Without the comma that ends the piece.
+    const piece = bytes.subarray(at, end - 1)
+    for (const row of JSON.parse(`[${isAscii(piece) ? piece.toString('latin1') : piece}]`)) nodes.push(readRow(row))
+  }
+  return nodes
+}
+
+function readRow(row: readonly unknown[]): Node {
+  const node: Partial<Record<keyof Node, unknown>> = { ...UNSET }
+  for (let at = 0; at < row.length; at++) {
+    const stored = row[at]
+    if (stored === null) continue
+    const { attribute, read } = LISTED[at] as Field
+    node[attribute] = read(stored)
+  }
+  return node as Node
 }
 
 /** Of any kind and organisation, trashed ones too. */

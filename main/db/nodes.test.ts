@@ -173,3 +173,13 @@ test('deleting for good takes what was learned from the desk along', () => {
   expect(all('SELECT id FROM zv_memory')).toEqual(['3'])
   expect(deletePermanent('desk').purgedNodes).toBe(0)
 })
+
+test('a desk that is in use survives the room that is deleted for good', () => {
+  make('room', 'folder')
+  for (const id of ['gone', 'used']) make(id, 'task', 'room')
+  make('step', 'task', 'used')
+  const trashed = trashNode('room')
+  restoreNodes(trashed.filter((id) => id === 'used' || id === 'step'))
+  expect(deletePermanent('room').nodeIds.sort()).toEqual(['gone', 'room'])
+  expect([childrenOf(null), childrenOf('used')]).toEqual([['used'], ['step']])
+})

@@ -192,6 +192,16 @@ test('a backup replaces the workspace and can itself be taken back', () => {
   expect(openingReport()).toMatchObject({ state: 'restored', setAside: null })
 })
 
+test('the workspace file of another computer comes in with what only its log holds', () => {
+  setUserDataDir(folder)
+  createNode({ kind: 'task', title: 'Written last' })
+  const taken = join(folder, 'taken.db')
+  for (const ending of ['', '-wal']) copyFileSync(file() + ending, taken + ending)
+  getDb().exec('DELETE FROM nodes')
+  expect(restoreBackup(taken).ok).toBe(true)
+  expect(titles()).toEqual(['Written last'])
+})
+
 test('a locked file stays where it is, and the caller is told', () => {
   openTestDatabase(folder)
   createNode({ kind: 'task', title: 'mine' })

@@ -1,5 +1,6 @@
 // Replaces the whole workspace by a backup, in one go and with a way back.
-import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, renameSync, rmSync } from 'node:fs'
+import DatabaseFile from 'better-sqlite3'
 import { backupTime, checkBackup, copyDatabase } from './backup.ts'
 import { closeDb, getDb } from './database.ts'
 import { faultSentence } from './faults.ts'
@@ -21,7 +22,7 @@ export function restoreBackup(source: string): { ok: true; safetyBackupPath: str
   }
   try {
     copyDatabase(getDb(), safetyBackupPath)
-    copyFileSync(source, incoming)
+    copySource(source, incoming)
   } catch (error) {
     return failed(error)
   }
@@ -37,4 +38,14 @@ export function restoreBackup(source: string): { ok: true; safetyBackupPath: str
     return failed(error)
   }
   return { ok: true, safetyBackupPath }
+}
+
+/** Through the library: the newest writes of a workspace that was not closed well stand in the log beside it. */
+function copySource(source: string, target: string): void {
+  const db = new DatabaseFile(source, { readonly: true, fileMustExist: true })
+  try {
+    copyDatabase(db, target)
+  } finally {
+    db.close()
+  }
 }

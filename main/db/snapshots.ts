@@ -8,6 +8,7 @@ import { captureDocSnapshot } from './documentSnapshots.ts'
 import { isLiveWidgetFile } from './documents.ts'
 import { createNode } from './nodes.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
+import { getWidgetFile } from './widgetFiles.ts'
 import { getWidget, writeWidgetBack } from './widgetRecords.ts'
 import { deleteWidget, fileQuietly, listWidgetsByTask, updateWidget } from './widgets.ts'
 
@@ -74,18 +75,18 @@ export function restoreSnapshot(id: string): { taskId: string; widgets: Widget[]
   })
 }
 
-/** A widget that has become the instance of a file stays one, so what it showed then goes into the file, whose version is kept. */
+/** The instance of a file shows what the file holds, so what the widget showed then goes into the file, whose version is kept. */
 function writeBack(widget: Widget): void {
-  const now = getWidget(widget.id)
-  const fileId = now && isLiveWidgetFile(now.syncGroupId) ? fromWidgetFileRef(now.syncGroupId) : null
-  if (!now || !fileId) {
+  const group = [getWidget(widget.id)?.syncGroupId, widget.syncGroupId].find((one) => one && isLiveWidgetFile(one))
+  const file = getWidgetFile(fromWidgetFileRef(group) ?? '')
+  if (!group || !file) {
     writeWidgetBack(widget)
-    if (!isLiveWidgetFile(widget.syncGroupId)) fileQuietly(widget.id)
+    fileQuietly(widget.id)
     return
   }
   const { title, content, color } = widget
-  writeWidgetBack({ ...widget, title: now.title, content: now.content, color: now.color, syncGroupId: now.syncGroupId })
-  if (content !== now.content) captureDocSnapshot(fileId, 'Before restore')
+  writeWidgetBack({ ...widget, title: file.title, content: file.content, color: file.color, syncGroupId: group })
+  if (content !== file.content) captureDocSnapshot(file.id, 'Before restore')
   updateWidget(widget.id, { title, content, color })
 }
 

@@ -1,6 +1,9 @@
 // Reusable sets of widgets, made from desks.
 import { newId } from '../../shared/newId.ts'
+import { layoutWidgetsInMode } from '../../shared/placement/sections.ts'
+import type { Spot } from '../../shared/placement/types.ts'
 import type { Template, TemplateWidget } from '../../shared/records/desk.ts'
+import type { Widget } from '../../shared/records/widget.ts'
 import { sql } from './statements.ts'
 import { listWidgetsByTask } from './widgets.ts'
 
@@ -33,16 +36,30 @@ export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Parti
 export function createTemplateFromTask(taskId: string, name: string, description = '', widgetIds?: readonly string[]): Template {
   const listed = widgetIds && new Set(widgetIds)
   const all = listWidgetsByTask(taskId)
-  const sections = new Map(all.filter(({ kind }) => kind === 'section').map((section) => [section.id, section]))
+  const places = placesInSections(all)
   const widgets = all
     .filter((widget) => !widget.archived && (!listed || listed.has(widget.id) || listed.has(widget.parentSectionId ?? '')))
-    .map(({ kind, title, content, x, y, width, height, color, parentSectionId }): TemplateWidget => {
-      // Places in a section count from its content; a template knows only the desk.
-      const section = sections.get(parentSectionId ?? '')
-      const place = section ? { x: section.x + SECTION_INSET + x, y: section.y + SECTION_INSET + y } : { x, y }
-      return { kind, title, content, ...place, width, height, color }
+    .map(({ id, kind, title, content, x, y, width, height, color }): TemplateWidget => {
+      return { kind, title, content, ...(places.get(id) ?? { x, y }), width, height, color }
     })
   return createTemplate({ name, description, widgets, sourceTaskId: taskId })
+}
+
+/** A template knows only the desk. Places in a section count from its content, and mean nothing where it lines its widgets up. */
+function placesInSections(widgets: readonly Widget[]): Map<string, Spot> {
+  return new Map(
+    widgets
+      .filter(({ kind }) => kind === 'section')
+      .flatMap((section) => {
+        const children = widgets.filter(({ parentSectionId, archived }) => parentSectionId === section.id && !archived)
+        const isFree = !section.layout || section.layout === 'free'
+        const cells = layoutWidgetsInMode(isFree ? 'free' : 'grid', children, 0)
+        return children.map(({ id }, index): [string, Spot] => {
+          const { x = 0, y = 0 } = cells[index] ?? {}
+          return [id, { x: section.x + SECTION_INSET + x, y: section.y + SECTION_INSET + y }]
+        })
+      }),
+  )
 }
 
 export function deleteTemplate(id: string): boolean {

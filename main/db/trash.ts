@@ -120,6 +120,15 @@ export function purgeOncePerSession(): void {
   }
 }
 
+/** A desk that was restored by itself, or made on another device meanwhile, is in use and not part of what is in the trash. */
+function keepLive(below: readonly string[]): void {
+  const list = JSON.stringify(below)
+  sql(
+    `UPDATE nodes SET parent_id = NULL, updated_at = ? WHERE trashed_at IS NULL AND kind != 'work_item' AND id ${IN_LIST}
+     AND parent_id IN (SELECT id FROM nodes WHERE trashed_at IS NOT NULL AND id ${IN_LIST})`,
+  ).run(Date.now(), list, list)
+}
+
 export function deletePermanent(id: string): PermanentDelete {
   return inTransaction(() => {
     const node = getNode(id)
@@ -127,6 +136,7 @@ export function deletePermanent(id: string): PermanentDelete {
     if (!node) return { purgedNodes: 0, revived: 0, memory: nothing, nodeIds: [], widgetIds: [] }
     requireDeletable(node)
     const db = getDb()
+    if (node.trashedAt !== null) keepLive(listSubtree(id))
     // Work items leave the tree first, so that what is then left below the node is what goes.
     const revived = detachWorkItemsOf(db, listSubtree(id), workItemDetachHook(db))
     const nodeIds = listSubtree(id)

@@ -7,6 +7,7 @@ import { placeOnDesk, REFERENCE_VIEW } from '../../shared/placement/zones.ts'
 import type { Widget, WidgetDraft } from '../../shared/records/widget.ts'
 import { clampToKindMin, FALLBACK_START_SIZE, startSizeFor } from '../../shared/widgetSizes.ts'
 import { type ColumnShape, toColumns } from './columns.ts'
+import { faultCode } from './faults.ts'
 import { notify } from './notices.ts'
 import { sql, sqlValue, updateColumns } from './statements.ts'
 
@@ -97,7 +98,12 @@ export function insertWidget(draft: WidgetDraft): { widget: Widget; isNew: boole
   const now = Date.now()
   const size = sizeOf(draft)
   const fields = { ...draft, ...size, ...freeSpot(draft, size), zIndex: nextStackingOrder(draft.taskId) }
-  insertColumns({ ...toColumns(SHAPE, fields), id, created_at: now, updated_at: now })
+  const columns = { ...toColumns(SHAPE, fields), id, created_at: now, updated_at: now }
+  try {
+    insertColumns(columns)
+  } catch (error) {
+    throw faultCode(error) === 'SQLITE_CONSTRAINT_FOREIGNKEY' ? new Error('The desk for this no longer exists.') : error
+  }
   notify('widgetChanged', id)
   return { widget: getWidget(id) as Widget, isNew: true }
 }

@@ -62,7 +62,7 @@ test('a new widget gets its kind’s size, a free place and a file, and a repeat
 })
 
 test('without its desk a widget is refused, or optional', () => {
-  expect(() => createWidget({ taskId: 'gone', kind: 'note' })).toThrow()
+  expect(() => createWidget({ taskId: 'gone', kind: 'note' })).toThrow('The desk for this no longer exists.')
   expect(createOptionalWidget({ taskId: 'gone', kind: 'note' })).toBeNull()
   expect(listDocuments()).toEqual([])
 })

@@ -43,7 +43,12 @@ function drop(connection: Warm): void {
 function open(config: MailConfig): Warm {
   if (warm) drop(warm)
   const client = createClient(config)
-  const connection: Warm = { key: keyOf(config), client, connected: client.connect(), users: 0, timer: null }
+  // A changed password would otherwise read "Command failed".
+  const connected = client.connect().catch((error: Error) => {
+    error.message = explainMailFailure(error)
+    throw error
+  })
+  const connection: Warm = { key: keyOf(config), client, connected, users: 0, timer: null }
   const forget = () => {
     if (warm === connection) warm = null
   }

@@ -3,6 +3,7 @@ import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { clear, getFull, getPublic, saveMailAccount } from './account.ts'
+import { withMailServer } from './connection.ts'
 import { mailGroundingForQuestion } from './grounding.ts'
 import { sanitizeBody } from './replies.ts'
 import { searchStoredMail, storedThread, toMailFtsQuery } from './search.ts'
@@ -132,6 +133,11 @@ test.each([
   ['outlook.office365.com', 'smtp.office365.com', 587],
 ])('mail read at %s is sent by %s', (host, smtp, port) => {
   expect(deriveSmtp({ host })).toEqual({ host: smtp, port, secure: port === 465 })
+})
+
+test('a server that cannot be reached is told in words', async () => {
+  const config = { host: '127.0.0.1', port: 1, secure: true, user: 'ann', email: '', password: 'x' }
+  await expect(withMailServer(config, async () => {})).rejects.toThrow(/^Could not reach that mail server/)
 })
 
 test('only what somebody wrote themselves is left of a mail', () => {

@@ -1,3 +1,6 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { WebSurface } from '../../bridge/families/webMenu.ts'
 import type { Guest, MenuClick, MenuEntry } from '../platform/contract.ts'
@@ -111,6 +114,26 @@ it('acts on the page that was clicked, and tells the window what belongs to it',
     ['webMenu:command', { command: 'add-to-desk', target: 'page', desk: 'new', url: 'https://a.org/kiln', ...page }],
     ['webMenu:command', { command: 'ai', ai: 'tone:Formal', text: 'clay', ...page }],
   ])
+})
+
+it('saves a picture where the user says, and says so when there is none', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrix-menu-'))
+  const picture = new TextEncoder().encode('GIF89a and so on')
+  const guest = { gone: false, window: stand.window, read: async (from: string) => (from.startsWith('blob:') ? picture : null) }
+  const save = (source: string) => runWebItem(guest as unknown as Guest, 'save-image', clicked({ source }))
+  stand.answers.saveAs.push(join(folder, 'kept.gif'))
+  await save('blob:https://a.org/1')
+  expect(readFileSync(join(folder, 'kept.gif'), 'utf8')).toBe('GIF89a and so on')
+  await save('https://a.org/gone.png')
+  const asked = stand.asked.map(([what, how]) => [
+    what,
+    (how as { startAt?: string; text?: string }).text ?? basename((how as { startAt: string }).startAt),
+  ])
+  expect(asked).toEqual([
+    ['dialogs.saveAs', 'image.gif'],
+    ['dialogs.ask', 'This picture could not be downloaded.'],
+  ])
+  rmSync(folder, { recursive: true })
 })
 
 it('builds the menu bar of each system', async () => {

@@ -5,8 +5,8 @@ import { webview } from '../../bridge/families/webview.ts'
 import { tellWindow } from '../calls/events.ts'
 import { pasteInto } from '../clipboard/paste.ts'
 import { type Guest, type MenuClick, platform } from '../platform/contract.ts'
-import { copyPicture } from './copyPicture.ts'
 import { hasText, isWebAddress } from './entries.ts'
+import { copyPicture, savePicture } from './pictures.ts'
 
 type WithoutPage<T> = T extends unknown ? Omit<T, 'pageUrl' | 'pageTitle'> : never
 
@@ -53,8 +53,7 @@ export async function runWebItem(guest: Guest, id: string, click: MenuClick): Pr
     case 'copy-video-address':
       return copyText(click.source)
     case 'save-image':
-      await guest.save(click.source)
-      return
+      return savePicture(guest, click.source)
     case 'copy-image':
       return copyPicture(guest, click.source)
     case 'cut':

@@ -1,7 +1,19 @@
 // Finds the installed browser and starts it with a profile of its own, without leaving anything in the user's menus.
-import { type ChildProcess, spawn } from 'node:child_process'
-import { accessSync, constants, existsSync, lstatSync, mkdirSync, statfsSync, symlinkSync, writeFileSync } from 'node:fs'
-import { homedir } from 'node:os'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statfsSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { homedir, hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { openPipe, type Pipe } from './pipe.ts'
@@ -47,7 +59,8 @@ export function findBrowser(): string {
 /** Debian's "chromium" is a script that takes longer than many a step of the start, and brings along what the user has set for browsing. */
 function behindScript(program: string): { program: string; flags: readonly string[] } {
   const itself = '/usr/lib/chromium/chromium'
-  if (program !== '/usr/bin/chromium' || !existsSync(itself)) return { program, flags: [] }
+  // Whoever names the script wants what it brings along.
+  if (process.env.OMBRIX_BROWSER || program !== '/usr/bin/chromium' || !existsSync(itself)) return { program, flags: [] }
   return { program: itself, flags: ['--enable-gpu-rasterization'] }
 }
 
@@ -84,6 +97,8 @@ export interface BrowserOptions {
   hosts?: Readonly<Record<string, string>>
   features?: readonly string[]
   port?: string | undefined
+  /** The user's own folder for what sites offer to save; its name depends on the language. */
+  downloads?: () => string
   flags?: readonly string[]
 }
 
@@ -125,12 +140,13 @@ export function startBrowser(options: BrowserOptions): Browser {
       `--host-resolver-rules=${mapped.map(([host, to]) => `MAP ${host} ${to}`).join(', ')}`,
       '--js-flags=--enable-experimental-regexp-engine-on-excessive-backtracks',
       ...(options.features?.length ? [`--enable-features=${options.features.join(',')}`] : []),
-      '--disable-features=MediaRouter,Translate,OptimizationHints,AutofillServerCommunication,CertificateTransparencyComponentUpdater',
+      // A page kept ready serves no storage but the default one, which neither the window nor its guests use.
+      '--disable-features=SpareRendererForSitePerProcess,MediaRouter,Translate,OptimizationHints,AutofillServerCommunication,CertificateTransparencyComponentUpdater',
       ...flags,
       ...(options.flags ?? []),
     ],
     {
-      env: { ...process.env, ...ownHome(join(options.folder, 'home')) },
+      env: { ...process.env, ...ownHome(join(options.folder, 'home'), options.downloads) },
       stdio: ['ignore', 'ignore', options.port === '0' ? 'inherit' : 'ignore', 'pipe', 'pipe'],
     },
   )
@@ -159,12 +175,49 @@ export function startBrowser(options: BrowserOptions): Browser {
   return { pipe, process: child, ended, userAgent: null, close }
 }
 
-/** Without this the browser connects to sites ahead of a request, also where a page may not reach them at all. */
+const lockOf = (profile: string) => join(profile, 'SingletonLock')
+
+/** The browser that holds a profile, as it notes itself there: "computer-process". */
+function holderOf(profile: string): { computer: string; pid: number } | null {
+  try {
+    const [, computer = '', pid] = /^(.*)-(\d+)$/.exec(readlinkSync(lockOf(profile))) ?? []
+    return pid ? { computer, pid: Number(pid) } : null
+  } catch {
+    return null
+  }
+}
+
+function isRunningOn(profile: string, pid: number): boolean {
+  try {
+    const command =
+      process.platform === 'linux' ? readFileSync(`/proc/${pid}/cmdline`) : execFileSync('ps', ['-o', 'command=', '-p', `${pid}`])
+    return command.includes(profile)
+  } catch {
+    return false
+  }
+}
+
+/** After a core that was killed its browser is still closing. One that starts meanwhile would hand over to it and end. */
+export async function formerBrowserGone(folder: string, patience = 10_000): Promise<void> {
+  const profile = join(folder, 'profile')
+  for (const since = Date.now(); ; ) {
+    const holder = holderOf(profile)
+    if (holder?.computer !== hostname() || !isRunningOn(profile, holder.pid)) return
+    if (Date.now() - since > patience) process.kill(holder.pid, 'SIGKILL')
+    await new Promise((done) => setTimeout(done, 50))
+  }
+}
+
 function settleProfile(profile: string): void {
+  // Left by a power cut. Were the computer called otherwise by now, the browser would take it for another one and refuse to start.
+  const holder = holderOf(profile)
+  if (holder && holder.computer !== hostname()) rmSync(lockOf(profile), { force: true })
+  // Without these the browser connects to sites ahead of a request, also where a page may not reach them at all.
   const file = join(profile, 'Default', 'Preferences')
   if (existsSync(file)) return
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-  writeFileSync(file, JSON.stringify({ net: { network_prediction_options: 2 } }))
+  // Dialogs for files would begin in the browser's stand-in for the user's home.
+  writeFileSync(file, JSON.stringify({ net: { network_prediction_options: 2 }, selectfile: { last_directory: homedir() } }))
 }
 
 function smallSharedMemory(): boolean {
@@ -177,8 +230,21 @@ function smallSharedMemory(): boolean {
   }
 }
 
+const redirected = ['HOME', 'PATH', 'XDG_CONFIG_HOME', 'XDG_DATA_HOME', 'XDG_CACHE_HOME', 'XDG_STATE_HOME', 'XDG_RUNTIME_DIR']
+
+/**
+ * What the browser opens, such as a mail link on a site, opens with the user's own settings and folders: a mail program that
+ * saw the browser's would ask for a new account. Other programs are not for sites to start.
+ */
+export function writeOpener(file: string, env = process.env): void {
+  const missing = redirected.filter((name) => env[name] === undefined).map((name) => `-u ${name}`)
+  const known = redirected.flatMap((name) => (env[name] === undefined ? [] : `'${name}=${env[name].replaceAll("'", "'\\''")}'`))
+  const allowed = 'case "$1" in mailto:* | http:* | https:* | /*) ;; *) exit 4 ;; esac'
+  writeFileSync(file, `#!/bin/sh\n${allowed}\nexec env ${[...missing, ...known].join(' ')} xdg-open "$@"\n`, { mode: 0o700 })
+}
+
 /** Installing the window's page writes launchers, icons and menu entries into the home folder that the browser sees. */
-function ownHome(home: string): NodeJS.ProcessEnv {
+function ownHome(home: string, downloads?: () => string): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return {}
   const real = homedir()
   const folders = {
@@ -195,10 +261,20 @@ function ownHome(home: string): NodeJS.ProcessEnv {
     [join(folders.config, 'pulse')]: join(process.env.XDG_CONFIG_HOME ?? join(real, '.config'), 'pulse'),
     [join(folders.data, 'fonts')]: join(process.env.XDG_DATA_HOME ?? join(real, '.local/share'), 'fonts'),
     [join(home, '.fonts')]: join(real, '.fonts'),
-    [join(home, 'Downloads')]: join(real, 'Downloads'),
   }
   for (const [link, target] of Object.entries(shared)) {
     if (existsSync(target) && !lstatSync(link, { throwIfNoEntry: false })) symlinkSync(target, link)
+  }
+  const saved = join(home, 'Downloads')
+  if (downloads && !lstatSync(saved, { throwIfNoEntry: false })) {
+    try {
+      const target = downloads()
+      // Were it missing, what is downloaded would end in a folder that nobody looks into.
+      mkdirSync(target, { recursive: true })
+      symlinkSync(target, saved)
+    } catch (error) {
+      console.warn('[window] downloads stay in', saved, error)
+    }
   }
   // The system's own tools would take most of the first start for icons and menus that nobody sees.
   const shadows = join(home, 'bin')
@@ -206,6 +282,7 @@ function ownHome(home: string): NodeJS.ProcessEnv {
   for (const tool of ['xdg-icon-resource', 'xdg-desktop-menu']) {
     if (!lstatSync(join(shadows, tool), { throwIfNoEntry: false })) symlinkSync('/bin/true', join(shadows, tool))
   }
+  writeOpener(join(shadows, 'xdg-open'))
   const authority = process.env.XAUTHORITY ?? join(real, '.Xauthority')
   return {
     HOME: home,

@@ -64,6 +64,8 @@ export interface Life {
   onWake(run: () => void): Remove
   onProcessGone(run: (gone: { kind: string; name: string | null; reason: string; exitCode: number | null }) => void): Remove
   quit(): void
+  /** There is no way to go on: says why, and ends. Without a window the application would hold its place unseen. */
+  giveUp(error: unknown): Promise<never>
   /** Runs the quit listeners, then the installer or the new copy. */
   replaceAndRestart(installer: string): Promise<Answer>
 }
@@ -209,7 +211,8 @@ export interface Guest {
   /** Puts the text in place of the word at the caret. */
   replaceWord(text: string): Promise<void>
   capture(): Promise<{ png: Bytes } & Size>
-  save(address: string): Promise<Answer>
+  /** What a web, data or blob address holds, with the guest's own sign-in; null when it cannot be had. */
+  read(address: string): Promise<Bytes | null>
   /** The click's point is one of the guest's own page. */
   onMenuWanted(run: (click: MenuClick) => void): Remove
   /** Where a point of its page lies in the window. */

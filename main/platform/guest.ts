@@ -1,10 +1,7 @@
 // One guest page as the core drives it. Whatever the protocol would do to the whole window, such as a reload, goes through
 // the page's element in its place.
-import { createWriteStream } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { realAddress, standInAddress } from '../../bridge/pageAddress.ts'
-import type { Answer, AppWindow, Guest, MenuClick, Remove } from './contract.ts'
-import { freePath } from './files.ts'
+import type { Answer, AppWindow, Bytes, Guest, MenuClick, Remove } from './contract.ts'
 import { editKeys, pressKey } from './input.ts'
 import type { Channel } from './pipe.ts'
 import type { GuestSession } from './session.ts'
@@ -29,7 +26,6 @@ export interface KeptGuest extends Guest {
 interface Surroundings {
   /** Asks the element in the window page. */
   askElement(question: string, value?: unknown): Promise<unknown>
-  downloads(): string
   /** A guest was sent where guests may not go. */
   refused(address: string): void
 }
@@ -146,7 +142,7 @@ export function makeGuest(
       const png = Buffer.from(data, 'base64')
       return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) }
     },
-    save: (from) => saveFrom(channel, targetId, from, around.downloads()),
+    read: (from) => readFrom(channel, targetId, from).catch(() => null),
     onMenuWanted: (run) => add(clicked, run),
     pointInWindow: async (point) => ((await around.askElement('place', point)) as typeof point | null) ?? point,
     onMove: (run) => add(moved, run),
@@ -175,30 +171,47 @@ export function makeGuest(
   return guest
 }
 
-/** Fetched with the guest's own sign-in, so that a picture behind a login can be kept. */
-async function saveFrom(channel: Channel, frameId: string, url: string, folder: string): Promise<Answer> {
-  const failed = { ok: false, error: 'The file could not be downloaded.' } as const
-  if (!/^https?:/i.test(url)) return failed
-  try {
-    const { resource } = await channel.send('Network.loadNetworkResource', {
-      frameId,
-      url,
-      options: { disableCache: false, includeCredentials: true },
-    })
-    if (!resource.success || !resource.stream) return failed
-    await mkdir(folder, { recursive: true })
-    const name = decodeURIComponent(new URL(url).pathname.split('/').pop() || 'download')
-    const file = createWriteStream(freePath(folder, name))
-    for (let end = false; !end; ) {
-      const part = await channel.send('IO.read', { handle: resource.stream, size: 2 ** 20 })
-      if (!file.write(Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8')))
-        await new Promise((done) => file.once('drain', () => done(null)))
-      end = part.eof
-    }
-    await channel.send('IO.close', { handle: resource.stream })
-    await new Promise<void>((done, fail) => file.on('error', fail).end(() => done()))
-    return { ok: true }
-  } catch {
-    return failed
+/** More than any picture has; all of it is held in memory. */
+const most = 100 * 2 ** 20
+
+async function readFrom(channel: Channel, frameId: string, url: string): Promise<Bytes | null> {
+  if (/^data:/i.test(url)) return new Uint8Array(await (await fetch(url)).arrayBuffer())
+  if (/^blob:/i.test(url)) return readWithin(channel, url)
+  if (!/^https?:/i.test(url)) return null
+  const { resource } = await channel.send('Network.loadNetworkResource', {
+    frameId,
+    url,
+    options: { disableCache: false, includeCredentials: true },
+  })
+  if (!resource.success || !resource.stream || (resource.httpStatusCode ?? 200) >= 400) return null
+  const parts: Buffer[] = []
+  let length = 0
+  for (let end = false; !end && length <= most; ) {
+    const part = await channel.send('IO.read', { handle: resource.stream, size: 2 ** 20 })
+    const bytes = Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8')
+    parts.push(bytes)
+    length += bytes.length
+    end = part.eof
   }
+  await channel.send('IO.close', { handle: resource.stream })
+  return length <= most ? Buffer.concat(parts) : null
+}
+
+/** Only the page that made a blob can read it. */
+async function readWithin(channel: Channel, url: string): Promise<Bytes | null> {
+  const { result } = await channel.send('Runtime.evaluate', {
+    expression: `(async () => {
+      const blob = await (await fetch(${JSON.stringify(url)})).blob()
+      if (blob.size > ${most}) return null
+      const reader = new FileReader()
+      const read = new Promise((done) => { reader.onload = done })
+      reader.readAsDataURL(blob)
+      await read
+      return reader.result
+    })()`,
+    awaitPromise: true,
+    returnByValue: true,
+  })
+  const text: unknown = result.value
+  return typeof text === 'string' ? Buffer.from(text.slice(text.indexOf(',') + 1), 'base64') : null
 }

@@ -23,7 +23,6 @@ interface Surroundings {
   copies: CookieCopies
   spelling: Spelling
   windows(): readonly AppWindow[]
-  downloads(): string
 }
 interface Popup {
   targetId: string
@@ -173,7 +172,6 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     const id = ++ids
     const guest = makeGuest(id, targetId, channel, window, of, {
       askElement: (question, value) => link.ask(window, `guest.${question}`, { id, value }),
-      downloads: around.downloads,
       refused: (address) => console.warn(`[webview] refused a guest loading from ${address.slice(0, 12)}`),
     })
     guests.set(id, guest)

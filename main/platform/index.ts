@@ -12,7 +12,7 @@ import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { keepAddresses } from './addresses.ts'
 import { askAlone } from './askAlone.ts'
-import { type Browser, startBrowser } from './browser.ts'
+import { type Browser, formerBrowserGone, startBrowser } from './browser.ts'
 import { makeClipboard } from './clipboard.ts'
 import type { Platform } from './contract.ts'
 import { keepCookieCopies } from './cookieCopies.ts'
@@ -29,7 +29,7 @@ import { makeSecrets } from './secrets.ts'
 import { type PageServer, pageHost, servePage } from './server.ts'
 import { makeSpelling } from './spelling.ts'
 import { mirrorStorage, type StorageMirror } from './storageMirror.ts'
-import { makeSystem } from './system.ts'
+import { makeSystem, notify } from './system.ts'
 import { serveManifest, settlePermissions } from './webApp.ts'
 import { keepWindows, type WindowKeeper } from './windows.ts'
 import { keepWorkers } from './workers.ts'
@@ -63,7 +63,6 @@ export function createPlatform(options: PlatformOptions): Platform {
     copies,
     spelling,
     windows: () => windows?.all() ?? [],
-    downloads: () => host.downloadsFolder,
   })
 
   const renderer = keepRenderer(addresses)
@@ -85,12 +84,15 @@ export function createPlatform(options: PlatformOptions): Platform {
       copies.open(join(dataFolder, 'sign-ins'))
       spelling.open(dataFolder)
       renderer.open(join(dataFolder, 'renderer'))
+      const folder = join(dataFolder, 'browser')
+      await formerBrowserGone(folder)
       browser = startBrowser({
-        folder: join(dataFolder, 'browser'),
+        folder,
         headless,
         hosts: { [`${pageHost}:80`]: `127.0.0.1:${server.port}` },
         features: ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame'],
         port: process.env.OMBRIX_DEBUG_PORT,
+        downloads: () => host.downloadsFolder,
       })
       storage = mirrorStorage(join(dataFolder, 'window-storage.json'))
       const { ended } = browser
@@ -134,6 +136,10 @@ export function createPlatform(options: PlatformOptions): Platform {
       server?.close()
       // Left open, the copies put back at the next start what the browser had no time to write.
       if (closed !== false) copies.close()
+    },
+    tell: (why) => {
+      const late = new Promise((done) => setTimeout(done, 3000))
+      return headless ? Promise.resolve() : Promise.race([notify('OmbrixDesk cannot start', why, () => {}), late])
     },
     exit: options.exit ?? process.exit,
   })

@@ -11,9 +11,13 @@ interface Steps {
   /** The pages save; then everything of the layer ends. */
   flush(): Promise<void>
   end(): Promise<void>
+  /** For a user who started the application from a menu and sees no terminal. */
+  tell(why: string): Promise<unknown>
   exit(code: number): void
 }
 type Arrival = { items: readonly string[]; from: 'start' | 'second-start' | 'system' }
+
+const LONGEST_HOLD = 10_000
 
 export interface LifeKeeper extends Life {
   tellNoWindows(): void
@@ -44,21 +48,31 @@ export function keepLife(steps: Steps): LifeKeeper {
     place?.close()
     await steps.flush().catch(() => {})
     // Whoever came later may lean on what began earlier, such as the database.
-    for (const run of [...quitters].reverse()) await Promise.resolve(run()).catch((error) => console.error('[quit]', error))
+    for (const run of [...quitters].reverse()) {
+      try {
+        // One that never comes to an end would keep the place from every later start.
+        await Promise.race([run(), new Promise((done) => setTimeout(done, LONGEST_HOLD))])
+      } catch (error) {
+        console.error('[quit]', error)
+      }
+    }
     await steps.end().catch((error) => console.error('[quit]', error))
     place?.leave()
   }
-  /** Without a window there is nothing to go on with, so the reason is said in one sentence and the place given free. */
-  async function orEnd(step: () => Promise<void>): Promise<void> {
-    try {
-      await step()
-    } catch (error) {
-      console.error(error instanceof Error ? error.message : error)
-      place?.leave()
-      steps.exit(1)
-      // Whoever waits must not go on into a half-started application.
-      await new Promise(() => {})
-    }
+  const never = () => new Promise<never>(() => {})
+  async function giveUp(error: unknown, expected = false): Promise<never> {
+    // What fails because the application is ending is no failure.
+    if (quitting) return never()
+    const why = error instanceof Error ? error.message : String(error)
+    console.error(expected ? why : error)
+    quitting = Promise.all([end(), steps.tell(why).catch(() => {})]).then(() => steps.exit(1))
+    return never()
+  }
+  /** Whoever starts the application goes no further once it ends, be it by a signal. */
+  async function orGiveUp<T>(step: () => Promise<T>): Promise<T> {
+    // What the layer itself misses it says in whole sentences.
+    const done = await step().catch((error) => giveUp(error, true))
+    return quitting ? never() : done
   }
   function quit() {
     quitting ??= end().then(() => steps.exit(0))
@@ -77,14 +91,14 @@ export function keepLife(steps: Steps): LifeKeeper {
     async begin(identity) {
       // The first instance may stand in another folder.
       const own = process.argv.slice(2).map((item) => (existsSync(item) ? resolve(item) : item))
-      place = await takePlace(identity.dataFolder, own, (items) => arrive({ items, from: 'second-start' }))
+      place = await orGiveUp(() => takePlace(identity.dataFolder, own, (items) => arrive({ items, from: 'second-start' })))
       if (!place) return 'second'
       arrive({ items: own, from: 'start' })
       for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, quit)
-      await orEnd(() => steps.start(identity))
+      await orGiveUp(() => steps.start(identity))
       return 'first'
     },
-    ready: () => orEnd(steps.ready),
+    ready: () => orGiveUp(steps.ready),
     onArrival(take) {
       const remove = add(takers, take)
       for (const { items, from } of kept) take(items, from)
@@ -98,6 +112,7 @@ export function keepLife(steps: Steps): LifeKeeper {
     onWake: (run) => add(wake, run),
     onProcessGone: (run) => add(lost, run),
     quit,
+    giveUp: (error) => giveUp(error),
     async replaceAndRestart(installer) {
       const { spawn } = await import('node:child_process')
       const { access, constants } = await import('node:fs/promises')

@@ -1,8 +1,10 @@
 // The core's end of the bridge: one socket a window page. The token that opens it is handed to the page's main frame
 // over the debugging pipe, so who calls is known from the connection and never from what a message says.
+import { isAscii } from 'node:buffer'
 import { randomBytes } from 'node:crypto'
 import { type WebSocket, WebSocketServer } from 'ws'
-import { pack, unpack } from '../../bridge/wire.ts'
+import { cutTexts, inParts, makeJoiner } from '../../bridge/parts.ts'
+import { pack, ReadyJson, unpack } from '../../bridge/wire.ts'
 import type { AppWindow, Bridge, Caller, Handler, Remove } from './contract.ts'
 import type { PageServer } from './server.ts'
 import { appOrigin } from './webApp.ts'
@@ -35,6 +37,12 @@ export interface Link {
   ask(window: AppWindow, channel: string, value: unknown, wait?: number): Promise<unknown>
 }
 
+function send(socket: WebSocket, message: unknown[]) {
+  for (const part of inParts(pack(message))) socket.send(part)
+}
+/** Most text is plain, and taken as such it is read many times faster. */
+const readText = (data: Buffer) => (isAscii(data) ? data.toString('latin1') : data.toString())
+
 export function makeLink(): Link {
   const lines = new Map<string, Line>()
   const handlers = new Map<string, Handler>()
@@ -62,8 +70,12 @@ export function makeLink(): Link {
     line.socket = socket
     socket.binaryType = 'nodebuffer'
     socket.on('error', () => socket.terminate())
-    socket.on('message', (data: Buffer, binary) => receive(line, socket, binary ? data : data.toString()))
-    for (const event of line.early.splice(0)) socket.send(pack(event))
+    const join = makeJoiner()
+    socket.on('message', (data: Buffer, binary) => {
+      const message = binary ? data : join(readText(data))
+      if (message !== null) receive(line, socket, message)
+    })
+    for (const event of line.early.splice(0)) send(socket, event)
   }
 
   function receive(line: Line, socket: WebSocket, data: string | Uint8Array) {
@@ -91,7 +103,9 @@ export function makeLink(): Link {
 
   async function answer(line: Line, socket: WebSocket, key: number, channel: string, args: unknown[]) {
     const reply = (kind: string, value: unknown) => {
-      if (socket.readyState === socket.OPEN) socket.send(pack([kind, key, value]))
+      if (socket.readyState !== socket.OPEN) return
+      if (!(value instanceof ReadyJson)) return send(socket, [kind, key, value])
+      for (const part of cutTexts([`["${kind}",${key},`, ...value.pieces, ']'])) socket.send(part, { binary: false })
     }
     try {
       if (closing && !channel.startsWith(ownChannel)) throw new Error('OmbrixDesk is closing.')
@@ -106,7 +120,7 @@ export function makeLink(): Link {
 
   const lineOf = (window: AppWindow) => [...lines].find(([, line]) => line.caller.window === window)
   function push(line: Line, event: unknown[]) {
-    if (line.socket?.readyState === 1) line.socket.send(pack(event))
+    if (line.socket?.readyState === 1) send(line.socket, event)
     else if (!line.socket && line.early.length < 1000) line.early.push(event)
   }
   function listen(channel: string, run: (caller: Caller, value: unknown) => void): Remove {

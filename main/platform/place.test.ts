@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -27,4 +28,14 @@ test('one of many simultaneous starts wins, over the socket of a dead one, and h
   winners[0]?.leave()
   expect(await next).not.toBeNull()
   expect(heard).toHaveLength(3)
+})
+
+test('an application that is too busy to answer keeps its place', async () => {
+  mkdirSync(folder, { recursive: true })
+  const busy = createServer(() => {})
+  await new Promise<void>((done) => busy.listen(join(folder, 'place.sock'), done))
+  const start = () => takePlace(folder, [], () => {}, 20)
+  await expect(start()).rejects.toThrow('does not answer')
+  await expect(start()).rejects.toThrow('does not answer')
+  busy.close()
 })

@@ -1,6 +1,6 @@
 // One running application a data folder. The first start holds a socket there; a later one hands over its arguments.
 import { createHash } from 'node:crypto'
-import { closeSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs'
+import { accessSync, closeSync, constants, mkdirSync, openSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,20 +12,28 @@ export interface Place {
 }
 type Take = (items: readonly string[]) => void
 
+/** Opening a large workspace on a slow disk keeps the first instance busy for a while. */
+const PATIENCE = 60_000
+
 /** null: the first instance is running and has our arguments. */
-export async function takePlace(folder: string, items: readonly string[], take: Take): Promise<Place | null> {
-  mkdirSync(folder, { recursive: true })
+export async function takePlace(folder: string, items: readonly string[], take: Take, patience = PATIENCE): Promise<Place | null> {
   const path = placeIn(folder)
   const claim = join(folder, 'place.claim')
+  try {
+    mkdirSync(folder, { recursive: true })
+    accessSync(folder, constants.W_OK)
+  } catch (error) {
+    throw new Error(`OmbrixDesk keeps its data in ${folder} and cannot write there (${(error as NodeJS.ErrnoException).code}).`)
+  }
   for (;;) {
-    if (await handOver(path, items)) return null
+    if (await handOver(path, items, patience)) return null
     // Between finding a dead socket and replacing it, another start may do the same: one at a time.
     if (!claimed(claim)) {
       await new Promise((done) => setTimeout(done, 50))
       continue
     }
     try {
-      if (await handOver(path, items)) return null
+      if (await handOver(path, items, patience)) return null
       return await hold(path, take)
     } finally {
       rmSync(claim, { force: true })
@@ -45,18 +53,26 @@ function claimed(claim: string): boolean {
   try {
     closeSync(openSync(claim, 'wx'))
     return true
-  } catch {
+  } catch (error) {
+    // A folder that nobody may write to would keep us waiting for ever. Windows says the same of a claim that is just going.
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST' && process.platform !== 'win32') throw error
     const since = statSync(claim, { throwIfNoEntry: false })?.mtimeMs ?? 0
     if (Date.now() - since > 5000) rmSync(claim, { force: true })
     return false
   }
 }
 
-function handOver(path: string, items: readonly string[]): Promise<boolean> {
-  return new Promise((done) => {
+/** False when nobody is there. Whoever takes the call is alive, and two applications on one workspace would destroy it. */
+function handOver(path: string, items: readonly string[], patience: number): Promise<boolean> {
+  return new Promise((done, fail) => {
     const socket = connect(path)
-    socket.setTimeout(3000, () => socket.destroy())
-    socket.on('connect', () => socket.write(`${JSON.stringify(items)}\n`))
+    socket.on('connect', () => {
+      socket.setTimeout(patience, () => {
+        fail(new Error('OmbrixDesk is running already but does not answer. End it, then start it again.'))
+        socket.destroy()
+      })
+      socket.write(`${JSON.stringify(items)}\n`)
+    })
     socket.on('data', (answer) => {
       if (String(answer) === 'wait') return void socket.setTimeout(0)
       socket.destroy()

@@ -16,6 +16,8 @@ export interface Spelling {
   learn(word: string): Promise<void>
 }
 
+const WARM_AFTER = 15_000
+
 const thread = `
 const { parentPort, workerData } = require('node:worker_threads')
 const { readFileSync } = require('node:fs')
@@ -98,6 +100,10 @@ export function makeSpelling(): Spelling {
   return {
     open: (folder) => {
       file = join(folder, 'dictionary.txt')
+      // Read only when first asked, the dictionary would hold up the first menu for most of a second.
+      setTimeout(() => {
+        worker ??= start()
+      }, WARM_AFTER).unref()
     },
     async complete(click, channel) {
       if (!click.editable) return click

@@ -3,6 +3,7 @@
 import { randomBytes } from 'node:crypto'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { ReadyJson } from '../../bridge/wire.ts'
 import type {
   AddressReply,
   AddressRequest,
@@ -151,7 +152,8 @@ export function createStandInPlatform(options: { os?: Platform['host']['os']; fo
     async call(channel, ...args) {
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`The "${channel}" operation is not available.`)
-      return handler(caller, args)
+      const answer = await handler(caller, args)
+      return answer instanceof ReadyJson ? JSON.parse(Buffer.concat(answer.pieces.map((piece) => Buffer.from(piece))).toString()) : answer
     },
     post: (channel, value) => void emit(`post.${channel}`, caller, value),
     async fetch(address, where = 'windows') {
@@ -183,6 +185,9 @@ export function createStandInPlatform(options: { os?: Platform['host']['os']; fo
       onWake: listen('wake'),
       onProcessGone: listen('processGone'),
       quit: () => note('life.quit'),
+      async giveUp(error) {
+        throw error
+      },
       replaceAndRestart: noted('life.replaceAndRestart', ok),
     },
     windows: {

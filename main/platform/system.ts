@@ -81,7 +81,7 @@ function run(program: string, args: string[], timeout = 3000): Promise<boolean> 
   })
 }
 
-async function notify(title: string, body: string, clicked: () => void) {
+export async function notify(title: string, body: string, clicked: () => void) {
   if (process.platform === 'darwin') {
     const script = 'on run argv\ndisplay notification (item 2 of argv) with title (item 1 of argv) sound name "default"\nend run'
     await run('osascript', ['-e', script, title, body])

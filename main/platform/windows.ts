@@ -184,7 +184,7 @@ export function keepWindows(around: Surroundings): WindowKeeper {
       if (event === 'ready') ready = true
       if (event === 'focus') focused = window
       if (event === 'blur' && focused === window) focused = null
-      if (event === 'resize') void keepSmallest(window, options.smallest)
+      if (event === 'resize') keepSmallest(window, options.smallest).catch(() => {})
       tell(event)
     })
     own<{ kind: Leaving; address: string }>('leave', ({ kind, address }) => {
@@ -305,15 +305,25 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     if (sizeNext) {
       sizeNext = around.headless
       const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId })
-      await pipe.send('Browser.setWindowBounds', { windowId, bounds: size })
+      await pipe.send('Browser.setWindowBounds', { windowId, bounds: await withinScreen(page, size) })
     }
+  }
+
+  /** On a small screen the lower edge of the window, and what can be pressed there, would lie outside. */
+  async function withinScreen(page: Channel, { width, height }: Size): Promise<Size> {
+    if (around.headless) return { width, height }
+    const { result } = await page.send('Runtime.evaluate', { expression: '[screen.availWidth, screen.availHeight]', returnByValue: true })
+    const [most, highest] = result.value as [number, number]
+    return { width: Math.min(width, most), height: Math.min(height, highest) }
   }
 
   async function keepSmallest(window: OpenWindow, smallest: Size) {
     const { windowId, bounds } = await pipe.send('Browser.getWindowForTarget', { targetId: window.targetId })
     if (bounds.windowState !== 'normal') return
-    const width = Math.max(bounds.width ?? 0, smallest.width)
-    const height = Math.max(bounds.height ?? 0, smallest.height)
+    if ((bounds.width ?? 0) >= smallest.width && (bounds.height ?? 0) >= smallest.height) return
+    const least = await withinScreen(window.page, smallest)
+    const width = Math.max(bounds.width ?? 0, least.width)
+    const height = Math.max(bounds.height ?? 0, least.height)
     if (width !== bounds.width || height !== bounds.height)
       await pipe.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
   }

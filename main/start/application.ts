@@ -1,5 +1,5 @@
 // The life of the core process: the workspace opens, the steps of the start run, and the end comes.
-import { closeDb, getDb } from '../db/database.ts'
+import { endDb, getDb } from '../db/database.ts'
 import { clearSessionForNewLaunch } from '../db/session.ts'
 import { receiveArrivals } from '../links/arrivals.ts'
 import type { Platform } from '../platform/contract.ts'
@@ -7,13 +7,23 @@ import { keepCrashes, recordCrash } from '../upkeep/crashLog.ts'
 import { storeCrashes } from '../upkeep/crashRecords.ts'
 import { createCommandCenter } from '../window/commandCenter.ts'
 import { afterWindow, beforeWindow } from './sequence.ts'
-import { missingSteps, runLater, runNow } from './steps.ts'
+import { keepServices, missingSteps } from './steps.ts'
 import { tellOpening } from './tellOpening.ts'
 
 export async function openApplication(platform: Platform): Promise<void> {
   const { life, host } = platform
-  // Only now: a second start must leave the running one's session alone.
-  clearSessionForNewLaunch()
+  const services = keepServices()
+  // The first to listen and so the last to act: whatever else saves at the end leans on the workspace.
+  life.onQuit(() => {
+    services.end()
+    endDb()
+  })
+  try {
+    // Only now: a second start must leave the running one's session alone.
+    clearSessionForNewLaunch()
+  } catch (error) {
+    console.error('[account] the session of the last launch could not be cleared:', error)
+  }
 
   life.onProcessGone(({ kind, name, reason, exitCode }) => {
     if (reason === 'clean-exit') return
@@ -28,13 +38,7 @@ export async function openApplication(platform: Platform): Promise<void> {
 
   if (!(await openWorkspace(platform))) return life.quit()
   keepCrashes(storeCrashes)
-  await runNow(beforeWindow)
-  let stopTimers = () => {}
-  // Timers first: a sweep that runs now would open the database again.
-  life.onQuit(() => {
-    stopTimers()
-    closeDb()
-  })
+  await services.runNow(beforeWindow)
   life.onNoWindows(() => {
     if (host.os !== 'darwin') life.quit()
   })
@@ -42,10 +46,14 @@ export async function openApplication(platform: Platform): Promise<void> {
 
   await life.ready()
   await createCommandCenter()
+  // Where the application outlives its windows, it would hold its place and never show one again.
+  life.onProcessGone(({ kind }) => {
+    if (kind === 'browser') life.quit()
+  })
   receiveArrivals(createCommandCenter)
   tellOpening().catch((error) => console.error('[start] the user was not told of the restored workspace:', error))
-  stopTimers = runLater(afterWindow)
-  await runNow(afterWindow)
+  services.runLater(afterWindow)
+  await services.runNow(afterWindow)
   const missing = missingSteps([...beforeWindow, ...afterWindow])
   if (missing.length) console.log(`[start] not part of this build yet: ${missing.join(', ')}`)
 }
@@ -58,7 +66,7 @@ async function openWorkspace({ life, dialogs }: Platform): Promise<boolean> {
   } catch (error) {
     console.error('[start] the workspace did not open:', error)
     await life.ready()
-    await dialogs.ask({
+    const question = {
       title: 'OmbrixDesk cannot open your workspace',
       text: error instanceof Error ? error.message : 'The workspace could not be opened.',
       detail: 'Nothing was changed. The workspace is where it was.',
@@ -66,7 +74,9 @@ async function openWorkspace({ life, dialogs }: Platform): Promise<boolean> {
       buttons: ['Quit'],
       normal: 0,
       cancel: 0,
-    })
+    }
+    // On a full disk there is no window either, and this reason is the one that helps.
+    await dialogs.ask(question).catch(() => life.giveUp(error))
     return false
   }
 }

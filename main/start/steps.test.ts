@@ -1,15 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Step } from './sequence.ts'
-import { missingSteps, runLater, runNow } from './steps.ts'
+import { keepServices, missingSteps } from './steps.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-test('a step that fails or is missing does not stop the others, and timers end when asked', async () => {
+test('a step that fails or is missing does not stop the others, and all of them end when asked', async () => {
   vi.useFakeTimers()
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const ran: string[] = []
   const modules = {
-    '../a.start.ts': async () => ({ breaks: () => Promise.reject(new Error('no')), works: () => void ran.push('works') }),
+    '../a.start.ts': async () => ({ breaks: () => Promise.reject(new Error('no')), works: () => () => void ran.push('ended') }),
     '../b.start.ts': async () => ({ later: () => void ran.push('later') }),
   }
   const steps: Step[] = [
@@ -19,13 +19,13 @@ test('a step that fails or is missing does not stop the others, and timers end w
     { file: 'b', run: 'later', after: 100, every: 50 },
   ]
   expect(missingSteps(steps, modules)).toEqual(['absent'])
-  await runNow(steps, modules)
-  expect(ran).toEqual(['works'])
+  const services = keepServices(modules)
+  await services.runNow(steps)
   expect(log).toHaveBeenCalledOnce()
-  const stop = runLater(steps, modules)
+  services.runLater(steps)
   await vi.advanceTimersByTimeAsync(210)
-  stop()
+  services.end()
   await vi.advanceTimersByTimeAsync(500)
-  expect(ran).toEqual(['works', 'later', 'later', 'later'])
+  expect(ran).toEqual(['later', 'later', 'later', 'ended'])
   log.mockRestore()
 })

@@ -1,11 +1,12 @@
 import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { ingestFromBuffer } from '../db/files.ts'
 import { createNode, listNodes } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
-import { autoBackupOnLaunch, chooseAndRestore, exportBackup } from './backups.ts'
+import { autoBackupOnLaunch, chooseAndRestore, exportBackup, removeLeftovers } from './backups.ts'
 
 let database: TestDatabase
 let platform: StandIn
@@ -28,6 +29,23 @@ test('a launch backup is due every twelve hours, never of an empty workspace, an
     expect(await autoBackupOnLaunch()).not.toBeNull()
   }
   expect(readdirSync(folder)).toHaveLength(7)
+  expect(await autoBackupOnLaunch(Date.now() - 1e9)).not.toBeNull()
+})
+
+test('a copy that was cut off is cleared away, one that is being made is not', async () => {
+  createNode({ kind: 'task', title: 'Desk' })
+  await autoBackupOnLaunch()
+  const folder = join(database.folder, 'backups')
+  const [backup] = readdirSync(folder)
+  for (const name of ['old', 'new']) writeFileSync(join(folder, `${name}.zvbackup.writing`), 'half')
+  utimesSync(join(folder, 'old.zvbackup.writing'), 1, 1)
+  const own = await ingestFromBuffer({ buffer: Buffer.from('mine'), originalName: 'novel.writing' })
+  utimesSync(own.storedPath, 1, 1)
+  writeFileSync(`${own.storedPath}.${own.id}.writing`, 'half')
+  utimesSync(`${own.storedPath}.${own.id}.writing`, 1, 1)
+  removeLeftovers()
+  expect(readdirSync(folder).sort()).toEqual([backup, 'new.zvbackup.writing'])
+  expect(readdirSync(join(database.folder, 'files'))).toEqual([basename(own.storedPath)])
 })
 
 test('a restore brings the workspace back, keeps the present one, and refuses what is no backup', async () => {

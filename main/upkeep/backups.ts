@@ -1,7 +1,7 @@
 // Copies of the workspace database, made beside the core's thread so that it goes on answering meanwhile.
-import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { BackupInfo, BackupResult, RestoreResult } from '../../bridge/families/backup.ts'
 import { BACKUP_ENDING, type BackupFile, backupTime, checkBackup, listBackups } from '../db/backup.ts'
@@ -65,11 +65,28 @@ async function backUp(kind: Kind): Promise<string> {
   return path
 }
 
+/** A user's own file may end in ".writing" too, but never in this way. */
+const UNFINISHED = /\.(?:zvbackup|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})\.writing$/
+
+/** What was being written when the application was ended is as large as the workspace, and nobody would ever remove it. */
+export function removeLeftovers(now = Date.now()): void {
+  for (const folder of [userDataPath('backups'), userDataPath('files')]) {
+    if (!existsSync(folder)) continue
+    for (const name of readdirSync(folder).filter((one) => UNFINISHED.test(one))) {
+      const path = join(folder, name)
+      // A younger one may still be in the making.
+      if (now - (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? now) > 3_600_000) rmSync(path, { force: true })
+    }
+  }
+}
+
 /** At most every twelve hours, and never of a workspace that is still empty. */
 export async function autoBackupOnLaunch(now = Date.now()): Promise<string | null> {
-  const [newest] = ofKind('auto')
+  const taken = ofKind('auto')
+  // One from the future was made with a wrong clock, and says nothing.
+  const newest = taken.find(({ time }) => time - now < DUE_AFTER)
   if (newest && now - newest.time < DUE_AFTER) return null
-  if (!newest && !sqlValue<[], number>('SELECT count(*) FROM (SELECT 1 FROM nodes LIMIT 1)').get()) return null
+  if (!taken.length && !sqlValue<[], number>('SELECT count(*) FROM (SELECT 1 FROM nodes LIMIT 1)').get()) return null
   return backUp('auto')
 }
 

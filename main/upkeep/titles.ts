@@ -1,7 +1,7 @@
 // Names what the user left unnamed: from its own words where they give a title, else by the model when that is allowed.
 import { cleanDerivedTitle, deriveTitle, isUntitled, textFromBody } from '../../shared/titles.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
-import { inTransaction, sql } from '../db/statements.ts'
+import { inTransaction, sql, sqlValue } from '../db/statements.ts'
 import { getWidgetFile, WORDED } from '../db/widgetFiles.ts'
 
 const MODEL_MOST = 40
@@ -28,15 +28,17 @@ function isUnnamed(table: Table, id: string, isWidgetFile: boolean): boolean {
 }
 
 function findUnnamed(): Unnamed[] {
-  const documents = sql<[], { id: string; doc_type: string; title: string; body: string }>(
-    `SELECT id, doc_type, title, body FROM documents WHERE trashed_at IS NULL
-     AND (trim(title) = '' OR length(title) <= 40 OR doc_type = 'widget')`,
-  )
+  // Bodies are read only where a title is missing: all of them together take long.
+  const documents = sql<[], { id: string; doc_type: string; title: string; source: string | null }>(
+    `SELECT id, doc_type, title, CASE WHEN doc_type = 'widget' AND json_valid(body) THEN json_extract(body, '$.titleSource') END AS source
+     FROM documents WHERE trashed_at IS NULL AND (length(title) <= 40 OR doc_type = 'widget')`,
+  ).all()
+  const bodyOf = sqlValue<[string], string>('SELECT body FROM documents WHERE id = ?')
   const found: Unnamed[] = []
-  for (const { id, doc_type, title, body } of documents.iterate()) {
-    const isWidgetFile = doc_type === 'widget'
-    if (isWidgetFile ? /"titleSource":\s*"placeholder"/.test(body) || isUntitled(title) : isUntitled(title))
-      found.push({ table: 'documents', id, isWidgetFile, text: textFromBody(wordsOf(doc_type, body)) })
+  for (const { id, doc_type, title, source } of documents) {
+    if (source !== 'placeholder' && !isUntitled(title)) continue
+    const text = textFromBody(wordsOf(doc_type, bodyOf.get(id) ?? ''))
+    found.push({ table: 'documents', id, isWidgetFile: doc_type === 'widget', text })
   }
   const desks = sql<[], { id: string; title: string; description: string | null }>(
     "SELECT id, title, description FROM nodes WHERE kind = 'task' AND archived = 0 AND trashed_at IS NULL AND length(title) <= 40",

@@ -1,6 +1,6 @@
 // One gentle word when something is due within a day.
 
-import { DAY_MS } from '../../shared/workItems/due.ts'
+import { DAY_MS, dueOnDay, parseDueValue, startOfDay } from '../../shared/workItems/due.ts'
 import { ACTIONABLE_INTENTS } from '../../shared/workItems/intents.ts'
 import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
 import { inTransaction, sql } from '../db/statements.ts'
@@ -11,54 +11,61 @@ interface Due {
   id: string
   title: string
   intent: string
-  /** Due time as ISO text in UTC. */
-  due: string
+  /** Work items keep their due time as text in UTC, focus tasks as a number. */
+  due: string | number
+  snoozedUntil: number | null
 }
 
 const ACTIVE = listed(ACTIVE_WORK_ITEM_STATES)
 const ACTIONABLE = listed(ACTIONABLE_INTENTS)
 const iso = (time: number) => new Date(time).toISOString()
-/** Who put an item aside is not disturbed before it comes back, unless it would come back too late. */
-const AWAKE = (due: string) =>
-  `NOT EXISTS (SELECT 1 FROM wi_local WHERE item_id = nodes.id AND snooze_until > @now AND snooze_until < ${due})`
+const SNOOZED = '(SELECT snooze_until FROM wi_local WHERE item_id = nodes.id) AS snoozedUntil'
+
+/** What names only a day is due in its afternoon: on that morning it is still worth a word. */
+function momentOf(due: string | number): number {
+  const time = parseDueValue(due)?.ms ?? Number.NaN
+  return time === startOfDay(time) ? Date.parse(dueOnDay(time)) : time
+}
 
 /** Gives the number of new notices: one for an item and its due day. */
 export function postDeadlineNudges(now = Date.now()): number {
   const { condition, args } = concernsMe()
-  // Work items keep their due time as text, focus tasks as a number.
-  const items = (intents: string, from: number, to: number, awake: string) =>
-    sql<[object], Due>(
-      `SELECT id, title, intent_class AS intent, due_at AS due FROM nodes ${BY_STATE}
-       WHERE ${IS_OPEN_WORK_ITEM} AND due_at > @from AND due_at <= @to AND intent_class IN (${intents})
-         AND trashed_at IS NULL AND ${condition} AND ${awake}`,
-    ).all({ ...args, now, from: iso(from), to: iso(to) })
-  const tasks = sql<[object], Omit<Due, 'due'> & { due: number }>(
-    `SELECT id, title, coalesce(intent_class, 'to_do') AS intent, due_date AS due FROM nodes
-     WHERE kind = 'task' AND org_id IN (SELECT DISTINCT org_id FROM nodes) AND due_date > @now AND due_date <= @to AND coalesce(intent_class, 'to_do') IN (${ACTIONABLE})
-       AND ${IS_FOCUS_ITEM} AND ${EFFECTIVE_STATE} IN (${ACTIVE}) AND ${condition} AND ${AWAKE('due_date')}`,
-  )
-    .all({ ...args, now, to: now + DAY_MS })
-    .map((task) => ({ ...task, due: iso(task.due) }))
-  const owed = [...items(ACTIONABLE, now, now + DAY_MS, AWAKE("unixepoch(due_at, 'subsec') * 1000")), ...tasks]
-  const known = items("'to_know'", now - DAY_MS, now, AWAKE('@now'))
+  // Whole days are kept by their beginning, so the search reaches a little further than a day.
+  const [from, to] = [now - 2 * DAY_MS, now + 2 * DAY_MS]
+  const near = [
+    ...sql<[object], Due>(
+      `SELECT id, title, intent_class AS intent, due_at AS due, ${SNOOZED} FROM nodes ${BY_STATE}
+       WHERE ${IS_OPEN_WORK_ITEM} AND due_at > @from AND due_at < @to AND intent_class IN (${ACTIONABLE}, 'to_know')
+         AND trashed_at IS NULL AND ${condition}`,
+    ).all({ ...args, from: iso(from), to: iso(to) }),
+    ...sql<[object], Due>(
+      `SELECT id, title, coalesce(intent_class, 'to_do') AS intent, due_date AS due, ${SNOOZED} FROM nodes
+       WHERE kind = 'task' AND org_id IN (SELECT DISTINCT org_id FROM nodes) AND due_date > @from AND due_date < @to
+         AND coalesce(intent_class, 'to_do') IN (${ACTIONABLE})
+         AND ${IS_FOCUS_ITEM} AND ${EFFECTIVE_STATE} IN (${ACTIVE}) AND ${condition}`,
+    ).all({ ...args, from, to }),
+  ]
+  return inTransaction(() => near.filter((item) => nudge(item, now)).length)
+}
 
-  return inTransaction(() => {
-    const post = ({ id, title, intent, due }: Due, otherwise: string, body: string, layer: 'interruptive' | 'inbox') =>
-      postNotification(
-        {
-          ref: id,
-          queue: intent,
-          title: title || otherwise,
-          body,
-          layer,
-          trigger: 'deadline-proximity',
-          dedupeKey: `wi-due:${id}:${due.slice(0, 10)}`,
-        },
-        now,
-      ).posted
-    return [
-      ...owed.map((item) => post(item, 'Task', 'Due within 24 hours.', 'interruptive')),
-      ...known.map((item) => post(item, 'FYI', 'Its date arrived.', 'inbox')),
-    ].filter(Boolean).length
-  })
+function nudge({ id, title, intent, due, snoozedUntil }: Due, now: number): boolean {
+  const isNews = intent === 'to_know'
+  const moment = momentOf(due)
+  // What is owed is told during the day before, news during the day after.
+  const last = isNews ? moment + DAY_MS : moment
+  if (!(now < last && now >= last - DAY_MS)) return false
+  // Who put an item aside is not disturbed before it comes back, unless it would come back too late.
+  if (snoozedUntil !== null && snoozedUntil > now && snoozedUntil < last) return false
+  return postNotification(
+    {
+      ref: id,
+      queue: intent,
+      title: title || (isNews ? 'FYI' : 'Task'),
+      body: isNews ? 'Its date arrived.' : 'Due within 24 hours.',
+      layer: isNews ? 'inbox' : 'interruptive',
+      trigger: 'deadline-proximity',
+      dedupeKey: `wi-due:${id}:${(typeof due === 'string' ? due : iso(due)).slice(0, 10)}`,
+    },
+    now,
+  ).posted
 }

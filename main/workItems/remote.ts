@@ -39,7 +39,8 @@ export function applyRemoteWorkItemSnapshot(snapshot: Record<string, unknown>, o
   const now = Date.now()
   const made = {
     id,
-    parent_id: text(snapshot.parentId) || null,
+    // Its desk may not be on this device: a teammate's own, or one that is still on its way.
+    parent_id: kindOfNode(text(snapshot.parentId)) ? text(snapshot.parentId) : null,
     kind: 'work_item',
     title: text(snapshot.title),
     description: text(snapshot.description),

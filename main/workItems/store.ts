@@ -4,7 +4,7 @@ import { newId } from '../../shared/newId.ts'
 import type { WorkItem } from '../../shared/records/workItem.ts'
 import { WORK_ITEM_COLUMNS } from '../../shared/records/workItem.ts'
 import { normalizeAssigneeIds } from '../../shared/workItems/assignees.ts'
-import { DAY_MS, parseDueValue } from '../../shared/workItems/due.ts'
+import { DAY_MS, parseDueValue, storedDue } from '../../shared/workItems/due.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS } from '../../shared/workItems/intents.ts'
 import type { WorkItemDraft, WorkItemPatch } from '../../shared/workItems/items.ts'
 import {
@@ -15,8 +15,10 @@ import {
   statusForWorkItemState,
   WORK_ITEM_SCHEMA_EPOCH,
 } from '../../shared/workItems/states.ts'
+import { emitAutomationEvent } from '../db/automation.ts'
 import { type ColumnKind, toColumns } from '../db/columns.ts'
 import { getDb } from '../db/database.ts'
+import { isSyncApply } from '../db/origin.ts'
 import { nodesTableAcceptsWorkItems } from '../db/schema/workItems.ts'
 import { getActiveOrgId, getSelfAccountId, PERSONAL_ORG_ID } from '../db/session.ts'
 import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts'
@@ -109,6 +111,7 @@ export function createWorkItem(draft: WorkItemDraft, actor?: WorkItemActor): Wor
       org_id: orgId,
       ...toColumns(MANIFEST, {
         ...draft,
+        dueAt: storedDue(draft.dueAt),
         assigneeIds,
         originatorId,
         recipientId: draft.recipientId ?? originatorId,
@@ -145,6 +148,9 @@ export function setWorkItemState(id: string, state: unknown, actor?: WorkItemAct
     completed_at: status === 'done' ? (item.completedAt ?? now) : null,
   })
   logActor(`setState:${state}`, id, actor)
+  // A step of a desk is a task like any other: what waits for its end is told.
+  if (item.kind === 'task' && status === 'done' && item.status !== 'done' && !isSyncApply())
+    emitAutomationEvent({ name: 'task-completed', nodeId: id })
   if (CLOSURE_STATES.includes(state)) {
     try {
       postLoopClosure(item, state)
@@ -178,6 +184,7 @@ type Columns = Record<string, string | number | null>
 
 function itemColumns(id: string, patch: WorkItemPatch): Columns | null {
   const fields = { ...patch, ...(patch.notes === null && { notes: '' }) }
+  if (fields.dueAt) fields.dueAt = storedDue(fields.dueAt)
   if (fields.intentClass !== undefined) {
     fields.intentClass = canonicalIntentClass(fields.intentClass)
     if (!fields.intentClass) return null

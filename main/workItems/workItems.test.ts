@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkItemDraft } from '../../shared/workItems/items.ts'
 import { matchesWorkItemFilter } from '../../shared/workItems/lists.ts'
+import { setAutomationDispatcher } from '../db/automation.ts'
 import { createNode, updateNode } from '../db/nodes.ts'
 import { setActiveOrgId, setSelfAccountId } from '../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
@@ -130,11 +131,21 @@ test('who is nudged, and for what', () => {
   const inHours = (hours: number) => new Date(Date.now() + hours * HOUR).toISOString()
   capture('soon', { dueAt: inHours(23) })
   capture('later', { dueAt: inHours(25) })
+  // Half past ten here, as somebody in Tokyo writes it.
+  expect(capture('call', { dueAt: '2026-03-28T18:30:00+09:00' }).dueAt).toBe('2026-03-28T09:30:00.000Z')
   capture('thought', { dueAt: inHours(2), intentClass: 'to_remember' })
   capture('news', { dueAt: inHours(-2), intentClass: 'to_know' })
   createNode({ id: 'desk', kind: 'task', title: 'Desk', dueDate: Date.now() + HOUR })
   createNode({ id: 'step', kind: 'task', parentId: 'desk', title: 'Step', dueDate: Date.now() + HOUR })
-  expect(banners(at(28, 9)).sort()).toEqual(['Step: Due within 24 hours.', 'news: Its date arrived.', 'soon: Due within 24 hours.'])
+  const asleep = capture('asleep', { dueAt: inHours(-2), intentClass: 'to_know' })
+  snoozeWorkItem(asleep.id, at(28, 15))
+  expect(banners(at(28, 9)).sort()).toEqual([
+    'Step: Due within 24 hours.',
+    'call: Due within 24 hours.',
+    'news: Its date arrived.',
+    'soon: Due within 24 hours.',
+  ])
+  expect(banners(at(28, 15, 1))).toContain('asleep: Its date arrived.')
 })
 
 test('what cannot be written is refused with its reason', () => {
@@ -166,10 +177,15 @@ test('groups are three levels deep and never a circle', () => {
   expect([group(b, c), group(c, d), group(a, b), group(d, b), group(a, a), group(a, c)]).toEqual([true, true, false, false, false, true])
 })
 
-test('a step closed in Focus can be reopened on its desk', () => {
+test('a step closed in Focus starts what waits for it, and can be reopened on its desk', async () => {
+  const told: unknown[] = []
+  setAutomationDispatcher((event) => told.push(event))
   createNode({ id: 'desk', kind: 'task' })
   createNode({ id: 'step', kind: 'task', parentId: 'desk', title: 'Step' })
-  expect(setWorkItemState('step', 'completed')).toBe(true)
+  expect([setWorkItemState('step', 'completed'), setWorkItemState('step', 'reviewed')]).toEqual([true, true])
+  await Promise.resolve()
+  setAutomationDispatcher(null)
+  expect(told).toEqual([{ name: 'task-completed', nodeId: 'step' }])
   updateNode('step', { status: 'open' })
   expect(getWorkItem('step')?.workItemState).toBe('open')
 })
@@ -217,7 +233,9 @@ test('changes from other devices touch work items only', () => {
   })
   expect(apply({ type: 'attr', id: 'far', attr: 'workItemState', value: 'open' })).toBe('applied')
   expect(getWorkItem('far')?.status).toBe('open')
-  expect(apply({ type: 'create', snapshot: { id: 'new', schemaEpoch: 2, workItemState: 'completed' }, orgId: null })).toBe('parked-epoch')
+  // Assigned from a desk that is not shared: the item comes all the same.
+  const fromAfar = { id: 'new', parentId: 'elsewhere', schemaEpoch: 2, workItemState: 'completed' }
+  expect(apply({ type: 'create', snapshot: fromAfar, orgId: null })).toBe('parked-epoch')
   expect(getWorkItem('new')).toMatchObject({ workItemState: 'completed', status: 'open' })
   expect(apply({ type: 'create', snapshot: { id: 'desk', title: 'Stolen' }, orgId: null })).toBe('not-work-item')
   expect(apply({ type: 'attr', id: 'desk', attr: 'title', value: 'Stolen' })).toBe('not-work-item')

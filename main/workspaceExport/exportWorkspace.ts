@@ -66,18 +66,19 @@ export async function exportWorkspaceJson(path: string): Promise<{ path: string;
     const counts = countRows(db)
     const file = await open(temporary, 'wx')
     try {
+      // Appended, since a plain write may leave the end away when the disk is nearly full, and say nothing.
       let piece = ''
       let since = performance.now()
       for (const text of written(db, counts)) {
         piece += text
         if (piece.length >= PIECE) {
-          await file.write(piece)
+          await file.appendFile(piece)
           piece = ''
         } else if (performance.now() - since > SLICE_MS) await pause()
         else continue
         since = performance.now()
       }
-      await file.write(piece)
+      await file.appendFile(piece)
       await file.sync()
     } finally {
       await file.close()

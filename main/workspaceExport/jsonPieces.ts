@@ -52,14 +52,19 @@ class Bytes {
     let end = this.#at
     let depth = 0
     let inText = false
-    for (; ; end++) {
-      if (end === this.#buffer.length) {
-        const kept = end - start
+    /** Reads on until there is a byte here: a skipped sign may lie beyond what was read. */
+    const isThere = (): boolean => {
+      while (end >= this.#buffer.length) {
+        end -= start
         this.#at = start
-        if (!this.#more(start)) break
-        start = 0
-        end = kept
+        const isMore = this.#more(start)
+        start = this.#at
+        end += start
+        if (!isMore) return false
       }
+      return true
+    }
+    for (; end < this.#buffer.length || isThere(); end++) {
       const byte = this.#buffer[end] ?? 0
       if (inText) {
         if (byte === BACKSLASH) end++

@@ -74,3 +74,11 @@ test('only known tables and columns are taken, whatever their order', () => {
   expect(answer).toMatchObject({ ok: true, byTable: { widgets: { imported: 1, skipped: 0 }, nodes: { imported: 1, skipped: 1 } } })
   expect(Object.keys(answer.byTable)).toEqual(['widgets', 'nodes'])
 })
+
+test.each([0, 1, 2, 3])('a text is read whole wherever the file is cut into pieces (%d)', (shift) => {
+  const notes = ['"\\', '\\"'].map((sign, at) => ({ ...widget, id: `w${at}`, title: 'x'.repeat(shift), content: sign.repeat(900_000) }))
+  const desk = { id: 'd', kind: 'task', title: 'Desk', created_at: 1, updated_at: 1 }
+  const answer = importWorkspaceJson(inFolder('given.json', { ...envelope, tables: { nodes: [desk], widgets: notes } }))
+  expect(answer).toMatchObject({ ok: true, imported: 3 })
+  expect(rowsOf('widgets').map((row) => row.content === notes.find(({ id }) => id === row.id)?.content)).toEqual([true, true])
+})

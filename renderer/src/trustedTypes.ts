@@ -11,8 +11,8 @@ const factory = (globalThis as { trustedTypes?: { createPolicy(name: string, pol
 // A form in foreign markup would reload the application on submit; without the schemes, stored pictures lose their address.
 const clean = {
   FORBID_TAGS: ['style', 'form'],
-  ADD_ATTR: ['target'],
-  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|blob|zv-file|zv-widget):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+  ADD_ATTR: ['target', 'colwidth'],
+  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|blob|ombrix|zv-file|zv-widget):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
 factory?.createPolicy('default', {

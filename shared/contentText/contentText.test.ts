@@ -60,6 +60,12 @@ test.each<[string, unknown, string, string?]>([
   ['table', 't1', 'Table "Sales", 2 rows:\n| City | Pots |\n| --- | --- |\n| Bath | 5 |\n| Bath | 2 |', '(table)'],
   ['table', '', '(empty table)'],
   ['field', { def: { label: 'Budget' }, value: 5 }, 'Budget: 5'],
+  ['field', { def: { label: 'Due', type: 'date' }, value: Date.UTC(2026, 2, 1) }, 'Due: 2026-03-01'],
+  [
+    'field',
+    { def: { label: 'Glaze', type: 'multi-select', config: { options: [{ id: 'o1', label: 'Celadon' }] } }, value: ['o1', 'gone'] },
+    'Glaze: Celadon, gone',
+  ],
   ['agent', { instruction: 'Watch', lastOutput: 'Fine' }, 'Agent instruction: Watch\nLatest output: Fine'],
   ['webview', 'https://a.b', 'Named (https://a.b)'],
   ['sheet', 'd1', 'Words', '(empty document)'],

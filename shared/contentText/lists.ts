@@ -1,7 +1,8 @@
 // Tables, task lists, charts and mind maps as a few lines of text.
+import { readableCellValue } from '../cellValues.ts'
 import { computeChartData, seriesKey, seriesLabel } from '../charts/chartData.ts'
 import { isObject } from '../records/common.ts'
-import type { ChartConfig, FieldType } from '../records/table.ts'
+import type { ChartConfig, ColumnConfig, FieldType } from '../records/table.ts'
 import { dayOf, plural } from './plainText.ts'
 
 export const MAX_TABLE_ROWS = 40
@@ -10,7 +11,7 @@ const MAX_MINDMAP_NODES = 200
 
 export interface TextTable {
   title: string
-  columns: readonly { id: string; label: string; type?: string }[]
+  columns: readonly { id: string; label: string; type?: string; config?: ColumnConfig }[]
   rows: readonly Record<string, unknown>[]
 }
 export interface TextTask {
@@ -44,7 +45,7 @@ export function tableToMarkdownText({ title, columns, rows }: TextTable): string
     ...capped(
       rows,
       MAX_TABLE_ROWS,
-      (row) => line(columns.map(({ id }) => mdCell(row[id]))),
+      (row) => line(columns.map((column) => mdCell(readableCellValue(column, row[column.id])))),
       (left) => `(+${left} more rows)`,
     ),
   ].join('\n')

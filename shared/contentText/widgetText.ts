@@ -1,4 +1,5 @@
 // Every kind of widget as plain text, for prompts, indexes and titles. One entry a kind.
+import { readableCellValue } from '../cellValues.ts'
 import { type InboxRules, readInboxRules } from '../mailFilter.ts'
 import { isObject, parseJson } from '../records/common.ts'
 import type { ChartConfig } from '../records/table.ts'
@@ -54,8 +55,10 @@ const customBlock: Read = ({ content }, json) => {
 }
 const field: Read = ({ content }, json) => {
   if (!json) return squash(content)
-  const label = isObject(json.def) ? textIn(json.def.label) : ''
-  return `${label || 'Field'}: ${JSON.stringify(json.value) ?? ''}`
+  const def = isObject(json.def) ? json.def : {}
+  const value = [readableCellValue(def, json.value)].flat()
+  const told = value.map((part) => (typeof part === 'string' ? part : part == null ? '' : JSON.stringify(part)))
+  return `${textIn(def.label) || 'Field'}: ${told.join(', ')}`
 }
 const agent: Read = (_, json) =>
   squash(

@@ -19,7 +19,8 @@ export function looksAllDay(time: number): boolean {
   const hour = at.getHours()
   const minute = at.getMinutes()
   if (hour === 23 && minute === 59) return true
-  return (hour === 0 || hour === DUE_HOUR) && minute === 0 && at.getSeconds() === 0 && at.getMilliseconds() === 0
+  // Where clocks go forward at midnight, that day begins at one.
+  return time === startOfDay(time) || (hour === DUE_HOUR && minute === 0 && at.getSeconds() === 0 && at.getMilliseconds() === 0)
 }
 
 const CALENDAR_DATE = /^(\d{4})-(\d{2})-(\d{2})(?:T00:00(?::00(?:\.0+)?)?Z)?$/
@@ -36,6 +37,21 @@ export function parseDueValue(value: string | number | null | undefined): { ms: 
   }
   const ms = typeof value === 'number' ? value : Date.parse(value)
   return Number.isFinite(ms) && Math.abs(ms) <= 8.64e15 ? { ms, allDay: looksAllDay(ms) } : null
+}
+
+/**
+ * A due moment as it is kept. Midnight in UTC, written the usual way, reads as that whole day; but in Los Angeles it is five in the
+ * afternoon of the day before.
+ */
+export function momentText(time: number): string {
+  const text = new Date(time).toISOString()
+  return parseDueValue(text)?.ms === time ? text : text.replace('Z', '+00:00')
+}
+
+/** Times go to UTC, so that they compare as texts. Whole days and what cannot be read stay as they are. */
+export function storedDue<T extends string | null | undefined>(value: T): T | string {
+  const due = typeof value === 'string' && !CALENDAR_DATE.test(value) ? parseDueValue(value) : null
+  return due ? momentText(due.ms) : value
 }
 
 export function startOfDay(time: number): number {
@@ -66,5 +82,5 @@ export function formatDueLabel({ days, overdue }: Pick<DueInfo, 'days' | 'overdu
 
 /** The chosen calendar day at the hour at which things are due, as it is stored. */
 export function dueOnDay(time: number): string {
-  return new Date(new Date(time).setHours(DUE_HOUR, 0, 0, 0)).toISOString()
+  return momentText(new Date(time).setHours(DUE_HOUR, 0, 0, 0))
 }

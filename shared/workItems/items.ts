@@ -1,7 +1,7 @@
 // Questions about one work item, the same for the core and the page.
 import type { Node } from '../records/node.ts'
 import type { WorkItem } from '../records/workItem.ts'
-import { DAY_MS, formatDueLabel, resolveDueInfo } from './due.ts'
+import { DAY_MS, formatDueLabel, momentText, parseDueValue, resolveDueInfo } from './due.ts'
 import { DEFAULT_INTENT_CLASS, isActionableIntent } from './intents.ts'
 import { isTerminalWorkItemState, stateForTaskStatus } from './states.ts'
 
@@ -65,11 +65,9 @@ export function taskAsWorkItem(node: Node): WorkItem {
     kind: 'task',
     intentClass: node.intentClass ?? DEFAULT_INTENT_CLASS,
     workItemState: node.workItemState ?? stateForTaskStatus(node.status),
-    dueAt: node.dueAt ?? (node.dueDate === null ? null : isoText(node.dueDate)),
+    dueAt: node.dueAt ?? (parseDueValue(node.dueDate) && momentText(node.dueDate ?? 0)),
   }
 }
-
-const isoText = (time: number): string | null => (Math.abs(time) <= 8.64e15 ? new Date(time).toISOString() : null)
 
 /** Not closed and still on its desk. With a time, what is snoozed until later is not live either. */
 export function isLiveWorkItem(item: WorkItem, now?: number): boolean {

@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, test, vi } from 'vitest'
 import type { WorkItem } from '../records/workItem.ts'
 import { normalizeAssigneeIds } from './assignees.ts'
-import { addDays, calendarDaysBetween, formatDueLabel, resolveDueInfo } from './due.ts'
+import { addDays, calendarDaysBetween, dueOnDay, formatDueLabel, resolveDueInfo, storedDue } from './due.ts'
 import { canonicalIntentClass, closeActionFor } from './intents.ts'
 import { describeItemStatusLine, scoreWorkItemPriority, taskAsWorkItem } from './items.ts'
 import {
@@ -89,6 +89,22 @@ describe('a due time', () => {
 
   test('at five in the afternoon means that day; a second later means that time', () => {
     expect([iso(10, 17), iso(10, 17, 0, 1)].map((due) => resolveDueInfo(due, at(10, 20))?.overdue)).toEqual([false, true])
+  })
+
+  test('at five in the afternoon is that day in Los Angeles too, where it is midnight in UTC', () => {
+    vi.stubEnv('TZ', 'America/Los_Angeles')
+    const summer = new Date(2026, 6, 14, 10).getTime()
+    expect(resolveDueInfo(dueOnDay(summer), summer)).toMatchObject({ days: 0, allDay: true, ms: new Date(2026, 6, 14, 17).getTime() })
+    expect(storedDue('2026-07-15T01:00:00+01:00')).toBe('2026-07-15T00:00:00.000+00:00')
+    expect(storedDue('2026-07-15T00:00:00Z')).toBe('2026-07-15T00:00:00Z')
+    vi.stubEnv('TZ', 'Europe/Berlin')
+  })
+
+  test('is a whole day also where clocks go forward at midnight', () => {
+    vi.stubEnv('TZ', 'Africa/Cairo')
+    const day = new Date(2026, 3, 24).getTime()
+    expect([new Date(day).getHours(), resolveDueInfo(day, day + 3_600_000)]).toMatchObject([1, { allDay: true, overdue: false }])
+    vi.stubEnv('TZ', 'Europe/Berlin')
   })
 
   test('counts days over a change of clocks', () => {

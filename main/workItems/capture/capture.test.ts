@@ -30,6 +30,7 @@ beforeAll(() => {
     person('acc_do', 'Đỗ'),
     person('acc_maryam', 'مريم', 'حداد'),
     person('acc_priya', 'प्रिया', 'शर्मा'),
+    person('acc_jihun', '지훈', '김'),
   ])
   for (const tags of ['pricing, launch', 'pricing', 'налоги', '###']) createWorkItem({ title: 'Older', tags })
 })
@@ -111,6 +112,29 @@ describe('a capture is read', () => {
     ['rent is due on 1 april', 'to_do', 'Rent is due on 1 April', '1. at 17'],
     ['the package arrives on wednesday', 'to_know', 'The package arrives on Wednesday', '18. at 17'],
     ['waiting for Dana to send the numbers', 'to_remember', 'Waiting for Dana to send the numbers', null, 'Dana Okafor'],
+    ['gotta email the accountant', 'to_do', 'Gotta email the accountant'],
+    ['hey, can you remind me to take my meds at 9', 'to_do', 'Take my meds at 9', '13. at 9'],
+    ['Hey! could you send me the file?', 'to_respond', 'Hey! could you send me the file?'],
+    ['stop by the post office and send the form by email', 'to_do', 'Stop by the post office and send the form by email'],
+    ['dinner at Zoë’s saturday 7:30', 'to_meet', "Dinner at Zoë's Saturday 7:30", '14. at 19:30', 'Zoë Lindqvist'],
+    ['put up the shelf sat afternoon', 'to_do', 'Put up the shelf sat afternoon', '14. at 17'],
+    ['pay invoice 20/03/2026', 'to_do', 'Pay invoice 20/03/2026', '20. at 17'],
+    ['remind me next tuesday at 3 about the car', 'to_do', 'Remind me next Tuesday at 3 about the car', '17. at 15'],
+    ['meet the teacher thu 19th 17:20', 'to_meet', 'Meet the teacher thu 19th 17:20', '19. at 17:20'],
+    ['call the bank today at 9', 'to_do', 'Call the bank today at 9', '12. at 21'],
+    ['take the train at 7.42', 'to_do', 'Take the train at 7.42', '13. at 7:42'],
+    ['I paid the rent on monday', 'to_remember', 'I paid the rent on Monday'],
+    ['Dana and I need to decide on a date', 'to_decide', 'Dana and I need to decide on a date', null, 'Dana Okafor'],
+    [
+      'remind me to email Sam and Dana about the review',
+      'to_review',
+      'Email Sam and Dana about the review',
+      null,
+      "Sam O'Neill,Dana Okafor",
+    ],
+    ['김지훈에게 전화하기', 'to_do', '김지훈에게 전화하기', null, '지훈 김'],
+    ['明日までにレポートを書く', 'to_do', '明日までにレポートを書く'],
+    ['password for the guest wifi: sunflower', 'to_know', 'Password for the guest wifi: sunflower'],
     ['why is the heating so expensive?', 'to_respond', 'Why is the heating so expensive?'],
     ['- [ ] buy: milk, eggs, bread', 'to_do', 'Buy: milk, eggs, bread'],
     ['review https://example.org/Report.pdf by monday', 'to_review', 'Review https://example.org/Report.pdf by Monday', '16. at 17'],
@@ -144,6 +168,11 @@ describe('a capture is read', () => {
     ['by tue or wed latest', 17],
     ['this weekend', 15],
     ['by end of month', 31],
+    ['by end of next week', 20],
+    ['before the end of april', 30],
+    ['by EOD monday', 16],
+    ['in half an hour', 12, '11'],
+    ['in a couple of days', 14],
     ['in 2 weeks', 26],
     ['on the 2nd', 2],
     ['by 25/3', 25],
@@ -166,17 +195,23 @@ describe('a capture is read', () => {
       ['Dana is away', 'to_know'],
     ])
     expect(read.people.map(({ id }) => id)).toEqual(['acc_sam', 'acc_dana'])
+    const paint = await classifyCapture('buy paint and brushes and schedule the painter', THURSDAY)
+    expect([paint, ...paint.secondaries].map(({ title }) => title)).toEqual(['Buy paint and brushes', 'Schedule the painter'])
     const list = await classifyCapture('- buy milk\n- call the vet tomorrow\n- the one in Hill Street\n- pay the rent', THURSDAY)
     expect([list, ...list.secondaries].map(({ title, dueAt }) => [title, said(dueAt)])).toEqual([
       ['Buy milk', null],
       ['Call the vet tomorrow', '13. at 17'],
       ['Pay the rent', null],
     ])
+    const numbered = await classifyCapture('1) call bank 2) fix the bike 3) file the form', THURSDAY)
+    expect([numbered, ...numbered.secondaries].map(({ title }) => title)).toEqual(['Call bank', 'Fix the bike', 'File the form'])
   })
 
   test('what is unclear is asked, not guessed', async () => {
     const vague = await classifyCapture('need to finish the slides by the launch', THURSDAY)
     expect([vague.dueAt, vague.clarify]).toEqual([null, { kind: 'deadline', phrase: 'by the launch' }])
+    const ahead = await classifyCapture('I must give notice 3 months before June 30', THURSDAY)
+    expect([ahead.dueAt, ahead.clarify?.phrase]).toEqual([null, '3 months before june 30'])
     expect((await classifyCapture('fyi it is done by the launch', THURSDAY)).clarify).toBeNull()
     expect((await classifyCapture('by the way, I need to rest', THURSDAY)).clarify).toBeNull()
     expect((await classifyCapture('next friday hand in the tax forms', THURSDAY)).clarify).toEqual({
@@ -200,6 +235,9 @@ test('a model is asked only when no rule decides, and its answer is taken with c
   const { bodies } = model('{"intentClass":"to_know"}')
   await classifyCapture('need to rest', THURSDAY)
   expect(bodies).toEqual([])
+  // One "word" of a script without spaces can be a whole sentence: it is no fragment.
+  model('{"intentClass":"to_meet"}')
+  expect((await classifyCapture('明日の午後にサムと会う', THURSDAY)).intentClass).toBe('to_meet')
   const read = async (reply: ScriptedReply) => {
     model(reply)
     const { intentClass, confidence, via } = await classifyCapture('the printer ate the second copy again', THURSDAY)

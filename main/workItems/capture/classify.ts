@@ -7,7 +7,7 @@ import { type Deadline, scanDeadline } from './deadline.ts'
 import { askedBy, guessIntent } from './guess.ts'
 import { classifyWithModel } from './model.ts'
 import { extractPeople } from './people.ts'
-import { classifyByRules, findTrigger } from './rules.ts'
+import { beginsWithTrigger, classifyByRules, findTrigger } from './rules.ts'
 import { suggestTags } from './tags.ts'
 import { titleFromCapture } from './title.ts'
 import { countWords } from './words.ts'
@@ -17,10 +17,10 @@ const MAX_CUTS = 8
 /** Somebody pasted a document: its beginning says what it is. */
 const LONGEST_READ = 10_000
 /** What stands before the lines of a pasted list. */
-const LIST_MARK = /^[ \t]*(?:[-*•▪◦]\s+(?:\[[ xX]?\]\s*)?|\[[ xX]?\]\s*)/gmu
+const LIST_MARK = /^[ \t]*(?:[-*•▪◦☐☑✅✔]\uFE0F?\s+(?:\[[ xX]?\]\s*)?|\[[ xX]?\]\s*)/gmu
 
 export async function classifyCapture(whole: string, now = Date.now()): Promise<CaptureClassification> {
-  const text = whole.slice(0, LONGEST_READ).replace(LIST_MARK, '')
+  const text = withoutNumbers(whole.slice(0, LONGEST_READ).replace(LIST_MARK, ''))
   const segments = splitCompound(text)
   const primary = segments.length > 1 ? (segments[0] ?? text) : text
   const deadline = scanDeadline(primary, now)
@@ -51,6 +51,13 @@ export async function classifyCapture(whole: string, now = Date.now()): Promise<
 export const needsDeadlineClarification = (intentClass: string, deadline: Deadline | null): boolean =>
   isActionableIntent(intentClass) && deadline !== null && deadline.dueAt === null
 
+/** "1) call the bank 2) fix the bike", in one line or in several: a line for each. */
+function withoutNumbers(text: string): string {
+  if (!/^\s*1[.)]\s[\s\S]*\s2[.)]\s/.test(text)) return text
+  let next = 1
+  return text.replace(/(?:^|\s+)(\d{1,2})[.)]\s+/g, (mark, number: string) => (Number(number) === next ? (next++ > 1 ? '\n' : '') : mark))
+}
+
 const JOINER = /\s+(?:and then|and also|then|and|plus|also)\s+/gi
 
 /** "buy milk and eggs" is one thing; "email the deck and then review the budget" is two. */
@@ -68,8 +75,11 @@ function splitPiece(piece: string): string[] {
   for (const joiner of piece.matchAll(JOINER)) {
     if (segments.length === MAX_CUTS) break
     const rest = piece.slice(joiner.index + joiner[0].length)
-    if (countWords(rest) < 2 || !findTrigger(rest)) continue
-    segments.push(piece.slice(from, joiner.index).trim())
+    if (countWords(rest) < 2 || !beginsWithTrigger(rest)) continue
+    const first = piece.slice(from, joiner.index).trim()
+    // "Sam and I need to decide": two people, one thing.
+    if (countWords(first) < 3 && !findTrigger(first) && !askedBy(first, false)) continue
+    segments.push(first)
     from = joiner.index + joiner[0].length
   }
   return [...segments, piece.slice(from).trim()].filter(Boolean)

@@ -1,6 +1,6 @@
 // Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
-import { addDays, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
-import { clockTimeIn, HOUR_WORDS } from './clockTime.ts'
+import { addDays, dueOnDay, momentText, startOfDay } from '../../../shared/workItems/due.ts'
+import { type ClockTime, clockTimeIn, HOUR_WORDS } from './clockTime.ts'
 import { ACTION_VERBS } from './guess.ts'
 import { plainText, wholeWords } from './words.ts'
 
@@ -25,26 +25,48 @@ const MONTH =
 const ANCHOR = '(?:by|before|due|until)'
 const PERIOD = 'eod|eow|eom|end of (?:the )?(?:day|week|month)'
 
-const ANCHORED = wholeWords(`${ANCHOR}\\s+(today|tonight|${TOMORROW}|${PERIOD}|next week|(?:next\\s+)?(?:${WEEKDAY}))`)
+const ANCHORED = wholeWords(`${ANCHOR}\\s+(?:the\\s+)?(today|tonight|${TOMORROW}|${PERIOD}|next week|(?:next\\s+)?(?:${WEEKDAY}))`)
 const BARE = wholeWords(`today|tonight|${TOMORROW}`)
 const WORD = "(?!(?:and|or|then|so|to|but)\\b)[\\p{L}\\p{M}\\p{N}'-]+"
-const VAGUE = wholeWords(`asap|as soon as possible|soon|by (?!(?:the )?way\\b)(?:the )?${WORD}(?: ${WORD})?|before (?:the )?${WORD}`)
+/** "Stop by the office" and "send it by email" say where and how. */
+const WHERE = '(?<!\\b(?:come|drop|go|pass|run|stop|swing|walk|written|made)\\s+)'
+const HOW = '(?!(?:the )?way\\b|(?:e-?mail|mail|phone|post|text|bike|bus|car|train|foot|hand|heart|accident)\\b)'
+const VAGUE = wholeWords(`asap|as soon as possible|soon|${WHERE}by ${HOW}(?:the )?${WORD}(?: ${WORD})?|before (?:the )?${WORD}`)
+
+/** "By EOD Monday": the day that follows is meant. */
+const END_OF_THAT_DAY = wholeWords(`(?:eod|eob|cob|end of (?:the )?day)\\s+(?:on\\s+)?(?=(?:${WEEKDAY}|${TOMORROW})(?!\\p{L}))`, {
+  flags: 'gu',
+  open: true,
+})
+
+/** "Three weeks before 30 June" is not on 30 June. */
+const AHEAD_OF = wholeWords('(?<!\\b(?:in|for) )(?:\\d+|an?|two|three|four|five|six) (?:day|week|month)s? before (?:the )?\\S+(?: \\S+)?')
 
 export function scanDeadline(text: string, now: number): Deadline | null {
-  const plain = plainText(text).toLowerCase()
-  const minutes = clockTimeIn(plain)?.minutes
+  const plain = plainText(text).toLowerCase().replace(END_OF_THAT_DAY, '')
+  const time = clockTimeIn(plain)
+  const ahead = AHEAD_OF.exec(plain)
+  if (ahead) return { phrase: ahead[0], dueAt: null }
   const isTold = TOLD.test(plain)
   const found = wantedDay(plain, now) ?? (isTold ? null : otherDay(plain, now))
   if (found)
     return {
       phrase: found.phrase,
-      dueAt: found.day === null ? null : dueAt(found.day, minutes),
+      dueAt: found.day === null ? null : comingTime(found.day, time, now),
     }
   return (isTold ? null : comingMoment(plain, now)) ?? vagueDeadline(plain)
 }
 
 function dueAt(day: number, minutes?: number): string {
-  return minutes === undefined ? dueOnDay(day) : new Date(new Date(day).setHours(0, minutes, 0, 0)).toISOString()
+  return minutes === undefined ? dueOnDay(day) : momentText(new Date(day).setHours(0, minutes, 0, 0))
+}
+
+/** "Today at 9", said in the afternoon, is this evening. */
+function comingTime(day: number, time: ClockTime | null, now: number): string {
+  const due = dueAt(day, time?.minutes)
+  const isLater = time?.isOpen && Date.parse(due) < now && startOfDay(day) === startOfDay(now)
+  const evening = isLater ? dueAt(day, time.minutes + 12 * 60) : due
+  return Date.parse(evening) > now ? evening : due
 }
 
 function vagueDeadline(plain: string): Deadline | null {
@@ -70,13 +92,18 @@ function daysAhead(day: string, now: number): number {
 }
 
 /** Told, not wanted: "the train was late on Monday". */
-const TOLD = wholeWords('was|were|had|did|went|got|moved|yesterday|ago|last (?:night|week|month|year)')
+const TOLD = wholeWords(
+  'was|were|had|did|went|got|moved|(?:i|we|he|she|they) (?:paid|bought|met|saw|sent)|yesterday|ago|last (?:night|week|month|year)',
+)
 
 const ORDINAL = '(\\d{1,2})(?:st|nd|rd|th)?'
 /** The end of the capture or of a part of it, or a time of day. */
 const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|(?:early |late )?(?:morning|afternoon|evening|night)\\b|${HOUR_WORDS}|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
 /** Each reads one way to name a day. A span ("12-15 June") and a change ("from Thursday to Friday") name no deadline. */
 const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: number) => number | null])[] = [
+  [wholeWords(`end of ${MONTH}`), ([, month], now) => comingMonthEnd(now, monthOf(month))],
+  [wholeWords('end of next month'), (_, now) => comingMonthEnd(now, (new Date(now).getMonth() + 1) % 12)],
+  [wholeWords('end of next week'), (_, now) => addDays(now, daysAhead('next week', now) + 4)],
   [
     wholeWords(`(?<![-–/.]\\s?)${ORDINAL}\\s+(?:of\\s+)?${MONTH}(?:,?\\s+(20\\d{2}))?`),
     ([, day, month, year], now) => comingDate(now, Number(day), monthOf(month), year),
@@ -84,6 +111,11 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
   [
     wholeWords(`${MONTH}\\s+${ORDINAL}(?!\\s?[-–:/]\\s?\\d)(?:,?\\s+(20\\d{2}))?`),
     ([, month, day, year], now) => comingDate(now, Number(day), monthOf(month), year),
+  ],
+  [wholeWords('(\\d{1,2})/(\\d{1,2})/(20\\d{2})'), readSlashes],
+  [
+    wholeWords('(\\d{1,2})\\.(\\d{1,2})\\.(20\\d{2})'),
+    ([, day, month, year], now) => comingDate(now, Number(day), Number(month) - 1, year),
   ],
   [wholeWords('(20\\d{2})-(\\d{2})-(\\d{2})'), ([, year, month, day], now) => comingDate(now, Number(day), Number(month) - 1, year)],
   [
@@ -98,10 +130,10 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
   // Bare numbers with a slash are as often a part of something: only a time of day, or a number that is no month, tells.
   [wholeWords('(\\d{1,2})/(\\d{1,2})(?=,?\\s+(?:at\\s+\\d|\\d{1,2}(?::\\d{2}|\\s*[ap]m)))'), readSlashes],
   [wholeWords('(?!24/7)(1[3-9]|2\\d|3[01])/(\\d{1,2})(?=\\s*$)'), readSlashes],
-  [wholeWords(`(?:${ANCHOR}|on)\\s+(?:the\\s+)?(\\d{1,2})(?:st|nd|rd|th)`), ([, day], now) => comingMonthDay(now, Number(day))],
+  [wholeWords(`(?:${ANCHOR}|on|${WEEKDAY})\\s+(?:the\\s+)?(\\d{1,2})(?:st|nd|rd|th)`), ([, day], now) => comingMonthDay(now, Number(day))],
   [
     wholeWords(
-      `(?<!\\b(?:next|last|from|to)\\s+)(?:on\\s+(?:${WEEKDAY})|(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri)${THEN}|(?:sat|sun)(?=\\s+(?:at\\s+)?\\d))`,
+      `(?<!\\b(?:next|last|from|to)\\s+)(?:on\\s+(?:${WEEKDAY})|(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri)${THEN}|(?:sat|sun)(?=\\s+(?:(?:at\\s+)?\\d|morning|afternoon|evening|night)))`,
     ),
     ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^on\s+/, ''), now)),
   ],
@@ -111,8 +143,9 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
   ],
   [wholeWords(`next\\s+(?:${WEEKDAY})`), ([phrase], now) => nextWeekday(daysAhead(phrase, now), now)],
   [wholeWords('eod|eow|eom|this week'), ([phrase], now) => addDays(now, daysAhead(phrase, now))],
+  [wholeWords('before the weekend'), (_, now) => addDays(now, daysAhead('eow', now))],
   [wholeWords('(?:this|at the|on the) weekend'), (_, now) => addDays(now, (7 - new Date(now).getDay()) % 7)],
-  [wholeWords(`(?<!\\b(?:from|until)\\s+)next week${THEN}`), (_, now) => addDays(now, daysAhead('next week', now))],
+  [wholeWords(`(?<!\\b(?:from|until|to)\\s+)next week${THEN}`), (_, now) => addDays(now, daysAhead('next week', now))],
 ]
 
 function otherDay(plain: string, now: number): NamedDay | null {
@@ -143,6 +176,12 @@ function comingDate(now: number, day: number, month: number, year?: string): num
   return null
 }
 
+/** The last day of the next such month, the present one included. */
+function comingMonthEnd(now: number, month: number): number {
+  const today = new Date(now)
+  return new Date(today.getFullYear() + Number(month < today.getMonth()), month + 1, 0).getTime()
+}
+
 function comingMonthDay(now: number, day: number): number | null {
   const today = new Date(now)
   for (let ahead = 0; ahead < 3; ahead++) {
@@ -160,7 +199,14 @@ function readSlashes([, one, two, year]: RegExpExecArray, now: number): number |
 }
 
 const COUNTS = ['a', 'two', 'three', 'four', 'five', 'six']
-const WAIT = wholeWords(`(?:in|within)\\s+(\\d{1,3}|an?|${COUNTS.slice(1).join('|')})\\s+(min(?:ute)?|hour|hr|day|week|month)s?`)
+const WAIT = wholeWords(
+  `(?:in|within)\\s+(\\d{1,3}(?:[.,]5)?|an?|half an?|(?:a )?couple of|${COUNTS.slice(1).join('|')})\\s+(min(?:ute)?|hour|hr|day|week|month)s?`,
+)
+
+function countOf(words: string): number {
+  if (words.startsWith('half')) return 0.5
+  return words.endsWith('couple of') ? 2 : Number(words.replace(',', '.')) || Math.max(1, COUNTS.indexOf(words) + 1)
+}
 
 /** "In 20 minutes", or a time of day that comes next. */
 function comingMoment(plain: string, now: number): Deadline | null {
@@ -173,11 +219,11 @@ function comingMoment(plain: string, now: number): Deadline | null {
 }
 
 function afterWait([, count = '', unit = '']: RegExpExecArray, now: number): string {
-  const many = Number(count) || Math.max(1, COUNTS.indexOf(count) + 1)
-  if (unit.startsWith('d')) return dueOnDay(addDays(now, many))
-  if (unit === 'week') return dueOnDay(addDays(now, many * 7))
-  if (unit !== 'month') return new Date(now + many * (unit.startsWith('m') ? 1 : 60) * 60_000).toISOString()
+  const many = countOf(count)
+  if (unit.startsWith('d')) return dueOnDay(addDays(now, Math.round(many)))
+  if (unit === 'week') return dueOnDay(addDays(now, Math.round(many * 7)))
+  if (unit !== 'month') return momentText(now + many * (unit.startsWith('m') ? 1 : 60) * 60_000)
   const date = new Date(now)
-  const lastDay = new Date(date.getFullYear(), date.getMonth() + many + 1, 0).getDate()
-  return dueOnDay(new Date(date.getFullYear(), date.getMonth() + many, Math.min(date.getDate(), lastDay)).getTime())
+  const lastDay = new Date(date.getFullYear(), date.getMonth() + Math.round(many) + 1, 0).getDate()
+  return dueOnDay(new Date(date.getFullYear(), date.getMonth() + Math.round(many), Math.min(date.getDate(), lastDay)).getTime())
 }

@@ -1,7 +1,7 @@
 // Reads what a capture asks of the user, by the words in it. The order of the rules decides.
 import type { IntentClass } from '../../../shared/workItems/intents.ts'
 import { askedBy } from './guess.ts'
-import { countWords, plainText, wholeWords } from './words.ts'
+import { countWords, isLatin, plainText, wholeWords } from './words.ts'
 
 export interface RuleResult {
   intentClass: IntentClass
@@ -60,9 +60,18 @@ export function findTrigger(text: string): RuleResult | null {
   return null
 }
 
+const LEAD = /^(?:(?:i|we|please|pls|just|also|maybe|really|finally|quickly|get)\s+)+/iu
+
+/** Whether it asks for something from its first words on: "review the deck", but not "Dana about the review". */
+export function beginsWithTrigger(text: string): boolean {
+  const plain = plainText(text).trim().replace(LEAD, '')
+  return HARD_TRIGGERS.some(([, , ...patterns]) => patterns.some((pattern) => pattern.exec(plain)?.index === 0))
+}
+
 export function classifyByRules(text: string, hasDeadline = false): RuleResult | null {
   if (!text.trim()) return { intentClass: 'to_remember', confidence: 0.9, trigger: 'empty' }
   const found = findTrigger(text)
-  if (found || hasDeadline || countWords(text) > FRAGMENT_WORDS || ACTION_WORD.test(text) || askedBy(text, false)) return found
+  if (found || hasDeadline || countWords(text) > FRAGMENT_WORDS || !isLatin(text) || ACTION_WORD.test(text) || askedBy(text, false))
+    return found
   return { intentClass: 'to_remember', confidence: 0.75, trigger: 'short-fragment' }
 }

@@ -2,11 +2,12 @@
 import { cutText, plainText, wholeWords } from './words.ts'
 
 const MOST = 120
-/** A full stop after these ends no sentence: "Call Dr. Meier" is one title. */
-const SENTENCE_END = /(?<!(?:^|[\s(.])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))[.!?]\s/iu
+/** A full stop after these ends no sentence: "Call Dr. Meier" is one title, and "Hey!" is none. */
+const SENTENCE_END =
+  /(?<!^(?:hey|hi|hello|oh|okay|ok|ugh|urgent|important)|(?:^|[\s(.])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))[.!?]\s/iu
 const PREFIXES = [
   /^(?:fyi|note to self|for the record|todo|to-do)(?![\p{L}\p{M}\p{N}_])[:,]?\s*/iu,
-  /^(?:remind me to|i need to|i have to|don'?t forget to)\s+/iu,
+  /^(?:(?:hey|hi|hello|ok|okay|oh|please|pls|(?:can|could|would) you)[,!]?\s+)*(?:remind me to|i need to|i have to|don'?t forget to)\s+/iu,
 ]
 /** "Remind me tomorrow at 9 to call the school": the time follows what is to be done. */
 const REMIND_WHEN =

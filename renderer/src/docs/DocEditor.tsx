@@ -22,9 +22,11 @@ import { AccessibilityCheckDialog, WordCountDialog } from './shell/DocDialogs.ts
 import { DocPanels } from './shell/DocPanels.tsx'
 import { DocRail } from './shell/DocRail.tsx'
 import { DocSidePane } from './shell/DocSidePane.tsx'
-import { FindBar } from './shell/FindBar.tsx'
+import { FindBar, type FindRequest } from './shell/FindBar.tsx'
 import { PickDocument, PickWidget } from './shell/Pickers.tsx'
+import { SelectionTools } from './shell/SelectionTools.tsx'
 import { SlashMenu } from './shell/SlashMenu.tsx'
+import { SnippetPicker } from './shell/SnippetPicker.tsx'
 import { useDocActions } from './useDocActions.ts'
 import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
 
@@ -36,6 +38,9 @@ export interface DocEditorProps extends DocumentEditorProps {
 const PAGE_VIEW = 'ombrix.doc.pageView'
 const RULER = 'ombrix.doc.ruler'
 const PINNED = 'ombrix.doc.pinnedPanels'
+
+/** A version that takes the place of the text begins a new editor, and its list of versions must not vanish with the old one. */
+let lastPane: { documentId: string; pane: string | null } | undefined
 
 const wrapperOf = (body: unknown): Record<string, unknown> | null => {
   if (!isObject(body) || !('headingStyles' in body)) return null
@@ -87,11 +92,14 @@ export function DocEditor(props: DocEditorProps) {
     setRulerState(on)
     writeStored(RULER, on)
   }, [])
-  const [pane, setPane] = useState<string | null>(null)
-  const [find, setFind] = useState<'find' | 'replace' | null>(null)
+  const [pane, setPane] = useState(() => (lastPane?.documentId === documentId ? lastPane.pane : null))
+  useEffect(() => {
+    lastPane = { documentId, pane }
+  }, [documentId, pane])
+  const [find, setFind] = useState<FindRequest | null>(null)
   const [dialog, setDialog] = useState<DocDialog | 'shortcuts' | null>(null)
   const [focusMode, setFocusMode] = useState(false)
-  const [picker, setPicker] = useState<'widget' | 'document' | null>(null)
+  const [picker, setPicker] = useState<'widget' | 'document' | 'snippet' | null>(null)
   const closePicker = useCallback(() => setPicker(null), [])
   const around = useMemo(() => [documentId], [documentId])
   const [suggesting, setSuggestingState] = useState(false)
@@ -195,7 +203,7 @@ export function DocEditor(props: DocEditorProps) {
           panels={panels.length ? <DocPanels pinned={pinned} onPin={pin} /> : undefined}
           rightPane={<DocSidePane active={pane} onChange={setPane} commenting={commenting} more={panes} />}
         >
-          {find && <FindBar key={find} withReplace={find === 'replace'} onClose={() => setFind(null)} />}
+          {find && <FindBar request={find} onClose={() => setFind(null)} />}
           <DocCanvas showRuler={ruler} />
         </OfficeShellLayout>
         <EmbeddingDocument value={around}>
@@ -203,6 +211,8 @@ export function DocEditor(props: DocEditorProps) {
         </EmbeddingDocument>
         {picker === 'widget' && <PickWidget editor={editor} onClose={closePicker} />}
         {picker === 'document' && <PickDocument editor={editor} documentId={documentId} onClose={closePicker} />}
+        {picker === 'snippet' && <SnippetPicker editor={editor} onClose={closePicker} />}
+        {!readOnly && <SelectionTools />}
         {!readOnly && <SlashMenu editor={editor} />}
         {!readOnly && <MentionMenu editor={editor} />}
         {dialog === 'wordcount' && <WordCountDialog editor={editor} onClose={closeDialog} />}

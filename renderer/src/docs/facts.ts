@@ -25,6 +25,7 @@ export interface DocFacts {
   shownSize: number | undefined
   color: string | null
   highlight: string | null
+  isHighlighted: boolean
   canUndo: boolean
   canRedo: boolean
   hasSelection: boolean
@@ -72,12 +73,13 @@ function read(editor: Editor): DocFacts {
           ? 'bullets'
           : null,
     align: textAlign || 'left',
-    lineHeight: lineHeight ?? null,
+    lineHeight: lineHeight || null,
     fontFamily: style.fontFamily ?? null,
     fontSize: Number.parseFloat(style.fontSize) || null,
     shownSize: currentFontSizeAt(editor),
     color: style.color ?? null,
     highlight: editor.getAttributes('highlight').color ?? null,
+    isHighlighted: editor.isActive('highlight'),
     canUndo: undoDepth(editor.state) > 0,
     canRedo: redoDepth(editor.state) > 0,
     hasSelection: !selection.empty,

@@ -6,6 +6,7 @@ export async function editLink(editor: Editor): Promise<void> {
   const current = String(editor.getAttributes('link').href ?? '')
   const given = await askForText({
     title: current ? 'Change link' : 'Insert link',
+    ...(current && { label: 'Leave it empty to remove the link.' }),
     initial: current || 'https://',
     confirmLabel: 'Set link',
   })
@@ -16,7 +17,8 @@ export async function editLink(editor: Editor): Promise<void> {
     if (current) chain.extendMarkRange('link').unsetLink().run()
     return
   }
-  const href = /^[a-z][a-z0-9+.-]*:/i.test(address)
+  // "localhost:3000" begins like a scheme, and is none.
+  const href = /^(?:https?:|mailto:|tel:|ombrix:|#|\/)/i.test(address)
     ? address
     : /^[^\s/@]+@[^\s/]+$/.test(address)
       ? `mailto:${address}`

@@ -40,7 +40,7 @@ export function takePictures(editor: Editor, data: DataTransfer | null, at?: num
 }
 
 /** Pictures inside pasted text bring their bytes along, which every save would write again. */
-async function storeEmbedded(editor: Editor): Promise<void> {
+export async function storeEmbedded(editor: Editor): Promise<void> {
   const found = new Map<string, string>()
   if (editor.isDestroyed) return
   editor.state.doc.descendants(({ type, attrs }) => {

@@ -9,7 +9,10 @@ import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { askAboutText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { editLink } from './link.ts'
-import { choosePictures, insertPictures } from './pictures.ts'
+import { pasteWords } from './pasteText.ts'
+import { choosePictures, insertPictures, storeEmbedded } from './pictures.ts'
+import type { FindRequest } from './shell/FindBar.tsx'
+import { saveSnippet } from './snippets.ts'
 
 interface DocActionsOptions {
   editor: Editor
@@ -18,10 +21,10 @@ interface DocActionsOptions {
   setPage: (patch: Partial<DocPageSetup>) => void
   setPageView: (on: boolean) => void
   setPane: (change: (now: string | null) => string | null) => void
-  setFind: (find: 'find' | 'replace') => void
+  setFind: (request: FindRequest) => void
   setDialog: (dialog: DocDialog | 'shortcuts') => void
   setFocusMode: (change: (on: boolean) => boolean) => void
-  setPicker: (picker: 'widget' | 'document') => void
+  setPicker: (picker: 'widget' | 'document' | 'snippet') => void
 }
 
 interface Answer {
@@ -60,15 +63,14 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     const answer = await ask(what, () => run({ html: editorMarkup(editor), title: title || 'document', page }))
     if (answer?.path) tell(`Saved ${answer.path}`, 'check_circle')
   }
-  const notYet = (what: string) => () => tell(`${what} cannot be chosen here yet.`)
 
   return {
-    find: () => now().setFind('find'),
-    findReplace: () => now().setFind('replace'),
-    saveSnippet: notYet('Snippets'),
+    find: () => now().setFind({ withReplace: false }),
+    findReplace: () => now().setFind({ withReplace: true }),
+    saveSnippet: () => void saveSnippet(now().editor),
     insertImage: async () => insertPictures(now().editor, await choosePictures()),
     insertLink: () => void editLink(now().editor),
-    insertSnippet: notYet('Snippets'),
+    insertSnippet: () => now().setPicker('snippet'),
     insertWidget: () => now().setPicker('widget'),
     insertDoc: () => now().setPicker('document'),
     outline: togglePane('outline'),
@@ -84,6 +86,7 @@ function makeActions(now: () => DocActionsOptions): DocActions {
       if (!answer?.html || editor.isDestroyed) return
       editor.view.focus()
       editor.view.pasteHTML(sanitizeHtml(answer.html))
+      void storeEmbedded(editor)
       if (answer.page) {
         const { header, footer, ...page } = normalizePageSetup(answer.page)
         setPage({ ...page, ...(header && { header }), ...(footer && { footer }) })
@@ -118,7 +121,9 @@ export async function pasteIntoDoc(editor: Editor): Promise<void> {
   }
   if (editor.isDestroyed) return
   editor.view.focus()
-  if (html) editor.view.pasteHTML(sanitizeHtml(html))
-  else if (text) editor.view.pasteText(text)
+  if (html) {
+    editor.view.pasteHTML(sanitizeHtml(html))
+    void storeEmbedded(editor)
+  } else if (text) pasteWords(editor, text)
   else if (files.length) await insertPictures(editor, files)
 }

@@ -8,7 +8,7 @@ import { type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '.
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import richText from '../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
-import { acceptDrag, takeDrop } from './drops.ts'
+import { acceptDrag, takeDrop, takeTexts } from './drops.ts'
 import { commentDecorations } from './extensions/commentDecorations.ts'
 import { docSearch } from './extensions/docSearch.ts'
 import { zvFocusBlock } from './extensions/focusBlock.ts'
@@ -19,6 +19,7 @@ import { trackChanges } from './extensions/trackChanges.ts'
 import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
+import { pasteRows } from './pasteText.ts'
 import { describePicture, takePictures } from './pictures.ts'
 
 export const treeOfDoc = (doc: Node): DocTree => restoreTree(doc.toJSON() as DocTree)
@@ -65,11 +66,16 @@ export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditor
         },
         // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
         transformPastedHTML: sanitizeHtml,
-        handlePaste: (_view, event) => takePictures(made, event.clipboardData),
+        handlePaste(view, { clipboardData: data }) {
+          if (takePictures(made, data)) return true
+          // With Shift held, words alone are wanted; the editor knows, and tells nobody.
+          const isPlain = (view as unknown as { input?: { shiftKey?: boolean } }).input?.shiftKey
+          return !!data && !isPlain && !data.getData('text/html') && pasteRows(made, data.getData('text/plain'))
+        },
         handleDrop: (view, event, _slice, moved) => {
           if (!moved && takeDrop(made, event, documentId)) return true
           const at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
-          return takePictures(made, event.dataTransfer, at)
+          return takePictures(made, event.dataTransfer, at) || takeTexts(made, event.dataTransfer, at)
         },
         handleDOMEvents: {
           dblclick(view, event) {
@@ -95,7 +101,8 @@ export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditor
       onBeforeCreate({ editor: own }) {
         own.options.content = prepareTree(treeOfBody(body) ?? emptyTree(), own.schema)
       },
-      onUpdate: ({ editor: own }) => change.current(own.state.doc),
+      // The line that the editor adds to write on below a list or picture is nobody's change.
+      onUpdate: ({ editor: own, transaction }) => transaction.docChanged && change.current(own.state.doc),
     })
     return made
   })

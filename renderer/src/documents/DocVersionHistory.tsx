@@ -37,8 +37,9 @@ export function VersionList({ docId }: { docId: string }) {
     try {
       await settleDocument(docId)
       const restored = await api.documents.restoreSnapshot(snapshotId)
+      if (!restored) throw new Error('The version or its document is gone.')
       const store = useDocumentsStore.getState()
-      if (restored && store.active?.id === docId) await store.open(docId)
+      if (store.active?.id === docId) await store.open(docId)
       setVersions(await api.documents.listSnapshots(docId))
     } catch (error) {
       console.error('[documents] a version could not be restored', error)

@@ -11,6 +11,7 @@ import { usePresentation } from '../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
 import styles from './AttentionWidget.module.css'
+import { useNow } from './FocusCards.tsx'
 
 type Scope = 'desk' | 'all'
 const readScope = (content: string): Scope => {
@@ -22,8 +23,9 @@ export function AttentionWidget({ widget, inline }: WidgetBodyProps) {
   const items = useWorkItemStore((state) => state.items)
   const { editable } = usePresentation()
   const scope = readScope(widget.content)
+  const now = useNow()
   const { scoped, fellBack } = useMemo(() => scopeItemsToDesk(items, widget.taskId), [items, widget.taskId])
-  const own = fellBack ? 0 : scoped.filter(isLiveWorkItem).length
+  const own = fellBack ? 0 : scoped.filter((item) => isLiveWorkItem(item, now)).length
   const choose = (next: Scope) => useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ scope: next }) })
   return (
     <WidgetBodyFrame widget={widget} label="focus" inline={inline}>

@@ -49,6 +49,8 @@ export function TagMentionInput(props: TagMentionInputProps) {
     if (query !== null && step && candidates.length) setActive((active + step + candidates.length) % candidates.length)
     else if (query !== null && current && (key === 'Enter' || key === 'Tab')) pick(current)
     else if (key === 'Escape' && text) setText('')
+    // Nobody has that name: the words stay, and the form is not sent.
+    else if (query && key === 'Enter') setActive(0)
     else if (query === null && text.trim() && (key === 'Enter' || key === ',')) addTag()
     else if (key === 'Backspace' && !text && tags.length) return onTags(tags.slice(0, -1))
     else if (key === 'Backspace' && !text && mentions.length) return onMentions(mentions.slice(0, -1))

@@ -1,6 +1,7 @@
 // Edits one item: what it is, when it is due, whose it is and where it lives.
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { Node } from '../../../shared/records/node.ts'
+import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { closeActionFor, INTENT_LABELS, INTENT_OPTIONS } from '../../../shared/workItems/intents.ts'
 import { URGENCIES } from '../../../shared/workItems/urgency.ts'
@@ -30,7 +31,9 @@ const RSVPS = [
   { value: 'maybe', label: 'Maybe' },
 ]
 
-export function WorkItemDetailsDialog({ item, desks, onClose }: WorkItemDetailsDialogProps) {
+export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkItemDetailsDialogProps) {
+  // As it was when the editor opened: what another device changes meanwhile is no edit of the user's, and stays.
+  const [item] = useState(current)
   const [edits, setEdits] = useState(() => readItemEdits(item))
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
@@ -146,11 +149,11 @@ export function WorkItemDetailsDialog({ item, desks, onClose }: WorkItemDetailsD
 const Pair = ({ children }: { children: ReactNode }) => <div className={styles.pair}>{children}</div>
 
 function MeetingFields({ item, edits, set }: { item: WorkItem; edits: ItemEdits; set: (part: Partial<ItemEdits>) => void }) {
-  const [block, setBlock] = useState<string | null>(null)
+  const [block, setBlock] = useState<TimeBlock | null>(null)
   const [answer, setAnswer] = useState('')
   useEffect(() => {
     let current = true
-    void findItemBlock(item.id).then((id) => current && setBlock(id))
+    void findItemBlock(item.id).then((found) => current && setBlock(found))
     return () => {
       current = false
     }

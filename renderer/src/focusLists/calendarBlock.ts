@@ -1,30 +1,37 @@
 // The block on the user's calendar that belongs to a meeting item.
+import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { addDays } from '../../../shared/workItems/due.ts'
 import { api } from '../lib/api/index.ts'
 import { emitTimeBlock, emitTimeBlockCreate } from '../lib/store/syncEmitter.ts'
 import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { buildMeetingBlockDraft } from '../workItems/index.ts'
-import { type ItemEdits, meetingPatch } from './itemEdits.ts'
+import { type ItemEdits, isWholeDay, meetingPatch } from './itemEdits.ts'
 
-/** The id of the coming or last block of this item, within some months. */
-export async function findItemBlock(itemId: string, now = Date.now()): Promise<string | null> {
+/** The coming or last block of this item, within some months. */
+export async function findItemBlock(itemId: string, now = Date.now()): Promise<TimeBlock | null> {
   const blocks = await api.timeBlocks.list(addDays(now, -30), addDays(now, 180)).catch(() => [])
-  return blocks.findLast((block) => block.taskId === itemId)?.id ?? null
+  return blocks.findLast((block) => block.taskId === itemId) ?? null
 }
 
 /** Says what happened in a sentence. */
-export async function reserveMeetingOnCalendar(item: WorkItem, edits: ItemEdits, blockId: string | null): Promise<string> {
-  const meeting = buildMeetingBlockDraft({ ...item, title: edits.title.trim(), ...meetingPatch(edits) }, () => crypto.randomUUID())
+export async function reserveMeetingOnCalendar(item: WorkItem, edits: ItemEdits, booked: TimeBlock | null): Promise<string> {
+  if (!isWholeDay(edits.meetDay)) return 'That date is not complete yet.'
+  // Whoever was invited has the link to the room.
+  const roomId = () => booked?.meeting?.roomId ?? crypto.randomUUID()
+  const meeting = buildMeetingBlockDraft({ ...item, title: edits.title.trim(), ...meetingPatch(edits) }, roomId)
   if (!meeting.ok) return meeting.reason
   const { draft } = meeting
   try {
-    if (blockId) {
+    if (booked) {
       const { title, startMs, durationMin } = draft
-      await api.timeBlocks.update(blockId, { title, startMs, durationMin, meeting: draft.meeting })
-      emitTimeBlock(blockId, { title, startMs, durationMin })
-      void useTimeBlockStore.getState().reload()
-      return 'Calendar updated.'
+      const meeting = { ...booked.meeting, ...draft.meeting }
+      // Nothing comes back when it was deleted meanwhile: the meeting then gets a new place.
+      if (await api.timeBlocks.update(booked.id, { title, startMs, durationMin, meeting })) {
+        emitTimeBlock(booked.id, { title, startMs, durationMin })
+        void useTimeBlockStore.getState().reload()
+        return 'Calendar updated.'
+      }
     }
     const block = await api.timeBlocks.create(draft)
     emitTimeBlockCreate(block)

@@ -2,7 +2,10 @@ import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../shared/records/node.ts'
+import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
+import type { Widget } from '../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { momentText } from '../../../shared/workItems/due.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { cloudEndpoints } from '../lib/cloud/endpoints.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
@@ -11,6 +14,8 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
+import { AttentionWidget } from './AttentionWidget.tsx'
+import { reserveMeetingOnCalendar } from './calendarBlock.ts'
 import { itemPatch, readItemEdits } from './itemEdits.ts'
 import { buildMultiItemPrompt } from './itemPrompts.ts'
 import { buildNodeMenuItems } from './menus.ts'
@@ -20,7 +25,7 @@ import { privateGroupName, shareNodeWithTeam } from './shareFlow.ts'
 import { WorkItemDetailsDialog } from './WorkItemDetailsDialog.tsx'
 
 const NOW = new Date(2026, 2, 12, 10).getTime()
-const day = (date: number, hour = 17, minute = 0) => new Date(2026, 2, date, hour, minute).toISOString()
+const day = (date: number, hour = 17, minute = 0) => momentText(new Date(2026, 2, date, hour, minute).getTime())
 const item = (id: string, fields: Partial<WorkItem> = {}): WorkItem =>
   ({
     id,
@@ -166,6 +171,34 @@ test('the editor keeps what was typed until it is saved or given up', async () =
   expect(closed).not.toHaveBeenCalled()
   await userEvent.click(screen.getByText('Cancel'))
   await waitFor(() => expect(closed).toHaveBeenCalledWith(false))
+})
+
+test('what another device changes while the editor is open stays', async () => {
+  const update = vi.fn((_id: string, _patch: object): WorkItem | null => null)
+  core.answer({ workItems: { updateFields: update } })
+  const editor = render(<WorkItemDetailsDialog item={item('Write')} desks={[]} onClose={() => {}} />)
+  editor.rerender(<WorkItemDetailsDialog item={item('Write', { title: 'Write it', dueAt: day(13) })} desks={[]} onClose={() => {}} />)
+  await userEvent.type(screen.getByLabelText('Notes'), 'soon')
+  await userEvent.click(screen.getByText('Save'))
+  await waitFor(() => expect(update.mock.lastCall?.[1]).toEqual({ notes: 'soon' }))
+})
+
+test('a meeting that moves keeps its room and what was planned for it', async () => {
+  const booked = { id: 'block', meeting: { roomId: 'room', invitees: [], agenda: 'Colours' } } as unknown as TimeBlock
+  core.answer({ timeBlocks: { update: () => booked, list: () => [] } })
+  const meet = item('Paint', { intentClass: 'to_meet', meetStartAt: day(14, 9) })
+  expect(await reserveMeetingOnCalendar(meet, { ...readItemEdits(meet), meetTime: '10:00' }, booked)).toBe('Calendar updated.')
+  expect(core.argsOf('timeblocks:update')).toMatchObject([
+    ['block', { startMs: Date.parse(day(14, 10)), meeting: { roomId: 'room', agenda: 'Colours' } }],
+  ])
+})
+
+test('a desk counts what is awake on it', () => {
+  const on = (id: string, snoozeUntil: number | null) => item(id, { parentId: 'desk', snoozeUntil })
+  useWorkItemStore.setState({ items: [on('a', null), on('b', Date.now() - 1), on('c', Date.now() + 60_000)], loaded: true })
+  const widget = { id: 'w', taskId: 'desk', kind: 'attention', title: '', content: '' } as Widget
+  render(<AttentionWidget widget={widget} />)
+  screen.getByText('This desk · 2')
 })
 
 test('the assistant is told what it needs to know about several items', () => {

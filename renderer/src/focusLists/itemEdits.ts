@@ -1,7 +1,7 @@
 // What the editor of an item holds, and the change that follows from it: only what the user changed is written.
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { normalizeAssigneeIds, parseAssigneeIds } from '../../../shared/workItems/assignees.ts'
-import { dueOnDay, parseDueValue } from '../../../shared/workItems/due.ts'
+import { dueOnDay, momentText, parseDueValue } from '../../../shared/workItems/due.ts'
 import { intentClassOf } from '../../../shared/workItems/intents.ts'
 import type { WorkItemPatch } from '../../../shared/workItems/items.ts'
 import { formatMentions, type ItemMention, parseMentions } from '../../../shared/workItems/mentions.ts'
@@ -10,6 +10,7 @@ import { api } from '../lib/api/index.ts'
 import { emitNodeParent } from '../lib/store/syncEmitter.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
+import { readMeetingFields } from '../workItems/index.ts'
 
 export interface ItemEdits {
   title: string
@@ -50,7 +51,7 @@ export function readItemEdits(item: WorkItem): ItemEdits {
   const due = parseDueValue(item.dueAt)
   const dueMoment = due && !due.allDay ? due.ms : undefined
   // "Dentist on Friday at 3:30" was captured with its time; that is when the meeting is.
-  const meets = parseDueValue(item.meetStartAt)?.ms ?? (intentClassOf(item) === 'to_meet' ? dueMoment : undefined)
+  const meets = readMeetingFields(item).startAtMs ?? (intentClassOf(item) === 'to_meet' ? dueMoment : undefined)
   return {
     title: item.title,
     notes: item.description,
@@ -75,7 +76,7 @@ export function readItemEdits(item: WorkItem): ItemEdits {
 export const sameEdits = (a: ItemEdits, b: ItemEdits): boolean => JSON.stringify(a) === JSON.stringify(b)
 
 /** A date field reports the year 0002 while "2026" is being typed. */
-const isWholeDay = (day: string): boolean => day === '' || Number(day.slice(0, 4)) >= 1900
+export const isWholeDay = (day: string): boolean => day === '' || Number(day.slice(0, 4)) >= 1900
 
 function localTime(day: string, time: string): number {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
@@ -99,7 +100,7 @@ export const meetingPatch = (edits: ItemEdits) => ({
 
 function dueOf({ dueDay, dueTime }: ItemEdits): string | null {
   if (!dueDay) return null
-  return dueTime ? new Date(localTime(dueDay, dueTime)).toISOString() : dueOnDay(localTime(dueDay, '12:00'))
+  return dueTime ? momentText(localTime(dueDay, dueTime)) : dueOnDay(localTime(dueDay, '12:00'))
 }
 
 export function itemPatch(item: WorkItem, edits: ItemEdits): WorkItemPatch {

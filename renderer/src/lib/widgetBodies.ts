@@ -1,5 +1,5 @@
 // What draws each kind of widget. A kinds.tsx in any folder below widgets/ exports `kinds`, a list of these; nothing else has to be told.
-import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import { type ComponentType, createElement, lazy, useState } from 'react'
 import type { DocType } from '../../../shared/records/document.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { documentEditorOf } from './documents/editors.tsx'
@@ -31,7 +31,33 @@ export interface WidgetKindBody {
 }
 
 interface Body extends WidgetKindBody {
-  component: LazyExoticComponent<ComponentType<WidgetBodyProps>>
+  component: ComponentType<WidgetBodyProps>
+  /** Whether its code is there, or will never be. */
+  isSettled: boolean
+}
+
+function bodyFrom(entry: WidgetKindBody): Body {
+  let loaded: ComponentType<WidgetBodyProps> | undefined
+  const body: Body = {
+    ...entry,
+    isSettled: false,
+    async load() {
+      try {
+        const module = await entry.load()
+        loaded = module.default
+        return module
+      } finally {
+        body.isSettled = true
+      }
+    },
+    component: function LoadedBody(props) {
+      // What has waited once is shown up to a third of a second after its code is there: React lets more of it gather.
+      const [Own] = useState(() => loaded ?? Waiting)
+      return createElement(Own, props)
+    },
+  }
+  const Waiting = lazy(body.load)
+  return body
 }
 
 const files = import.meta.glob<{ kinds?: WidgetKindBody[] }>('../widgets/**/kinds.tsx', { eager: true })
@@ -44,7 +70,7 @@ function all() {
   for (const [path, { kinds }] of Object.entries(files)) {
     if (!kinds) console.error(`[widgets] ${path} exports no list named "kinds"`)
     for (const entry of kinds ?? []) {
-      const body = { ...entry, component: lazy(entry.load) }
+      const body = bodyFrom(entry)
       for (const kind of [entry.kind].flat()) bodies.set(kind, body)
     }
   }

@@ -38,7 +38,9 @@ export default function MailView({ openUid }: { openUid?: string }) {
   const pending = usePendingIntentStore((state) => state.pending)
   useEffect(() => {
     if (pending !== 'mail' || !loadedAccount) return
-    if (usePendingIntentStore.getState().consume('mail') && account) useMailStore.getState().startCompose()
+    const { composing, startCompose } = useMailStore.getState()
+    // One that is still being written comes first.
+    if (usePendingIntentStore.getState().consume('mail') && account && !composing) startCompose()
   }, [pending, loadedAccount, account])
 
   if (!loadedAccount) return <Skeleton className={styles.loading} lines={6} />

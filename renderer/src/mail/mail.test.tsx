@@ -1,10 +1,13 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { InboxItem, MailMessage, MailTag } from '../../../shared/records/mail.ts'
+import type { InboxItem, MailAccount, MailMessage, MailTag } from '../../../shared/records/mail.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { useMailModalStore } from '../lib/stores/mailModal.ts'
 import { splitAddresses } from './compose/addresses.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
+import MailMessageModal from './reading/MailMessageModal.tsx'
 import { replyTo, useMailStore } from './store/mailStore.ts'
 import { carriesTag, suggestSenderTags } from './store/tagStore.ts'
 import { collectThreadTrail, groupMailThreads } from './store/threads.ts'
@@ -78,6 +81,32 @@ test('the message asked for last is the one that is read', async () => {
   expect(useMailStore.getState().open?.uid).toBe(2)
 })
 
+test('an answer waits for the whole message, and there is none to one that was archived meanwhile', async () => {
+  const { openMessage, replyWhenRead, archive } = useMailStore.getState()
+  const stored = { ...item(1), toText: '', bodyText: 'Short', attachments: [] }
+  const waiting: ((answer: { ok: true; message: MailMessage }) => void)[] = []
+  const arrive = (read: MailMessage) => waiting.pop()?.({ ok: true, message: read })
+  core.answer({
+    mail: {
+      storedThread: () => ({ ok: true, messages: [stored] }),
+      get: () => new Promise((done) => void waiting.push(done)) as never,
+      archive: () => ({ ok: true }),
+    },
+  })
+  void openMessage(1)
+  await vi.waitFor(() => expect(useMailStore.getState().open?.text).toBe('Short'))
+  const answer = replyWhenRead(true)
+  arrive(message(1, { replyTo: 'list@example.org', ccAddresses: ['cy@example.org'] }))
+  expect(await answer).toMatchObject({ to: ['list@example.org'], cc: ['cy@example.org'] })
+
+  void openMessage(2)
+  const late = replyWhenRead(false)
+  await archive(2)
+  arrive(message(2))
+  expect(await late).toBeNull()
+  expect(useMailStore.getState().open?.uid).toBe(1)
+})
+
 test('a refused archive brings back that message alone', async () => {
   useMailStore.setState({ messages: [item(3), item(2), item(1)] })
   core.answer({
@@ -110,6 +139,50 @@ test('nothing is sent before it was confirmed, and every edit asks again', async
   expect(send).toHaveBeenCalledWith(expect.objectContaining({ to: ['bo@example.org', 'cy@example.org'], text: 'Hello' }))
   expect(onClose).toHaveBeenCalled()
   expect(splitAddresses('"Lee, Bo" <bo@x.org>,\n a@x.org;; ')).toEqual(['bo@x.org', 'a@x.org'])
+})
+
+test('a message that is being written is still there after a look elsewhere, and after a restart', async () => {
+  useMailStore.getState().startCompose({ subject: 'Re: Kiln' })
+  const show = () => {
+    const draft = useMailStore.getState().composing
+    return render(draft && <ComposeDialog draft={draft} onClose={() => {}} onSent={() => {}} />)
+  }
+  const { unmount } = show()
+  fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Dear Bo' } })
+  unmount()
+  show()
+  expect([screen.getByLabelText('Message'), screen.getByLabelText('Subj')].map((field) => (field as HTMLInputElement).value)).toEqual([
+    'Dear Bo',
+    'Re: Kiln',
+  ])
+  cleanup()
+  useMailStore.setState({ composing: null })
+  const account = useMailStore.getState().account as MailAccount
+  core.answer({ mail: { getAccount: () => account, list: () => ({ ok: false, error: 'Offline.' }) } })
+  await useMailStore.getState().loadAccount()
+  expect(useMailStore.getState().composing?.written?.text).toBe('Dear Bo')
+  useMailStore.getState().closeCompose()
+  await useMailStore.getState().loadAccount()
+  expect(useMailStore.getState().composing).toBeNull()
+})
+
+test('neither a drafted reply nor a press of Escape costs what was written over another screen', async () => {
+  core.answer({
+    mail: {
+      get: () => ({ ok: true, message: message(1) }),
+      getAccount: () => ({ configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: '' }),
+      suggestReply: () => ({ ok: true, reply: 'Dear Bo' }),
+    },
+  })
+  useMailModalStore.getState().open(1)
+  render(<MailMessageModal />)
+  fireEvent.click(await screen.findByText('Reply'))
+  const field = screen.getByLabelText('Your reply') as HTMLTextAreaElement
+  fireEvent.change(field, { target: { value: 'Friday suits me.' } })
+  fireEvent.click(screen.getByText('Draft with AI'))
+  await vi.waitFor(() => expect(field.value).toBe('Dear Bo\n\nFriday suits me.'))
+  fireEvent.keyDown(field, { key: 'Escape' })
+  expect([useMailModalStore.getState().uid, usePromptStore.getState().req?.title]).toEqual([1, 'Discard your reply?'])
 })
 
 test('a hand-made decision about a tag holds against its rules', () => {

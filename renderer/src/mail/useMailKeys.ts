@@ -11,7 +11,9 @@ export function useMailKeys(enabled: boolean): void {
     if (!enabled) return
     const onKey = (event: KeyboardEvent) => {
       if (event.metaKey || event.ctrlKey || event.altKey || isTyping(event.target) || document.querySelector('[aria-modal="true"]')) return
-      const { messages, open, openUid, openMessage, archive, startCompose, replyToOpen } = useMailStore.getState()
+      const { messages, open, openUid, loadingOpen, openMessage, archive, startCompose, replyWhenRead } = useMailStore.getState()
+      // While a message is on its way, the one before it is still there but no longer shown.
+      const shown = loadingOpen || open?.uid === openUid ? openUid : null
       const threads = groupMailThreads(messages)
       const at = threads.findIndex((thread) => thread.messages.some(({ uid }) => uid === openUid))
       const go = (index: number) => {
@@ -20,9 +22,10 @@ export function useMailKeys(enabled: boolean): void {
       }
       if (event.key === 'j') go(at + 1)
       else if (event.key === 'k') go(at - 1)
-      else if (event.key === 'r' && open) startCompose(replyToOpen(false) ?? undefined)
-      else if (event.key === 'a' && open) {
-        void archive(open.uid).then((answer) => {
+      else if (event.key === 'r' && shown !== null) void replyWhenRead(false).then((answer) => answer && startCompose(answer))
+      else if (event.key === 'a' && shown !== null) {
+        void archive(shown).then((answer) => {
+          if (useMailStore.getState().openUid !== shown) return
           const left = groupMailThreads(useMailStore.getState().messages)
           const next = left[Math.min(left.length - 1, Math.max(0, at))]
           if (answer.ok && next) void openMessage(next.latest.uid)

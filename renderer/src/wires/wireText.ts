@@ -1,5 +1,5 @@
 // What a widget hands on through a wire, and what the text of a wire becomes in the widget at its end.
-import { coerceCellValue } from '../../../shared/cellValues.ts'
+import { coerceCellValue, readableCellValue } from '../../../shared/cellValues.ts'
 import { mindmapOutline } from '../../../shared/contentText/lists.ts'
 import { isPlaceholderText } from '../../../shared/contentText/plainText.ts'
 import { widgetToText } from '../../../shared/contentText/widgetText.ts'
@@ -24,7 +24,7 @@ async function tableText(id: string): Promise<string> {
   const columns = table?.schema.columns ?? []
   return [
     columns.map(({ label }) => label).join('\t'),
-    ...rows.map(({ cells }) => columns.map((column) => String(cells[column.id] ?? '')).join('\t')),
+    ...rows.map(({ cells }) => columns.map((column) => String(readableCellValue(column, cells[column.id]) ?? '')).join('\t')),
   ].join('\n')
 }
 

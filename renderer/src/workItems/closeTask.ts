@@ -10,20 +10,26 @@ import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { subtreeOf } from './itemTree.ts'
 
 /** The desk that an item stands on; a member of a group without one stands where its leader does. */
-export function deskOfItem(item: WorkItem, items: readonly WorkItem[], nodes: readonly Node[]): Node | null {
+export function deskOfItem(item: WorkItem, items: ById<WorkItem>, nodes: ById<Node>): Node | null {
   const seen = new Set<string>()
-  for (let at: WorkItem | undefined = item; at && !seen.has(at.id); ) {
+  const deskAt = (id: string | null) => {
+    const node = nodes.get(id ?? '')
+    return node?.kind === 'task' && !seen.has(node.id) ? node : undefined
+  }
+  for (let at: WorkItem | undefined = item; at && !seen.has(at.id); at = items.get(at.groupId ?? '')) {
     seen.add(at.id)
-    let desk = nodes.find((node) => node.id === at?.parentId && node.kind === 'task')
+    let desk: Node | null = null
     // A focus task can stand below another one.
-    for (let above = desk; above; above = nodes.find((node) => node.id === above?.parentId && node.kind === 'task' && node !== desk))
+    for (let above = deskAt(at.parentId); above; above = deskAt(above.parentId)) {
       desk = above
+      seen.add(above.id)
+    }
     if (desk) return desk
-    const leader: string | null = at.groupId
-    at = items.find((one) => one.id === leader)
   }
   return null
 }
+type ById<T> = ReadonlyMap<string, T>
+const byId = <T extends { id: string }>(list: readonly T[]): ById<T> => new Map(list.map((one) => [one.id, one]))
 
 export async function closeTask(item: WorkItem, state: WorkItemState): Promise<void> {
   const { items, setState } = useWorkItemStore.getState()
@@ -52,9 +58,10 @@ export async function closeTask(item: WorkItem, state: WorkItemState): Promise<v
   await setState(item.id, state)
 
   const { nodes, update } = useNodeStore.getState()
-  const desk = deskOfItem(item, items, nodes)
-  if (!desk || desk.status === 'done' || desk.status === 'parked') return
-  if (items.some((one) => !closed.has(one.id) && isLiveWorkItem(one) && deskOfItem(one, items, nodes) === desk)) return
+  const [knownItems, knownNodes] = [byId(items), byId(nodes)]
+  const desk = deskOfItem(item, knownItems, knownNodes)
+  if (!desk || desk.archived || desk.status === 'done' || desk.status === 'parked') return
+  if (items.some((one) => !closed.has(one.id) && isLiveWorkItem(one) && deskOfItem(one, knownItems, knownNodes) === desk)) return
   const answer = await askToChoose({
     title: 'Desk complete?',
     label: `Everything on “${desk.title || 'this desk'}” is closed.`,

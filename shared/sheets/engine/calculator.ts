@@ -388,6 +388,12 @@ export class Calculator implements Cells {
     return this.#spills[tab]?.text(r, c) ?? this.#ownText(tab, r, c, () => this.#tabs[tab]?.peek(r, c) ?? null)
   }
 
+  /** The number that a formula gave last, with all digits that count: its text has 6 decimals. */
+  peekNumber(tab: number, r: number, c: number): number | undefined {
+    const content = this.#tabs[tab]?.peek(r, c)
+    return typeof content === 'number' ? Number(content.toPrecision(15)) : undefined
+  }
+
   isPending(tab: number, r: number, c: number): boolean {
     return this.#tabs[tab]?.isPending(r, c) ?? false
   }

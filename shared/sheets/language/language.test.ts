@@ -28,12 +28,15 @@ test.each([
   ['A1:B2', undefined],
   ['"open', undefined],
   ['', undefined],
-  ['('.repeat(1000) + 1 + ')'.repeat(1000), undefined],
-  [`1${'+1'.repeat(100_000)}`, undefined],
 ])('%s prints as %s', (text, printed) => {
   const tree = parseFormula(text)
   expect(tree && printFormula(tree)).toBe(printed)
   expect(isFormulaSyntaxValid(`=${text}`)).toBe(printed !== undefined)
+})
+
+test('what is nested too deeply or goes on for too long is no formula', () => {
+  for (const text of ['('.repeat(1000) + 1 + ')'.repeat(1000), `1${'+1'.repeat(100_000)}`])
+    expect([parseFormula(text), isFormulaSyntaxValid(`=${text}`)]).toEqual([undefined, false])
 })
 
 test.each([

@@ -70,7 +70,7 @@ async function readTable(id: string): Promise<TextTable | null> {
   const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
   const [table, rows] = await Promise.all([ensureTableLoaded(id), ensureRowsLoaded(id)])
   if (!table) return null
-  const columns = table.schema.columns.map(({ id: columnId, label, type }) => ({ id: columnId, label, type }))
+  const columns = table.schema.columns.map(({ id: columnId, label, type, config }) => ({ id: columnId, label, type, config }))
   return { title: table.title, columns, rows: rows.map(({ cells }) => cells) }
 }
 const tableIdOf = ({ kind, content }: Widget): string | null => {

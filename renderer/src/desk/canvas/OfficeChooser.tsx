@@ -1,5 +1,5 @@
 // Asks which document a new widget is to show.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { MenuLine, MenuRow, MenuSurface, MenuTitle } from '../../lib/kit/Menu.tsx'
@@ -10,8 +10,10 @@ import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { addWidget } from './addObject.ts'
 import styles from './DeskCanvas.module.css'
 import { chooseOfficeDocument, type OfficeChoice, useOfficeChoice } from './officeChoice.ts'
+import { canvasBox } from './surface.ts'
 
 const RECENT = 8
+const MARGIN = 8
 
 export function OfficeChooser() {
   const choice = useOfficeChoice((state) => state.choice)
@@ -22,6 +24,23 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
   const [recent, setRecent] = useState<DocumentMeta[]>([])
   const menu = useRef<HTMLDivElement>(null)
   const close = () => chooseOfficeDocument(null)
+  useLayoutEffect(() => {
+    const own = menu.current
+    if (!own) return
+    // It grows when the documents arrive, and must not reach beyond the desk.
+    const place = () => {
+      const { zoom, panX, panY } = useWidgetStore.getState()
+      const room = canvasBox()
+      const { width, height } = own.getBoundingClientRect()
+      const within = (at: number, most: number) => `${toStyleLength(Math.max(MARGIN, Math.min(at, most - MARGIN)))}px`
+      own.style.left = within(x * zoom + panX, room.width - width)
+      own.style.top = within(y * zoom + panY, room.height - height)
+    }
+    place()
+    const observer = new ResizeObserver(place)
+    observer.observe(own)
+    return () => observer.disconnect()
+  }, [x, y])
   useEffect(() => {
     let gone = false
     api.documents.list().then(
@@ -52,13 +71,11 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
       tellNotSaved,
     )
   }
-  const { zoom, panX, panY } = useWidgetStore.getState()
   return (
     <MenuSurface
       ref={menu}
       aria-label={`Add ${entry.label}`}
       className={styles.chooser}
-      style={{ left: toStyleLength(x * zoom + panX), top: toStyleLength(y * zoom + panY) }}
       data-floating-menu
       onKeyDown={(event) => {
         const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=menuitem]')]

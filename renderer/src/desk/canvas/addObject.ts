@@ -33,11 +33,12 @@ export const addWidget = (entry: WidgetKindEntry, spot: Spot, content = entry.de
 async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Promise<Widget | null> {
   const taskId = useNodeStore.getState().activeTaskId
   if (!taskId) return null
-  const { create, setActive, widgets } = useWidgetStore.getState()
+  const { create, setActive, clearSelection, widgets } = useWidgetStore.getState()
   const sections = widgets.filter((widget) => widget.kind === 'section')
   const color = entry.kind === 'sticky' ? STICKY : entry.kind === 'section' ? nextSectionColour(sections.map((one) => one.color)) : null
   const size = { width: entry.defaultWidth, height: entry.defaultHeight }
   const widget = await create({ taskId, kind: entry.kind, content, ...spot, ...size, color })
+  clearSelection()
   setActive(widget.id)
   focusPrimaryInput(widget.id)
   return widget

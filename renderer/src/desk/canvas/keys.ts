@@ -14,7 +14,8 @@ import { isArranged } from '../frame/places.ts'
 import { runDeskCommand } from '../menus/openMenu.ts'
 import { stopConnecting } from '../panels/wires/connect.ts'
 import { addObject } from './addObject.ts'
-import { fieldIn, keepEarlyKey } from './earlyTyping.ts'
+import { keepEarlyKey } from './earlyKeys.ts'
+import { fieldIn } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
@@ -29,7 +30,7 @@ const directions = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', Arro
 const COVER = '[aria-modal="true"], [role="menu"]:not([data-floating-menu] *)'
 
 function isElsewhere({ target }: KeyboardEvent): boolean {
-  if (canvasElement()?.inert || isArranged() || document.querySelector(COVER)) return true
+  if (canvasElement()?.inert || document.querySelector(COVER)) return true
   return isEditableTarget(target) || (target instanceof Element && !!target.closest('controlledframe, iframe, webview, [role="dialog"]'))
 }
 
@@ -88,6 +89,7 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
 function onKey(event: KeyboardEvent) {
   if (event.defaultPrevented || isElsewhere(event) || isFollowing()) return
   if (keepEarlyKey(event)) return event.preventDefault()
+  if (isArranged()) return
   const key = event.key.length === 1 ? event.key.toLowerCase() : event.key
   const run = commandFor(event, key)
   if (!run) return

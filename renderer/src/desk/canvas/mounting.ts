@@ -13,7 +13,10 @@ import { canvasBox, canvasElement } from './surface.ts'
 const GESTURE_BUDGET = 2
 const REST_BUDGET = 10
 const OPENING_BUDGET = 40
+/** At first, and whenever the user does something. */
 const WAKE_BUDGET = 6
+/** More than the time of one picture, as long as nothing moves. */
+const QUIET_WAKE_BUDGET = 24
 /** Below this zoom the words on a widget can hardly be read. */
 const NEAR = 0.5
 /** So many live bodies cost little at any zoom. */
@@ -175,14 +178,36 @@ function mountSome(_time: number, budget = isMoving ? GESTURE_BUDGET : REST_BUDG
 
 /** Bodies come alive once the desk stands still: those in sight first, then those around. Of hundreds far away nobody could use one. */
 function wakeSoon() {
-  if (!isMoving && !wakeFrame && (shownZoom() >= NEAR || mounted.length <= FEW)) wakeFrame = requestAnimationFrame(wakeSome)
+  if (isMoving || wakeFrame || (shownZoom() < NEAR && mounted.length > FEW)) return
+  wakeFrame = requestAnimationFrame(() => {
+    // What has just been mounted is seen first.
+    wakeFrame = requestAnimationFrame(() => wakeSome(WAKE_BUDGET))
+  })
 }
 
-function wakeSome() {
+const { scheduling } = navigator as { scheduling?: { isInputPending(options: { includeContinuous: boolean }): boolean } }
+const isInputPending = () => !!scheduling?.isInputPending({ includeContinuous: true })
+
+/** Whether the body can come alive at once. Otherwise it is looked at again when its code has come. */
+function hasCode(id: string): boolean {
+  const body = bodyOfKind(widgetById(id)?.kind ?? '')
+  if (!body || body.isSettled) return true
+  if (!awaited.has(body)) {
+    awaited.add(body)
+    void body
+      .load()
+      .catch(() => {})
+      .then(wakeSoon)
+  }
+  return false
+}
+const awaited = new WeakSet<object>()
+
+function wakeSome(budget: number) {
   wakeFrame = 0
   if (isMoving || frame) return
   const view = viewOnDesk()
-  const asleep = mounted.filter((id) => !isLive(id))
+  const asleep = mounted.filter((id) => !isLive(id) && hasCode(id))
   if (!asleep.length) return
   const places = allPlaces()
   const isSeen = (id: string) => meets(places.get(id) ?? nowhere, view)
@@ -191,9 +216,9 @@ function wakeSome() {
   for (const id of inOrder) {
     // At once, so that the time it takes is known before the next one begins.
     flushSync(() => enliven(id))
-    if (performance.now() - start > WAKE_BUDGET) break
+    if (performance.now() - start > (isInputPending() ? WAKE_BUDGET : budget)) break
   }
-  wakeFrame = requestAnimationFrame(wakeSome)
+  wakeFrame = requestAnimationFrame(() => wakeSome(QUIET_WAKE_BUDGET))
 }
 
 /** After each step of the camera: only a view that has come near the edge of what is mounted asks for more. */

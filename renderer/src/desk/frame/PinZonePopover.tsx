@@ -4,7 +4,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { pinWidget } from '../menus/objectActions.ts'
 import { tellNotSaved } from './moveWidgets.ts'
 import styles from './PinZonePopover.module.css'
 import { PIN_ZONES } from './pinZones.ts'
@@ -16,10 +16,9 @@ interface Props {
 }
 
 export function PinZonePopover({ widget, anchor, onClose }: Props) {
-  const { pinToZone, unpinWidget } = useWidgetStore.getState()
-  const run = (change: Promise<void>) => {
+  const pin = (zone: string | null) => {
     onClose()
-    change.catch(tellNotSaved)
+    pinWidget(widget.id, zone).catch(tellNotSaved)
   }
   return (
     <Popover anchor={anchor} align="end" label="Pin to zone" layer="dialog" className={styles.panel} onClose={onClose}>
@@ -31,7 +30,7 @@ export function PinZonePopover({ widget, anchor, onClose }: Props) {
             type="button"
             aria-pressed={widget.pinned && widget.pinnedZone === id}
             className={styles.zone}
-            onClick={() => run(pinToZone(widget.id, id))}
+            onClick={() => pin(id)}
           >
             <SymbolIcon name={icon} size={16} />
             {label}
@@ -39,7 +38,7 @@ export function PinZonePopover({ widget, anchor, onClose }: Props) {
         ))}
       </div>
       {widget.pinned && (
-        <Button tone="plain" small onClick={() => run(unpinWidget(widget.id))}>
+        <Button tone="plain" small onClick={() => pin(null)}>
           Unpin — return to canvas
         </Button>
       )}

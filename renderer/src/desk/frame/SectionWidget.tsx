@@ -13,6 +13,7 @@ import {
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { changeWidget, togglePin } from '../menus/objectActions.ts'
 import { openWidgetMenu } from '../menus/openMenu.ts'
 import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
@@ -98,7 +99,7 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
   const { id, pinned } = section
   const awake = useIsAwake(id)
   const renaming = useIsRenaming(id)
-  const { update, togglePin, bumpLayoutVersion } = useWidgetStore.getState()
+  const { update, setActive } = useWidgetStore.getState()
   const title = section.title || 'Section'
   const layout = normaliseSectionLayout(section.layout)
 
@@ -107,17 +108,24 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
     const name = text || 'Section'
     if (text !== null && name !== section.title) update(id, { title: name }).catch(tellNotSaved)
   }
-  const arrange = (next: string) => update(id, { layout: next }).then(bumpLayoutVersion, tellNotSaved)
+  const arrange = (next: string) => changeWidget(id, { layout: next }, 'Change section layout').catch(tellNotSaved)
   const onContextMenu = (event: MouseEvent) => {
     event.preventDefault()
     event.stopPropagation()
     openWidgetMenu(section, event, { onRename: () => setRenaming(id), onMakeTask: () => openMakeDesk(section, title) })
   }
+  // Without a journey to the section, which would take the name away from under a double click.
+  const onClick = (event: MouseEvent) => {
+    event.stopPropagation()
+    setActive(id)
+  }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: everything here is also in the menu of the section
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <div
       className={join(styles.chip, 'section-handle', 'tinted')}
       style={{ '--tint': colour } as CSSProperties}
+      onClick={onClick}
       onContextMenu={onContextMenu}
     >
       {renaming ? (

@@ -16,7 +16,7 @@ import { tellNotSaved } from './moveWidgets.ts'
 import { placeOf } from './places.ts'
 
 const GROW = 1.5
-const COPY_OFFSET = 30
+export const COPY_OFFSET = 30
 
 export const growWidget = (id: string) => scaleWidget(id, GROW)
 export const shrinkWidget = (id: string) => scaleWidget(id, 1 / GROW)
@@ -65,7 +65,7 @@ export async function duplicateWidget(id: string, keepSynced = false): Promise<W
   }
   if (!keepSynced) {
     syncGroupId = null
-    content = await copyTableForWidget(widget.kind, content)
+    content = await copyTableForWidget(widget.kind, content, widget.taskId)
   }
   const { taskId, kind, title, color, sourceAppId, mode } = widget
   return create({ taskId, kind, title, content, color, sourceAppId, mode, ...(syncGroupId && { syncGroupId }), ...beside(widget) })

@@ -33,6 +33,11 @@ const lift = (ids: readonly string[], on: boolean) => {
   }
 }
 
+/** What was pressed keeps the pointer, so that a click or a double click that moves nothing still reaches it. */
+function heldBy({ target }: PointerEvent): Element | null {
+  return target instanceof Element && !target.matches('[data-shield]') ? target : canvasElement()
+}
+
 export function dragFrame(press: PointerEvent, id: string) {
   const widget = widgetById(id)
   if (widget?.pinned) return dragPinned(press, widget)
@@ -99,7 +104,7 @@ export function dragFrame(press: PointerEvent, id: string) {
     setDragOverride(null)
     setHoveredSection(null)
   }
-  followPointer(press, canvasElement(), {
+  followPointer(press, heldBy(press), {
     move(event) {
       pointer = event
       const { x, y } = toSurface(event)
@@ -137,7 +142,7 @@ function dragPinned(press: PointerEvent, widget: Widget) {
     markDragging(false)
     lift([id], false)
   }
-  followPointer(press, canvasElement(), {
+  followPointer(press, heldBy(press), {
     move(event) {
       const [dx, dy] = [event.clientX - press.clientX, event.clientY - press.clientY]
       if (at === start && Math.hypot(dx, dy) <= DRAG_THRESHOLD) return

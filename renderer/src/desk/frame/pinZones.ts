@@ -11,18 +11,22 @@ export const PIN_ZONES = [
 ] as const
 export const PIN_ZONE_MARGIN = 12
 export const PIN_ZONE_GAP = 12
+interface Insets {
+  left: number
+  right: number
+  top: number
+  bottom: number
+  /** Instead of `bottom` in that corner. */
+  lowerRight?: number
+}
 /** Room for the controls that float in the same corners. */
-export const PIN_LAYER_INSETS = { left: 0, right: 0, top: 0, bottom: 44 }
+export const PIN_LAYER_INSETS: Insets = { left: 0, right: 0, top: 0, bottom: 44, lowerRight: 80 }
 
-export function layoutPinZones(
-  widgets: readonly Widget[],
-  size: WidgetSize,
-  insets: typeof PIN_LAYER_INSETS = PIN_LAYER_INSETS,
-): Map<string, Rect> {
+export function layoutPinZones(widgets: readonly Widget[], size: WidgetSize, insets = PIN_LAYER_INSETS): Map<string, Rect> {
   const left = PIN_ZONE_MARGIN + insets.left
   const right = size.width - PIN_ZONE_MARGIN - insets.right
   const top = PIN_ZONE_MARGIN + insets.top
-  const bottom = size.height - PIN_ZONE_MARGIN - insets.bottom
+  const { lowerRight = insets.bottom } = insets
   const used = new Map<string, number>()
   const places = new Map<string, Rect>()
   const pinned = widgets.filter((widget) => widget.pinned && widget.pinnedZone && !widget.parentSectionId && !widget.archived)
@@ -33,6 +37,7 @@ export function layoutPinZones(
     const offset = used.get(zone) ?? 0
     used.set(zone, offset + width + PIN_ZONE_GAP)
     const x = zone.endsWith('l') ? left + offset : right - width - offset
+    const bottom = size.height - PIN_ZONE_MARGIN - (zone === 'br' ? lowerRight : insets.bottom)
     places.set(id, { x, y: zone.startsWith('t') ? top : bottom - height, width, height })
   }
   return places

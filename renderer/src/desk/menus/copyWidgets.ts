@@ -1,4 +1,5 @@
 // Puts widgets or text on the clipboard.
+import type { Spot } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { childrenOf } from '../../lib/deskGeometry/sections.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
@@ -14,7 +15,7 @@ export const copyText = (text: string) => write({ 'text/plain': text })
 export async function copyWidgets(given: readonly Widget[]) {
   await flushDrafts()
   const widgets = given.flatMap(({ id }) => widgetById(id) ?? [])
-  const copied = describe(widgets)
+  const { copied } = describeWidgets(widgets)
   if (!copied.length) return
   const text = widgets.map((widget) => textOfWidget(widget) || widgetDisplayTitle(widget)).join('\n\n')
   if (await write({ 'text/plain': text, [WIDGETS_TYPE]: writeCopiedWidgets(copied) })) {
@@ -24,8 +25,8 @@ export async function copyWidgets(given: readonly Widget[]) {
   }
 }
 
-/** Sections bring what stands in them. */
-function describe(widgets: readonly Widget[]): CopiedWidget[] {
+/** Sections bring what stands in them. `corner`: the upper left one of them all. */
+export function describeWidgets(widgets: readonly Widget[]): { copied: CopiedWidget[]; corner: Spot } {
   const all = useWidgetStore.getState().widgets
   const sections = widgets.filter(({ kind }) => kind === 'section')
   const inside = new Set(sections.flatMap(({ id }) => childrenOf(id, all).map((child) => child.id)))
@@ -41,7 +42,7 @@ function describe(widgets: readonly Widget[]): CopiedWidget[] {
   const children = sections.flatMap((section, index) =>
     childrenOf(section.id, all).map((child) => describeOne(child, child.x, child.y, index)),
   )
-  return [...copied, ...children]
+  return { copied: [...copied, ...children], corner: { x: left, y: top } }
 }
 
 /** Private types can only be written while the browser copies, so it is told to copy and given these forms instead of its own. */

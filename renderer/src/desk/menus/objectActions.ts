@@ -31,17 +31,21 @@ const PLACE = ['pinned', 'pinnedZone', 'pinnedScreenX', 'pinnedScreenY', 'x', 'y
 const placeOfWidget = (widget: Widget) => Object.fromEntries(PLACE.map((key) => [key, widget[key]])) as WidgetPatch
 
 /** Null takes the pin out. */
-export async function pinWidget(id: string, zone: string | null) {
+export const pinWidget = (id: string, zone: string | null) =>
+  changePin(id, !!zone, () => (zone ? store().pinToZone(id, zone) : store().unpinWidget(id)))
+/** To where it is seen now, and back to the desk. */
+export const togglePin = (id: string) => changePin(id, !widgetById(id)?.pinned, () => store().togglePin(id))
+
+async function changePin(id: string, pins: boolean, run: () => Promise<void>) {
   const before = widgetById(id)
   if (!before) return
-  if (zone) await store().pinToZone(id, zone)
-  else await store().unpinWidget(id)
+  await run()
   const after = widgetById(id) ?? before
   const write = async (widget: Widget) => {
     await store().update(id, placeOfWidget(widget), { record: false })
     store().bumpLayoutVersion()
   }
-  recordUndo({ label: zone ? 'Pin work widget' : 'Unpin work widget', undo: () => write(before), redo: () => write(after) })
+  recordUndo({ label: pins ? 'Pin work widget' : 'Unpin work widget', undo: () => write(before), redo: () => write(after) })
 }
 
 /** `moved`: widgets that leave a section before it goes. */

@@ -1,6 +1,7 @@
 // Opens the menus of the desk. Frames, sections, the canvas and widget bodies call these with the point that was pressed.
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
 import type { ContextMenuItem } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { snippetLibrary } from '../../lib/services/snippets.ts'
@@ -10,16 +11,17 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 import { addObjectAt } from '../canvas/addObject.ts'
 import { arrangeByType } from '../canvas/arrange/arrange.ts'
 import { pasteOntoDesk } from '../canvas/intake/intake.ts'
+import { pasteWidgets } from '../canvas/intake/pasteWidgets.ts'
 import { selectableWidgets } from '../canvas/panAndSelect.ts'
 import { fitAllToView, resetDeskView } from '../canvas/views.ts'
-import { duplicateWidget } from '../frame/frameActions.ts'
+import { COPY_OFFSET, duplicateWidget } from '../frame/frameActions.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { removeWidget } from '../frame/removeWidget.ts'
 import { openDeskDialog } from '../panels/deskDialog.ts'
 import { buildSelectionMenuContext, buildWidgetMenuContext, type MenuContext } from './actions.ts'
 import { buildAddObjectMenu, buildCanvasMenu } from './canvasMenu.ts'
 import { composeDeskMenu } from './composeMenu.ts'
-import { copyWidgets } from './copyWidgets.ts'
+import { copyWidgets, describeWidgets } from './copyWidgets.ts'
 import { removeSelection } from './objectActions.ts'
 import type { FrameMenuHooks, MenuDetail, PressedPoint } from './types.ts'
 
@@ -85,18 +87,24 @@ function chosen(): Widget[] {
 
 async function duplicateAll(widgets: readonly Widget[]) {
   const copies: string[] = []
+  await flushDrafts()
   const { beginBatch, endBatch } = useUndoStore.getState()
   beginBatch()
   try {
+    if (widgets.some(({ kind }) => kind === 'section')) {
+      const { copied, corner } = describeWidgets(widgets.flatMap(({ id }) => widgetById(id) ?? []))
+      return await pasteWidgets(copied, widgets[0]?.taskId ?? '', undefined, { x: corner.x + COPY_OFFSET, y: corner.y + COPY_OFFSET })
+    }
     for (const { id } of widgets) {
       const copy = await duplicateWidget(id)
       if (copy) copies.push(copy.id)
     }
   } finally {
     endBatch(widgets.length === 1 ? 'Duplicate work widget' : `Duplicate ${widgets.length} work widgets`)
-    if (copies.length > 1) useWidgetStore.getState().setSelection(copies)
-    else useWidgetStore.getState().setActive(copies[0] ?? null)
   }
+  // The next key is for the copies, not for what was selected before.
+  useWidgetStore.getState().setSelection(copies.length > 1 ? copies : [])
+  useWidgetStore.getState().setActive(copies[0] ?? null)
 }
 
 /**

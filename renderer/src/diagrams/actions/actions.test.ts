@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
 import { normalizeBody } from '../../../../shared/diagram/body.ts'
 import type { MapBody } from '../../../../shared/diagram/types.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { DiagramSession } from '../editor/session.ts'
 import { selectionOf } from '../graph/graph.ts'
 import { layout, tidyConnections } from './arrange.ts'
 import { findText, replaceAll } from './find.ts'
+import { aiGenerate } from './generate.ts'
 import { importDrawio, importJson, paste } from './interchange.ts'
 import { addLayer, addPage, deletePage, movePage, renamePage, setSettings } from './pages.ts'
 import { commitCell, quickAdd, setStyle, toggleLock } from './shapes.ts'
@@ -47,6 +49,13 @@ test('a diagram that can only be read stays as it is', async () => {
   toggleLock(session)
   await paste(session, { text: 'words', files: [] })
   expect(saved).toEqual([])
+})
+
+test('copies that lie far away are brought into sight', async () => {
+  const copied = JSON.stringify({ nodes: [box('far', 9000, 9000)], edges: [] })
+  await paste(session, { own: copied, text: '', files: [] })
+  const { x, y, w, h } = session.camera.seen
+  expect([x < 9000 && x + w > 9100, y < 9000 && y + h > 9050]).toEqual([true, true])
 })
 
 test('typing into cells grows the table and is one step', () => {
@@ -119,4 +128,18 @@ test('laying out keeps bends between shapes that stayed, and tidying says what i
   layout(session, 'layered', 'TB')
   expect(session.page.edges.map(({ waypoints }) => waypoints)).toEqual([undefined, bends])
   expect(tidyConnections(session)).toMatch(/^Tidied: \d+ lines? rerouted, \d+ connection points? reassigned, /)
+})
+
+test('a described diagram takes the place of the page, but an empty answer takes nothing', async () => {
+  const answers = [
+    { ok: false, error: 'No key.' },
+    { ok: true, body: {} },
+    { ok: true, body: { nodes: [box('x'), box('y')], edges: [{ source: 'x', target: 'y' }] } },
+  ]
+  answerCalls({ documents: { generate: () => answers.shift() } } as object)
+  expect(await aiGenerate(session, 'beds', 'replace')).toBe('No key.')
+  expect(await aiGenerate(session, 'beds', 'replace')).toBe('Could not generate a diagram.')
+  expect([labels(), saved]).toEqual([['a', 'b'], []])
+  expect(await aiGenerate(session, 'beds', 'replace')).toBeUndefined()
+  expect([labels(), session.page.edges.length]).toEqual([['x', 'y'], 1])
 })

@@ -26,7 +26,7 @@ import { api } from '../../lib/api/index.ts'
 import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import type { DiagramSession } from '../editor/session.ts'
-import { NOTHING, selectionSubset } from '../graph/graph.ts'
+import { boundsOfNodes, NOTHING, selectionSubset } from '../graph/graph.ts'
 import { chooseFiles, downloadBlob, fileNameOf, fitPicture, measureImage } from './files.ts'
 import { addNodes, addShape, deleteSelection, fitSoon, insertGraph, insertionCorner, pasteSubset, setNode } from './shapes.ts'
 
@@ -77,6 +77,13 @@ const PICTURE_ADDRESS = /^https?:\/\/\S+\.(?:png|jpe?g|gif|webp|svg)(?:\?\S*)?$/
 const MOST_LINES = 50
 const LINE_GAP = 64
 
+/** Copies keep their places, which may lie far from what is seen, above all in another diagram. */
+function showPasted({ camera, page, state }: DiagramSession): void {
+  const box = boundsOfNodes(page.nodes.filter(({ id }) => state.selection.nodes.has(id)))
+  const { x, y, w, h } = camera.seen
+  if (box.x > x + w || box.x + box.w < x || box.y > y + h || box.y + box.h < y) camera.reveal(box)
+}
+
 export interface PasteInput {
   own?: string
   text: string
@@ -88,7 +95,8 @@ export async function paste(session: DiagramSession, { own = '', text, files }: 
   const subset = readSubset(own) ?? (lastCopy && lastCopy.text === text && !files.length ? lastCopy.payload : readSubset(text))
   if (subset) {
     pastes += STEP
-    return pasteSubset(session, subset, { x: pastes, y: pastes })
+    pasteSubset(session, subset, { x: pastes, y: pastes })
+    return showPasted(session)
   }
   const pictures = files.filter(({ type }) => type.startsWith('image/'))
   if (pictures.length) return addImageFiles(session, pictures)

@@ -102,6 +102,7 @@ export function addLinkedShape(session: DiagramSession, source: string, port: st
   const { w, h } = nodeSize({ shape })
   const next = createDiagramShape(shape, Math.round(at.x - w / 2), Math.round(at.y - h / 2))
   addNodes(session, [next], [session.newEdge(source, next.id, port)], true)
+  session.camera.reveal(nodeBox(next))
 }
 
 type Patch<Item> = { [Field in keyof Item]?: Item[Field] | undefined }
@@ -190,6 +191,7 @@ export function pasteSubset(session: DiagramSession, subset: MapGraph, offset: M
 }
 
 export function duplicate(session: DiagramSession): void {
+  session.settle()
   pasteSubset(session, selectionSubset(session.page, session.state.selection), { x: NEXT, y: NEXT })
 }
 

@@ -19,7 +19,7 @@ import { addLinkedShape, addShape, editNode, expandGroups, quickAdd } from '../a
 import { useBindings } from '../data/useBindings.ts'
 import type { DiagramContext } from '../editor/context.ts'
 import { edgeMenu, paneMenu, shapeMenu } from '../editor/contextMenus.ts'
-import { answerKey } from '../editor/keys.ts'
+import { answerKey, isOfWindow } from '../editor/keys.ts'
 import { type DiagramSession, useDiagram } from '../editor/session.ts'
 import { selectionOf, type Way } from '../graph/graph.ts'
 import styles from './canvas.module.css'
@@ -263,6 +263,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       host.current?.setAttribute('data-tool', 'pan')
       event.preventDefault()
     } else if (answerKey(context, event.nativeEvent)) event.preventDefault()
+    else if (isOfWindow(context, event.nativeEvent)) return
     // On a desk the keys of the desk would act as well.
     event.stopPropagation()
   }

@@ -1,11 +1,12 @@
 // Shapes to choose from where a line was dropped on nothing.
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { getShape, searchShapes } from '../../../../shared/diagram/registry.ts'
 import styles from './canvas.module.css'
 import { ShapeThumbnail } from './ShapeThumbnail.tsx'
 
 const USUAL = ['process', 'decision', 'terminator', 'data', 'database', 'circle', 'note', 'sticky-yellow']
 const MOST = 16
+const MARGIN = 8
 
 interface QuickShapeMenuProps {
   x: number
@@ -18,6 +19,17 @@ interface QuickShapeMenuProps {
 export function QuickShapeMenu({ x, y, themeId, onPick, onClose }: QuickShapeMenuProps) {
   const [query, setQuery] = useState('')
   const shapes = query.trim() ? searchShapes(query).slice(0, MOST) : USUAL.map(getShape)
+  const own = useRef<HTMLDivElement>(null)
+  // Near an edge of the canvas it would be cut off.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other shapes may need more room
+  useLayoutEffect(() => {
+    const { current } = own
+    const room = current?.offsetParent
+    if (!current || !room) return
+    const within = (at: number, size: number, most: number) => `${Math.max(MARGIN, Math.min(at, most - size - MARGIN))}px`
+    current.style.left = within(x, current.offsetWidth, room.clientWidth)
+    current.style.top = within(y, current.offsetHeight, room.clientHeight)
+  }, [x, y, shapes.length])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
@@ -29,7 +41,7 @@ export function QuickShapeMenu({ x, y, themeId, onPick, onClose }: QuickShapeMen
     return () => removeEventListener('keydown', onKey, true)
   }, [onClose])
   return (
-    <div role="dialog" aria-label="Add a connected shape" className={styles.quick} style={{ left: x, top: y }} data-own-pointer="">
+    <div ref={own} role="dialog" aria-label="Add a connected shape" className={styles.quick} data-own-pointer="">
       <input
         className="zv-field"
         // biome-ignore lint/a11y/noAutofocus: it opens for typing, and goes with Escape
@@ -40,7 +52,10 @@ export function QuickShapeMenu({ x, y, themeId, onPick, onClose }: QuickShapeMen
         onKeyDown={(event) => {
           event.stopPropagation()
           const [first] = shapes
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing && first) onPick(first.id)
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !first) return
+          // The name of the new shape is typed next: the same key would begin a new line there.
+          event.preventDefault()
+          onPick(first.id)
         }}
       />
       <div>

@@ -123,6 +123,14 @@ export function moveShapes(view: DiagramView, press: PointerEvent, primary: MapN
     move(event) {
       const way = wayOf(event)
       if (!way || session.readOnly || !moved.length) return
+      const reach = PULL / Math.max(LEAST_ZOOM, session.camera.view.zoom)
+      const at = { ...whole, x: whole.x + way.x, y: whole.y + way.y }
+      const found = guides === false ? null : computeSnapGuides(at, others, reach)
+      const onGrid = (start: number, by: number) => (snap === false ? by : Math.round((start + by) / gridSize) * gridSize - start)
+      const dx = found?.snapsX ? way.x + found.dx : onGrid(primary.x, way.x)
+      const dy = found?.snapsY ? way.y + found.dy : onGrid(primary.y, way.y)
+      if (dx === last.dx && dy === last.dy) return
+      // Only now: a shape that stays on its place of the grid is no step, and must not cost what can be redone.
       if (!begun) {
         begun = true
         // Lines that are still on their way would start from a wrong place.
@@ -132,13 +140,6 @@ export function moveShapes(view: DiagramView, press: PointerEvent, primary: MapN
         view.held = moving
         session.startLive()
       }
-      const reach = PULL / Math.max(LEAST_ZOOM, session.camera.view.zoom)
-      const at = { ...whole, x: whole.x + way.x, y: whole.y + way.y }
-      const found = guides === false ? null : computeSnapGuides(at, others, reach)
-      const onGrid = (start: number, by: number) => (snap === false ? by : Math.round((start + by) / gridSize) * gridSize - start)
-      const dx = found?.snapsX ? way.x + found.dx : onGrid(primary.x, way.x)
-      const dy = found?.snapsY ? way.y + found.dy : onGrid(primary.y, way.y)
-      if (dx === last.dx && dy === last.dy) return
       last = { dx, dy }
       const places = new Map(moved.map((node) => [node.id, { x: Math.round(node.x + dx), y: Math.round(node.y + dy) }]))
       session.update(

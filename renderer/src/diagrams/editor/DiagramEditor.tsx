@@ -88,8 +88,9 @@ export function DiagramEditor(props: DocumentEditorProps) {
       offerEditorCommands(
         'Diagram',
         [...context.commands.values()].map(({ id, label, icon = 'schema', run }) => ({ id, label, icon, hint: '', run })),
+        onDesk ? documentId : undefined,
       ),
-    [context],
+    [context, onDesk, documentId],
   )
   useEffect(
     () =>

@@ -159,7 +159,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
           SEP,
           ...items('insert-text', 'insert-table', 'insert-sticky', 'insert-swimlane', 'insert-image'),
           SEP,
-          ...items('insert-from-table', 'insert-template', 'insert-mermaid'),
+          ...items('insert-from-table', 'insert-template', 'insert-mermaid', 'ai-diagram'),
           SEP,
           ...items('new-page'),
           SEP,
@@ -202,7 +202,11 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
       ],
       ['help', 'Help', () => [...items('shortcuts'), plain('How to diagram', () => session.openDialog('shortcuts'), { icon: 'help' })]],
     ]
-    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: () => tidy(build()) }))
+    const open = (build: () => OfficeMenuEntry[]) => () => {
+      session.settle()
+      return tidy(build())
+    }
+    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: open(build) }))
   }, [context, doc, ribbon.shown])
   return <OfficeMenuBar menus={menus} testid="diagram-menubar" itemTestid="diagram-menu" />
 }

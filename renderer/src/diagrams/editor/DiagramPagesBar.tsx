@@ -28,7 +28,7 @@ function Summary() {
   )
 }
 
-export function DiagramPagesBar({ context, isBesidePane }: { context: DiagramContext; isBesidePane: boolean }) {
+export function DiagramPagesBar({ context }: { context: DiagramContext }) {
   const { session, readOnly, singlePage, onDesk } = context
   const names = useDiagramAtRest((state) =>
     diagramPageList(state.body)
@@ -41,6 +41,11 @@ export function DiagramPagesBar({ context, isBesidePane }: { context: DiagramCon
   const [renaming, setRenaming] = useState<number | null>(null)
   const pages = names.split('\t').map((line) => line.split('\n') as [string, string])
 
+  // The keys go on with the page, as after every other command.
+  const add = () => {
+    addPage(session)
+    session.focus()
+  }
   const openPageMenu = (button: Element, index: number) => {
     const name = pages[index]?.[1] ?? ''
     const [first, last] = [index === 0, index === pages.length - 1]
@@ -74,12 +79,12 @@ export function DiagramPagesBar({ context, isBesidePane }: { context: DiagramCon
           ...(first && last && { disabled: true, hint: 'A diagram keeps at least one page.' }),
         },
       ],
-      { label: `Page ${name}` },
+      { label: `Page ${name}`, onClosed: () => session.focus() },
     )
   }
 
   return (
-    <div className={join(styles.pages, isBesidePane && !onDesk && styles.clear)} data-testid="diagram-pages">
+    <div className={join(styles.pages, !onDesk && styles.clear)} data-testid="diagram-pages">
       {!singlePage && (
         <div role="tablist" aria-label="Pages">
           {pages.map(([id, name], index) =>
@@ -94,8 +99,8 @@ export function DiagramPagesBar({ context, isBesidePane }: { context: DiagramCon
                 onFocus={(event) => event.target.select()}
                 onKeyDown={(event) => {
                   event.stopPropagation()
-                  if (event.key === 'Enter') event.currentTarget.blur()
-                  else if (event.key === 'Escape') setRenaming(null)
+                  if (event.key === 'Escape') event.currentTarget.value = name
+                  if (event.key === 'Enter' || event.key === 'Escape') session.focus()
                 }}
                 onBlur={(event) => {
                   renamePage(session, index, event.target.value)
@@ -110,8 +115,9 @@ export function DiagramPagesBar({ context, isBesidePane }: { context: DiagramCon
                 aria-selected={index === current}
                 className={join(styles.page, index === current && styles.currentPage)}
                 onClick={(event) => {
-                  if (index !== current) session.gotoPage(index)
-                  else if (!readOnly) openPageMenu(event.currentTarget, index)
+                  if (index === current) return readOnly ? undefined : openPageMenu(event.currentTarget, index)
+                  session.gotoPage(index)
+                  session.focus()
                 }}
                 onDoubleClick={() => !readOnly && setRenaming(index)}
               >
@@ -123,7 +129,7 @@ export function DiagramPagesBar({ context, isBesidePane }: { context: DiagramCon
         </div>
       )}
       {!singlePage && !readOnly && (
-        <button type="button" className={styles.addPage} aria-label="Add page" data-tip="Add page" onClick={() => addPage(session)}>
+        <button type="button" className={styles.addPage} aria-label="Add page" data-tip="Add page" onClick={add}>
           <SymbolIcon name="add" size={16} />
         </button>
       )}

@@ -4,6 +4,7 @@ import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import { readStored, writeStored } from '../../lib/store/stored.ts'
 import { FloatingPanel, OfficeShellLayout, RibbonBar, SidePaneTabs, ToolRail, useOfficeChromePrefs } from '../../office/index.ts'
+import { DiagramAiPanel } from '../dialogs/DiagramAiPanel.tsx'
 import { DIAGRAM_PANELS } from '../panels/index.ts'
 import { CommandButton } from '../ribbon/controls.tsx'
 import { DIAGRAM_TABS } from '../ribbon/tabs.tsx'
@@ -26,14 +27,21 @@ interface DiagramShellProps {
 
 export function DiagramShell({ context, documentOps, title, panes, children }: DiagramShellProps) {
   const prefs = useOfficeChromePrefs('diagram', FIRST_PICKS)
-  const [pane, setPane] = useState<string | null>(null)
+  const { session } = context
+  const pane = useDiagram((state) => state.pane)
+  const all = useMemo(
+    () => [{ id: 'ai', title: 'AI diagram', icon: 'auto_awesome', render: () => <DiagramAiPanel context={context} /> }, ...panes],
+    [panes, context],
+  )
   return (
     <OfficeShellLayout
       bar={<DiagramBar context={context} documentOps={documentOps} title={title} prefs={prefs} />}
       rail={<DiagramRail context={context} lastUsed={prefs.lastUsed} onFlyoutPick={prefs.onFlyoutPick} />}
       panels={<DiagramPanels context={context} />}
-      rightPane={panes.length > 0 && <SidePaneTabs panes={panes} activeId={pane} onChange={setPane} testid="diagram-pane" />}
-      bottom={<DiagramPagesBar context={context} isBesidePane={panes.length > 0} />}
+      rightPane={
+        <SidePaneTabs panes={all} activeId={pane} onChange={(next) => session.store.setState({ pane: next })} testid="diagram-pane" />
+      }
+      bottom={<DiagramPagesBar context={context} />}
       testid="diagram-shell"
     >
       {children}
@@ -90,13 +98,15 @@ interface DiagramRailProps {
 function DiagramRail({ context, lastUsed, onFlyoutPick }: DiagramRailProps) {
   const items = useMemo(buildDiagramRailItems, [])
   const panels = useDiagram((state) => state.panels)
+  const pane = useDiagram((state) => state.pane)
+  const open = useMemo(() => (pane ? [...panels, pane] : panels), [panels, pane])
   const tool = useDiagram((state) => state.tool)
   return (
     <ToolRail
       items={items}
       ctx={context}
       activeId={tool}
-      openPanels={panels}
+      openPanels={open}
       lastUsed={lastUsed}
       onFlyoutPick={onFlyoutPick}
       readOnly={context.readOnly}

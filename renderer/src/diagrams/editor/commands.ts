@@ -162,6 +162,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
     own('insert-widget', 'Work widget from a desk…', 'widgets', gate(), dialog('data-widgets')),
     own('insert-template', 'Template…', 'dashboard', gate(), dialog('templates')),
     own('insert-mermaid', 'Mermaid…', 'code', gate(), dialog('mermaid')),
+    own('ai-diagram', 'AI diagram…', 'auto_awesome', gate(), () => session.store.setState({ pane: 'ai' })),
     ...(singlePage ? [] : [own('new-page', 'New page', 'note_add', gate(), () => addPage(session))]),
     own('import-drawio', 'draw.io or diagrams.net file…', 'draw', gate(), () => importFile(session, 'drawio')),
     own('import-vsdx', 'Visio (.vsdx)…', 'schema', gate(), () => importVisio(session)),

@@ -1,6 +1,6 @@
 // The keys of the canvas while no text is being typed.
 import { api } from '../../lib/api/index.ts'
-import { runCommand, runCommandShortcut } from '../../office/index.ts'
+import { isCommandShortcut, runCommand, runCommandShortcut } from '../../office/index.ts'
 import { nudge } from '../actions/arrange.ts'
 import { NOTHING } from '../graph/graph.ts'
 import type { DiagramContext } from './context.ts'
@@ -15,6 +15,12 @@ const TOOLS: Readonly<Record<string, string>> = { v: 'select', h: 'pan' }
 const DRAWING: Readonly<Record<string, string>> = { t: 'text', m: 'shape:process', l: 'shape:circle' }
 /** The page's own clipboard events answer these; run by key as well they would act twice. */
 const CLIPBOARD = new Set(['x', 'c', 'v'])
+
+/** Keys that mean nothing in a diagram, such as those that print it or open the search for commands. */
+export function isOfWindow({ commands }: DiagramContext, event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event
+  return (ctrlKey || metaKey || altKey) && !CLIPBOARD.has(key.toLowerCase()) && !isCommandShortcut(commands.values(), event)
+}
 
 /** Whether the key meant something here. */
 export function answerKey({ session, commands, readOnly }: DiagramContext, event: KeyboardEvent): boolean {

@@ -62,4 +62,10 @@ export const buildDiagramRailItems = (): Item[] => [
   action('sticky', 'Sticky note', 'sticky_note_2', 2, 'dg-insert-sticky'),
   panel('library', 'Shape library (shapes, icons, images)', 'category', 0),
   panel('layers', 'Layers', 'layers', 1),
+  {
+    ...panel('ai', 'Generate a diagram with AI', 'auto_awesome', 2),
+    readOnlySafe: false,
+    sidePane: true,
+    onSelect: ({ session }) => session.store.setState(({ pane }) => ({ pane: pane === 'ai' ? null : 'ai' })),
+  },
 ]

@@ -36,6 +36,8 @@ export interface DiagramState {
   find: boolean
   /** The floating panels, in the order in which they were opened. */
   panels: readonly string[]
+  /** Beside the canvas. */
+  pane: string | null
   canUndo: boolean
   canRedo: boolean
 }
@@ -90,6 +92,7 @@ export class DiagramSession {
       dialog: null,
       find: false,
       panels: [],
+      pane: null,
       canUndo: false,
       canRedo: false,
     }))
@@ -190,10 +193,16 @@ export class DiagramSession {
     this.#put(to.body, { page, selection: to.selection, editing: null })
     this.#hand()
   }
+  /** Menus and strips leave the caret where it is, and what is being typed is written only as its field is left. */
+  settle(): void {
+    if (this.state.editing) this.focus()
+  }
   readonly undo = (): void => {
+    this.settle()
     if (!this.readOnly && !this.state.live) this.#travel(this.#history.undo(this.#step()))
   }
   readonly redo = (): void => {
+    this.settle()
     if (!this.readOnly && !this.state.live) this.#travel(this.#history.redo(this.#step()))
   }
 
@@ -203,7 +212,7 @@ export class DiagramSession {
   gotoPage(page: number): void {
     if (page === this.state.page || !diagramPageList(this.state.body)[page]) return
     // What is being typed belongs to the page that is left.
-    if (this.state.editing) this.focus()
+    this.settle()
     this.#leavePage()
     this.store.setState({ page, selection: NOTHING, editing: null })
   }

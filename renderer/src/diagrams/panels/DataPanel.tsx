@@ -165,6 +165,7 @@ export function BindingRulesEditor({ table, rules, onChange }: RulesProps) {
               className="zv-field"
               aria-label="Value"
               defaultValue={value}
+              maxLength={500}
               onKeyDown={holdKeys}
               onBlur={(event) => event.target.value !== value && patch(id, { value: event.target.value })}
             />
@@ -203,7 +204,8 @@ export function ShapeBindingPanel({ session, node }: NodeProps) {
     const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
     void ensureTableLoaded(tableId).then((found) => found && ensureRowsLoaded(tableId))
   }, [tableId])
-  const write = (next: MapBinding | undefined) => setNode(session, node.id, { binding: next })
+  // A colour that is looked for with the hand changes many times, and is one step.
+  const write = (next: MapBinding | undefined, key?: string) => setNode(session, node.id, { binding: next }, key)
   if (source && source.kind !== 'table') {
     const words =
       source.kind === 'widget'
@@ -221,7 +223,7 @@ export function ShapeBindingPanel({ session, node }: NodeProps) {
   const merge = (part: { [Field in keyof MapBinding]?: MapBinding[Field] | undefined }) => {
     if (!binding) return
     const next = Object.fromEntries(Object.entries({ ...binding, ...part }).filter(([, value]) => value !== undefined))
-    write(next as unknown as MapBinding)
+    write(next as unknown as MapBinding, part.rules && `rules:${node.id}`)
   }
   const primary = table && primaryColumn(table)
   const rowName = (cells: Record<string, unknown>, id: string) => (primary ? formatTableCell(cells[primary.id], primary) || '(blank)' : id)
@@ -248,8 +250,8 @@ export function ShapeBindingPanel({ session, node }: NodeProps) {
             ]}
           />
           <TextField
-            key={binding?.labelTemplate}
             label="Label"
+            maxLength={1_000}
             placeholder={`{${primary?.label ?? 'Column'}}`}
             hint="Use column names in braces, e.g. {Name} · {Status}."
             value={binding?.labelTemplate ?? ''}

@@ -1,6 +1,6 @@
 // The layers of the open page, the upper ones first.
 import { useState } from 'react'
-import { BASE_LAYER_ID } from '../../../../shared/diagram/types.ts'
+import { BASE_LAYER_ID, DIAGRAM_LIMITS } from '../../../../shared/diagram/types.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { addLayer, deleteLayer, layersOf, moveSelectionToLayer, updateLayer } from '../actions/pages.ts'
@@ -49,10 +49,12 @@ export function LayersPanel({ context }: { context: DiagramContext }) {
                   // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
                   autoFocus
                   aria-label="Name of the layer"
+                  maxLength={DIAGRAM_LIMITS.name}
                   defaultValue={name}
                   onKeyDown={(event) => {
                     event.stopPropagation()
-                    if (event.key === 'Enter') event.currentTarget.blur()
+                    if (event.key === 'Escape') event.currentTarget.value = name
+                    if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
                   }}
                   onBlur={(event) => {
                     updateLayer(session, id, { name: event.target.value.trim() || name })

@@ -94,7 +94,7 @@ export function TextStyleGroup({ context, compact = false }: { context: DiagramC
         label="Text colour"
         value={own}
         palette={palette}
-        onChange={(textColor) => setStyle(session, { textColor })}
+        onChange={(textColor) => setStyle(session, { textColor }, 'textColor')}
       />
       {(['left', 'center', 'right'] as const).map((textAlign) => (
         <BarToggle

@@ -29,7 +29,7 @@ export function ShapeColour({ nodes, context }: TabProps & { nodes: readonly Map
       label="Shape colour (tints fill and line)"
       palette={palette}
       value={commonValue(nodes, (node) => node.color)}
-      onChange={(color) => color && setNodes(context.session, { color })}
+      onChange={(color) => color && setNodes(context.session, { color }, 'color')}
     />
   )
 }
@@ -105,7 +105,7 @@ export function ShapeTab({ context }: TabProps) {
         allowNone
         palette={palette}
         value={commonValue(nodes, (node) => node.style?.fill)}
-        onChange={(fill) => setStyle(session, { fill })}
+        onChange={(fill) => setStyle(session, { fill }, 'fill')}
       />
       <BarNumberInput
         label="Fill opacity"
@@ -123,7 +123,7 @@ export function ShapeTab({ context }: TabProps) {
         allowNone
         palette={palette}
         value={commonValue(nodes, (node) => node.style?.stroke)}
-        onChange={(stroke) => setStyle(session, { stroke })}
+        onChange={(stroke) => setStyle(session, { stroke }, 'stroke')}
       />
       <BarNumberInput
         label="Line width"
@@ -188,7 +188,7 @@ export function LineTab({ context }: TabProps) {
         label="Line colour"
         palette={palette}
         value={commonValue(edges, (edge) => edge.stroke)}
-        onChange={(stroke) => setEdges(session, { stroke })}
+        onChange={(stroke) => setEdges(session, { stroke }, 'stroke')}
       />
       <BarNumberInput
         label="Line width"
@@ -250,7 +250,7 @@ export function LineTab({ context }: TabProps) {
         label="Label colour"
         palette={palette}
         value={commonValue(edges, (edge) => edge.textColor)}
-        onChange={(textColor) => setEdges(session, { textColor })}
+        onChange={(textColor) => setEdges(session, { textColor }, 'textColor')}
       />
       <hr />
       <BarToggle

@@ -54,7 +54,7 @@ function FormatTab({ context }: TabProps) {
             allowNone
             palette={palette}
             value={commonValue(nodes, (node) => node.style?.fill)}
-            onChange={(fill) => setStyle(session, { fill })}
+            onChange={(fill) => setStyle(session, { fill }, 'fill')}
           />
           <ShapeColour nodes={nodes} context={context} />
         </>
@@ -68,7 +68,7 @@ function FormatTab({ context }: TabProps) {
             label="Line colour"
             palette={palette}
             value={commonValue(edges, (edge) => edge.stroke)}
-            onChange={(stroke) => setEdges(session, { stroke })}
+            onChange={(stroke) => setEdges(session, { stroke }, 'stroke')}
           />
         </>
       )}
@@ -114,7 +114,7 @@ function InsertTab({ context }: TabProps) {
         <CommandButton key={id} id={id} context={context} showLabel />
       ))}
       <hr />
-      {['insert-template', 'insert-from-table', 'insert-widget', 'insert-mermaid'].map((id) => {
+      {['insert-template', 'insert-from-table', 'insert-widget', 'insert-mermaid', 'ai-diagram'].map((id) => {
         const command = context.commands.get(`dg-${id}`)
         if (!command) return null
         return (
@@ -253,7 +253,7 @@ function PageTab({ context }: TabProps) {
         allowNone
         palette={['#ffffff', '#f8fafc', '#fefce8', '#f0fdf4', '#eff6ff', '#faf5ff', '#1c1917', '#0f172a']}
         value={background}
-        onChange={(next) => setSettings(session, { background: next })}
+        onChange={(next) => setSettings(session, { background: next }, 'background')}
       />
       <CommandButton id="grid" context={context} />
       <BarNumberInput

@@ -42,18 +42,15 @@ export function commentTextIndex(doc: Node): TextIndex {
   }
 }
 
-export function makeCommentAnchor(doc: Node, from: number, to: number): CommentAnchor {
-  const index = commentTextIndex(doc)
-  const [start, end] = [index.offsetOf(from), index.offsetOf(to)]
-  return anchorAt(index.text, start, end)
+export function makeCommentAnchor({ text, offsetOf }: TextIndex, from: number, to: number): CommentAnchor {
+  const [start, end] = [offsetOf(from), offsetOf(to)]
+  return {
+    quote: text.slice(start, end),
+    before: text.slice(Math.max(0, start - AROUND), start),
+    after: text.slice(end, end + AROUND),
+    at: start,
+  }
 }
-
-const anchorAt = (text: string, start: number, end: number): CommentAnchor => ({
-  quote: text.slice(start, end),
-  before: text.slice(Math.max(0, start - AROUND), start),
-  after: text.slice(end, end + AROUND),
-  at: start,
-})
 
 export function readAnchor(json: string | null): CommentAnchor | null {
   const value = parseJson(json)
@@ -74,10 +71,7 @@ const sharedStart = (a: string, b: string) => {
 }
 
 /** Of several places with the same words, the one with the most familiar surroundings, then the nearest. */
-export function resolveAnchor(
-  { text, positionOf }: TextIndex,
-  anchor: CommentAnchor,
-): { from: number; to: number; fresh: CommentAnchor } | null {
+export function resolveAnchor({ text, positionOf }: TextIndex, anchor: CommentAnchor): { from: number; to: number } | null {
   let best: { at: number; score: number } | null = null
   for (let at = text.indexOf(anchor.quote); at >= 0; at = text.indexOf(anchor.quote, at + 1)) {
     const end = at + anchor.quote.length
@@ -89,5 +83,5 @@ export function resolveAnchor(
   if (!best) return null
   const end = best.at + anchor.quote.length
   // The last letter's own end, or a range that closes a paragraph would reach into the next.
-  return { from: positionOf(best.at), to: positionOf(end - 1) + 1, fresh: anchorAt(text, best.at, end) }
+  return { from: positionOf(best.at), to: positionOf(end - 1) + 1 }
 }

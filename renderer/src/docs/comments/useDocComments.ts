@@ -7,8 +7,11 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { commentGate, useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { commentRanges } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
 import { commentTextIndex, makeCommentAnchor, readAnchor, resolveAnchor } from './anchors.ts'
+
+const PAUSE = 500
 
 const asReply = ({ id, author, createdAt, body }: DocComment): DocReply => ({ id, author: author || 'You', createdAt, body, you: true })
 
@@ -29,40 +32,62 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
     }
   }, [documentId])
 
-  /** Each anchor is sent once, since storing it changes the list that this runs for. */
-  const sent = useRef(new Set<string>())
+  /** Where a comment stands is kept with it, so that its words are found again when the document is next opened. */
+  const keepAnchor = useCallback((id: string, anchor: string) => {
+    setComments((list) => list.map((one) => (one.id === id ? { ...one, anchor } : one)))
+    api.documents.setCommentAnchor(id, anchor).catch((error) => console.warn('[docs] the place of a comment was not kept', error))
+  }, [])
   useEffect(() => {
     if (!editor || editor.isDestroyed) return
     const starters = comments.filter(({ parentId, anchor }) => !parentId && anchor)
     const index = starters.length ? commentTextIndex(editor.state.doc) : null
+    const shown = commentRanges(editor.state)
     const ranges = starters.flatMap((comment) => {
+      const state = comment.resolved ? ('resolved' as const) : ('open' as const)
+      const here = shown.get(comment.id)
+      if (here) return [{ id: comment.id, ...here, state }]
       const anchor = readAnchor(comment.anchor)
       const found = index && anchor && resolveAnchor(index, anchor)
-      if (!found) return []
-      const fresh = JSON.stringify(found.fresh)
-      const key = `${comment.id}:${fresh}`
-      if (fresh !== comment.anchor && !sent.current.has(key)) {
-        sent.current.add(key)
-        api.documents.setCommentAnchor(comment.id, fresh).then(
-          (stored) => {
-            if (!stored) sent.current.delete(key)
-            else setComments((list) => list.map((one) => (one.id === comment.id ? { ...one, anchor: fresh } : one)))
-          },
-          () => sent.current.delete(key),
-        )
-      }
-      return [{ id: comment.id, from: found.from, to: found.to, state: comment.resolved ? ('resolved' as const) : ('open' as const) }]
+      return found ? [{ id: comment.id, from: found.from, to: found.to, state }] : []
     })
     editor.commands.setCommentRanges(ranges)
   }, [editor, comments])
 
+  const latest = useRef(comments)
+  latest.current = comments
+  useEffect(() => {
+    if (!editor) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const keepAll = () => {
+      const ranges = editor.isDestroyed ? null : commentRanges(editor.state)
+      if (!ranges?.size) return
+      const index = commentTextIndex(editor.state.doc)
+      for (const [id, { from, to }] of ranges) {
+        const anchor = JSON.stringify(makeCommentAnchor(index, from, to))
+        if (latest.current.some((one) => one.id === id && one.anchor !== anchor)) keepAnchor(id, anchor)
+      }
+    }
+    const later = () => {
+      clearTimeout(timer)
+      timer = setTimeout(keepAll, PAUSE)
+    }
+    editor.on('transaction', later)
+    return () => {
+      clearTimeout(timer)
+      editor.off('transaction', later)
+    }
+  }, [editor, keepAnchor])
+
+  /** False when it could not be stored: then its text must stay where it was written. */
   const add = useCallback(async (draft: Parameters<typeof api.documents.addComment>[0]) => {
     try {
       const stored = await api.documents.addComment(draft)
       setComments((list) => [...list, stored])
+      return true
     } catch (error) {
       console.error('[docs] a comment could not be stored', error)
       showNotice({ text: 'The comment could not be saved. Please try again.', icon: 'warning' }, 8000)
+      return false
     }
   }, [])
 
@@ -86,19 +111,28 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
           await tell({ title: 'Select some text first', body, confirmLabel: 'OK' })
           return
         }
-        const anchor = JSON.stringify(makeCommentAnchor(editor.state.doc, from, to))
-        const body = (await askForText({ title: 'New comment', multiline: true, confirmLabel: 'Comment' }))?.trim()
-        if (body) await add({ docId: documentId, body, author, anchor })
+        const anchor = JSON.stringify(makeCommentAnchor(commentTextIndex(editor.state.doc), from, to))
+        let body: string | undefined
+        do {
+          const initial = body ?? ''
+          body = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
+        } while (body && !(await add({ docId: documentId, body, author, anchor })))
       },
-      onReply(parentId, text) {
-        const body = text.trim()
-        if (body && commentGate(account, signIn)) void add({ docId: documentId, body, author, parentId })
+      onReply: async (parentId, body) => commentGate(account, signIn) && (await add({ docId: documentId, body, author, parentId })),
+      async onResolve(id, resolved) {
+        try {
+          await api.documents.resolveComment(id, resolved)
+          setComments((list) => list.map((one) => (one.id === id ? { ...one, resolved } : one)))
+        } catch (error) {
+          console.error('[docs] a comment could not be changed', error)
+          showNotice({ text: 'The comment could not be changed. Please try again.', icon: 'warning' }, 8000)
+        }
       },
       onJump(id) {
         const comment = comments.find((one) => one.id === id)
         if (!editor || !comment) return
         const anchor = readAnchor(comment.anchor)
-        const found = anchor && resolveAnchor(commentTextIndex(editor.state.doc), anchor)
+        const found = commentRanges(editor.state).get(id) ?? (anchor && resolveAnchor(commentTextIndex(editor.state.doc), anchor))
         if (found) editor.chain().focus().setTextSelection(found).scrollIntoView().run()
         else if (comment.anchorId) {
           const mark = editor.view.dom.querySelector(`[data-comment-id="${CSS.escape(comment.anchorId)}"]`)

@@ -37,6 +37,16 @@ export function buildCommentDecorations(doc: Node, ranges: readonly CommentRange
   return DecorationSet.create(doc, marks)
 }
 
+/** Where the highlighted words are now, by comment, after all that was typed since. */
+export function commentRanges(state: EditorState): ReadonlyMap<string, { from: number; to: number }> {
+  const ranges = new Map<string, { from: number; to: number }>()
+  for (const { from, to, spec } of key.getState(state)?.find() ?? []) {
+    const before = ranges.get(spec.commentId)
+    ranges.set(spec.commentId, { from: Math.min(from, before?.from ?? from), to: Math.max(to, before?.to ?? to) })
+  }
+  return ranges
+}
+
 /** The comment at a position; of several the one about the fewest words. */
 export function commentIdAt(state: EditorState, position: number): string | null {
   const found = key.getState(state)?.find(position, position) ?? []

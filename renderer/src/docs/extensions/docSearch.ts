@@ -52,6 +52,8 @@ function makeSearch(query: string, opts: SearchOptions) {
 
 const matchesOf = (state: EditorState) => key.getState(state)?.matches ?? []
 
+const isMatch = (state: EditorState) => matchesOf(state).some(({ from, to }) => from === state.selection.from && to === state.selection.to)
+
 function select(tr: Transaction, match: { from: number; to: number } | undefined): boolean {
   if (match) tr.setSelection(TextSelection.create(tr.doc, match.from, match.to)).scrollIntoView()
   return !!match
@@ -76,19 +78,22 @@ export const docSearch = Extension.create({
       () =>
       ({ state, tr }) => {
         const matches = matchesOf(state)
-        return select(tr, matches.find(({ from }) => from > state.selection.from) ?? matches[0])
+        const { empty, from: at } = state.selection
+        // A match right behind the cursor is the next one; a selected match is not.
+        return select(tr, matches.find(({ from }) => (empty ? from >= at : from > at)) ?? matches[0])
       },
     findPrev:
       () =>
       ({ state, tr }) => {
         const matches = matchesOf(state)
-        return select(tr, matches.findLast(({ to }) => to < state.selection.from) ?? matches.at(-1))
+        return select(tr, matches.findLast(({ to }) => to <= state.selection.from) ?? matches.at(-1))
       },
     replaceCurrent:
       (text) =>
       ({ state, tr }) => {
-        const { empty, from, to } = state.selection
-        if (empty) return false
+        const { from, to } = state.selection
+        // Never other words that happen to be selected.
+        if (!isMatch(state)) return false
         tr.insertText(text, from, to)
         return true
       },
@@ -119,11 +124,10 @@ export const docSearch = Extension.create({
         },
         props: {
           decorations(state) {
-            const { set, matches } = key.getState(state) ?? NOTHING
+            const { set } = key.getState(state) ?? NOTHING
             const { from, to } = state.selection
             // The selection itself is not drawn while the focus is in the search field.
-            const isMatch = matches.length > 0 && matches.some((match) => match.from === from && match.to === to)
-            return isMatch ? set.add(state.doc, [Decoration.inline(from, to, CURRENT)]) : set
+            return isMatch(state) ? set.add(state.doc, [Decoration.inline(from, to, CURRENT)]) : set
           },
         },
       }),

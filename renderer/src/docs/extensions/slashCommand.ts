@@ -111,7 +111,7 @@ export const slashCommand = Extension.create<object, SlashStorage>({
   name: 'slashCommand',
   addStorage: () => ({ onInsertWidget: null, onInsertDoc: null, onInsertSnippet: null, query: null, watchers: new Set(), onKeyDown: null }),
   addProseMirrorPlugins() {
-    const { storage } = this
+    const { storage, editor } = this
     const tell = (query: SlashQuery | null) => {
       if (!query && !storage.query) return
       storage.query = query
@@ -134,6 +134,8 @@ export const slashCommand = Extension.create<object, SlashStorage>({
         props: {
           handleTextInput(view, from, to, text) {
             if (text !== '/' || view.state.selection.$from.parent.type.spec.code) return false
+            // While suggesting, the words that are written over have to stay.
+            if (from < to && editor.storage.trackChanges?.active) return false
             view.dispatch(view.state.tr.insertText('/', from, to).setMeta(key, { slash: from }))
             return true
           },
@@ -146,9 +148,12 @@ export const slashCommand = Extension.create<object, SlashStorage>({
             if (slash === null || !empty || from <= slash || slash < $from.start()) return tell(null)
             const text = state.doc.textBetween(slash, from, '\n', '\ufffc')
             const query = text.slice(1)
-            if (text[0] !== '/' || query.includes('\n') || (/\s/.test(query) && !findSlashCommands(query).length)) return tell(null)
-            const before = state.doc.textBetween(Math.max($from.start(), slash - 1), slash)
-            tell({ from: slash, to: from, query, isInWord: /[\p{L}\p{N}]/u.test(before) })
+            const word = state.doc.textBetween($from.start(), slash, undefined, ' ').split(/\s/).at(-1) ?? ''
+            const isInWord = /[\p{L}\p{N}]$/u.test(word)
+            const isOver = /\s/.test(query) && (isInWord || !findSlashCommands(query).length)
+            // With a colon or another "/" before it, an address is being written.
+            if (text[0] !== '/' || query.includes('\n') || isOver || /[:/]/.test(word)) return tell(null)
+            tell({ from: slash, to: from, query, isInWord })
           },
           destroy: () => tell(null),
         }),

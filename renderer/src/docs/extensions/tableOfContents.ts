@@ -49,7 +49,8 @@ export const insertParts = Extension.create({
       },
     insertFootnote:
       () =>
-      ({ commands }) =>
-        commands.insertContent({ type: 'footnote', attrs: { text: '' } }),
+      ({ state, commands }) =>
+        // Behind selected words, which it is about.
+        commands.insertContentAt(state.selection.to, { type: 'footnote', attrs: { text: '' } }),
   }),
 })

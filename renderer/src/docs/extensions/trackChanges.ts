@@ -1,7 +1,7 @@
 // Suggesting: what is written is marked as new, and what is taken away stays, struck through, until somebody decides.
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import type { MarkType } from '@tiptap/pm/model'
+import type { Mark, MarkType, Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
@@ -31,7 +31,17 @@ declare module '@tiptap/core' {
 }
 
 const key = new PluginKey('trackChanges')
-const stamp = ({ author, color }: TrackUser) => ({ author, color, ts: Date.now() })
+/** What one person changes side by side within this time is one change: a mark for each letter would cut every word into pieces. */
+const ONE_CHANGE = 60_000
+
+function stamp(type: MarkType, { author, color }: TrackUser, doc: Node, from: number, to: number): Mark {
+  const now = Date.now()
+  for (const node of [doc.resolve(from).nodeBefore, doc.resolve(to).nodeAfter]) {
+    const mark = node && type.isInSet(node.marks)
+    if (mark && mark.attrs.author === author && mark.attrs.color === color && now - mark.attrs.ts < ONE_CHANGE) return mark
+  }
+  return type.create({ author, color, ts: now })
+}
 
 /** Whether there is text in the range and all of it carries the mark. */
 export function isRangeFullyMarked(state: EditorState, from: number, to: number, name: string): boolean {
@@ -49,7 +59,7 @@ export function isRangeFullyMarked(state: EditorState, from: number, to: number,
 
 function strike(state: EditorState, tr: Transaction, from: number, to: number, deletion: MarkType, user: TrackUser) {
   if (isRangeFullyMarked(state, from, to, 'insertion')) tr.delete(from, to)
-  else tr.addMark(from, to, deletion.create(stamp(user)))
+  else tr.addMark(from, to, stamp(deletion, user, tr.doc, from, to))
 }
 
 const characters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
@@ -94,7 +104,7 @@ function markInserted(transactions: readonly Transaction[], state: EditorState, 
         const rest = transaction.mapping.slice(index + 1)
         let [from, to] = [rest.map(newStart, -1), rest.map(newEnd, 1)]
         for (const later of transactions.slice(turn + 1)) [from, to] = [later.mapping.map(from, -1), later.mapping.map(to, 1)]
-        tr.addMark(from, to, insertion.create(stamp(user))).removeMark(from, to, deletion)
+        tr.addMark(from, to, stamp(insertion, user, tr.doc, from, to)).removeMark(from, to, deletion)
       })
     }
   }
@@ -158,15 +168,17 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
       new Plugin({
         key,
         props: {
-          handleTextInput(view, from, to, text) {
+          handleTextInput(view, start, stop, text) {
             const { state } = view
             const { insertion, deletion } = state.schema.marks
-            if (!storage.active || from === to || !insertion || !deletion) return false
+            if (!storage.active || start === stop || !insertion || !deletion) return false
+            // "Select all" begins and ends outside the paragraphs.
+            const { from, to } = TextSelection.between(state.doc.resolve(start), state.doc.resolve(stop))
             const tr = state.tr.setMeta(key, true)
             strike(state, tr, from, to, deletion, storage.user)
             const end = tr.mapping.map(to)
             const marks = [...(state.storedMarks ?? state.doc.resolve(from).marksAcross(state.doc.resolve(to)) ?? [])]
-            const own = insertion.create(stamp(storage.user)).addToSet(deletion.removeFromSet(marks))
+            const own = stamp(insertion, storage.user, tr.doc, end, end).addToSet(deletion.removeFromSet(marks))
             tr.insert(end, state.schema.text(text, own)).setSelection(TextSelection.create(tr.doc, end + text.length))
             view.dispatch(tr.scrollIntoView())
             return true

@@ -91,7 +91,9 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     })
     field.addEventListener('keydown', (event) => {
       event.stopPropagation()
-      if (event.key === 'Escape') close()
+      if (event.key !== 'Escape') return
+      close()
+      editor.commands.focus()
     })
     const done = make('button', `${styles.action} ${styles.done}`, 'Done')
     done.type = 'button'
@@ -101,6 +103,9 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     })
     panel.append(make('b', undefined, `Footnote ${numberNow()}`), field, done)
     dom.append(panel)
+    // Near the end of a line it would reach beyond the page.
+    const beyond = panel.getBoundingClientRect().right - editor.view.dom.getBoundingClientRect().right
+    if (beyond > 0) panel.style.translate = `${-beyond / (panel.getBoundingClientRect().width / panel.offsetWidth || 1)}px`
     field.focus()
   }
   mark.addEventListener('click', () => (panel ? close() : open()))

@@ -22,7 +22,8 @@ export interface DocCommenting {
   canComment: boolean
   onSignIn: () => void
   onAdd: () => void
-  onReply: (threadId: string, text: string) => void
+  /** False when it was not stored. */
+  onReply: (threadId: string, text: string) => Promise<boolean>
   onJump: (commentId: string) => void
   onResolve?: (threadId: string, resolved: boolean) => void
 }
@@ -52,6 +53,7 @@ function Said({ author, createdAt, body, you }: DocReply) {
 export function CommentsPane({ commenting }: { commenting: DocCommenting | undefined }) {
   const [replyTo, setReplyTo] = useState<string | null>(null)
   const [text, setText] = useState('')
+  const [isSending, setSending] = useState(false)
   if (!commenting) {
     return (
       <EmptyState icon="comment" title="No comments here">
@@ -60,15 +62,19 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
     )
   }
   const { threads, canComment, onSignIn, onAdd, onReply, onJump, onResolve } = commenting
-  const send = (id: string) => {
-    if (!text.trim()) return
-    onReply(id, text.trim())
+  const send = async (id: string) => {
+    const reply = text.trim()
+    if (!reply || isSending) return
+    setSending(true)
+    const isStored = await onReply(id, reply)
+    setSending(false)
+    if (!isStored) return
     setText('')
     setReplyTo(null)
   }
   const onKeyDown = (id: string) => (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) send(id)
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void send(id)
     if (event.key === 'Escape') setReplyTo(null)
   }
   return (
@@ -109,7 +115,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
               <Button small tone="plain" onClick={() => setReplyTo(null)}>
                 Cancel
               </Button>
-              <Button small disabled={!text.trim()} onClick={() => send(thread.id)}>
+              <Button small disabled={!text.trim() || isSending} onClick={() => send(thread.id)}>
                 Reply
               </Button>
             </div>

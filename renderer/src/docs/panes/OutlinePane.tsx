@@ -11,6 +11,7 @@ const same = (a: readonly HeadingEntry[], b: readonly HeadingEntry[]) =>
 export function OutlinePane() {
   const { editor } = useDocSession()
   const [headings, setHeadings] = useState(() => headingsOf(editor.state.doc))
+  const [current, setCurrent] = useState(-1)
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     const look = () => {
@@ -19,12 +20,14 @@ export function OutlinePane() {
         if (editor.isDestroyed) return
         const next = headingsOf(editor.state.doc)
         setHeadings((before) => (same(before, next) ? before : next))
+        setCurrent(next.findLastIndex(({ at }) => at < editor.state.selection.from))
       }, 200)
     }
-    editor.on('update', look)
+    look()
+    editor.on('transaction', look)
     return () => {
       clearTimeout(timer)
-      editor.off('update', look)
+      editor.off('transaction', look)
     }
   }, [editor])
   if (!headings.length) {
@@ -42,6 +45,8 @@ export function OutlinePane() {
           key={index}
           type="button"
           data-level={level}
+          data-tip={text || undefined}
+          aria-current={index === current || undefined}
           style={{ paddingLeft: 8 + (level - 1) * 14 }}
           onClick={() => {
             // Where it stands now, not where it stood when the list was made.

@@ -7,12 +7,17 @@ import { getSearchPosition } from '../extensions/docSearch.ts'
 import { useDocSession } from '../session.ts'
 import styles from './FindBar.module.css'
 
-interface FindBarProps {
+export interface FindRequest {
   withReplace: boolean
+}
+
+interface FindBarProps {
+  /** A new one each time that the user asks for it. */
+  request: FindRequest
   onClose: () => void
 }
 
-export function FindBar({ withReplace, onClose }: FindBarProps) {
+export function FindBar({ request, onClose }: FindBarProps) {
   const { editor, readOnly } = useDocSession()
   const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState(() => {
@@ -20,6 +25,7 @@ export function FindBar({ withReplace, onClose }: FindBarProps) {
     const words = editor.state.doc.textBetween(from, to, '\n')
     return words.length < 100 && !words.includes('\n') ? words : ''
   })
+  const [replaces, setReplaces] = useState(false)
   const [replacement, setReplacement] = useState('')
   const [caseSensitive, setCaseSensitive] = useState(false)
   const [wholeWord, setWholeWord] = useState(false)
@@ -29,10 +35,14 @@ export function FindBar({ withReplace, onClose }: FindBarProps) {
   useEffect(() => {
     field.current?.focus()
     field.current?.select()
-    return () => {
+    if (request.withReplace) setReplaces(true)
+  }, [request])
+  useEffect(
+    () => () => {
       if (!editor.isDestroyed) editor.commands.clearSearch()
-    }
-  }, [editor])
+    },
+    [editor],
+  )
   useEffect(
     () => void editor.commands.setSearch(query, { caseSensitive, wholeWord, regex }),
     [editor, query, caseSensitive, wholeWord, regex],
@@ -50,9 +60,13 @@ export function FindBar({ withReplace, onClose }: FindBarProps) {
 
   const go = (back: boolean) => (back ? editor.commands.findPrev() : editor.commands.findNext())
   const replaceOne = () => {
-    // Only a match is replaced, never other selected words.
-    if (getSearchPosition(editor).index && !editor.state.selection.empty) editor.commands.replaceCurrent(replacement)
-    go(false)
+    editor.commands.replaceCurrent(replacement)
+    if (!go(false)) field.current?.focus()
+  }
+  const replaceAll = () => {
+    editor.commands.replaceAllMatches(replacement)
+    // The button has nothing left to do, and would take the focus along.
+    field.current?.focus()
   }
   const close = () => {
     onClose()
@@ -70,8 +84,8 @@ export function FindBar({ withReplace, onClose }: FindBarProps) {
   const isBroken = regex && !!query && !isValidSearchPattern(query, caseSensitive)
   const { count, index } = position
   const shown = !query ? '' : isBroken ? 'Not a pattern' : count ? `${index || '–'} of ${count}` : 'Not found'
-  const option = (label: string, icon: string, on: boolean, set: (next: boolean) => void) => (
-    <IconButton icon={icon} label={label} small on={on} onClick={() => set(!on)} />
+  const option = (label: string, icon: string, on: boolean, set: (next: boolean) => void, disabled = false) => (
+    <IconButton icon={icon} label={label} small on={on} disabled={disabled} onClick={() => set(!on)} />
   )
   return (
     <search className={styles.bar} aria-label="Find in this document" data-testid="doc-find" onKeyDown={onKeyDown}>
@@ -89,11 +103,12 @@ export function FindBar({ withReplace, onClose }: FindBarProps) {
         <IconButton icon="keyboard_arrow_up" label="Previous match" small disabled={!count} onClick={() => go(true)} />
         <IconButton icon="keyboard_arrow_down" label="Next match" small disabled={!count} onClick={() => go(false)} />
         {option('Match case', 'match_case', caseSensitive, setCaseSensitive)}
-        {option('Whole words', 'match_word', wholeWord, setWholeWord)}
+        {option('Whole words', 'match_word', wholeWord && !regex, setWholeWord, regex)}
         {option('Regular expression', 'regular_expression', regex, setRegex)}
+        {!readOnly && option('Replace', 'find_replace', replaces, setReplaces)}
         <IconButton icon="close" label="Close" small onClick={close} />
       </div>
-      {withReplace && !readOnly && (
+      {replaces && !readOnly && (
         <div>
           <input
             className="zv-field"
@@ -105,7 +120,7 @@ export function FindBar({ withReplace, onClose }: FindBarProps) {
           <Button small disabled={!count} onClick={replaceOne}>
             Replace
           </Button>
-          <Button small disabled={!count} onClick={() => editor.commands.replaceAllMatches(replacement)}>
+          <Button small disabled={!count} onClick={replaceAll}>
             Replace all
           </Button>
         </div>

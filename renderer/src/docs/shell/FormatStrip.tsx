@@ -198,11 +198,8 @@ function LineSpacing() {
       items={LINE_SPACINGS.map(({ label, value }) => ({
         label,
         active: spacing === value,
-        run: () => {
-          const chain = editor.chain().focus()
-          if (value) chain.setLineHeight(value).run()
-          else chain.unsetLineHeight().run()
-        },
+        // The library's own command is for single words, which keep no line height here.
+        run: () => editor.chain().focus().updateAttributes('paragraph', { lineHeight: value }).run(),
       }))}
     />
   )

@@ -70,7 +70,9 @@ export function LayoutStrip({ ruler, onRuler }: LayoutStripProps) {
         label="Margins"
         showLabel
         controls="shell-panel-margins"
-        pressed={panels.includes('margins')}
+        disabled={!pageView}
+        disabledReason="Margins belong to the page view."
+        pressed={panels.includes('margins') && pageView}
         onChange={() => togglePanel('margins')}
       />
       <BarToggle
@@ -78,7 +80,9 @@ export function LayoutStrip({ ruler, onRuler }: LayoutStripProps) {
         label="Header and footer"
         showLabel
         controls="shell-panel-headerfooter"
-        pressed={panels.includes('headerfooter')}
+        disabled={!pageView}
+        disabledReason="Header and footer belong to the page view."
+        pressed={panels.includes('headerfooter') && pageView}
         onChange={() => togglePanel('headerfooter')}
       />
       <Rule />

@@ -1,6 +1,7 @@
 // Lets the user choose what to show inside a document.
 import type { Editor } from '@tiptap/core'
 import { lazy, Suspense } from 'react'
+import { showNotice } from '../../lib/notice/notices.ts'
 
 const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
 const DocumentPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).OfficeFilePickerDialog }))
@@ -31,7 +32,8 @@ export function PickDocument({ editor, documentId, onClose }: PickerProps & { do
         onClose={onClose}
         onPick={({ id }) => {
           onClose()
-          if (id !== documentId) editor.chain().focus().insertWidgetEmbed(`doc:${id}`).run()
+          if (id === documentId) showNotice({ text: 'A document cannot be put into itself.', icon: 'info' }, 8000)
+          else editor.chain().focus().insertWidgetEmbed(`doc:${id}`).run()
         }}
       />
     </Suspense>

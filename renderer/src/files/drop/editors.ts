@@ -5,10 +5,10 @@ import { fileKindOf } from '../../../../shared/fileKinds.ts'
 import type { FileRef } from '../../../../shared/interchange/fileDrag.ts'
 import { type ClipboardForm, type DocNode, form, markdownTable, tableNode } from '../../../../shared/interchange/forms.ts'
 import { mentionAddress } from '../../../../shared/mentions/mentions.ts'
-import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { formsOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { treeOfBody } from '../../lib/richText/body.ts'
 import { messageOf } from '../store/browser.ts'
 import { sizeLabel } from '../store/kinds.ts'
 
@@ -47,7 +47,8 @@ async function documentForms({ docId = '', docType, name }: FileRef): Promise<Cl
   if (docType !== 'doc' && docType !== 'sheet') return [link]
   const body = (await api.documents.get(docId))?.body
   if (docType === 'sheet') return [...(await import('./sheetForms.ts')).sheetForms(body), link]
-  return isObject(body) && Array.isArray(body.content) ? [form('docNodes', body.content as DocNode[]), link] : [link]
+  const nodes = treeOfBody(body)?.content
+  return nodes ? [form('docNodes', nodes as DocNode[]), link] : [link]
 }
 
 async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDropTarget): Promise<ClipboardForm[]> {

@@ -21,13 +21,6 @@ export type AgendaEntry =
   { kind: 'event'; id: string; atMs: number; block: DayBlock } | { kind: 'item'; id: string; atMs?: number; item: WorkItem }
 
 const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
-/** In the order of the day nobody needs to be told which half of it is meant. */
-const timeText = (time: number) =>
-  clock
-    .formatToParts(time)
-    .map(({ type, value }) => (type === 'dayPeriod' ? '' : value))
-    .join('')
-    .trim()
 const ROWS: Partial<Record<HomeSize, number>> = { md: 2 }
 
 /** What has no time comes last, in its own order. */
@@ -61,7 +54,7 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
         <ul className={styles.day}>
           {shown.map((entry) => (
             <li key={entry.id}>
-              <time>{entry.atMs === undefined ? '' : timeText(entry.atMs)}</time>
+              <time>{entry.atMs === undefined ? '' : clock.format(entry.atMs)}</time>
               {entry.kind === 'item' ? <DenseWorkItemRow item={entry.item} now={now} /> : <BlockRow block={entry.block} now={now} />}
             </li>
           ))}

@@ -24,7 +24,7 @@ export async function copyWidgetToDesk(source: Widget, taskId: string, { synced,
     if (!source.syncGroupId) await api.widgets.update(id, { syncGroupId })
   }
   // A copy that holds the same table would change the original.
-  const content = synced ? source.content : await copyTableForWidget(kind, source.content)
+  const content = synced ? source.content : await copyTableForWidget(kind, source.content, taskId)
   const size = clampToKindMin(kind, { width, height })
   return api.widgets.create({ taskId, kind, title, content, x, y, ...size, color, sourceAppId, mode, syncGroupId })
 }

@@ -44,7 +44,7 @@ export const useDeskTemplateStore = createWindowStore<DeskTemplateState>((set) =
 
 export async function addTemplateWidget(taskId: string, { content, ...widget }: TemplateWidget): Promise<void> {
   // Two desks from one template must not write into the same table.
-  await useWidgetStore.getState().create({ taskId, ...widget, content: await copyTableForWidget(widget.kind, content) })
+  await useWidgetStore.getState().create({ taskId, ...widget, content: await copyTableForWidget(widget.kind, content, taskId) })
 }
 
 /** One step to undo. A failure leaves what is on the desk already. */

@@ -12,6 +12,12 @@ export interface PermissionRequest extends Event {
   readonly permission: string
   readonly request: { readonly url?: string; allow(): void; deny(): void }
 }
+export interface SiteDialog extends Event {
+  readonly messageType: 'alert' | 'confirm' | 'prompt'
+  readonly messageText: string
+  readonly defaultPromptText: string
+  readonly dialog: { ok(text?: string): void; cancel(): void }
+}
 export interface NewWindow extends Event {
   readonly targetUrl: string
   readonly name: string

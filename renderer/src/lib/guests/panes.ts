@@ -2,7 +2,8 @@
 // guests keeps them in one layer and lays them over their slots.
 import { realAddress } from '../../../../bridge/pageAddress.ts'
 import { type OwnLink, openLink, type Remove } from '../link/pageLink.ts'
-import { type Controlled, isControlled, type NewWindow, type PermissionRequest } from './element.ts'
+import { answerDialog } from './dialogs.ts'
+import { type Controlled, isControlled, type NewWindow, type PermissionRequest, type SiteDialog } from './element.ts'
 
 /** An ordinary element: it can be moved off screen, scaled, clipped and covered. Re-parenting it loses the page. */
 export interface GuestPane {
@@ -213,6 +214,7 @@ function makePane(session: string, popups: boolean): Kept {
   hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
   hear('exit', () => tell('failed'))
   element.addEventListener('permissionrequest', (event) => void decide(event as PermissionRequest, number, address))
+  element.addEventListener('dialog', (event) => void answerDialog(event as SiteDialog, element, address))
   element.addEventListener('newwindow', (event) => {
     if (popups) void openPopup(event as NewWindow, number)
     else event.preventDefault()

@@ -10,7 +10,7 @@ const widths = ['40%', '100%', '85%', '92%', '64%', '78%']
 
 export function Skeleton({ lines = 3, className }: { lines?: number; className?: string }) {
   return (
-    <div role="status" aria-label="Loading" className={join(styles.skeleton, className)}>
+    <div role="status" aria-label="Loading" data-waking className={join(styles.skeleton, className)}>
       {Array.from({ length: lines }, (_, line) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the bones are all alike
         <Bone key={line} width={widths[line % widths.length]} />

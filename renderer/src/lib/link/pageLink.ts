@@ -1,5 +1,6 @@
 // The page's end of the bridge. The core hands address and token to the page's main frame over its debugging pipe;
 // both stay within this module.
+import { inParts, makeJoiner } from '../../../../bridge/parts.ts'
 import { pack, unpack } from '../../../../bridge/wire.ts'
 
 export type Remove = () => void
@@ -72,7 +73,11 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
       for (const message of queue) socket.send(message)
       queue = []
     }
-    socket.onmessage = ({ data }) => receive(unpack(typeof data === 'string' ? data : new Uint8Array(data)) as unknown[])
+    const join = makeJoiner()
+    socket.onmessage = ({ data }) => {
+      const message = typeof data === 'string' ? join(data) : new Uint8Array(data)
+      if (message !== null) receive(unpack(message) as unknown[])
+    }
     socket.onclose = () => {
       // What was under way may or may not have been done; only the caller knows whether to ask again.
       for (const call of waiting.values()) call.reject(new Error('The connection to the application was interrupted. Please try again.'))
@@ -81,9 +86,10 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
     }
   }
   const send = (message: unknown[]) => {
-    const packed = pack(message)
-    if (socket.readyState === WebSocket.OPEN) socket.send(packed)
-    else queue.push(packed)
+    for (const part of inParts(pack(message))) {
+      if (socket.readyState === WebSocket.OPEN) socket.send(part)
+      else queue.push(part)
+    }
   }
 
   function receive([kind, key, value]: unknown[]) {

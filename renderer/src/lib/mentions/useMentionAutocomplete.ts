@@ -49,6 +49,8 @@ export function useMentionAutocomplete(
   const [query, setQuery] = useState<MentionQuery | null>(null)
   const [activeIndex, setActiveIndex] = useState(0)
   const sources = useSources(!!query)
+  /** Where the "@" stands whose list was closed with Escape: it stays closed while the typing goes on there. */
+  const dismissed = useRef(-1)
   const latest = useRef(query)
   latest.current = query
   const candidates = query ? searchMentionCandidates(sources(), query.query) : []
@@ -72,6 +74,8 @@ export function useMentionAutocomplete(
     onInput(value, caret) {
       const next = findMentionQuery(value, caret)
       const before = latest.current
+      if (!next) dismissed.current = -1
+      else if (next.start === dismissed.current) return
       if (next?.query === before?.query && next?.start === before?.start) return
       setQuery(next)
       setActiveIndex(0)
@@ -82,8 +86,10 @@ export function useMentionAutocomplete(
       if (event.key === 'ArrowDown') setActiveIndex((active + 1) % candidates.length)
       else if (event.key === 'ArrowUp') setActiveIndex((active - 1 + candidates.length) % candidates.length)
       else if ((event.key === 'Enter' || event.key === 'Tab') && candidate) choose(candidate)
-      else if (event.key === 'Escape') close()
-      else return false
+      else if (event.key === 'Escape') {
+        dismissed.current = query.start
+        close()
+      } else return false
       event.preventDefault()
       event.stopPropagation()
       return true

@@ -52,25 +52,31 @@ export const useAsked = createWindowStore<AskedStore>(() => ({ menu: null, quest
 export const files = async (call: 'list' | 'places' | 'new-folder', ...args: unknown[]) => (await openLink()).call(`~files.${call}`, args)
 export const chooseFromBar = async (id: string) => (await openLink()).post('~menu-bar', id)
 
+/** A second menu puts the first away, which then counts as dismissed. */
+const show = (place: 'menu' | 'question' | 'picking') => (wanted: unknown) =>
+  new Promise<unknown>((done) => {
+    useAsked.getState()[place]?.answer(null)
+    const answer = (value: unknown) => {
+      if (useAsked.getState()[place]?.answer === answer) useAsked.setState({ [place]: null })
+      done(value)
+    }
+    useAsked.setState({ [place]: { wanted, answer } })
+  })
+
+/** Questions wait for each other: none may count as answered that nobody has seen. */
+function inTurn(ask: (wanted: unknown) => Promise<unknown>) {
+  let before: Promise<unknown> = Promise.resolve()
+  return (wanted: unknown) => {
+    before = before.then(() => ask(wanted))
+    return before
+  }
+}
+
 export function listenForQuestions() {
   void openLink().then((link) => {
-    const listen = (channel: string, place: 'menu' | 'question' | 'picking') =>
-      link.onAsked(
-        channel,
-        (wanted) =>
-          new Promise((done) => {
-            // A second one puts the first away, which then counts as dismissed.
-            useAsked.getState()[place]?.answer(null)
-            const answer = (value: unknown) => {
-              if (useAsked.getState()[place]?.answer === answer) useAsked.setState({ [place]: null })
-              done(value)
-            }
-            useAsked.setState({ [place]: { wanted, answer } })
-          }),
-      )
-    listen('~menu', 'menu')
-    listen('~question', 'question')
-    listen('~pick-files', 'picking')
+    link.onAsked('~menu', show('menu'))
+    link.onAsked('~question', inTurn(show('question')))
+    link.onAsked('~pick-files', show('picking'))
     link.on('~menu-bar', (menus) => useAsked.setState({ menuBar: menus as readonly Submenu[] }))
   })
 }

@@ -62,6 +62,24 @@ it('reads pictures inside the text, with blanks in their data', () => {
   expect([parseDataUrl('data:,%zz'), parseDataUrl('https://a.org/,')]).toEqual([null, null])
 })
 
+it('leaves the files of a row alone when it is updated from text', () => {
+  const columns = [
+    { id: 'n', type: 'text-short' as const, label: 'Name', config: {} },
+    { id: 'f', type: 'attachment' as const, label: 'Files', config: {} },
+  ]
+  const grid = gridOfRows(
+    [
+      ['Name', 'Files'],
+      ['Clay', 'bill.pdf'],
+    ],
+    true,
+  )
+  const existingRows = [{ id: 'row', cells: { n: 'Clay', f: ['bill'] } }]
+  const mappings = mapImportColumns({ columns }, grid)
+  const { updates } = planTableImport({ schema: { columns }, existingRows, grid, mappings, primaryKeyColumnId: 'n' })
+  expect(updates).toEqual([{ id: 'row', cells: { n: 'Clay' } }])
+})
+
 it('finds the columns of rows by name, guesses the others, and joins rows with the same key', () => {
   const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }
   const grid = gridOfRows(

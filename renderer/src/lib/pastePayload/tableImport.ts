@@ -1,6 +1,6 @@
 // Rows on their way into a table: which column each goes to, and which rows are new.
 import { coerceCellValue } from '../../../../shared/cellValues.ts'
-import { defaultFieldConfig } from '../../../../shared/fieldTypes.ts'
+import { defaultFieldConfig, takesText } from '../../../../shared/fieldTypes.ts'
 import { type Grid, gridFromCells, guessColumnType } from '../../../../shared/grids.ts'
 import { newId } from '../../../../shared/newId.ts'
 import type { Cells, FieldType, TableColumn, TableRow, TableSchema } from '../../../../shared/records/table.ts'
@@ -32,10 +32,10 @@ export function mapImportColumns(
   { headers, rows }: Grid,
   newColumnId: (header: string, index: number) => string = () => newId(),
 ): ColumnMapping[] {
-  const byLabel = new Map(columns.toReversed().map((column) => [normal(column.label), column.id]))
+  const byLabel = new Map(columns.toReversed().map((column) => [normal(column.label), column]))
   return headers.map((header, index) => {
-    const columnId = byLabel.get(normal(header))
-    if (columnId) return { sourceHeader: header, target: { kind: 'existing', columnId } }
+    const own = byLabel.get(normal(header))
+    if (own) return { sourceHeader: header, target: takesText(own) ? { kind: 'existing', columnId: own.id } : { kind: 'skip' } }
     const type = guessColumnType(rows.map((row) => row[header] ?? ''))
     return { sourceHeader: header, target: { kind: 'new', columnId: newColumnId(header, index), label: header, type } }
   })
@@ -55,6 +55,8 @@ export function planTableImport(given: {
     if (target.kind === 'skip') return []
     const column = known.get(target.columnId)
     const type = target.kind === 'new' ? target.type : (column?.type ?? 'text-short')
+    // Written as text, the files and records of a row would be gone.
+    if (!takesText({ type })) return []
     return [{ sourceHeader, columnId: target.columnId, type, config: column?.config }]
   })
   const keyText = (value: unknown) => (value == null ? '' : normal(String(value)))

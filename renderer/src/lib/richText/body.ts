@@ -23,16 +23,53 @@ export const bodyWithTree = (body: unknown, tree: DocTree): Record<string, unkno
 /** The editor would show nothing at all for a single part that it does not know, and the next save would write that. */
 export function prepareTree(tree: DocTree, schema: Schema): DocTree {
   const blocks = (Array.isArray(tree.content) ? tree.content : []).filter(isObject) as JSONContent[]
-  const content = blocks.map((block) => {
+  const content = blocks.flatMap((block) => {
     const prepared = prepareNode(block, schema, false)
-    try {
-      schema.nodeFromJSON(prepared).check()
-      return schema.nodes[prepared.type ?? '']?.isInGroup('block') ? prepared : { type: 'unknownBlock', attrs: { part: block } }
-    } catch {
-      return { type: 'unknownBlock', attrs: { part: block } }
-    }
+    if (fits(prepared, schema)) return prepared
+    const apart = picturesApart([prepared])
+    return apart.every((part) => fits(part, schema)) ? apart : { type: 'unknownBlock', attrs: { part: block } }
   })
   return { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
+}
+
+function fits(block: JSONContent, schema: Schema): boolean {
+  try {
+    schema.nodeFromJSON(block).check()
+    return schema.nodes[block.type ?? '']?.isInGroup('block') === true
+  } catch {
+    return false
+  }
+}
+
+const isBlank = ({ type, text = '' }: JSONContent) => type === 'hardBreak' || (type === 'text' && /^(?:\s|&nbsp;)*$/.test(text))
+
+/** Pictures stand between paragraphs here; in texts from elsewhere they stand among the words. */
+function picturesApart(nodes: readonly JSONContent[], isInItem = false): JSONContent[] {
+  const apart = nodes.flatMap((node): JSONContent[] => {
+    const { type, content } = node
+    if (!content) return [node]
+    if (type !== 'paragraph' && type !== 'heading') return [{ ...node, content: picturesApart(content, /Item$/.test(type ?? '')) }]
+    const parts: JSONContent[] = []
+    let words: JSONContent[] = []
+    const finish = () => {
+      const kept = words.slice(0, words.findLastIndex((word) => !isBlank(word)) + 1)
+      const last = kept.at(-1)
+      if (last?.text) kept.splice(-1, 1, { ...last, text: last.text.trimEnd() })
+      if (last) parts.push({ ...node, content: kept })
+      words = []
+    }
+    for (const child of content) {
+      if (child.type === 'image') {
+        finish()
+        parts.push({ type: 'image', attrs: child.attrs })
+      } else if (words.length) words.push(child)
+      else if (!isBlank(child)) words.push(child.text ? { ...child, text: child.text.trimStart() } : child)
+    }
+    finish()
+    return parts.length ? parts : [node]
+  })
+  // An item of a list begins with words.
+  return isInItem && apart[0]?.type === 'image' ? [{ type: 'paragraph' }, ...apart] : apart
 }
 
 function prepareNode(node: JSONContent, schema: Schema, inline: boolean): JSONContent {

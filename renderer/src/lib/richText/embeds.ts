@@ -72,7 +72,8 @@ export const FootnoteNode = Node.create({
   inline: true,
   atom: true,
   addAttributes: () => ({ text: text('text', 'data-footnote') }),
-  parseHTML: () => [{ tag: 'sup[data-footnote]' }],
+  // Before raised text, which every other such element is.
+  parseHTML: () => [{ tag: 'sup[data-footnote], sup.zv-footnote', priority: 60 }],
   renderHTML: ({ HTMLAttributes }) => ['sup', mergeAttributes({ class: 'zv-footnote' }, HTMLAttributes)],
   renderMarkdown: ({ attrs }) => (attrs?.text ? ` (${attrs.text})` : ''),
 })

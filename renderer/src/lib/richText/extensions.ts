@@ -14,6 +14,7 @@ import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
 import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed } from './embeds.ts'
 import { headerRepeat } from './headerRepeat.ts'
+import { withMarkdownForm } from './markdownForm.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
 import { Picture } from './picture.ts'
 import { CommentMark, DeletionMark, InsertionMark } from './reviewMarks.ts'
@@ -27,6 +28,8 @@ export interface RichTextOptions {
   ownHistory?: boolean
   /** Whether a single line feed of Markdown text begins a new line. */
   breaks?: boolean
+  /** For texts that have no place to keep the width of a column. */
+  fixedColumns?: boolean
   /** Stand in for extensions of the same name, or come on top: views of embeds, commands, review tools, live editing. */
   more?: readonly AnyExtension[]
 }
@@ -68,11 +71,11 @@ const KITS: ReadonlySet<string> = new Set(['starterKit', 'tableKit'])
 function listParts(options: Omit<RichTextOptions, 'more'>): AnyExtension[] {
   const parts = flattenExtensions(listExtensions(options)).filter(({ name }) => !KITS.has(name))
   const brought = new Set(parts.flatMap((part) => flattenExtensions([part]).slice(1)).map(({ name }) => name))
-  return parts.filter(({ name }) => !brought.has(name))
+  return parts.filter(({ name }) => !brought.has(name)).map(withMarkdownForm)
 }
 
 function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] {
-  const { interactive = true, placeholder = PLACEHOLDER, ownHistory = false, breaks = true } = options
+  const { interactive = true, placeholder = PLACEHOLDER, ownHistory = false, breaks = true, fixedColumns = false } = options
   return [
     StarterKit.configure({
       codeBlock: false,
@@ -93,7 +96,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     TextAlign.configure({ types: ['heading', 'paragraph'] }),
     Subscript,
     Superscript,
-    TableKit.configure({ table: { resizable: interactive } }),
+    TableKit.configure({ table: { resizable: interactive && !fixedColumns } }),
     headerRepeat,
     LineHeight.configure({ types: ['paragraph'] }),
     TaskList,

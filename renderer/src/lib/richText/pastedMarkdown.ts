@@ -4,6 +4,7 @@ import { Markdown, MarkdownManager } from '@tiptap/markdown'
 import { DOMSerializer, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { type DocTree, prepareTree } from './body.ts'
+import { escapeWords } from './markdownForm.ts'
 
 /** The parser is made when it is first needed: a text that is stored as a tree may never ask for it. */
 export const textAsMarkdown = (breaks: boolean) =>
@@ -14,7 +15,9 @@ export const textAsMarkdown = (breaks: boolean) =>
       let manager: MarkdownManager | undefined
       Object.defineProperty(editor, 'markdown', {
         get: () => {
-          manager ??= new MarkdownManager({ ...options, extensions: editor.extensionManager.baseExtensions })
+          manager ??= Object.assign(new MarkdownManager({ ...options, extensions: editor.extensionManager.baseExtensions }), {
+            escapeMarkdownSyntax: escapeWords,
+          })
           return manager
         },
       })
@@ -22,22 +25,33 @@ export const textAsMarkdown = (breaks: boolean) =>
     },
   }).configure({ markedOptions: { gfm: true, breaks } })
 
-/** The parser needs seconds for very long paragraphs of odd characters. */
-const LONGEST = 10_000
-export const isReadable = (text: string) => !text.split(/\n\s*\n/).some((paragraph) => paragraph.length > LONGEST)
+/** The parser needs seconds for thousands of marks that nothing closes, and compares those of one run of text with each other. */
+const MOST_MARKS = 3000
+const RUNS = /\n(?=[ \t]*(?:[-+*>#|\n]|\d+[.)]|$))/
+export const isReadable = (text: string) =>
+  !text.split(RUNS).some((run) => run.length > MOST_MARKS && run.split(/[*_~]/).length > MOST_MARKS)
 
 const plainParagraphs = (text: string): JSONContent[] =>
   text.split(/\r?\n/).map((line) => ({ type: 'paragraph', ...(line && { content: [{ type: 'text', text: line }] }) }))
+
+const wordsOf = ({ text, content = [] }: JSONContent): string => text ?? content.map(wordsOf).join(content[0]?.type === 'text' ? '' : '\n')
 
 /** Never fails: what cannot be read as Markdown stays plain text. */
 export function readMarkdown(editor: Editor, text: string): DocTree {
   let content: JSONContent[] | undefined
   try {
-    content = isReadable(text) ? editor.markdown?.parse(text).content : undefined
+    // The parser takes a blank behind the mark of an empty first item for words.
+    const written = text.replace(/(^|\n[ \t]*\n)([ \t]*[-+*])[ \t]+(?=\n|$)/g, '$1$2')
+    content = isReadable(text) ? editor.markdown?.parse(written).content : undefined
   } catch {
     content = undefined
   }
-  return prepareTree({ type: 'doc', content: content ?? plainParagraphs(text) }, editor.schema)
+  const tree = prepareTree({ type: 'doc', content: content ?? plainParagraphs(text) }, editor.schema)
+  // A part that is kept aside would be missing from the Markdown written next.
+  return {
+    ...tree,
+    content: tree.content?.flatMap((part) => (part.type === 'unknownBlock' ? plainParagraphs(wordsOf(part.attrs?.part)) : part)),
+  }
 }
 
 /** Whether reading it as Markdown would make anything of it: other text is pasted by the editor itself. */

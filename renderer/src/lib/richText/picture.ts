@@ -102,6 +102,20 @@ export const Picture = Image.extend({
     }
     return { ...this.parent?.(), src, width: { default: null, parseHTML: asWidth }, height: { default: null, rendered: false } }
   },
+  markdownTokenizer: {
+    name: 'image',
+    level: 'inline',
+    start: '<img',
+    /** A resized picture among words. */
+    tokenize(source) {
+      const raw = /^<img\s[^>]*>/i.exec(source)?.[0]
+      if (!raw) return undefined
+      const picture = new DOMParser().parseFromString(raw, 'text/html').querySelector('img')
+      const href = picture?.getAttribute('src')
+      return href ? { type: 'image', raw, href, text: picture?.alt, title: picture?.title, width: picture && asWidth(picture) } : undefined
+    },
+  },
+  parseMarkdown: ({ href, text, title, width = null }, { createNode }) => createNode('image', { src: href, alt: text, title, width }),
   renderMarkdown({ attrs = {} }) {
     const { src = '', alt, title, width } = attrs
     if (!width) return `![${alt ?? ''}](${src}${title ? ` "${String(title).replace(/["\\]/g, '\\$&')}"` : ''})`

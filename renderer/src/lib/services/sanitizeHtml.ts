@@ -3,8 +3,9 @@ import DOMPurify from 'dompurify'
 
 const rules = {
   FORBID_TAGS: ['style', 'form', 'input', 'button', 'select', 'textarea', 'iframe', 'object', 'embed', 'link', 'meta', 'base'],
-  ADD_ATTR: ['target'],
-  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|zv-file|zv-widget):|data:image\/|#|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+  // The widths of columns in our own tables.
+  ADD_ATTR: ['target', 'colwidth'],
+  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|ombrix|zv-file|zv-widget):|data:image\/|#|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
   ADD_DATA_URI_TAGS: [],
   RETURN_DOM_FRAGMENT: true as const,
 }

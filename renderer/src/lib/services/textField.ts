@@ -19,6 +19,17 @@ export function typeInto(field: HTMLTextAreaElement | HTMLInputElement, text: st
   field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText', data: text }))
 }
 
+/** Makes the field's text another one by typing what differs. */
+export function retype(field: HTMLTextAreaElement, next: string) {
+  const { value } = field
+  const shorter = Math.min(value.length, next.length)
+  let start = 0
+  while (start < shorter && value[start] === next[start]) start++
+  let same = 0
+  while (same < shorter - start && value.at(-1 - same) === next.at(-1 - same)) same++
+  typeInto(field, next.slice(start, next.length - same), [start, value.length - same])
+}
+
 /** The place in the text under a point of the screen. */
 export function caretOffsetAtPoint(field: HTMLTextAreaElement, x: number, y: number): number | null {
   const rect = field.getBoundingClientRect()
@@ -61,6 +72,13 @@ export function caretOffsetAtPoint(field: HTMLTextAreaElement, x: number, y: num
   } finally {
     mirror.remove()
   }
+}
+
+/** Into the field, with the caret where somebody has pressed, else behind the text. */
+export function focusAt(field: HTMLTextAreaElement, point: { x: number; y: number } | null) {
+  field.focus({ preventScroll: true })
+  const offset = (point && caretOffsetAtPoint(field, point.x, point.y)) ?? field.value.length
+  field.setSelectionRange(offset, offset)
 }
 
 /** Where a place of the text stands on the screen. */

@@ -2,6 +2,7 @@
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { api } from '../api/index.ts'
+import { flushDrafts } from '../drafts.ts'
 import { focusPrimaryInput } from '../primaryInput.ts'
 import { scheduleChangeNotice } from '../store/changeNotice.ts'
 import { emitWidgetCreate, emitWidgetDelete, emitWidgetRestore } from '../store/syncEmitter.ts'
@@ -52,6 +53,8 @@ export function stepOfAdding(widget: Widget, label: string, ownsFile: boolean): 
   return {
     label,
     async undo() {
+      // What was typed since comes back with it.
+      await flushDrafts(widget.id)
       trashedFile = !!fileId && (await api.widgetFiles.instances(fileId)).every(({ id }) => id === widget.id)
       if (trashedFile && fileId) await api.widgetFiles.trash(fileId)
       else await api.widgets.delete(widget.id)

@@ -50,7 +50,8 @@ export function applyStep({ table, rows }: TableState, { change, rows: brought }
 /** What the state before the step needs to come back. */
 export function inverseOf({ table, rows }: TableState, { change }: TableStep): TableStep {
   const { title, schema, cells = [], create = [], remove = [], restore = [], order } = change
-  const byId = new Map(rows.map((row) => [row.id, row]))
+  const named = new Set([...cells.map(({ id }) => id), ...remove])
+  const byId = new Map(rows.filter(({ id }) => named.has(id)).map((row) => [row.id, row]))
   const before = (id: string, patch: Cells) => {
     const row = byId.get(id)
     return row ? [{ id, cells: Object.fromEntries(Object.keys(patch).map((key) => [key, row.cells[key] ?? null])) }] : []

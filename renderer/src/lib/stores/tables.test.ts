@@ -88,6 +88,8 @@ test('undone before the core has answered, it is this step that goes, and a step
     },
   })
   await expect(edit('third')).rejects.toThrow('disk')
+  await expect(store().addRow(id, { a: 'new' })).rejects.toThrow('disk')
+  expect(store().rows[id]).toHaveLength(2)
   expect(useUndoStore.getState().past.at(-1)?.label).toBe('Write first')
   core.answer({ tables: { change: db.changeTable } })
 })

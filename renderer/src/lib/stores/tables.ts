@@ -184,7 +184,18 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     const sent = order ? { ...step.change, order: rows.map((row) => row.id) } : step.change
     for (const patch of cells) emitRowCells(patch.id, patch.cells)
     if (title !== undefined || schema) emitTableAttrs(id, { ...(title !== undefined && { title }), ...(schema && { schema }) })
-    await send(id, () => api.tables.change(id, sent))
+    try {
+      await send(id, () => api.tables.change(id, sent))
+    } catch (error) {
+      // Rows that were not made must not stay in the list, where they would take words that are never saved.
+      const made = new Set(step.rows.map((row) => row.id))
+      if (made.size)
+        putRows(
+          id,
+          (get().rows[id] ?? []).filter((row) => !made.has(row.id)),
+        )
+      throw error
+    }
     if (isFirst) {
       const made = new Set(create.map((row) => row.id))
       for (const row of step.rows) if (made.has(row.id)) emitRowCreate(row)
@@ -200,14 +211,13 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
     const { create = [], createBefore, order, ...rest } = edit
     const rows = get().rows[id] ?? []
     const now = Date.now()
-    const last = rows.reduce((highest, row) => Math.max(highest, row.sortOrder), -1)
+    const last = create.length ? rows.reduce((highest, row) => Math.max(highest, row.sortOrder), -1) : -1
     const made = create.map((cells, index): TableRow => {
       return { id: newId(), tableId: id, cells, sortOrder: last + 1 + index, createdAt: now, updatedAt: now }
     })
     const newIds = made.map((row) => row.id)
     const at = createBefore ? rows.findIndex((row) => row.id === createBefore) : -1
-    const ids = rows.map((row) => row.id)
-    const place = order ? completeOrder(rows, order) : at >= 0 && made.length ? [...ids.slice(0, at), ...newIds, ...ids.slice(at)] : null
+    const place = order ? completeOrder(rows, order) : at >= 0 && made.length ? rows.map((row) => row.id).toSpliced(at, 0, ...newIds) : null
     return {
       change: { ...rest, create: made.map((row) => ({ id: row.id, cells: row.cells })), ...(place && { order: place }) },
       rows: made,
@@ -217,8 +227,8 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
   const tableOfRow = (rowId: string) => Object.entries(get().rows).find(([, rows]) => rows.some((row) => row.id === rowId))?.[0]
 
   const change: TablesState['change'] = async (id, edit, label, { toast } = {}) => {
-    // Otherwise the list would claim to hold nothing but the new rows.
-    await Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
+    // Otherwise the list would claim to hold nothing but the new rows. What is there changes at once: the next key may need it.
+    if (!get().rows[id] || !get().tables[id]) await Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
     const step = stepOf(id, edit)
     // Recorded before the core has answered: whoever undoes at once means this step, not the one before it.
     const done = run(id, step, true)

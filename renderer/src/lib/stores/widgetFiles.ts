@@ -169,7 +169,8 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
         return 0
       }
       refreshWidgetPlacements()
-      await reloadOpenDesk()
+      // Its copies are gone from the screen already, and the step below must be there whatever becomes of this.
+      await reloadOpenDesk().catch((error: unknown) => console.warn('[desk] it was not read again', error))
       scheduleChangeNotice()
       const { view, back } = useViewStore.getState()
       if (view.kind === 'document' && trashed.some(({ id }) => id === view.documentId)) back()

@@ -48,6 +48,7 @@ type Writes = Pick<
 const UNDOABLE = ['x', 'y', 'width', 'height', 'color', 'status', 'parentSectionId'] as const
 const REPLICATED = ['content', 'title', 'color', 'status', 'zIndex'] as const
 const SHARED = ['content', 'title', 'color'] as const
+const GEOMETRY = ['x', 'y', 'width', 'height'] as const
 
 const pick = <K extends keyof Widget>(from: WidgetPatch, keys: readonly K[]): Partial<Pick<Widget, K>> =>
   Object.fromEntries(
@@ -98,8 +99,12 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
   const restoreAndAppend = async (widget: Widget) => {
     await api.widgets.restore(widget.id)
     emitWidgetRestore(widget.id)
-    append(widget)
-    tellWidgetChange(widget, { type: 'restored', isOpen: isOpen(widget.taskId) })
+    // What was written meanwhile into its file or another copy is its content too: the old one would be saved over it.
+    const stored = (await api.widgets.get(widget.id).catch(() => null)) ?? widget
+    const device = get().customLayout && isFreeStanding(widget) ? pick(widget, GEOMETRY) : {}
+    const restored = { ...stored, ...device }
+    append(restored)
+    tellWidgetChange(restored, { type: 'restored', isOpen: isOpen(widget.taskId) })
   }
 
   /** Shows the patch and sends it; the core's record, or null when the widget is gone. */
@@ -121,7 +126,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     if (!answer) return null
     scheduleChangeNotice()
     const own = find(id)
-    const device = own && get().customLayout && isFreeStanding(own) ? pick(own, ['x', 'y', 'width', 'height']) : geometry
+    const device = own && get().customLayout && isFreeStanding(own) ? pick(own, GEOMETRY) : geometry
     const result: Widget = { ...withOwnFields(answer, own), ...device }
     if (isCurrent) put(result)
     if (hasGeometry(rest)) emitGeom(result)
@@ -130,6 +135,8 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     if (!isEmpty(replicated)) emitWidgetFields(id, replicated as WidgetFields)
     const shared = pick(rest, SHARED)
     if (result.syncGroupId && !isEmpty(shared)) {
+      // A file may take its name from its words, or keep the one it has.
+      if (isWidgetFileRef(result.syncGroupId)) shared.title = result.title
       set(({ widgets }) => ({
         widgets: widgets.map((widget) =>
           widget.id !== id && widget.syncGroupId === result.syncGroupId ? unlessSame({ ...widget, ...shared }, widget) : widget,
@@ -203,6 +210,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
       recordUndo({
         label: label ? `Add ${label} work widget` : 'Add a work widget',
         undo: async () => {
+          await flushDrafts(widget.id)
           latest = find(widget.id) ?? latest
           // Its file goes with it unless somebody has put that on another desk since.
           trashedFile = !!fileId && (await api.widgetFiles.instances(fileId)).every((instance) => instance.id === widget.id)

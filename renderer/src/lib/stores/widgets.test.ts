@@ -38,6 +38,7 @@ beforeEach(async () => {
     widgets: {
       listByTask: (desk) => [...stored.values()].filter((one) => one.taskId === desk && !trashed.has(one.id)),
       update,
+      get: (id) => stored.get(id) ?? null,
       delete: (id) => !!trashed.add(id),
       restore: (id) => trashed.delete(id),
       create: (draft) => {
@@ -161,6 +162,14 @@ test('a widget made for another desk does not appear on this one; undoing one ma
   expect([store().widgets, store().activeWidgetId, trashed.has(id)]).toEqual([[], null, true])
   await useUndoStore.getState().redo()
   expect(shown(id)?.id).toBe(id)
+})
+
+test('a widget that comes back shows what was written into its file meanwhile', async () => {
+  await open(widget('a', { content: 'Old', syncGroupId: 'wf:file' }))
+  await store().remove('a')
+  update('a', { content: 'New' })
+  await undo()
+  expect(shown('a')?.content).toBe('New')
 })
 
 test('undoing the first copy of a filed widget leaves the copies on other desks alone', async () => {

@@ -4,7 +4,13 @@ import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { Button } from '../kit/Button.tsx'
 import { IconButton } from '../kit/IconButton.tsx'
 import styles from './UndoToast.module.css'
-import { useUndoStore } from './undo.ts'
+import { type UndoToast as Toast, useUndoStore } from './undo.ts'
+
+function wordsOf(toast: Toast): string {
+  if (toast.kind === 'action') return toast.label
+  const done = toast.kind === 'undo' ? 'Undid' : 'Redid'
+  return `${toast.failed ? `Could not ${toast.kind}` : done} ${toast.label}`
+}
 
 export default function UndoToast() {
   const toast = useUndoStore((state) => state.toast)
@@ -13,18 +19,19 @@ export default function UndoToast() {
 
   useEffect(() => {
     if (!toast) return
-    const timer = setTimeout(dismiss, toast.kind === 'action' ? 7000 : 2500)
+    const timer = setTimeout(dismiss, toast.kind === 'action' || toast.failed ? 7000 : 2500)
     return () => clearTimeout(timer)
   }, [toast, dismiss])
 
   if (!toast) return null
   const entry = toast.kind === 'action' ? toast.entry : null
+  const icon = toast.kind === 'action' ? (toast.entry.toastIcon ?? 'delete') : toast.failed ? 'error' : toast.kind
   const action = entry?.toastAction
   return (
     <div className={styles.toast} role="status" data-testid="undo-toast">
-      <SymbolIcon name={entry ? (entry.toastIcon ?? 'delete') : toast.kind} className={styles.icon} />
+      <SymbolIcon name={icon} className={styles.icon} />
       <span className={styles.label} data-testid="undo-toast-label">
-        {toast.kind === 'action' ? toast.label : `${toast.kind === 'undo' ? 'Undid' : 'Redid'} ${toast.label}`}
+        {wordsOf(toast)}
       </span>
       {action && (
         <Button

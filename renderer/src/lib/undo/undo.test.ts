@@ -71,10 +71,11 @@ test('what is recorded while an undo runs ends the future, with the undone step'
   expect(labels()).toEqual(['old,meanwhile', ''])
 })
 
-test('a step that cannot be undone is dropped, and the next one works', async () => {
+test('a step that cannot be undone is dropped and no longer offered, and the next one works', async () => {
   recordUndo(entry('good'))
-  recordUndo(entry('bad', () => Promise.reject(new Error('gone'))))
+  recordUndoWithToast(entry('bad', () => Promise.reject(new Error('gone'))))
   await expect(state().undo()).rejects.toThrow('gone')
+  expect(state().toast).toEqual({ kind: 'undo', label: 'bad', failed: true })
   await state().undo()
   expect(labels()).toEqual(['', 'good'])
 })

@@ -10,7 +10,7 @@ export interface UndoEntry {
   undo: () => Promise<unknown>
   redo: () => Promise<unknown>
 }
-export type UndoToast = { kind: 'action'; label: string; entry: UndoEntry } | { kind: 'undo' | 'redo'; label: string }
+export type UndoToast = { kind: 'action'; label: string; entry: UndoEntry } | { kind: 'undo' | 'redo'; label: string; failed?: boolean }
 
 interface UndoState {
   past: UndoEntry[]
@@ -53,6 +53,10 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
       // A step recorded meanwhile has emptied the future; redoing this one after it would go out of order.
       if (to === 'past' || generation === started) set({ [to]: append(get()[to], entry) })
       set({ toast: { kind: operation, label: entry.label } })
+    } catch (error) {
+      // Left standing, the offer to undo it would revert the step before.
+      set({ toast: { kind: operation, label: entry.label, failed: true } })
+      throw error
     } finally {
       set({ busy: false })
     }

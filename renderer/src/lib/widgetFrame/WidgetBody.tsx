@@ -33,7 +33,12 @@ export function WidgetBody({ widget, atRest }: { widget: Widget; atRest?: boolea
   const Body = body.component
   return (
     // A body that fails outside its own frame still leaves the line by which the widget is moved and removed.
-    <WidgetErrorBoundary key={widget.id} widgetId={widget.id} label={findWidgetKind(widget.kind)?.label}>
+    <WidgetErrorBoundary
+      key={widget.id}
+      widgetId={widget.id}
+      label={findWidgetKind(widget.kind)?.label}
+      around={(panel) => <WidgetBodyFrame widget={widget}>{panel}</WidgetBodyFrame>}
+    >
       <Suspense fallback={<WidgetAtRest widget={widget} />}>
         <Body widget={widget} />
       </Suspense>

@@ -10,6 +10,8 @@ interface Props {
   widgetId?: string
   /** What the widget is called in the message. */
   label?: string
+  /** Draws what else has to be there while the widget is not. */
+  around?: (panel: ReactNode) => ReactNode
   children?: ReactNode
 }
 
@@ -39,16 +41,17 @@ export class WidgetErrorBoundary extends Component<Props, { failed: boolean }> {
   }
 
   override render() {
-    if (!this.state.failed) return this.props.children
-    return (
+    const { label = 'widget', around = (panel) => panel, children } = this.props
+    if (!this.state.failed) return children
+    return around(
       <div className={styles.panel} role="alert">
         <SymbolIcon name="warning" size={20} />
-        <strong>This {this.props.label ?? 'widget'} hit a problem</strong>
+        <strong>This {label} hit a problem</strong>
         <p>The rest of your desk is fine and nothing was lost.</p>
         <Button small icon="refresh" onClick={() => this.setState({ failed: false })}>
           Retry
         </Button>
-      </div>
+      </div>,
     )
   }
 }

@@ -1,10 +1,11 @@
 // Small questions that many widget bodies ask.
 
+/** The text field or editable text around a place. */
+export const fieldAround = (target: Element) =>
+  target.closest<HTMLElement>('input, textarea, select, [contenteditable=""], [contenteditable="true"], [contenteditable="plaintext-only"]')
+
 /** Inside a text field or editable text, where a right-click keeps the platform's own menu. */
-export function isEditableTarget(target: EventTarget | null): boolean {
-  if (!(target instanceof Element)) return false
-  return !!target.closest('input, textarea, select, [contenteditable=""], [contenteditable="true"], [contenteditable="plaintext-only"]')
-}
+export const isEditableTarget = (target: EventTarget | null): boolean => target instanceof Element && fieldAround(target) !== null
 
 export type PreviewKind = 'image' | 'pdf' | 'video' | 'audio' | 'generic'
 

@@ -7,7 +7,7 @@ import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { pageAddress } from '../link/pageAddress.ts'
 import { bodyOfKind } from '../widgetBodies.ts'
 import { fileAddressOf } from '../widgetFrame/fileAddress.ts'
-import { siteNameOf, WEB_KINDS } from '../widgetFrame/lookups.ts'
+import { WEB_KINDS } from '../widgetFrame/lookups.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
 import styles from './RestContent.module.css'
 
@@ -76,6 +76,8 @@ export function RestContent({ widget }: { widget: Widget }) {
   if (Own) return <Own widget={widget} />
   const draw = draws[widget.kind]
   if (draw) return draw(widget)
-  if (WEB_KINDS.has(widget.kind)) return <GlyphContent widget={widget} label={siteNameOf(widget.content) || widget.content || 'No URL'} />
+  // The line above it names the site.
+  const address = widget.content.trim().replace(/^https?:\/\/(?:www\.)?|\/$/g, '')
+  if (WEB_KINDS.has(widget.kind)) return <GlyphContent widget={widget} label={address || 'No URL'} />
   return <GlyphContent widget={widget} />
 }

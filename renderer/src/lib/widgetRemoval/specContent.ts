@@ -58,6 +58,6 @@ async function makeTable(
   }
 }
 
-/** The content for an independent copy. Fails when the table cannot be copied: a copy that shares its rows would be none. */
-export const copyTableForWidget = async (kind: string, content: string): Promise<string> =>
-  kind === 'table' && content ? (await copyTable(content)).id : content
+/** The content for an independent copy on that desk. Fails when the table cannot be copied: a copy that shares its rows would be none. */
+export const copyTableForWidget = async (kind: string, content: string, deskId: string): Promise<string> =>
+  kind === 'table' && content ? (await copyTable(content, deskId)).id : content

@@ -1,12 +1,16 @@
 // Writes one message. Nothing leaves the mailbox before a second press has confirmed to whom it goes.
-import { type KeyboardEvent, useState } from 'react'
+import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { onFlush } from '../../lib/link/flush.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { type ComposeDraft, useMailStore } from '../store/mailStore.ts'
 import { looksLikeAddress, splitAddresses } from './addresses.ts'
 import styles from './compose.module.css'
+import { keepDraft } from './keptDraft.ts'
+import { tellNotSent, tellRefused } from './outcome.ts'
 
 interface Props {
   draft: ComposeDraft
@@ -14,6 +18,7 @@ interface Props {
   onSent(): void
 }
 const FIELDS = ['to', 'cc', 'bcc'] as const
+const SEND_KEYS = api.platform === 'darwin' ? '⌘↵' : 'Ctrl+↵'
 const LABELS = { to: 'To', cc: 'Cc', bcc: 'Bcc' }
 
 export function ComposeDialog({ draft, onClose, onSent }: Props) {
@@ -26,12 +31,33 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     subject: draft.subject ?? '',
     text: draft.text ?? '',
   }))
-  const [fields, setFields] = useState(start)
-  const [copies, setCopies] = useState(Boolean(start.cc || start.bcc))
+  const [fields, setFields] = useState(draft.written ?? start)
+  const [copies, setCopies] = useState(Boolean(fields.cc || fields.bcc))
   const [state, setState] = useState<'writing' | 'armed' | 'sending'>('writing')
   const [error, setError] = useState<string | null>(null)
   const sending = state === 'sending'
   const [to, cc, bcc] = FIELDS.map((field) => splitAddresses(fields[field])) as [string[], string[], string[]]
+
+  const latest = useRef(fields)
+  const isHere = useRef(true)
+  useEffect(() => {
+    latest.current = fields
+    if (fields === (draft.written ?? start)) return
+    const save = () => keepDraft(account?.user ?? '', { ...draft, written: fields })
+    const timer = setTimeout(save, 400)
+    const forget = onFlush(save)
+    return () => {
+      clearTimeout(timer)
+      forget()
+    }
+  }, [fields, draft, start, account])
+  useEffect(() => {
+    isHere.current = true
+    return () => {
+      isHere.current = false
+      useMailStore.getState().keepWritten(draft, latest.current)
+    }
+  }, [draft])
 
   const change = (field: keyof typeof fields) => (event: { target: { value: string } }) => {
     setFields({ ...fields, [field]: event.target.value })
@@ -48,16 +74,17 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     setState('sending')
     const { subject, text } = fields
     const { inReplyTo, references } = draft
-    const answer = await send({ to, cc, bcc, subject, text, inReplyTo, references }).catch(() => null)
+    const mail = { to, cc, bcc, subject, text, inReplyTo, references }
+    const answer = await send(mail).catch(() => null)
     if (!answer?.ok) {
+      const reason = answer?.error || 'Sending failed — nothing left your mailbox.'
+      if (!isHere.current) tellNotSent(mail, reason)
       setState('writing')
-      return setError(answer?.error || 'Sending failed — nothing left your mailbox.')
+      return setError(reason)
     }
     const copied = cc.length + bcc.length
     showNotice({ text: `Sent to ${to.join(', ')}${copied ? ` (+${copied} cc/bcc)` : ''}`, icon: 'send' }, 6000)
-    if (answer.rejected?.length) {
-      showNotice({ text: `The server refused ${answer.rejected.join(', ')}. Everybody else got the message.`, icon: 'warning' })
-    }
+    tellRefused(answer)
     onSent()
     onClose()
   }
@@ -69,11 +96,23 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     if (!isChanged || (await askToConfirm({ title: 'Discard this message?', confirmLabel: 'Discard', danger: true }))) onClose()
   }
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
-    event.preventDefault()
-    void press()
+  // A key held down or a double click would confirm what nobody has read yet.
+  const onSend = ({ detail }: MouseEvent) => {
+    if (detail < 2) void press()
   }
+  const form = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
+      // A control that went away leaves the focus on the page.
+      const { target } = event
+      if (target !== document.body && !form.current?.closest('[role="dialog"]')?.contains(target as Element)) return
+      event.preventDefault()
+      if (!event.repeat) void press()
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  })
   const heading = /^re:/i.test(draft.subject ?? '') ? 'Reply' : 'New message'
   return (
     <Dialog
@@ -84,18 +123,17 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
       testId="mail-compose"
       actions={
         <>
-          <span className={styles.hint}>{state === 'armed' ? '⌘↵ again to confirm' : '⌘↵ to send'}</span>
+          <span className={styles.hint}>{state === 'armed' ? `${SEND_KEYS} again to confirm` : `${SEND_KEYS} to send`}</span>
           <Button onClick={onClose} disabled={sending}>
             Discard
           </Button>
-          <Button tone="primary" icon="send" onClick={() => void press()} disabled={sending}>
+          <Button tone="primary" icon="send" onClick={onSend} disabled={sending}>
             {{ writing: 'Send', armed: 'Confirm send', sending: 'Sending…' }[state]}
           </Button>
         </>
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: one shortcut for all fields inside */}
-      <div className={styles.form} onKeyDown={onKeyDown}>
+      <div ref={form} className={styles.form}>
         <p className={styles.from}>from {account?.email || account?.user}</p>
         {draft.aiDrafted && <p className={styles.drafted}>Drafted by AI in your voice. Read it over and edit anything before you send.</p>}
         {FIELDS.filter((field) => field === 'to' || copies).map((field) => (

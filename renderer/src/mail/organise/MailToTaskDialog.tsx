@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { MailMessage } from '../../../../shared/records/mail.ts'
+import { dueOnDay } from '../../../../shared/workItems/due.ts'
 import { URGENCIES } from '../../../../shared/workItems/urgency.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -11,12 +12,10 @@ import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useDesks } from './desks.ts'
 
 const MOST_NOTES = 400
-/** The end of a working day. */
-const DUE_HOUR = 17
 
 const dueAt = (day: string): string | null => {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
-  return day ? new Date(year, month - 1, date, DUE_HOUR).toISOString() : null
+  return day ? dueOnDay(new Date(year, month - 1, date, 12).getTime()) : null
 }
 
 export function MailToTaskDialog({ message, onClose }: { message: MailMessage; onClose(): void }) {

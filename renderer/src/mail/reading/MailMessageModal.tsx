@@ -1,5 +1,5 @@
 // One message over the screen that is showing, to be read and answered without leaving it.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { MailMessage, ThreadMessage } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -7,8 +7,10 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../../lib/stores/mailModal.ts'
 import { splitAddresses } from '../compose/addresses.ts'
+import { tellNotSent, tellRefused } from '../compose/outcome.ts'
 import { fullMailDate } from '../dates.ts'
 import { type ComposeDraft, replyTo } from '../store/mailStore.ts'
 import styles from './modal.module.css'
@@ -43,6 +45,7 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
   const [reply, setReply] = useState<{ draft: ComposeDraft; all: boolean } | null>(null)
   const [sending, setSending] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [showsTrail, setShowsTrail] = useState(false)
+  const [text, setText] = useState('')
   useEffect(() => {
     let isHere = true
     void load(uid).then((answer) => isHere && setLoaded(answer))
@@ -54,6 +57,10 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
   const ready = loaded && 'message' in loaded ? loaded : null
   const message = ready?.message
   const answer = (all: boolean) => ready && setReply({ draft: { ...replyTo(ready.message, all, ready.own), text: '' }, all })
+  const leave = async () => {
+    const isWritten = reply && text.trim() && sending === 'idle'
+    if (!isWritten || (await askToConfirm({ title: 'Discard your reply?', confirmLabel: 'Discard', danger: true }))) onClose()
+  }
   const title = message ? message.subject || 'Message' : loaded ? 'Message' : 'Opening…'
   return (
     <Dialog
@@ -61,8 +68,8 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
       width={640}
       testId="mail-modal"
       closeOnBackdrop={sending !== 'sending'}
-      onClose={() => sending !== 'sending' && onClose()}
-      corner={<IconButton icon="close" label="Close" onClick={onClose} />}
+      onClose={() => sending !== 'sending' && void leave()}
+      corner={<IconButton icon="close" label="Close" onClick={() => void leave()} />}
       actions={
         ready &&
         !reply &&
@@ -118,7 +125,12 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
           )}
           {sending === 'sent' && <p role="status">Sent.</p>}
           {reply && sending !== 'sent' && (
-            <Reply {...ready} {...reply} sending={sending === 'sending'} onSending={setSending} onCancel={() => setReply(null)} />
+            <Reply
+              {...{ ...ready, ...reply, text, setText }}
+              sending={sending === 'sending'}
+              onSending={setSending}
+              onCancel={() => setReply(null)}
+            />
           )}
         </div>
       )}
@@ -131,14 +143,23 @@ interface ReplyProps {
   trail: readonly ThreadMessage[]
   draft: ComposeDraft
   all: boolean
+  text: string
+  setText(text: string | ((now: string) => string)): void
   sending: boolean
   onSending(state: 'idle' | 'sending' | 'sent'): void
   onCancel(): void
 }
-function Reply({ message, trail, draft, all, sending, onSending, onCancel }: ReplyProps) {
+function Reply({ message, trail, draft, all, text, setText, sending, onSending, onCancel }: ReplyProps) {
   const [to, setTo] = useState((draft.to ?? []).join(', '))
   const [cc, setCc] = useState((draft.cc ?? []).join(', '))
-  const [text, setText] = useState('')
+  const drafted = useRef('')
+  const isHere = useRef(true)
+  useEffect(() => {
+    isHere.current = true
+    return () => {
+      isHere.current = false
+    }
+  }, [])
   const [drafting, setDrafting] = useState(false)
   const [note, setNote] = useState('')
   const [error, setError] = useState<string | null>(null)
@@ -160,7 +181,11 @@ function Reply({ message, trail, draft, all, sending, onSending, onCancel }: Rep
       if (answer?.needsApiKey) return setNote('No Anthropic API key set — add one in Settings → AI.')
       return setNote(answer?.error || 'The draft could not be written.')
     }
-    setText(answer.reply)
+    // What the user wrote, also meanwhile, stays below.
+    const { reply } = answer
+    const before = drafted.current
+    drafted.current = reply
+    setText((now) => (now.trim() && now !== before ? `${reply}\n\n${now}` : reply))
     if (answer.note) setNote(`${answer.note} · drafted from ${earlier}`)
     else if (trail.length) setNote(`Drafted from this message and ${ones}. Check it before sending.`)
     else setNote('Drafted from this message alone. Check it before sending.')
@@ -168,11 +193,14 @@ function Reply({ message, trail, draft, all, sending, onSending, onCancel }: Rep
   async function send() {
     onSending('sending')
     setError(null)
-    const { subject, inReplyTo, references } = draft
+    const { subject = '', inReplyTo, references } = draft
     const mail = { to: splitAddresses(to), cc: splitAddresses(cc), bcc: [], subject, text, inReplyTo, references }
     const answer = await api.mail.send(mail).catch(() => ({ ok: false as const, error: 'Sending failed — nothing left your mailbox.' }))
     onSending(answer.ok ? 'sent' : 'idle')
-    if (!answer.ok) setError(answer.error)
+    tellRefused(answer)
+    if (answer.ok) return
+    setError(answer.error)
+    if (!isHere.current) tellNotSent(mail, answer.error)
   }
   return (
     <div className={styles.reply}>

@@ -39,12 +39,15 @@ export function ReadingPane() {
 
 type Card = 'task' | 'desk' | null
 function Message({ message }: { message: MailMessage }) {
-  const { replyToOpen, startCompose, suggestReply, archive, closeMessage } = useMailStore.getState()
+  const { replyWhenRead, startCompose, suggestReply, archive, closeMessage } = useMailStore.getState()
   const [card, setCard] = useState<Card>(null)
   const deskButton = useRef<HTMLButtonElement>(null)
   const { uid, subject, fromName, fromAddress, to, date, text, html, attachments } = message
   const letter = useMemo(() => (html ? readLetter(html) : null), [html])
-  const answer = (all: boolean) => startCompose(replyToOpen(all) ?? undefined)
+  const answer = async (all: boolean) => {
+    const draft = await replyWhenRead(all)
+    if (draft) startCompose(draft)
+  }
   const many = new Set([...message.toAddresses, ...message.ccAddresses]).size > 1
   const openLink = (address: string) => void api.files.openExternal(address)
 
@@ -52,11 +55,11 @@ function Message({ message }: { message: MailMessage }) {
     <section className={styles.pane} aria-label={subject} data-testid="mail-message">
       <header className={styles.head}>
         <div className={styles.tools}>
-          <Button icon="reply" onClick={() => answer(false)}>
+          <Button icon="reply" onClick={() => void answer(false)}>
             Reply
           </Button>
           {many && (
-            <Button tone="plain" icon="reply_all" onClick={() => answer(true)}>
+            <Button tone="plain" icon="reply_all" onClick={() => void answer(true)}>
               Reply all
             </Button>
           )}
@@ -134,13 +137,14 @@ function Message({ message }: { message: MailMessage }) {
 function AiDraft({ message }: { message: MailMessage }) {
   const draft = useMailStore((state) => (state.draftUid === message.uid ? state.replyDraft : null))
   const loading = useMailStore((state) => state.loadingDraft && state.draftUid === message.uid)
-  const { replyToOpen, startCompose } = useMailStore.getState()
+  const { replyWhenRead, startCompose } = useMailStore.getState()
   if (loading) return <p className={styles.draft}>Writing a draft in your voice…</p>
   if (!draft) return null
   const setAside = () => useMailStore.setState({ replyDraft: null, draftUid: null })
-  const take = (reply: string) => {
-    const answer = replyToOpen(false)
-    startCompose({ ...answer, text: reply + (answer?.text ?? ''), aiDrafted: true })
+  const take = async (reply: string) => {
+    const answer = await replyWhenRead(false)
+    if (!answer) return
+    startCompose({ ...answer, text: reply + answer.text, aiDrafted: true })
     setAside()
   }
   return (
@@ -155,7 +159,7 @@ function AiDraft({ message }: { message: MailMessage }) {
       )}
       <div>
         {draft.ok && !draft.skip && (
-          <Button tone="soft" small onClick={() => take(draft.reply)}>
+          <Button tone="soft" small onClick={() => void take(draft.reply)}>
             Use this draft
           </Button>
         )}

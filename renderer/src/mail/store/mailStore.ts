@@ -10,9 +10,12 @@ import type {
 } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { forgetDraft, keepDraft, keptDraft } from '../compose/keptDraft.ts'
 import { collectThreadTrail } from './threads.ts'
 
-export type ComposeDraft = Partial<OutgoingMail> & { aiDrafted?: boolean }
+/** The fields of the compose dialog as they stand. */
+export type WrittenMail = Record<'to' | 'cc' | 'bcc' | 'subject' | 'text', string>
+export type ComposeDraft = Partial<OutgoingMail> & { aiDrafted?: boolean; written?: WrittenMail }
 type Done = { ok: true } | { ok: false; error: string }
 
 interface MailState {
@@ -47,7 +50,11 @@ interface MailState {
   archive(uid: number): Promise<Done>
   startCompose(draft?: ComposeDraft): void
   closeCompose(): void
+  /** For a dialog that goes because the user went elsewhere: it shows again with what was written. */
+  keepWritten(draft: ComposeDraft, written: WrittenMail): void
   replyToOpen(all: boolean): ComposeDraft | null
+  /** The same once the whole message is there: the copy on this computer does not say who else got it and where answers go. */
+  replyWhenRead(all: boolean): Promise<ComposeDraft | null>
   suggestReply(message: MailMessage): Promise<void>
 }
 
@@ -77,6 +84,8 @@ export function replyTo(message: MailMessage, all: boolean, own: string): Compos
   }
 }
 
+let reading: Promise<void> = Promise.resolve()
+
 export const useMailStore = createWindowStore<MailState>((set, get) => ({
   account: null,
   loadedAccount: false,
@@ -96,7 +105,8 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   // ── the account ────────────────────────────────────────────────────────────
   async loadAccount() {
     const account = await api.mail.getAccount()
-    set({ account: account.configured ? account : null, loadedAccount: true })
+    const composing = get().composing ?? (account.configured ? keptDraft(account.user) : null)
+    set({ account: account.configured ? account : null, loadedAccount: true, composing })
     if (account.configured) await get().refresh()
   },
   async saveAccount(config) {
@@ -152,51 +162,59 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   },
 
   // ── one message ────────────────────────────────────────────────────────────
-  async openMessage(uid) {
-    set({ loadingOpen: true, openUid: uid, error: null, replyDraft: null, draftUid: null, loadingDraft: false })
-    const isWanted = () => get().openUid === uid
-    // What is stored here shows at once, while the server's copy is on its way.
-    api.mail
-      .storedThread({ mode: 'one', uids: [uid] })
-      .then((stored) => {
-        const item = get().messages.find((one) => one.uid === uid)
-        const found = stored.ok ? stored.messages[0] : undefined
-        if (found?.bodyText == null || !isWanted() || get().open?.uid === uid) return
-        set({
-          open: {
-            ...{
-              uid,
-              fromName: found.fromName,
-              fromAddress: found.fromAddress,
-              to: found.toText,
-              subject: found.subject,
-              date: found.date,
+  openMessage(uid) {
+    const read = async () => {
+      set({ loadingOpen: true, openUid: uid, error: null, replyDraft: null, draftUid: null, loadingDraft: false })
+      const isWanted = () => get().openUid === uid && get().loadingOpen
+      // What is stored here shows at once, while the server's copy is on its way.
+      api.mail
+        .storedThread({ mode: 'one', uids: [uid] })
+        .then((stored) => {
+          const item = get().messages.find((one) => one.uid === uid)
+          const found = stored.ok ? stored.messages[0] : undefined
+          if (found?.bodyText == null || !isWanted()) return
+          set({
+            open: {
+              ...{
+                uid,
+                fromName: found.fromName,
+                fromAddress: found.fromAddress,
+                to: found.toText,
+                subject: found.subject,
+                date: found.date,
+              },
+              ...{ text: found.bodyText, html: null, messageId: item?.messageId ?? null, references: item?.references ?? [] },
+              attachments: found.attachments.map(({ filename, contentType, sizeBytes: size }) => ({ filename, contentType, size })),
+              ...{ toAddresses: [], ccAddresses: [], replyTo: null },
             },
-            ...{ text: found.bodyText, html: null, messageId: item?.messageId ?? null, references: item?.references ?? [] },
-            attachments: found.attachments.map(({ filename, contentType, sizeBytes: size }) => ({ filename, contentType, size })),
-            ...{ toAddresses: [], ccAddresses: [], replyTo: null },
-          },
+          })
         })
-      })
-      .catch(() => {})
-    try {
-      const answer = await api.mail.get(uid)
-      if (!isWanted()) return
-      if (!answer.ok) return set({ error: answer.error, loadingOpen: false })
-      set(({ messages }) => ({
-        open: answer.message,
-        loadingOpen: false,
-        messages: messages.map((one) => (one.uid === uid ? { ...one, seen: true } : one)),
-      }))
-      api.mail.markSeen(uid).catch(() => {})
-    } catch (error) {
-      if (isWanted()) set({ error: said(error, 'That message could not be opened.'), loadingOpen: false })
+        .catch(() => {})
+      try {
+        const answer = await api.mail.get(uid)
+        if (!isWanted()) return
+        if (!answer.ok) return set({ error: answer.error, loadingOpen: false })
+        set(({ messages }) => ({
+          open: answer.message,
+          loadingOpen: false,
+          messages: messages.map((one) => (one.uid === uid ? { ...one, seen: true } : one)),
+        }))
+        api.mail.markSeen(uid).catch(() => {})
+      } catch (error) {
+        if (isWanted()) set({ error: said(error, 'That message could not be opened.'), loadingOpen: false })
+      }
     }
+    reading = read()
+    return reading
   },
   closeMessage: () => set({ ...nothingOpen, replyDraft: null, draftUid: null, loadingDraft: false }),
   async archive(uid) {
     const message = get().messages.find((one) => one.uid === uid)
-    set(({ messages, open }) => ({ messages: messages.filter((one) => one !== message), open: open?.uid === uid ? null : open }))
+    set(({ messages, open, openUid, loadingOpen }) => ({
+      messages: messages.filter((one) => one !== message),
+      open: open?.uid === uid ? null : open,
+      loadingOpen: loadingOpen && openUid !== uid,
+    }))
     const answer = await api.mail.archive(uid).catch((error: unknown) => ({ ok: false as const, error: said(error, '') }))
     if (answer.ok) return answer
     const error = answer.error || 'Could not archive that message.'
@@ -207,10 +225,25 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   // ── writing ────────────────────────────────────────────────────────────────
   send: (mail) => api.mail.send(mail),
   startCompose: (composing = {}) => set({ composing }),
-  closeCompose: () => set({ composing: null }),
+  closeCompose() {
+    forgetDraft()
+    set({ composing: null })
+  },
+  keepWritten(draft, written) {
+    if (get().composing !== draft) return
+    const composing = { ...draft, written }
+    keepDraft(get().account?.user ?? '', composing)
+    set({ composing })
+  },
   replyToOpen(all) {
     const { open, account } = get()
     return open && replyTo(open, all, account?.email || account?.user || '')
+  },
+  async replyWhenRead(all) {
+    const uid = get().openUid
+    await reading
+    const { open, openUid, replyToOpen } = get()
+    return open?.uid === uid && openUid === uid ? replyToOpen(all) : null
   },
   async suggestReply(message) {
     const { uid, subject, date, messageId, references, fromName, fromAddress, text: body } = message

@@ -165,5 +165,14 @@ export function runCommandShortcut(commands: Iterable<EditorCommand>, event: Key
   return false
 }
 
+/** Also for a command that is off now: nothing around the editor, such as a desk, may answer its key instead. */
+export function isCommandShortcut(commands: Iterable<EditorCommand>, event: KeyPress): boolean {
+  for (const command of commands) {
+    const keys = commandKeys(command)
+    if (keys && matchesKeys(keys, event)) return true
+  }
+  return false
+}
+
 export { joinMenuGroups } from '../../lib/menu/items.ts'
 export type { ContextMenuItem, MenuAction }

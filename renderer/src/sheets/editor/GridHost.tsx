@@ -51,7 +51,7 @@ function handlersOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     store.setState({ fillPreview: null })
     const source = session.selection
     if (!target) return
-    session.change((sheet) => fillCells(sheet, source, target), {
+    session.change((sheet) => fillCells(sheet, source, target, { except: session.filteredRows }), {
       anchor: { r: target.r1, c: target.c1 },
       active: { r: target.r0, c: target.c0 },
     })

@@ -1,5 +1,5 @@
 // The editor of sheets: the open workbook inside the frame that all office editors have.
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
@@ -16,7 +16,7 @@ import type { SheetContext } from './context.ts'
 import { acceptDrag, takeDrop } from './drops.ts'
 import { commitEdit, typeText } from './editing.ts'
 import styles from './editor.module.css'
-import { exportFile, importFile } from './files.ts'
+import { exportFile, importFile, withEveryCell } from './files.ts'
 import { GridHost } from './GridHost.tsx'
 import { MoveFormulasConfirm } from './MoveFormulasConfirm.tsx'
 import { sheetCards, sheetCommandParts, sheetDialogs } from './parts.ts'
@@ -24,6 +24,7 @@ import { SheetFind } from './SheetFind.tsx'
 import { SheetShell } from './SheetShell.tsx'
 import { SheetTabStrip } from './SheetTabStrip.tsx'
 import { SheetSession, SheetSessionProvider, sheetOf, useSheet, useSheetSession } from './session.ts'
+import { announceEditor, leaveTo, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
@@ -32,20 +33,29 @@ export function SheetEditor(props: DocumentEditorProps) {
   const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
   const latest = useRef(props)
   latest.current = props
-  const [session] = useState(
-    () => new SheetSession(normalizeSheetBody(props.body), { readOnly, onChange: (body) => latest.current.onChange(body) }),
-  )
+  const [session] = useState(() => {
+    announceEditor(documentId)
+    return new SheetSession(withEveryCell(normalizeSheetBody(props.body)), { readOnly, onChange: (body) => latest.current.onChange(body) })
+  })
   useEffect(() => {
     if (!onDesk) session.focus()
     const onVisible = () => document.visibilityState === 'visible' && session.refresh()
     document.addEventListener('visibilitychange', onVisible)
-    return () => {
-      document.removeEventListener('visibilitychange', onVisible)
-      // What is being typed belongs to the sheet, however the editor is left.
-      commitEdit(session)
-      session.end()
-    }
+    return () => document.removeEventListener('visibilitychange', onVisible)
   }, [session, onDesk])
+  // What is being typed belongs to the sheet, however the editor is left. Before the effects of whoever saves it end, or the saver
+  // would be closed already and take the change for one that it could not write.
+  useLayoutEffect(() => {
+    succeed(documentId, session)
+    return () => {
+      const end = () => {
+        commitEdit(session)
+        session.end()
+      }
+      if (!leaveTo(documentId, session)) return end()
+      setTimeout(() => (takeBack(documentId, session) ? end() : session.end()))
+    }
+  }, [session, documentId])
 
   // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
   useEffect(

@@ -120,7 +120,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
     const { r0, c0, r1, c1 } = session.selection
     const [first, last] = kind === 'row' ? [r0, r1] : [c0, c1]
     const { body } = session.state
-    const next = deleteLines(body, session.tab, kind, first, last)
+    const next = deleteLines(body, session.tab, kind, first, last, kind === 'row' ? session.filteredRows : undefined)
     if (next === body) session.tell(`A sheet keeps at least one ${kind === 'row' ? 'row' : 'column'}.`)
     else session.changeBody(next, selectAt(kind, first))
   }
@@ -145,8 +145,15 @@ export function createSheetActions(session: SheetSession): SheetActions {
     get filterActive() {
       return session.sheet.filters !== undefined
     },
-    undo: session.undo,
-    redo: session.redo,
+    // What is being typed is a step like any other.
+    undo() {
+      commitEdit(session)
+      session.undo()
+    },
+    redo() {
+      commitEdit(session)
+      session.redo()
+    },
     cut: () => command('cut'),
     copy: () => command('copy'),
     async paste() {
@@ -167,7 +174,8 @@ export function createSheetActions(session: SheetSession): SheetActions {
     mergeCells() {
       commitEdit(session)
       const { selection } = session
-      session.change((sheet) => toggleMerge(sheet, selection))
+      const { r0, c0, r1, c1 } = selection
+      session.change((sheet) => toggleMerge(sheet, selection), { anchor: { r: r1, c: c1 }, active: { r: r0, c: c0 } })
     },
     conditionalFormat: dialog('conditionalFormat'),
     insertRowAbove: insert('row', false),
@@ -184,7 +192,10 @@ export function createSheetActions(session: SheetSession): SheetActions {
       commitEdit(session)
       const { r0, c1 } = session.selection
       const source = range()
+      const row = session.sheet.rows[r0] ?? []
       const to = { r: r0, c: c1 + 1 }
+      // The next one that is free: what people wrote there is theirs.
+      while (row[to.c]) to.c += 1
       session.change((sheet) => setCell(sheet, to.r, to.c, `=SPARKLINE(${source})`), { anchor: to, active: to, reveal: to })
     },
     insertLookup: dialog('lookup'),

@@ -10,6 +10,8 @@ import type { SheetSession } from './session.ts'
 /** What an editor of this window put on the clipboard last. */
 interface LastCopy {
   text: string
+  /** The cells with all that belongs to them. */
+  payload: string
   r: number
   c: number
   cut: boolean
@@ -22,18 +24,24 @@ export function copyCells(session: SheetSession, data: DataTransfer, cut: boolea
   const { tsv, json, origin } = buildRangeCopySnapshot(sheet, selection, session.cellText)
   data.setData('text/plain', tsv)
   if (json) data.setData(CELLS_TYPE, json)
-  lastCopy = { text: tsv, ...origin, cut, session }
-  if (cut) clearCells(session)
+  lastCopy = { text: tsv, payload: json ?? '', ...origin, cut, session }
+  // All that was taken goes, also from rows that a filter hides.
+  if (cut) session.change((now) => writeArea(now, selection, () => ''))
 }
 
-export const clearCells = (session: SheetSession): boolean => session.change((sheet) => writeArea(sheet, session.selection, () => ''))
+export function clearCells(session: SheetSession): boolean {
+  const hidden = session.filteredRows
+  return session.change((sheet) => writeArea(sheet, session.selection, (r) => (hidden.has(r) ? undefined : '')))
+}
 
 /** Puts a text with tabs, or a block of cells from another sheet, where the selection is. */
-export function pasteCells(session: SheetSession, text: string, payload = ''): void {
+export function pasteCells(session: SheetSession, text: string, given = ''): void {
   if (session.readOnly) return
   const { active, selection } = { active: session.state.active, selection: session.selection }
   const plain = text.replace(/\r\n/g, '\n')
   const own = lastCopy?.text === plain && lastCopy.session === session ? lastCopy : null
+  // Commands read only the text, from which the copy is known.
+  const payload = given || (lastCopy?.text === plain ? lastCopy.payload : '')
   if (!own && payload) {
     const cells = readCellsPayload(payload)
     if (cells) {
@@ -51,7 +59,8 @@ export function pasteCells(session: SheetSession, text: string, payload = ''): v
   const single = block.length === 1 && block[0]?.length === 1
   if (single && isWide) {
     // One cell for all: its place in the copy is always the first.
-    const toAll: BlockTransform = (value, r, c) => shift(value, r, c, 0, 0)
+    const hidden = session.filteredRows
+    const toAll: BlockTransform = (value, r, c) => (hidden.has(r) ? undefined : shift(value, r, c, 0, 0))
     session.change((sheet) => fillRangeWith(sheet, selection, block[0]?.[0] ?? '', toAll))
     return
   }
@@ -68,6 +77,12 @@ export function pasteCells(session: SheetSession, text: string, payload = ''): v
     (sheet) => (isWide ? pasteBlockIntoRange(sheet, selection, block, shift) : writeBlockAt(sheet, active.r, active.c, block, shift)),
     selectionOfBlock(covered),
   )
+  const hidden = session.filteredRows
+  for (let r = covered.r0; hidden.size && r <= covered.r1; r++) {
+    if (!hidden.has(r)) continue
+    session.tell('Some of it went into rows that the filter hides. Undo takes it back.')
+    break
+  }
   // What was cut is where it belongs now; pasted once more it is a copy.
   if (own?.cut) own.cut = false
 }

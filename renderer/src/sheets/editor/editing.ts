@@ -1,11 +1,12 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
-import { formatCellRef, formatRange, type Rect } from '../../../../shared/sheets/address.ts'
+import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
 import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
+import { growSheet } from '../tools/structure.ts'
 import type { SheetSession } from './session.ts'
 
 /** One cell on, over hidden ones and past the merge it stands in; at the edge it stays. */
@@ -53,6 +54,13 @@ function withRoomFor(text: string, r: number, before: string, sheet: Sheet): She
   return { ...sheet, rowHeights: { ...sheet.rowHeights, [r]: height } }
 }
 
+/** After the last row or column the sheet goes on: whoever types a list would otherwise write over its last entry. */
+function placeBeyond(sheet: Sheet, { r, c }: Cell, direction: Direction | 'none'): Cell | null {
+  const { r1, c1 } = growRangeToMerges(sheet, { r0: r, c0: c, r1: r, c1: c })
+  if (direction === 'down' && r1 === sheet.rows.length - 1 && r1 + 1 < MAX_ROWS) return { r: r1 + 1, c }
+  return direction === 'right' && c1 === sheet.columns.length - 1 && c1 + 1 < MAX_COLUMNS ? { r, c: c1 + 1 } : null
+}
+
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
 export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none'): boolean {
   const { edit, editText, body } = session.state
@@ -70,9 +78,10 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
       return false
     }
   }
-  const to = direction === 'none' ? null : stepFrom(session, edit, direction)
+  const beyond = editText ? placeBeyond(session.sheet, edit, direction) : null
+  const to = beyond ?? (direction === 'none' ? null : stepFrom(session, edit, direction))
   const part = to ? { anchor: to, active: to, reveal: to } : {}
-  if (!session.change(() => next, part) && to) session.select(to)
+  if (!session.change(() => (beyond ? growSheet(next, beyond.r + 1, beyond.c + 1) : next), part) && to) session.select(to)
   return true
 }
 

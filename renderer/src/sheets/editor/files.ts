@@ -1,8 +1,9 @@
 // Workbooks of other programs: in, in place of this one, and out.
 import { isObject } from '../../../../shared/records/common.ts'
-import { normalizeSheetBody, type Sheet } from '../../../../shared/sheets/body.ts'
+import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { api } from '../../lib/api/index.ts'
-import { writeBlockAt } from '../tools/cells.ts'
+import { longestRow, writeBlockAt } from '../tools/cells.ts'
+import { growSheet } from '../tools/structure.ts'
 import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
 
@@ -17,6 +18,15 @@ export function withRoom(sheet: Sheet): Sheet {
   const [rows, columns] = [Math.max(ROOM.rows, sheet.rows.length), Math.max(ROOM.columns, sheet.columns.length)]
   if (rows === sheet.rows.length && columns === sheet.columns.length) return sheet
   return writeBlockAt(sheet, rows - 1, columns - 1, [['']])
+}
+
+/** Bodies that agents or scripts wrote may name fewer columns than they fill, or no rows at all: every cell can be reached here. */
+export function withEveryCell(body: SheetBody): SheetBody {
+  const sheets = body.sheets.map((sheet) => {
+    const width = longestRow(sheet.rows)
+    return sheet.rows.length && (width || sheet.columns.length) ? growSheet(sheet, 0, width) : withRoom(sheet)
+  })
+  return { ...body, sheets }
 }
 
 export async function importFile(session: SheetSession): Promise<void> {

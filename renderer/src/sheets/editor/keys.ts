@@ -38,8 +38,10 @@ const shifted = (text: string, rows: number, columns: number) =>
 function spread(session: SheetSession, way: 'all' | 'down' | 'right'): void {
   const { r0, c0 } = session.selection
   const { active } = session.state
+  const hidden = session.filteredRows
   session.change((sheet) =>
     writeArea(sheet, session.selection, (r, c) => {
+      if (hidden.has(r)) return undefined
       const from = { all: active, down: { r: r0, c }, right: { r, c: c0 } }[way]
       return shifted(sheet.rows[from.r]?.[from.c] ?? '', r - from.r, c - from.c)
     }),

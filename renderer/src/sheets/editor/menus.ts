@@ -43,7 +43,10 @@ export function lineMenu(session: SheetSession, kind: Line, index: number): Cont
   const freeze = (lines: number) => () =>
     session.change((now) => ({ ...now, freeze: { ...frozen, ...(kind === 'row' ? { rows: lines } : { cols: lines }) } }))
   const remove = () => {
-    session.changeBody(deleteLines(session.state.body, session.tab, kind, first, last), wholeLines(session, kind, first))
+    session.changeBody(
+      deleteLines(session.state.body, session.tab, kind, first, last, kind === 'row' ? session.filteredRows : undefined),
+      wholeLines(session, kind, first),
+    )
   }
   const setGroups = (next: typeof groups) => () => session.change((now) => ({ ...now, [field]: next }))
 

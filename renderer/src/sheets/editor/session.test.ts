@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { createSheetActions } from './actions.ts'
+import { pasteCells } from './clipboard.ts'
 import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
+import { withEveryCell } from './files.ts'
 import { SheetSession } from './session.ts'
+import { announceEditor, leaveTo, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab } from './tabs.ts'
 
 const open = (rows: string[][], more: object = {}, readOnly = false) => {
@@ -72,6 +75,39 @@ test('tabs have names that formulas can use, and keep what points at them', () =
   expect([session.state.body.sheets.length, session.tab, session.sheet.name]).toEqual([1, 0, 'ITS NEW 2'])
 })
 
+test('a newer version from elsewhere takes the place of the open one without ending what is typed', () => {
+  const [before, after] = [open([['1', '']]).session, open([['2', '']])]
+  before.select({ r: 0, c: 1 })
+  typeText(before, 'typ')
+  expect(leaveTo('plan', before)).toBe(false)
+  announceEditor('plan')
+  expect(leaveTo('plan', before)).toBe(true)
+  succeed('plan', after.session)
+  expect(takeBack('plan', before)).toBe(false)
+  commitEdit(after.session)
+  expect(after.session.sheet.rows).toEqual([['2', 'typ']])
+})
+
+test('a list that reaches the last row goes on below it', () => {
+  const { session } = open([['']])
+  for (const text of ['one', 'two', 'three']) {
+    typeText(session, text)
+    commitEdit(session, 'down')
+  }
+  expect(session.sheet.rows.flat()).toEqual(['one', 'two', 'three', ''])
+  session.undo()
+  expect(session.sheet.rows.flat()).toEqual(['one', 'two', ''])
+})
+
+test('every cell of a body can be reached, however few columns and rows it names', () => {
+  const reached = (sheet: object) => {
+    const [first] = withEveryCell(normalizeSheetBody({ version: 2, sheets: [sheet] })).sheets
+    return [first?.columns.length, first?.rows.length]
+  }
+  expect(reached({ rows: [['a', 'b', 'c']] })).toEqual([3, 1])
+  expect(reached({ columns: ['Name'], rows: [] })).toEqual([48, 100])
+})
+
 test('a read-only sheet can be looked at and not changed', () => {
   const { session, onChange } = open([['1', '2']], {}, true)
   const actions = createSheetActions(session)
@@ -100,4 +136,44 @@ test('formats are laid over the selection, cleared without leaving anything, and
   expect(session.rows.hidden.has(0)).toBe(true)
   actions.toggleFilter()
   expect([session.sheet.filters, session.rows.hidden.size]).toEqual([undefined, 0])
+})
+
+test('what is done to the rows around them leaves rows alone that a filter hides', () => {
+  const rows = [['Open'], ['Done'], ['Open'], ['Last']]
+  const filtered = () => {
+    const { session } = open(rows, { filters: { 0: ['Done'] } })
+    session.select({ r: 0, c: 0 }, { r: 2, c: 0 })
+    return session
+  }
+  const afterwards = (change: (session: SheetSession) => void) => {
+    const session = filtered()
+    change(session)
+    return session.sheet.rows.flat()
+  }
+  expect(afterwards((session) => createSheetActions(session).deleteSelection())).toEqual(['', 'Done', '', 'Last'])
+  expect(afterwards((session) => pasteCells(session, 'New'))).toEqual(['New', 'Done', 'New', 'Last'])
+  expect(afterwards((session) => createSheetActions(session).deleteRow())).toEqual(['Done', 'Last'])
+})
+
+test('undo takes back what is still being typed, and a merge is one cell wherever it is pressed', () => {
+  const { session } = open(
+    [
+      ['1', ''],
+      ['', ''],
+    ],
+    { merges: [{ r1: 0, c1: 0, r2: 1, c2: 1 }] },
+  )
+  const actions = createSheetActions(session)
+  session.select({ r: 1, c: 1 })
+  pasteCells(session, '7')
+  expect(session.sheet.rows).toEqual([
+    ['7', ''],
+    ['', ''],
+  ])
+  typeText(session, '8')
+  actions.undo()
+  expect([session.sheet.rows[0]?.[0], session.state.canRedo]).toEqual(['7', true])
+  actions.mergeCells()
+  actions.mergeCells()
+  expect(session.sheet.merges).toHaveLength(1)
 })

@@ -7,8 +7,8 @@ import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
 import type { CellSearch } from '../grid/painter.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
-import { growRangeToMerges } from '../tools/cells.ts'
-import { collapsed, hasFilters, hiddenRows } from '../tools/hidden.ts'
+import { growRangeToMerges, shownCell } from '../tools/cells.ts'
+import { collapsed, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
 import type { Line, LineMove } from '../tools/structure.ts'
 
 /** The part of a formula that was put there by pointing at cells, and the cells it names. */
@@ -75,10 +75,12 @@ const FIRST_SLICE = 24
 const SLICE = 50
 const RUN_PAUSE = 1000
 
-const clampCell = ({ r, c }: Cell, sheet: Sheet): Cell => ({
-  r: Math.min(Math.max(r, 0), Math.max(0, sheet.rows.length - 1)),
-  c: Math.min(Math.max(c, 0), Math.max(0, sheet.columns.length - 1)),
-})
+/** A cell that is there and can be seen: of a merge, the one that shows. */
+const clampCell = ({ r, c }: Cell, sheet: Sheet): Cell =>
+  shownCell(sheet, {
+    r: Math.min(Math.max(r, 0), Math.max(0, sheet.rows.length - 1)),
+    c: Math.min(Math.max(c, 0), Math.max(0, sheet.columns.length - 1)),
+  })
 
 /** Keeps the last answer for as long as nothing that it was made of is another. */
 function remember<T>(): (of: readonly unknown[], make: () => T) => T {
@@ -174,6 +176,11 @@ export class SheetSession {
       const sizes = dragged ? { ...sheet.colWidths, [dragged.index]: dragged.size } : sheet.colWidths
       return new Axis(sheet.columns.length, COLUMN_WIDTH, sizes, collapsed(sheet.colGroups))
     })
+  }
+
+  /** The rows that a filter hides. Whoever changes the rows around them does not mean them. */
+  get filteredRows(): ReadonlySet<number> {
+    return filteredRows(this.sheet, this.cellText)
   }
 
   /** What the cell shows before its number format, as formulas see it. */

@@ -16,7 +16,8 @@ interface LookupDialogProps {
   defaultTable: string
   /** The address of the cell that the formula goes into. */
   target: string
-  onCreate: (request: LookupRequest) => void
+  /** False when the table does not read. */
+  onCreate: (request: LookupRequest) => boolean
   onClose: () => void
 }
 
@@ -26,6 +27,7 @@ export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClo
   const [match, setMatch] = useState('1')
   const [back, setBack] = useState('2')
   const [notFound, setNotFound] = useState('')
+  const [isUnread, setIsUnread] = useState(false)
   return (
     <OfficeDialog title="Lookup a value" width={460} onClose={onClose}>
       <div className={styles.form}>
@@ -35,7 +37,16 @@ export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClo
         </p>
         <div className={styles.fields}>
           <TextField label="Look up this key" placeholder="e.g. A2 or 42" value={key} onChange={setKey} />
-          <TextField label="In this table range" placeholder="e.g. A2:C50" value={table} onChange={setTable} />
+          <TextField
+            label="In this table range"
+            placeholder="e.g. A2:C50"
+            value={table}
+            onChange={(text) => {
+              setTable(text)
+              setIsUnread(false)
+            }}
+            error={isUnread ? 'Write a range of this sheet, such as A2:C50.' : null}
+          />
           <TextField label="Match column (in table)" type="number" min={1} value={match} onChange={setMatch} />
           <TextField label="Return column (in table)" type="number" min={1} value={back} onChange={setBack} />
           <TextField
@@ -50,7 +61,9 @@ export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClo
           <Button
             tone="primary"
             disabled={!key.trim() || !table.trim()}
-            onClick={() => onCreate({ key, table, matchColumn: Number(match) || 1, returnColumn: Number(back) || 2, notFound })}
+            onClick={() =>
+              setIsUnread(!onCreate({ key, table, matchColumn: Number(match) || 1, returnColumn: Number(back) || 2, notFound }))
+            }
           >
             Insert lookup
           </Button>
@@ -77,9 +90,10 @@ function Connected({ onClose, props }: { onClose: () => void; props: Readonly<Re
       target={formatCellRef(r, c)}
       onCreate={(request) => {
         const formula = buildLookupFormula(request)
-        if (!formula) return
+        if (!formula) return false
         session.change((sheet) => setCell(sheet, r, c, formula))
         onClose()
+        return true
       }}
       onClose={onClose}
     />

@@ -91,6 +91,7 @@ function drawCell({ r, c, look, place, width, height, merged, room = width }: Ce
         bg && styles.filled,
         merged && styles.merged,
         found && styles.found,
+        choices && styles.hasChoices,
         room > width && styles.runsOn,
         height >= TWO_LINES && styles.wraps,
       )}

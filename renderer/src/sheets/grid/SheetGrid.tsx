@@ -138,6 +138,30 @@ function mergedArea({ merges }: Sheet, { r, c }: Cell): Selection {
   return merge ? { r0: merge.r1, c0: merge.c1, r1: merge.r2, c1: merge.c2 } : { r0: r, c0: c, r1: r, c1: c }
 }
 
+/** How much of the grid frozen rows or columns may take; beyond that nobody could reach the others. */
+const MOST_FROZEN = 0.7
+const frozenThatFit = (wanted: number, axis: Axis, room: number) => Math.min(wanted, axis.count, axis.at(Math.max(0, room * MOST_FROZEN)))
+
+/** The room for cells; without end until it is known. */
+function useRoom(scroller: RefObject<HTMLDivElement | null>): { width: number; height: number } {
+  const [room, setRoom] = useState({ width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY })
+  useLayoutEffect(() => {
+    const element = scroller.current
+    if (!element) return
+    const measure = () => {
+      // Not laid out, as in a hidden tab.
+      if (!element.clientHeight) return
+      const next = { width: element.clientWidth - ROW_HEADER, height: element.clientHeight - COLUMN_HEADER }
+      setRoom((before) => (before.width === next.width && before.height === next.height ? before : next))
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [scroller])
+  return room
+}
+
 const numberOf = (target: Element, name: string): number | null => {
   const text = target.closest(`[${name}]`)?.getAttribute(name)
   return text ? Number(text) : null
@@ -145,8 +169,9 @@ const numberOf = (target: Element, name: string): number | null => {
 
 export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
   const { tab, painter, rows, columns, selection, active, editing, editInputRef, scrollerRef, reveal, readOnly } = props
-  const frozenRows = Math.min(tab.freeze?.rows ?? 0, rows.count)
-  const frozenColumns = Math.min(tab.freeze?.cols ?? 0, columns.count)
+  const room = useRoom(scrollerRef)
+  const frozenRows = frozenThatFit(tab.freeze?.rows ?? 0, rows, room.height)
+  const frozenColumns = frozenThatFit(tab.freeze?.cols ?? 0, columns, room.width)
   const geometry = useMemo(() => ({ rows, columns, frozenRows, frozenColumns }), [rows, columns, frozenRows, frozenColumns])
   const [area, updateArea] = useVisibleArea(scrollerRef, geometry)
   const [openFilter, setOpenFilter] = useState<number | null>(null)

@@ -49,4 +49,8 @@ test('a cell shows its result under format and rules, errors in red over every c
   expect(painter.look(2, 0)).toMatchObject({ text: '2', color: '#7c6cf0' })
   expect(painter.look(1, 1)).toMatchObject({ invalid: true, choices: ['yes', 'no'] })
   expect(painter.look(2, 1).invalid).toBeUndefined()
+  const precise = { ...sheet, rows: [['=2/3']], formats: { '0,0': { numFmt: { kind: 'number', decimals: 8 } } } } satisfies Sheet
+  calculator.update({ sheets: [precise] })
+  calculator.compute()
+  expect(new Painter(calculator, 0, precise).look(0, 0).text).toBe('0.66666667')
 })

@@ -3,7 +3,7 @@
 import { findTextMatches, type SearchOptions } from '../../../../shared/docs/findText.ts'
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
-import type { CellFormat, ConditionalRule, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'
+import type { CellFormat, ConditionalRule, NumberFormat, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'
 import type { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import type { Sparkline } from '../../../../shared/sheets/functions/sparkline.ts'
 import { readNumber } from '../../../../shared/sheets/numbers.ts'
@@ -122,7 +122,7 @@ export class Painter {
     const number = display === '' ? undefined : readNumber(display)
     const isSpilled = display !== '' && own.trim() === ''
     const look: CellLook = {
-      text: format?.numFmt ? formatCellValue(display, format.numFmt) : display,
+      text: format?.numFmt ? this.#formatted(r, c, own, display, number, format.numFmt) : display,
       display,
       format,
       align: format?.align ?? (number === undefined ? 'left' : 'right'),
@@ -137,6 +137,11 @@ export class Painter {
       if (sparkline) look.sparkline = sparkline
     }
     return look
+  }
+
+  #formatted(r: number, c: number, own: string, display: string, number: number | undefined, numFmt: NumberFormat): string {
+    const isResult = number !== undefined && numFmt.kind !== 'date' && own.startsWith('=')
+    return formatCellValue((isResult && this.#calculator.peekNumber(this.#tab, r, c)) || display, numFmt)
   }
 
   #paintScales(look: CellLook, r: number, c: number, value: number): void {

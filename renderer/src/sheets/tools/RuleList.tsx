@@ -10,7 +10,7 @@ export interface ListedRule {
 }
 
 /** The rules that are there, each with a way to remove it. */
-export function RuleList({ rules, onRemove }: { rules: readonly ListedRule[]; onRemove: (id: string) => void }) {
+export function RuleList({ rules, onRemove }: { rules: readonly ListedRule[]; onRemove?: ((id: string) => void) | undefined }) {
   if (!rules.length) return null
   return (
     <div className={styles.list}>
@@ -19,7 +19,7 @@ export function RuleList({ rules, onRemove }: { rules: readonly ListedRule[]; on
           {swatch && <i style={{ background: swatch }} />}
           <b>{range}</b>
           <span title={words}>{words}</span>
-          <IconButton icon="close" label="Remove rule" small onClick={() => onRemove(id)} />
+          {onRemove && <IconButton icon="close" label="Remove rule" small onClick={() => onRemove(id)} />}
         </div>
       ))}
     </div>

@@ -2,13 +2,21 @@
 // what to compute again.
 import { MAX_COLUMNS, MAX_ROWS } from '../../../../shared/sheets/address.ts'
 import type { Merge, Sheet } from '../../../../shared/sheets/body.ts'
-import type { Selection } from '../grid/types.ts'
+import type { Cell, Selection } from '../grid/types.ts'
 import { growSheet } from './structure.ts'
 
 export type CellWriter = (r: number, c: number, before: string) => string | undefined
 
-/** Sets each cell of an area to what the writer gives; undefined leaves it. The sheet must reach that far. */
+const touches = (merge: Merge, { r0, c0, r1, c1 }: Selection) => merge.r1 <= r1 && merge.r2 >= r0 && merge.c1 <= c1 && merge.c2 >= c0
+/** Part of a merge, but not the cell that shows. */
+const isCovered = ({ r1, c1, r2, c2 }: Merge, r: number, c: number) => r >= r1 && r <= r2 && c >= c1 && c <= c2 && (r !== r1 || c !== c1)
+
+/**
+ * Sets each cell of an area to what the writer gives; undefined leaves it. The sheet must reach that far. Cells that a merge covers
+ * can only be emptied: nobody would see what stands there, but formulas would count it.
+ */
 export function writeArea(sheet: Sheet, { r0, c0, r1, c1 }: Selection, write: CellWriter): Sheet {
+  const merges = (sheet.merges ?? []).filter((merge) => touches(merge, { r0, c0, r1, c1 }))
   let rows: string[][] | undefined
   for (let r = r0; r <= Math.min(r1, sheet.rows.length - 1); r++) {
     const before = sheet.rows[r] ?? []
@@ -16,6 +24,7 @@ export function writeArea(sheet: Sheet, { r0, c0, r1, c1 }: Selection, write: Ce
     for (let c = c0; c <= Math.min(c1, sheet.columns.length - 1); c++) {
       const text = write(r, c, before[c] ?? '')
       if (text === undefined || text === (before[c] ?? '')) continue
+      if (text !== '' && merges.length && merges.some((merge) => isCovered(merge, r, c))) continue
       row ??= Array.from({ length: Math.max(before.length, sheet.columns.length) }, (_, index) => before[index] ?? '')
       row[c] = text
     }
@@ -32,16 +41,31 @@ export const setCell = (sheet: Sheet, r: number, c: number, text: string): Sheet
 export const longestRow = (block: readonly (readonly string[])[]): number =>
   block.reduce((longest, row) => Math.max(longest, row.length), 0)
 
-export type BlockTransform = (text: string, r: number, c: number, blockRow: number, blockColumn: number) => string
+/** What is written in a place; undefined leaves what is there. */
+export type BlockTransform = (text: string, r: number, c: number, blockRow: number, blockColumn: number) => string | undefined
 const asItIs: BlockTransform = (text) => text
+
+/** Merges come apart where a block has texts for the cells that they cover. */
+function makeRoomFor(sheet: Sheet, area: Selection, textAt: (r: number, c: number) => string | undefined): Sheet {
+  const isInTheWay = (merge: Merge) => {
+    if (!touches(merge, area)) return false
+    for (let r = Math.max(merge.r1, area.r0); r <= Math.min(merge.r2, area.r1); r++)
+      for (let c = Math.max(merge.c1, area.c0); c <= Math.min(merge.c2, area.c1); c++)
+        if (isCovered(merge, r, c) && textAt(r, c)) return true
+    return false
+  }
+  const merges = sheet.merges?.filter((merge) => !isInTheWay(merge))
+  return merges && merges.length !== sheet.merges?.length ? { ...sheet, merges } : sheet
+}
 
 export function writeBlockAt(sheet: Sheet, row: number, column: number, block: readonly (readonly string[])[], transform = asItIs): Sheet {
   const width = longestRow(block)
   if (!width) return sheet
   const grown = growSheet(sheet, row + block.length, column + width)
   const area = { r0: row, c0: column, r1: Math.min(row + block.length, MAX_ROWS) - 1, c1: Math.min(column + width, MAX_COLUMNS) - 1 }
-  return writeArea(grown, area, (r, c) => {
-    const text = block[r - row]?.[c - column]
+  const textAt = (r: number, c: number) => block[r - row]?.[c - column]
+  return writeArea(makeRoomFor(grown, area, textAt), area, (r, c) => {
+    const text = textAt(r, c)
     return text === undefined ? undefined : transform(text, r, c, r - row, c - column)
   })
 }
@@ -57,13 +81,14 @@ export function pasteBlockIntoRange(sheet: Sheet, range: Selection, block: reado
   const [rows, columns] = [range.r1 - range.r0 + 1, range.c1 - range.c0 + 1]
   const isTiled = rows % height === 0 && columns % width === 0 && (rows > height || columns > width)
   if (!isTiled) return writeBlockAt(sheet, range.r0, range.c0, block, transform)
-  return writeArea(growSheet(sheet, range.r1 + 1, range.c1 + 1), range, (r, c) => {
-    const [i, j] = [(r - range.r0) % height, (c - range.c0) % width]
-    return transform(block[i]?.[j] ?? '', r, c, i, j)
-  })
+  const placeIn = (r: number, c: number) => [(r - range.r0) % height, (c - range.c0) % width] as const
+  const textAt = (r: number, c: number) => {
+    const [i, j] = placeIn(r, c)
+    return block[i]?.[j] ?? ''
+  }
+  const grown = growSheet(sheet, range.r1 + 1, range.c1 + 1)
+  return writeArea(makeRoomFor(grown, range, textAt), range, (r, c) => transform(textAt(r, c), r, c, ...placeIn(r, c)))
 }
-
-const touches = (merge: Merge, { r0, c0, r1, c1 }: Selection) => merge.r1 <= r1 && merge.r2 >= r0 && merge.c1 <= c1 && merge.c2 >= c0
 
 /** Until every merge that the range touches lies inside it; one may lead to the next. */
 export function growRangeToMerges({ merges }: Sheet, range: Selection): Selection {
@@ -77,6 +102,12 @@ export function growRangeToMerges({ merges }: Sheet, range: Selection): Selectio
     }
   }
   return grown
+}
+
+/** The cell itself, or the one that shows where a merge covers it. */
+export function shownCell({ merges }: Sheet, cell: Cell): Cell {
+  const merge = merges?.find((one) => isCovered(one, cell.r, cell.c))
+  return merge ? { r: merge.r1, c: merge.c1 } : cell
 }
 
 export const mergeOf = (sheet: Sheet, { r0, c0, r1, c1 }: Selection): Merge | undefined =>

@@ -126,7 +126,8 @@ export function insertCellsPayload(
     }
     block.push(written)
   }
-  const next = { ...writeBlockAt(sheet, at.r, at.c, block) }
+  const keptMerges = (sheet.merges ?? []).filter((merge) => !meet(merge, range))
+  const next = { ...writeBlockAt({ ...sheet, merges: keptMerges }, at.r, at.c, block) }
   const kept = Object.entries(sheet.formats ?? {}).filter(([key]) => {
     const [r = -1, c = -1] = key.split(',').map(Number)
     return !(r >= range.r0 && r <= range.r1 && c >= range.c0 && c <= range.c1)
@@ -137,12 +138,13 @@ export function insertCellsPayload(
   })
   if (sheet.formats || brought.length) next.formats = Object.fromEntries([...kept, ...brought])
   const merges = (body.merges ?? []).map((merge) => moved(merge, at.r, at.c)).filter((merge) => inside(merge, range))
-  if (sheet.merges || merges.length) next.merges = [...(sheet.merges ?? []).filter((merge) => !meet(merge, range)), ...merges]
+  if (sheet.merges || merges.length) next.merges = [...keptMerges, ...merges]
+  else delete next.merges
   const rules = (body.validations ?? []).map(({ rule, strict, ...rect }): ValidationRule => {
     const id = `dv-${crypto.randomUUID().slice(0, 8)}`
     return { id, range: formatRange(moved(rect, at.r, at.c)), rule: rule as ValidationRule['rule'], ...(strict && { strict: true }) }
   })
-  const others = (sheet.validations ?? []).flatMap((validation): ValidationRule[] => {
+  const keptRules = (sheet.validations ?? []).flatMap((validation): ValidationRule[] => {
     const rect = parseRange(validation.range)
     if (!rect || !meet(rect, range)) return [validation]
     return around(rect, area).map((piece, index) => ({
@@ -151,6 +153,6 @@ export function insertCellsPayload(
       id: index ? `${validation.id}-${crypto.randomUUID().slice(0, 4)}` : validation.id,
     }))
   })
-  if (sheet.validations || rules.length) next.validations = [...others, ...rules]
+  if (sheet.validations || rules.length) next.validations = [...keptRules, ...rules]
   return { sheet: next, range }
 }

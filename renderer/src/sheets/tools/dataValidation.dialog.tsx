@@ -109,7 +109,7 @@ export function DataValidationDialog({ range, validations, onAdd, onRemove, onCl
           <Check label="Reject invalid entries" checked={strict} onChange={setStrict} />
         </div>
         <div className={styles.actions}>
-          <Button tone="primary" onClick={add}>
+          <Button tone="primary" disabled={!build()} onClick={add}>
             Add rule
           </Button>
         </div>

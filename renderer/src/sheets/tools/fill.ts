@@ -34,7 +34,13 @@ export function fillTarget(source: Selection, r: number, c: number): Selection |
     : { ...source, c0: Math.min(source.c0, c), c1: Math.max(source.c1, c) }
 }
 
-export function fillCells(given: Sheet, source: Selection, target: Selection, mode?: FillMode): Sheet {
+export interface FillOptions {
+  mode?: FillMode
+  /** Rows that keep what they hold. */
+  except?: ReadonlySet<number>
+}
+
+export function fillCells(given: Sheet, source: Selection, target: Selection, { mode, except }: FillOptions = {}): Sheet {
   const direction = directionOf(source, target)
   if (!direction) return given
   const sheet = growSheet(given, target.r1 + 1, target.c1 + 1)
@@ -63,7 +69,9 @@ export function fillCells(given: Sheet, source: Selection, target: Selection, mo
   const first = sign > 0 ? edge + 1 : edge - count
   const last = first + count - 1
   const area = isUpright ? { r0: first, r1: last, c0: source.c0, c1: source.c1 } : { r0: source.r0, r1: source.r1, c0: first, c1: last }
-  return writeArea(sheet, area, (r, c) => valuesOf(isUpright ? c : r)[Math.abs((isUpright ? r : c) - edge) - 1])
+  return writeArea(sheet, area, (r, c) =>
+    except?.has(r) ? undefined : valuesOf(isUpright ? c : r)[Math.abs((isUpright ? r : c) - edge) - 1],
+  )
 }
 
 /** As far down as the column beside the source has data; without one, the end of the sheet's data. */

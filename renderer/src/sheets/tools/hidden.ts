@@ -11,13 +11,18 @@ export function collapsed(groups: readonly OutlineGroup[] | undefined): Readonly
 
 export const hasFilters = ({ filters }: Sheet): boolean => Object.values(filters ?? {}).some((hidden) => hidden.length > 0)
 
-/** A row is hidden when any filtered column lists what the row shows there. */
-export function hiddenRows(sheet: Sheet, shown: (r: number, c: number) => string): ReadonlySet<number> {
-  const hidden = new Set(collapsed(sheet.rowGroups))
+/** A row is filtered out when any filtered column lists what the row shows there. */
+export function filteredRows(sheet: Sheet, shown: (r: number, c: number) => string): ReadonlySet<number> {
+  const hidden = new Set<number>()
   for (const [column, values] of Object.entries(sheet.filters ?? {})) {
     if (!values.length) continue
     const [c, listed] = [Number(column), new Set(values)]
     for (let r = 0; r < sheet.rows.length; r++) if (listed.has(shown(r, c))) hidden.add(r)
   }
   return hidden.size ? hidden : NONE
+}
+
+export function hiddenRows(sheet: Sheet, shown: (r: number, c: number) => string): ReadonlySet<number> {
+  const [inGroups, filtered] = [collapsed(sheet.rowGroups), filteredRows(sheet, shown)]
+  return inGroups.size && filtered.size ? new Set([...inGroups, ...filtered]) : inGroups.size ? inGroups : filtered
 }

@@ -60,7 +60,11 @@ function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Rea
         {!Object.keys(names ?? {}).length && <p className={styles.hint}>A name stands for its cells in every formula: =SUM(Prices).</p>}
         <RuleList
           rules={Object.entries(names ?? {}).map(([known, text]) => ({ id: known, range: known, words: text }))}
-          onRemove={(known) => put(Object.fromEntries(Object.entries(names ?? {}).filter(([other]) => other !== known)))}
+          onRemove={
+            session.readOnly
+              ? undefined
+              : (known) => put(Object.fromEntries(Object.entries(names ?? {}).filter(([other]) => other !== known)))
+          }
         />
       </div>
     </OfficeDialog>

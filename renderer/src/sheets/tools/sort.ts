@@ -1,4 +1,5 @@
 // Sorts all rows of a tab by one column.
+import { headerDisplayName } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { readNumber } from '../../../../shared/sheets/numbers.ts'
@@ -14,6 +15,21 @@ export function compareValues(one: string, other: string): number {
   return collator.compare(one, other)
 }
 
+const SAMPLE = 100
+/** Names over figures in the first row: people write headings there without freezing them. */
+function hasHeadings({ rows, columns }: Sheet, shown: (r: number, c: number) => string): boolean {
+  // Columns with names of their own need no others.
+  if (columns.some(headerDisplayName)) return false
+  const names = columns.map((_, c) => shown(0, c).trim())
+  const filled = names.filter((name) => name !== '')
+  if (filled.length < 2 || filled.some((name) => /^[\d.,+-]/.test(name)) || new Set(filled).size < filled.length) return false
+  return names.some((name, c) => {
+    const below = rows.slice(1, SAMPLE).map((_, r) => shown(r + 1, c))
+    const values = name ? below.filter((text) => text !== '') : []
+    return values.length > 1 && values.every((text) => readNumber(text) !== undefined)
+  })
+}
+
 /** Frozen rows are headings and stay. Blanks come last in either direction. */
 export function sortSheet(
   sheet: Sheet,
@@ -23,7 +39,7 @@ export function sortSheet(
 ): { sheet: Sheet } | { refused: string } {
   if (sheet.merges?.some(({ r1, r2 }) => r1 !== r2))
     return { refused: 'Merged cells that span several rows cannot be sorted. Unmerge them first.' }
-  const frozen = Math.min(sheet.freeze?.rows ?? 0, sheet.rows.length)
+  const frozen = Math.min(sheet.freeze?.rows || (hasHeadings(sheet, shown) ? 1 : 0), sheet.rows.length)
   const keys = sheet.rows.map((_, r) => shown(r, column).trim())
   const sign = direction === 'asc' ? 1 : -1
   const order = sheet.rows.map((_, r) => r)

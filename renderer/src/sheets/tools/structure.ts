@@ -28,11 +28,23 @@ export const insertion = (count: number, at: number, many: number): Arrangement 
   toNew: (index) => (index < at ? index : index + many),
   monotone: true,
 })
-export const deletion = (count: number, from: number, to: number): Arrangement => ({
-  order: Array.from({ length: count - (to - from + 1) }, (_, index) => (index < from ? index : index + to - from + 1)),
-  toNew: (index) => (index < from ? index : index <= to ? undefined : index - (to - from + 1)),
-  monotone: true,
-})
+const NONE: ReadonlySet<number> = new Set()
+/** All from one line to another go, but for those that are kept among them. */
+export function deletion(count: number, from: number, to: number, kept = NONE): Arrangement {
+  const order = Array.from({ length: count }, (_, index) => index).filter((index) => index < from || index > to || kept.has(index))
+  const places = new Int32Array(count).fill(-1)
+  order.forEach((old, index) => {
+    places[old] = index
+  })
+  return {
+    order,
+    toNew(index) {
+      const place = places[index]
+      return place === undefined ? index - count + order.length : place < 0 ? undefined : place
+    },
+    monotone: true,
+  }
+}
 export function rearrangement(order: readonly number[]): Arrangement {
   const places = new Int32Array(order.length)
   order.forEach((old, index) => {
@@ -240,9 +252,9 @@ export function insertLines(body: SheetBody, tab: number, kind: Line, at: number
 }
 
 /** A sheet keeps at least one row and one column. */
-export function deleteLines(body: SheetBody, tab: number, kind: Line, from: number, to = from): SheetBody {
-  const count = countOf(body.sheets[tab], kind)
-  return to - from + 1 >= count ? body : arrange(body, tab, kind, deletion(count, from, to))
+export function deleteLines(body: SheetBody, tab: number, kind: Line, from: number, to = from, kept = NONE): SheetBody {
+  const arrangement = deletion(countOf(body.sheets[tab], kind), from, to, kept)
+  return arrangement.order.length ? arrange(body, tab, kind, arrangement) : body
 }
 
 export interface LineMove {

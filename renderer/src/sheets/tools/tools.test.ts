@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
-import { growRangeToMerges, pasteBlockIntoRange, toggleMerge } from './cells.ts'
+import { fillRangeWith, growRangeToMerges, pasteBlockIntoRange, toggleMerge, writeBlockAt } from './cells.ts'
 import { buildCellsSnippetBody, insertCellsPayload } from './cellsPayload.ts'
 import { fillCells, numericFill } from './fill.ts'
 import { computePivot, type PivotSpec, pivotPrintHtml, togglePivotExclusion } from './pivot.ts'
@@ -142,6 +142,20 @@ test('sorting takes whole rows along, keeps frozen headings above and blanks bel
   const sorted = sortSheet(before, 0, 'asc', reader(before))
   expect('sheet' in sorted && written(sorted.sheet)).toEqual(['Name|Price|Twice', 'a|9|=B2*2', 'b|10|=B3*2', '|1|'])
   expect(sorted).toMatchObject({ sheet: { formats: { '1,0': { bold: true } } } })
+  for (const [rows, after] of [
+    [
+      ['Name|Price', 'b|10', 'a|9'],
+      ['Name|Price', 'a|9', 'b|10'],
+    ],
+    [
+      ['c|x', 'b|y', 'a|z'],
+      ['a|z', 'b|y', 'c|x'],
+    ],
+  ] as const) {
+    const plain = sheet(rows)
+    const answer = sortSheet(plain, 0, 'asc', reader(plain))
+    expect('sheet' in answer && written(answer.sheet)).toEqual(after)
+  }
   expect(sortSheet(sheet(['a', 'b'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }), 0, 'asc', () => '')).toHaveProperty('refused')
 })
 
@@ -221,4 +235,12 @@ test.each([
 ])('%s means %s: %s', (chosen, meant) => {
   const one = sheet(['a|b|', '1|2|', '3||4', '||||', '||||', '||||'])
   expect(dataRegion(one, area(chosen), (r, c) => one.rows[r]?.[c] ?? '')).toEqual(area(meant))
+})
+
+test('nothing is written where a merge would hide it', () => {
+  const merged = sheet(['a||c', '||'], { merges: [{ r1: 0, c1: 0, r2: 0, c2: 1 }] })
+  const one = fillRangeWith(merged, area('0 0 0 2'), '5')
+  expect([written(one), one.merges?.length]).toEqual([['5||5', '||'], 1])
+  const block = writeBlockAt(merged, 0, 0, [['1', '2']])
+  expect([written(block), block.merges]).toEqual([['1|2|c', '||'], []])
 })

@@ -36,7 +36,10 @@ export function draftAsTyped(text: string, notes: string) {
   const whole = text.trim()
   const isLong = whole.length > LONGEST_TITLE
   const parts = [isLong ? whole : '', notes.trim()].filter(Boolean)
-  return { title: isLong ? `${whole.slice(0, LONGEST_TITLE - 3)}…` : whole, notes: parts.join('\n\n') || null }
+  return {
+    title: isLong ? `${whole.slice(0, LONGEST_TITLE - 3).replace(/[\uD800-\uDBFF]$/, '')}…` : whole,
+    notes: parts.join('\n\n') || null,
+  }
 }
 
 /** Words that were dismissed unfiled, by a press beside the card or by Escape: the next empty opening has them again. */
@@ -68,9 +71,11 @@ export default function CaptureConsole() {
     return () => clearTimeout(leaving.current)
   }, [opening, initialText, initialNotes, source])
 
+  // Words that came from elsewhere are still there; the user's own would be lost.
+  const isOwn = !initialText.trim()
   useEffect(() => {
-    unfiled = { text, notes }
-  }, [text, notes])
+    if (isOwn) unfiled = { text, notes }
+  }, [isOwn, text, notes])
 
   const next = () => text.trim() && setReview(text.trim())
   const fileAsTyped = async () => {
@@ -88,7 +93,7 @@ export default function CaptureConsole() {
         sourceType: 'note',
         wiOrigin: 'human',
       })
-      unfiled = { text: '', notes: '' }
+      if (isOwn) unfiled = { text: '', notes: '' }
       close()
     } catch (fault) {
       setError((fault instanceof Error && fault.message) || 'Could not file that. Try again.')

@@ -104,6 +104,10 @@ test('words dismissed by a stray press are there at the next opening, and gone o
   ask()
   fireEvent.change(screen.getByLabelText('WHAT NEEDS YOU?'), { target: { value: 'the spare key' } })
   act(useCaptureConsoleStore.getState().close)
+  // What a menu hands over in between does not take their place.
+  ask({ captureText: 'call dana' })
+  await pause()
+  act(useCaptureConsoleStore.getState().close)
   ask()
   expect(typed()).toBe('the spare key')
   fireEvent.keyDown(screen.getByLabelText('WHAT NEEDS YOU?'), { key: 'Enter', ctrlKey: true })

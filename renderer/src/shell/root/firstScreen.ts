@@ -4,18 +4,29 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { screens } from './registry.ts'
 
 const LONGEST_WAIT = 1000
+const longEnough = () => new Promise<void>((done) => setTimeout(done, LONGEST_WAIT))
 
 let loading: Promise<void> | null = null
-/** Its code is on the way while the frame is drawn. What React loads by itself it would show a third of a second later. */
+/**
+ * Its code is on the way while the frame is drawn. What React loads by itself it would show a third of a second later; from
+ * a slow disk it does, since only then the place of the screen shows that something is coming.
+ */
 export function loadFirstScreen(): Promise<void> {
+  if (loading) return loading
   const screen = screens.get(useViewStore.getState().view.kind)
-  loading ??= (screen?.load() ?? Promise.resolve()).then(
+  let late = false
+  const loaded = (screen?.load() ?? Promise.resolve()).then(
     (file) => {
-      if (screen && file) screen.component = file.default as ComponentType<object>
+      // Once drawn, another component in its place would begin anew and lose what was typed.
+      if (screen && file && !late) screen.component = file.default as ComponentType<object>
     },
     // The screen fails again where it is drawn, and says so there.
     () => {},
   )
+  const waited = longEnough().then(() => {
+    late = true
+  })
+  loading = Promise.race([loaded, waited])
   return loading
 }
 
@@ -26,4 +37,4 @@ const shown = new Promise<void>((done) => {
 export const tellScreenShown = () => tell()
 
 /** A screen that fails or is slow does not hold up the rest. */
-export const firstScreenShown = () => Promise.race([shown, new Promise((done) => setTimeout(done, LONGEST_WAIT))])
+export const firstScreenShown = () => Promise.race([shown, longEnough()])

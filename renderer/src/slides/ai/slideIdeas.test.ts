@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
 import { fillToCss } from '../../../../shared/slides/paint.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { SlidesSession } from '../editor/session.ts'
-import { applyGenerated, linesOfHtml } from './slideIdeas.ts'
+import { applyGenerated, createSlideIdeas, linesOfHtml, slideText } from './slideIdeas.ts'
 
 const deckOf = (theme: string, ...slides: object[]) => migrateSlidesBody({ slides, theme })
 
@@ -33,4 +34,15 @@ test('made slides join the deck in its theme, a redesigned one stays the same sl
   expect(after('append')).toEqual(['editorial', 'a,new,b', 'Theirs', '#fdfaf3', true])
   expect(after('redesign')).toEqual(['editorial', 'a,b', 'Mine', '#fdfaf3', true])
   expect(after('deck').slice(0, 3)).toEqual(['midnight', 'new', 'Theirs'])
+})
+
+test('a rewrite goes to the slide it was asked for, whatever is open by then', async () => {
+  answerCalls({ ai: { rewriteSelection: () => ({ ok: true, html: '<p>Shorter</p>' }) } } as object)
+  const deck = deckOf('editorial', { id: 'a', title: 'Long words' }, { id: 'b', title: 'Mine' })
+  const session = new SlidesSession(deck, { readOnly: false, onChange() {} })
+  const ideas = createSlideIdeas(session)
+  await ideas.transform('Shorten', 'Shorten text')
+  session.goTo(1)
+  ideas.apply()
+  expect(session.state.deck.slides.map(slideText)).toEqual(['Shorter', 'Mine'])
 })

@@ -1,4 +1,4 @@
-// What the assistant proposes for the open slide. Nothing changes before it is applied, and then the slide that is open takes it.
+// What the assistant proposes for the open slide. Nothing changes before it is applied, and then the slide that it was made for takes it.
 import { createStore } from 'zustand'
 import { elementText, withPlainText } from '../../../../shared/slides/text.ts'
 import { applyThemeToDeck, BUILTIN_THEMES, changeTheme } from '../../../../shared/slides/themes.ts'
@@ -14,8 +14,9 @@ export interface SlideIdea {
   kind: IdeaKind | null
   /** The heading over the result. */
   label: string | null
+  slideId: string | undefined
 }
-const NOTHING: SlideIdea = { busy: false, error: null, result: null, kind: null, label: null }
+const NOTHING: SlideIdea = { busy: false, error: null, result: null, kind: null, label: null, slideId: undefined }
 
 const textsOf = (slide: Slide | undefined) => (slide?.elements ?? []).filter((element): element is TextElement => element.type === 'text')
 export const slideText = (slide: Slide | undefined): string => textsOf(slide).map(elementText).join('\n').trim()
@@ -60,7 +61,7 @@ export function createSlideIdeas(session: SlidesSession) {
   const text = () => slideText(session.slide)
   const run = async (kind: IdeaKind, label: string, work: () => Promise<string>) => {
     if (store.getState().busy) return
-    store.setState({ ...NOTHING, busy: true, kind, label })
+    store.setState({ ...NOTHING, busy: true, kind, label, slideId: session.slide?.id })
     try {
       store.setState({ busy: false, result: await work() })
     } catch (fault) {
@@ -101,10 +102,19 @@ export function createSlideIdeas(session: SlidesSession) {
         ask(`${designPrompt(BUILTIN_THEMES.map(({ name }) => name).join(', '))}\n\n${text() || '(no text yet)'}`),
       ),
     apply() {
-      const { kind, result } = store.getState()
+      const { kind, result, slideId } = store.getState()
       if (result === null) return
-      const refusal = kind === 'design' ? putTheme(result) : kind === 'transform' ? putText(result) : null
-      if (kind === 'notes') session.changeSlide((slide) => ({ ...slide, notes: result }))
+      const put = (): string | null => {
+        if (kind === 'design') return putTheme(result)
+        // Another slide may be open by now, and its own words must not be written over.
+        const at = session.state.deck.slides.findIndex(({ id }) => id === slideId)
+        if (at < 0) return 'The slide this was made for is not there any more.'
+        session.goTo(at)
+        if (kind === 'transform') return putText(result)
+        session.changeSlide((slide) => ({ ...slide, notes: result }))
+        return null
+      }
+      const refusal = put()
       if (refusal) session.tell(refusal)
       store.setState(NOTHING)
     },

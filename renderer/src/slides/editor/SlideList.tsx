@@ -1,11 +1,12 @@
 // The slides in their order: press one to show it, drag it to move it.
-import { type DragEvent, type KeyboardEvent, memo, useEffect, useRef, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, memo, useEffect, useState } from 'react'
 import type { Slide, SlideTheme } from '../../../../shared/slides/types.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../office/index.ts'
 import { SlideView } from '../view/SlideView.tsx'
+import { staysHere } from './commands.ts'
 import styles from './SlideList.module.css'
 import { useSlides, useSlidesSession, useTheme } from './session.ts'
 import { moveSlide } from './slideList.ts'
@@ -18,11 +19,11 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
   const slides = useSlides(({ deck }) => deck.slides)
   const index = useSlides((state) => state.index)
   const theme = useTheme()
-  const list = useRef<HTMLOListElement>(null)
+  const { list } = session
   const [over, setOver] = useState<number | null>(null)
   useEffect(() => {
     list.current?.children[index]?.scrollIntoView({ block: 'nearest' })
-  }, [index])
+  }, [index, list])
 
   const openSlideMenu = (event: React.MouseEvent, at: number) => {
     event.preventDefault()
@@ -36,8 +37,9 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
     else if (by) session.goTo(index + by)
     else if (event.key === 'Delete' || event.key === 'Backspace') runCommand(commands.get('sl-del-slide'))
     else {
-      // Copying is left to the slide itself: only there something is selected.
+      // The page's own clipboard events follow.
       if (!/^[cxv]$/i.test(event.key) && runCommandShortcut(commands.values(), event.nativeEvent)) event.preventDefault()
+      if (staysHere(commands, event.nativeEvent)) event.stopPropagation()
       return
     }
     event.preventDefault()

@@ -10,6 +10,7 @@ import {
   OfficeMenuBar,
   type OfficeMenuEntry,
 } from '../../office/index.ts'
+import { useSlidesSession } from './session.ts'
 
 interface SlidesMenuBarProps {
   commands: ReadonlyMap<string, EditorCommand>
@@ -22,6 +23,7 @@ const tidy = (entries: readonly OfficeMenuEntry[]) =>
   entries.filter(({ kind }, index) => kind !== 'sep' || (index > 0 && index < entries.length - 1 && entries[index + 1]?.kind !== 'sep'))
 
 export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
+  const session = useSlidesSession()
   const menus = useMemo(() => {
     const items = (...ids: (string | null)[]): OfficeMenuEntry[] =>
       ids.flatMap((id) => {
@@ -88,7 +90,11 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
       ],
       ['help', 'Help', () => items('shortcuts')],
     ]
-    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: () => tidy(build()) }))
-  }, [commands, doc])
+    const open = (build: () => OfficeMenuEntry[]) => () => {
+      session.settle()
+      return tidy(build())
+    }
+    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: open(build) }))
+  }, [commands, doc, session])
   return <OfficeMenuBar menus={menus} testid="slides-menubar" itemTestid="slides-menu" />
 }

@@ -9,6 +9,7 @@ import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } f
 import { type Point, SlideCanvas } from '../canvas/SlideCanvas.tsx'
 import { nudge, patchElement } from './actions.ts'
 import { addPictures, copySelection, pasteFrom, removeSelection } from './clipboard.ts'
+import { staysHere } from './commands.ts'
 import { acceptDrag, takeDrop } from './drops.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
@@ -83,8 +84,11 @@ export function Stage({ commands, documentId }: StageProps) {
       removeSelection(session)
     }
     const onPaste = (event: ClipboardEvent) => {
-      if (session.readOnly || !owns() || !event.clipboardData) return
+      // What was copied on one slide is pasted onto the next as soon as that is pressed.
+      const isListed = !!session.list.current?.contains(document.activeElement)
+      if (session.readOnly || !(isListed || owns()) || !event.clipboardData) return
       taken(event)
+      if (isListed) session.focus()
       pasteFrom(session, event.clipboardData)
     }
     // Before anyone else: a desk around the deck pastes too, and the browser fires these where the caret was last.
@@ -122,12 +126,9 @@ export function Stage({ commands, documentId }: StageProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isTyping(event.target) || event.defaultPrevented) return
-    const { key, ctrlKey, metaKey, altKey } = event
-    const isCommand = ctrlKey || metaKey || altKey
     const isAnswered = answerKey(event)
     if (isAnswered) event.preventDefault()
-    // On a desk the same keys would add, copy or remove work widgets.
-    if (isAnswered || CLIPBOARD.test(key) || (!isCommand && key !== 'Escape' && key !== 'Tab')) event.stopPropagation()
+    if (isAnswered || staysHere(commands, event.nativeEvent)) event.stopPropagation()
   }
   const answerKey = (event: KeyboardEvent): boolean => {
     const { key, shiftKey, altKey } = event
@@ -241,6 +242,8 @@ export function Stage({ commands, documentId }: StageProps) {
           onPlace={(kind, box, ends) => {
             placeElement(session, kind, box, ends)
             session.focus()
+            // Whoever draws a text box goes on typing.
+            if (kind === 'text' && session.single) setEditing(session.single.id)
           }}
           onSelect={(id, additive) => session.select(id === null ? [] : [id], additive)}
           onSelectMany={(ids) => session.select(ids)}

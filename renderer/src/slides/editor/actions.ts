@@ -28,7 +28,7 @@ export function patchElement(session: SlidesSession, id: string, patch: Readonly
 }
 
 const isText = (element: SlideElement): element is TextElement => element.type === 'text'
-const changeTexts = (session: SlidesSession, change: (element: TextElement) => TextElement, run?: string) => {
+export const changeTexts = (session: SlidesSession, change: (element: TextElement) => TextElement, run?: string) => {
   const { selected } = session.state
   session.changeElements((elements) => elements.map((one) => (selected.has(one.id) && isText(one) ? change(one) : one)), run ? { run } : {})
 }

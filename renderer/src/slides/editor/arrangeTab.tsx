@@ -77,7 +77,7 @@ export function ArrangeTab({ context }: { context: SlidesContext }) {
       {['group', 'ungroup', 'front', 'forward', 'backward', 'back', 'dup', 'del'].map((id) => (
         <CommandControl key={id} id={id} context={context} />
       ))}
-      <hr />
+      {element && <hr />}
       <FrameGroup context={context} />
     </>
   )

@@ -6,7 +6,7 @@ import { elementText } from '../../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { formsOf, inputOf, preferRowsForms } from '../../lib/pastePayload/clipboardForms.ts'
-import { addCopies, addElement, insertTable, placePicture } from './place.ts'
+import { addCopies, addElement, insertTable, placed, placePicture } from './place.ts'
 import type { SlidesSession } from './session.ts'
 
 const ELEMENTS_TYPE = 'application/x-ombrix-elements'
@@ -51,25 +51,23 @@ function readElements(text: string): SlideElement[] {
     : []
 }
 
-export async function addPictures(session: SlidesSession, files: readonly File[]): Promise<void> {
-  for (const file of files) {
+export async function addPictures(session: SlidesSession, files: readonly File[], at?: { x: number; y: number }): Promise<void> {
+  for (const [index, file] of files.entries()) {
     const source = await dataAddressOf(file).catch(() => null)
-    if (source) await placePicture(session, source, file.name.replace(/\.\w+$/, ''))
+    const place = at && { x: at.x + 24 * index, y: at.y + 24 * index }
+    if (source) await placePicture(session, source, file.name.replace(/\.\w+$/, ''), place)
     else session.tell(`${file.name} could not be read as a picture.`)
   }
 }
 
-export function addText(session: SlidesSession, text: string): void {
+export function addText(session: SlidesSession, text: string, at?: { x: number; y: number }): void {
   const { theme } = session
   const lines = text.trim().split('\n')
   const { fontSize } = theme.bodyStyle
   const h = Math.min(600, Math.max(60, Math.round(lines.length * fontSize * 1.35)))
   addElement(session, {
     type: 'text',
-    x: 160,
-    y: Math.round((720 - h) / 2),
-    w: 960,
-    h,
+    ...placed(session, { w: 960, h }, at),
     fontFamily: theme.fontBody,
     vAlign: 'top',
     paragraphs: lines.map((line) => ({ runs: [{ text: line, fontSize, color: theme.textColor }], align: 'left' })),

@@ -1,7 +1,7 @@
 // The commands of a deck. They read the open deck when they are asked, so that menus, strips and rail stay the same while it changes.
 import type { AlignKind, Order } from '../../../../shared/slides/arrange.ts'
 import type { ShapeName } from '../../../../shared/slides/types.ts'
-import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../office/index.ts'
+import { commandRegistry, type EditorCommand, isCommandShortcut, READ_ONLY_REASON, verbCommand } from '../../office/index.ts'
 import { align, centre, distribute, group, hasMark, reorder, selectAll, toggleMark, ungroup } from './actions.ts'
 import { copySelection, hasCopy, pasteCopy, removeSelection } from './clipboard.ts'
 import { addCopies, insertChart, insertDrawn, insertImage, insertTable } from './place.ts'
@@ -9,6 +9,14 @@ import type { SlidesSession } from './session.ts'
 import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
 
 export const NO_SELECTION = 'Select something first.'
+
+const CLIPBOARD = /^[cxv]$/i
+/** Keys that a desk around the deck must not answer: there they would add, copy or remove work widgets, or undo what was done to them. */
+export function staysHere(commands: ReadonlyMap<string, EditorCommand>, event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event
+  if (!(ctrlKey || metaKey || altKey)) return key !== 'Escape' && key !== 'Tab'
+  return CLIPBOARD.test(key) || isCommandShortcut(commands.values(), event)
+}
 
 type Extra = Partial<Omit<EditorCommand, 'id' | 'label' | 'run'>>
 type Condition = readonly [holds: () => boolean, why: string]
@@ -63,6 +71,10 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
     })
   const shape = (id: string, label: string, icon: string, name: ShapeName, keywords: string) =>
     command(id, label, 'Insert', icon, () => insertDrawn(session, name), { keywords })
+  const duplicate = () => {
+    session.settle()
+    addCopies(session, session.chosen)
+  }
   const several: Condition = [() => session.state.deck.slides.length > 1, 'A deck keeps at least one slide.']
 
   const own: EditorCommand[] = [
@@ -93,7 +105,7 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
       ...edit(),
     }),
 
-    verbCommand('sl-dup', 'duplicate', () => addCopies(session, session.chosen), { group: 'Arrange', ...edit(some) }),
+    verbCommand('sl-dup', 'duplicate', duplicate, { group: 'Arrange', ...edit(some) }),
     verbCommand('sl-del', 'delete', () => removeSelection(session), { group: 'Arrange', keywords: 'remove', ...edit(some) }),
     verbCommand('sl-group', 'group', () => group(session), {
       group: 'Arrange',

@@ -32,9 +32,9 @@ async function dropEntries(session: SlidesSession, text: string, at: Point, alt:
   await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly }, (forms) => {
     const best = pickBestForm(forms, ['image', 'rows', 'text', 'markdown', 'link'])
     if (!best) return 'nothing'
-    if (best.kind === 'image') void placePicture(session, best.value.src, best.value.alt)
-    else if (best.kind === 'rows') insertTable(session, best.value.rows)
-    else addText(session, best.kind === 'link' ? best.value.href : best.value)
+    if (best.kind === 'image') void placePicture(session, best.value.src, best.value.alt, at)
+    else if (best.kind === 'rows') insertTable(session, best.value.rows, at)
+    else addText(session, best.kind === 'link' ? best.value.href : best.value, at)
     return true
   })
 }
@@ -47,7 +47,7 @@ export function takeDrop(session: SlidesSession, event: DragEvent, at: Point, ow
   if (session.readOnly) return
   if (isFiles(data)) return void dropEntries(session, data.getData(FILE_DRAG_TYPE), at, altKey, ownDocumentId)
   const pictures = [...data.files].filter(({ type }) => type.startsWith('image/'))
-  if (pictures.length) return void addPictures(session, pictures)
+  if (pictures.length) return void addPictures(session, pictures, at)
   void resolveDroppedEmbed(data).then((widgetId) => {
     if (!widgetId) return
     if (widgetId === `doc:${ownDocumentId}`) showNotice({ text: 'A document cannot be put into itself.', icon: 'info' }, 8000)

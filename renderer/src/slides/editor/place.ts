@@ -19,20 +19,26 @@ export const DEFAULT_SIZES: Readonly<Record<Exclude<Tool, 'select'>, { defaultW:
   line: { defaultW: 200, defaultH: 0 },
 }
 
+interface Point {
+  x: number
+  y: number
+}
 const sizeOf = (session: SlidesSession) => session.state.deck.size ?? { w: SLIDE_W, h: SLIDE_H }
-const centred = ({ w, h }: { w: number; h: number }, size = { w: SLIDE_W, h: SLIDE_H }): Box => ({
-  x: Math.round((size.w - w) / 2),
-  y: Math.round((size.h - h) / 2),
-  w,
-  h,
-})
+/** Around the given place, wholly on the slide when it fits there. */
+export function placed(session: SlidesSession, { w, h }: { w: number; h: number }, at?: Point): Box {
+  const size = sizeOf(session)
+  if (!at) return { x: Math.round((size.w - w) / 2), y: Math.round((size.h - h) / 2), w, h }
+  const within = (value: number, limit: number) => Math.max(0, Math.min(Math.round(value), Math.round(limit)))
+  return { x: within(at.x - w / 2, size.w - w), y: within(at.y - h / 2, size.h - h), w, h }
+}
 
 type New<E> = E extends SlideElement ? Omit<E, 'id' | 'z'> : never
 
-export function addElement(session: SlidesSession, element: New<SlideElement>): string | null {
+export function addElement(session: SlidesSession, element: New<SlideElement>, slideId = session.slide?.id): string | null {
   const id = newId()
   const isAdded = session.changeElements((elements) => [...elements, { ...element, id, z: topZ(elements) } as SlideElement], {
-    selected: new Set([id]),
+    slideId,
+    ...(slideId === session.slide?.id && { selected: new Set([id]) }),
   })
   return isAdded ? id : null
 }
@@ -65,7 +71,7 @@ export function placeElement(session: SlidesSession, kind: string, drawn: Box, e
 /** From a menu, where nothing says how large it is to be. */
 export function insertDrawn(session: SlidesSession, kind: Exclude<Tool, 'select'>): void {
   const { defaultW: w, defaultH: h } = DEFAULT_SIZES[kind]
-  placeElement(session, kind, centred({ w, h }, sizeOf(session)))
+  placeElement(session, kind, placed(session, { w, h }))
 }
 
 function measure(src: string): Promise<{ width: number; height: number }> {
@@ -83,11 +89,13 @@ function measure(src: string): Promise<{ width: number; height: number }> {
   })
 }
 
-export async function placePicture(session: SlidesSession, dataUrl: string, alt = ''): Promise<void> {
+export async function placePicture(session: SlidesSession, dataUrl: string, alt = '', at?: Point): Promise<void> {
+  // Reading it takes a while, in which another slide may be opened.
+  const slideId = session.slide?.id
   const [{ width, height }, stored] = await Promise.all([measure(dataUrl), storePictureSource(dataUrl, alt)])
   const scale = Math.min(720 / width, 480 / height, 1)
-  const box = centred({ w: Math.max(80, Math.round(width * scale)), h: Math.max(60, Math.round(height * scale)) })
-  addElement(session, {
+  const box = placed(session, { w: Math.max(80, Math.round(width * scale)), h: Math.max(60, Math.round(height * scale)) }, at)
+  const picture: New<SlideElement> = {
     type: 'image',
     // Without a place in the file store the picture travels inside the deck.
     src: stored ?? dataUrl,
@@ -97,7 +105,8 @@ export async function placePicture(session: SlidesSession, dataUrl: string, alt 
     naturalW: width,
     naturalH: height,
     ...box,
-  })
+  }
+  addElement(session, picture, slideId)
 }
 
 export async function insertImage(session: SlidesSession): Promise<void> {
@@ -106,25 +115,24 @@ export async function insertImage(session: SlidesSession): Promise<void> {
   session.focus()
 }
 
-export const insertTable = (session: SlidesSession, cells?: string[][]): void => {
+export const insertTable = (session: SlidesSession, cells?: string[][], at?: Point): void => {
   const given = cells?.length ? cells : [['Column 1', 'Column 2', 'Column 3'], ...Array.from({ length: 3 }, () => ['', '', ''])]
   const width = Math.max(1, ...given.map((row) => row.length))
   const rows = given.map((row) => Array.from({ length: width }, (_, at) => row[at] ?? ''))
   const size = { w: Math.min(1120, Math.max(400, width * 200)), h: Math.min(560, rows.length * 48) }
-  addElement(session, { type: 'table', ...centred(size, sizeOf(session)), cells: rows, headerRow: true, fontSize: 20 })
+  addElement(session, { type: 'table', ...placed(session, size, at), cells: rows, headerRow: true, fontSize: 20 })
 }
 
 export const insertChart = (session: SlidesSession): void => {
   const data = { categories: ['Q1', 'Q2', 'Q3', 'Q4'], series: [{ name: 'Series 1', values: [4, 7, 5, 9] }] }
   const chart = { type: 'bar' as const, title: SAMPLE_CHART_TITLE, data }
-  addElement(session, { type: 'chart', ...centred({ w: 640, h: 380 }, sizeOf(session)), chart })
+  addElement(session, { type: 'chart', ...placed(session, { w: 640, h: 380 }), chart })
 }
 
-export async function placeWidget(session: SlidesSession, widgetId: string, at?: { x: number; y: number }): Promise<void> {
+export async function placeWidget(session: SlidesSession, widgetId: string, at?: Point): Promise<void> {
+  const slideId = session.slide?.id
   const size = await fitEmbedSize(widgetId, { w: 480, h: 320, maxH: 560 })
-  const middle = centred(size, sizeOf(session))
-  const box = at ? { ...middle, x: Math.max(0, Math.round(at.x - size.w / 2)), y: Math.max(0, Math.round(at.y - size.h / 2)) } : middle
-  addElement(session, { type: 'widget', widgetId, ...box })
+  addElement(session, { type: 'widget', widgetId, ...placed(session, size, at) }, slideId)
 }
 
 export function addCopies(session: SlidesSession, source: readonly SlideElement[]): boolean {

@@ -4,8 +4,9 @@ import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'
 import { group, nudge, toggleMark } from './actions.ts'
+import { buildSlideCommands, staysHere } from './commands.ts'
 import { findRecords, replaceFound } from './find.ts'
-import { placeElement } from './place.ts'
+import { addElement, placeElement } from './place.ts'
 import { SlidesSession } from './session.ts'
 import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
 
@@ -39,6 +40,15 @@ test('every change is one step back and forth, and shows the slide it belongs to
   session.redo()
   expect(onChange.mock.lastCall?.[0]).toBe(session.state.deck)
   expect(session.single?.x).toBe(30)
+})
+
+test('what is read while another slide is opened goes onto the slide it was meant for', () => {
+  const { session } = open([slide('one'), slide('two', text('b', 'Glaze'))])
+  session.goTo(1)
+  session.select(['b'])
+  addElement(session, { type: 'image', src: '', x: 0, y: 0, w: 100, h: 100 }, 'one')
+  expect(session.state.deck.slides.map(({ elements }) => elements.map(({ type }) => type))).toEqual([['image'], ['text']])
+  expect([...session.state.selected]).toEqual(['b'])
 })
 
 test('slides are copied, moved and removed, but the last one stays', () => {
@@ -81,6 +91,14 @@ test('only a deck that may be changed is changed, and none after it was left', (
   left.session.end()
   placeElement(left.session, 'text', { x: 0, y: 0, w: 100, h: 40 })
   expect(left.onChange).not.toHaveBeenCalled()
+})
+
+test('nothing around the deck answers its keys, even when they do nothing now', () => {
+  const { session } = open([slide('one')])
+  const commands = buildSlideCommands({ session, exportFile: () => undefined, importPptx: () => undefined })
+  const isKept = (key: string, ctrlKey = true) => staysHere(commands, new KeyboardEvent('keydown', { key, ctrlKey }))
+  expect(['z', 'd', 'v', 'k', 'p'].map((key) => isKept(key))).toEqual([true, true, true, false, false])
+  expect([isKept('n', false), isKept('Escape', false)]).toEqual([true, false])
 })
 
 test('words are replaced in texts, cells and notes alike', () => {

@@ -45,11 +45,16 @@ type Changes = Partial<Omit<SlidesState, 'deck'>> & {
   run?: string
 }
 
+/** `slideId`: for an answer that comes later, when another slide may be shown. */
+type SlideChanges = Changes & { slideId?: string | undefined }
+
 export class SlidesSession {
   readonly store: StoreApi<SlidesState>
   readonly readOnly: boolean
   /** What takes the keys while nothing is typed. */
   readonly stage: { current: HTMLElement | null } = { current: null }
+  /** The slides beside it. */
+  readonly list: { current: HTMLOListElement | null } = { current: null }
   readonly #onChange: (deck: SlideDeck) => void
   #past: Step[] = []
   #future: Step[] = []
@@ -125,29 +130,24 @@ export class SlidesSession {
     return true
   }
 
-  changeSlide(change: (slide: Slide) => Slide, options?: Changes): boolean {
-    const { deck, index } = this.state
-    const before = deck.slides[index]
-    const after = before && change(before)
-    return !!after && after !== before && this.changeDeck({ ...deck, slides: deck.slides.with(index, after) }, options)
-  }
-  changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: Changes): boolean {
-    return this.changeSlide((slide) => ({ ...slide, elements: change(slide.elements) }), options)
-  }
-  /** `slideId`: for an answer that comes later, when another slide may be shown. Copies of a slide hold elements with the same ids. */
-  changeElement(
-    id: string,
-    change: (element: SlideElement) => SlideElement,
-    { slideId, ...options }: Changes & { slideId?: string } = {},
-  ): boolean {
+  changeSlide(change: (slide: Slide) => Slide, { slideId, ...options }: SlideChanges = {}): boolean {
     const { deck, index } = this.state
     const at = slideId === undefined ? index : deck.slides.findIndex((one) => one.id === slideId)
-    const slide = deck.slides[at]
-    const before = slide?.elements.find((element) => element.id === id)
+    const before = deck.slides[at]
     const after = before && change(before)
-    if (!slide || !after || after === before) return false
-    const elements = slide.elements.map((element) => (element.id === id ? after : element))
-    return this.changeDeck({ ...deck, slides: deck.slides.with(at, { ...slide, elements }) }, options)
+    return !!after && after !== before && this.changeDeck({ ...deck, slides: deck.slides.with(at, after) }, options)
+  }
+  changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: SlideChanges): boolean {
+    return this.changeSlide((slide) => ({ ...slide, elements: change(slide.elements) }), options)
+  }
+  /** Copies of a slide hold elements with the same ids. */
+  changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: SlideChanges): boolean {
+    return this.changeSlide((slide) => {
+      const before = slide.elements.find((element) => element.id === id)
+      const after = before && change(before)
+      if (!after || after === before) return slide
+      return { ...slide, elements: slide.elements.map((element) => (element === before ? after : element)) }
+    }, options)
   }
   endRun(): void {
     this.#run = null
@@ -162,8 +162,14 @@ export class SlidesSession {
     this.#take(step.deck, { index: step.index, selected: step.selected })
     this.#onChange(step.deck)
   }
-  readonly undo = (): void => this.#travel(this.#past, this.#future)
-  readonly redo = (): void => this.#travel(this.#future, this.#past)
+  readonly undo = (): void => {
+    this.settle()
+    this.#travel(this.#past, this.#future)
+  }
+  readonly redo = (): void => {
+    this.settle()
+    this.#travel(this.#future, this.#past)
+  }
 
   goTo(index: number): void {
     const { deck, index: now } = this.state
@@ -187,6 +193,11 @@ export class SlidesSession {
     })
   }
 
+  /** Menus and strips leave the caret where it is, and what is being typed is written only as its field is left. */
+  settle(): void {
+    const { activeElement } = document
+    if (activeElement instanceof HTMLTextAreaElement && this.stage.current?.contains(activeElement)) this.focus()
+  }
   focus(): void {
     this.stage.current?.focus({ preventScroll: true })
   }

@@ -1,7 +1,7 @@
 // The strip for words.
 import type { TextElement } from '../../../../shared/slides/types.ts'
 import { BarColorSwatch, BarFontSizeInput, BarGroup, BarToggle, FontPicker } from '../../office/index.ts'
-import { patchElement, styleLines, styleText, textStyleOf } from './actions.ts'
+import { changeTexts, styleLines, styleText, textStyleOf } from './actions.ts'
 import type { SlidesContext } from './context.ts'
 import { CommandControl } from './controls.tsx'
 import { paletteOf } from './palette.ts'
@@ -32,9 +32,7 @@ export function TextControls({ context }: { context: SlidesContext }) {
           compact
           allowDefault={false}
           value={text?.fontFamily ?? ''}
-          onChange={(fontFamily) => {
-            for (const element of session.chosen) if (element.type === 'text') patchElement(session, element.id, { fontFamily }, 'font')
-          }}
+          onChange={(fontFamily) => changeTexts(session, (element) => ({ ...element, fontFamily }), 'font')}
           testid="slides-bar-font"
           {...off}
         />

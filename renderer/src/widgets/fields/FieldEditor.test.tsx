@@ -5,6 +5,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { FieldEditor } from './FieldEditor.tsx'
+import { readField } from './fieldContent.ts'
 
 afterEach(cleanup)
 
@@ -28,7 +29,7 @@ test('a number is stored when the field is left, and only when it is one', async
   const commits = show('number', 12)
   const field = screen.getByRole('textbox')
   await user.type(field, ' kg{Tab}')
-  expect([commits, (field as HTMLInputElement).value]).toEqual([[], '12 kg'])
+  expect([commits, (field as HTMLInputElement).value, field.getAttribute('aria-invalid')]).toEqual([[], '12 kg', 'true'])
   await user.clear(field)
   await user.tab()
   await user.type(field, '1,200{Enter}')
@@ -51,6 +52,18 @@ test('a year that is still being typed is not stored', () => {
   const field = screen.getByLabelText('Field')
   for (const value of ['0002-03-01', '0202-03-01', '2026-03-01']) fireEvent.change(field, { target: { value } })
   expect(commits).toEqual([Date.UTC(2026, 2, 1)])
+})
+
+test('a date that is emptied part by part is gone with its last part', () => {
+  const commits = show('date', Date.UTC(2026, 2, 1))
+  const field = screen.getByLabelText<HTMLInputElement>('Field')
+  let isPartial = true
+  Object.defineProperty(field, 'validity', { get: () => ({ badInput: isPartial }) })
+  fireEvent.change(field, { target: { value: '' } })
+  expect(commits).toEqual([])
+  isPartial = false
+  fireEvent.keyUp(field)
+  expect(commits).toEqual([null])
 })
 
 test('a choice that is gone shows as none, and can be cleared', async () => {
@@ -79,4 +92,9 @@ test('links to rows that are gone stay in the value', async () => {
   await user.click(screen.getByRole('menuitem', { name: 'Maya' }))
   await user.click(screen.getByRole('menuitem', { name: 'r2' }))
   expect([commits.at(-1), screen.getByText('All rows linked.').textContent]).toEqual([['gone', 'r1', 'r2'], 'All rows linked.'])
+})
+
+test('a field of a later version is kept, not offered to be made anew', () => {
+  const stored = { def: { id: 'f1', type: 'colour-wheel', label: 'Glaze', config: { depth: 2 } }, value: [1] }
+  expect(readField(JSON.stringify(stored))).toEqual(stored)
 })

@@ -81,6 +81,7 @@ export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }
         className={look(variant)}
         inputMode="decimal"
         aria-label={def.label}
+        aria-invalid={(text.trim() !== '' && readNumber(text) === null) || undefined}
         value={text}
         onChange={(event) => change(event.target.value)}
         onBlur={flush}
@@ -120,8 +121,13 @@ export function DateEditor({ def, value, variant, onCommit, autoFocus }: EditorP
       aria-label={def.label}
       value={text}
       onChange={(event) => take(event.currentTarget)}
-      // An unfinished year is not kept, so it is not shown as if it were.
-      onBlur={() => change(shown)}
+      // Emptied part by part, the field has no text from the first part on, and tells of nothing when the last one goes.
+      onKeyUp={(event) => take(event.currentTarget)}
+      // An unfinished date is not kept, so it is not shown as if it were.
+      onBlur={({ currentTarget }) => {
+        if (currentTarget.validity.badInput) currentTarget.value = shown
+        change(shown)
+      }}
     />
   )
 }

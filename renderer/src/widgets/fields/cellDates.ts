@@ -1,6 +1,6 @@
 // The one rule for dates in cells. A column without a time holds the UTC midnight of its day and is read by its UTC day;
 // a column with a time holds the moment itself and is read by the local day and clock.
-import { readDate } from '../../../../shared/readDate.ts'
+import { readDate, readLocalDate, ZONED } from '../../../../shared/readDate.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 
 type Dated = Pick<TableColumn, 'config'>
@@ -50,22 +50,12 @@ export function formatDateCell(column: Dated, value: unknown): string {
   return days.format(utcDay(date))
 }
 
-const ZONE = /(?<=\d:\d{2}.*?)(?:z|utc|gmt|[+-]\d{2}:?\d{2})$/i
 const DAY = 86_400_000
 
 /** A written date in the column's own form; null when it is none. A time without a zone is local. */
 export function readDateCell(column: Dated, text: string): number | null {
-  const written = text.trim()
-  if (!withTime(column)) {
-    // The day as it is written, wherever the clock beside it stands.
-    const day = readDate(written.replace(ZONE, ''))
-    return day === null ? null : Math.floor(day / DAY) * DAY
-  }
-  const time = readDate(written)
-  if (time === null || /^\d+$/.test(written) || ZONE.test(written)) return time
-  const date = new Date(time)
-  const local = new Date(0)
-  local.setFullYear(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate())
-  local.setHours(date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds())
-  return local.getTime()
+  if (withTime(column)) return readLocalDate(text)
+  // The day as it is written, wherever the clock beside it stands.
+  const day = readDate(text.trim().replace(ZONED, ''))
+  return day === null ? null : Math.floor(day / DAY) * DAY
 }

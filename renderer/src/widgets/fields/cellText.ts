@@ -20,10 +20,6 @@ export function cellDisplayText(column: TableColumn, value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-const REFERENCES: ReadonlySet<FieldType> = new Set(['attachment', 'relation', 'doc-ref', 'button'])
-/** Text can be written into it. The others refer to things, which no text brings back. */
-export const takesText = (column: Pick<TableColumn, 'type'>): boolean => !REFERENCES.has(column.type)
-
 /** What a cell of the column holds for a text. */
 export const readCellText = (column: TableColumn, text: string): unknown =>
   column.type === 'date' ? readDateCell(column, text) : coerceCellValue(column.type, text, column.config)

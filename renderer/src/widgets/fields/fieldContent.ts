@@ -1,5 +1,5 @@
 // The stored content of a field widget.
-import { defaultFieldConfig, emptyFieldValue, FIELD_TYPE_CHOICES, isFieldType } from '../../../../shared/fieldTypes.ts'
+import { defaultFieldConfig, emptyFieldValue, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
 
@@ -14,8 +14,10 @@ export const iconOfType = (type: string): string => FIELD_TYPE_CHOICES.find((cho
 
 export function readField(content: string): FieldContent {
   const stored = parseJson(content)
-  if (!isObject(stored) || !isObject(stored.def) || !isFieldType(stored.def.type)) return {}
-  const { id, type, label, config } = stored.def
+  if (!isObject(stored) || !isObject(stored.def) || typeof stored.def.type !== 'string') return {}
+  const { id, label, config } = stored.def
+  // A type of a newer version stays what it is: it is shown as such, not offered to be chosen anew.
+  const type = stored.def.type as FieldType
   return {
     ...stored,
     def: {

@@ -1,5 +1,5 @@
 // The table behind a chart or a figure. The store keeps its rows in step with every change, whoever makes it.
-import { useEffect, useMemo, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
@@ -18,7 +18,10 @@ export interface Source {
 
 export function useSource(tableId: string | null | undefined): Source {
   const table = useTableStore(({ tables }) => (tableId ? tables[tableId] : undefined))
-  const rows = useTableStore((state) => (tableId ? state.rows[tableId] : undefined))
+  const latest = useTableStore((state) => (tableId ? state.rows[tableId] : undefined))
+  // Who writes in the table sees the cell first, and the figures worked out anew a moment later.
+  const before = useDeferredValue(latest)
+  const rows = latest && before?.[0]?.tableId === tableId ? before : latest
   const [fault, setFault] = useState({ tableId: '', error: '' })
   const isKnown = !!table && !!rows
   useEffect(() => {

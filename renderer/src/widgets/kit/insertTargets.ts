@@ -45,6 +45,9 @@ function useTarget(take: (pasted: Pasted, at?: { clientX: number; clientY: numbe
   )
 }
 
+/** Cells and formatted words bring a picture of themselves along; files bring at most their names. */
+const isFilesOnly = ({ text, html, files }: Pasted) => files.length > 0 && !(text && html)
+
 /**
  * Plain text: at the caret of the open field, else at the end. Files are left to the desk.
  * `append` writes the whole new text when the field is not open.
@@ -66,7 +69,7 @@ export function useTextareaInsertTarget(
       const before = read()
       append(before && !before.endsWith('\n') ? `${before}\n${text}` : before + text)
     },
-    (pasted) => !pasted.files.length && !!plainTextOf(pasted).trim(),
+    (pasted) => !isFilesOnly(pasted) && !!plainTextOf(pasted).trim(),
   )
 }
 
@@ -79,7 +82,7 @@ export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boole
       const refusal = await insert(rows, hasHeader)
       if (refusal) tellRefusal(refusal)
     },
-    (pasted) => !pasted.files.length && rowsOf(pasted).rows.length > 0,
+    (pasted) => !isFilesOnly(pasted) && rowsOf(pasted).rows.length > 0,
   )
 }
 

@@ -27,7 +27,7 @@ function readColumns(value: unknown, { schema }: Table): TableColumn[] {
 }
 
 /** Cells of the columns that the proposal names; null when it names none. */
-function cellsOf({ schema }: Table, proposal: Proposal): Cells | null {
+function cellsOf({ schema }: Pick<Table, 'schema'>, proposal: Proposal): Cells | null {
   const cells = Object.entries(proposal).flatMap(([key, value]) => {
     const column = schema.columns.find(({ id }) => id === key) ?? schema.columns.find(({ label }) => normal(label) === normal(key))
     return column ? [[column.id, coerceCellValue(column.type, value, column.config)]] : []
@@ -75,8 +75,11 @@ export function AiRows({ table, write, onClose }: AiRowsProps) {
     setColumns([])
   }
   const addRows = async () => {
-    const create = rows.map((row) => cellsOf(table, row)).filter((cells) => cells !== null)
-    if (create.length) await write({ create }, `Add ${create.length} ${create.length === 1 ? 'row' : 'rows'}`)
+    // Columns that were not left out come along, or the rows would lose what they hold for them.
+    const schema = { columns: [...table.schema.columns, ...columns] }
+    const create = rows.map((row) => cellsOf({ schema }, row)).filter((cells) => cells !== null)
+    const edit = columns.length ? { schema, create } : { create }
+    if (create.length) await write(edit, `Add ${create.length} ${create.length === 1 ? 'row' : 'rows'}`)
     onClose()
   }
   const names = [...new Set(rows.flatMap((row) => Object.keys(row)))]
@@ -127,6 +130,9 @@ export function AiRows({ table, write, onClose }: AiRowsProps) {
           <span>New columns: {columns.map(({ label }) => label).join(', ')}</span>
           <Button small onClick={() => void addColumns()}>
             Add {columns.length === 1 ? 'it' : 'them'}
+          </Button>
+          <Button small tone="plain" onClick={() => setColumns([])}>
+            Leave {columns.length === 1 ? 'it' : 'them'} out
           </Button>
         </div>
       )}

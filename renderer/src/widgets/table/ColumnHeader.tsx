@@ -21,6 +21,8 @@ export interface ColumnHeaderProps {
   editable: boolean
   isDragging: boolean
   isDragOver: boolean
+  /** The dragged column comes from the left, and would come to lie on the right. */
+  isDragAfter: boolean
   isLast: boolean
   onRename: (label: string) => void
   onRemove: () => void
@@ -34,7 +36,7 @@ export interface ColumnHeaderProps {
 }
 
 export function ColumnHeader(props: ColumnHeaderProps) {
-  const { col, index, editable, isDragging, isDragOver, onContextMenu, onResizeStart, onReorderDown, openRequest } = props
+  const { col, index, editable, isDragging, isDragOver, isDragAfter, onContextMenu, onResizeStart, onReorderDown, openRequest } = props
   const title = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(openRequest > 0)
   const [seen, setSeen] = useState(openRequest)
@@ -51,7 +53,7 @@ export function ColumnHeader(props: ColumnHeaderProps) {
       className={join(
         styles.column,
         isDragging && styles.dragged,
-        isDragOver && styles.dropBefore,
+        isDragOver && (isDragAfter ? styles.dropAfter : styles.dropBefore),
         col.type === 'number' && styles.figures,
       )}
       onContextMenu={(event) => {

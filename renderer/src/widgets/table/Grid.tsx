@@ -1,8 +1,8 @@
 // biome-ignore-all lint/a11y/useSemanticElements: rows that are drawn only where they are seen cannot be a table element
 // The table as a sheet: cells are chosen, typed, copied, pasted, filled and moved.
 import { type CSSProperties, type DragEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { emptyFieldValue } from '../../../../shared/fieldTypes.ts'
-import type { Cells, FieldType, Table, TableRow } from '../../../../shared/records/table.ts'
+import { emptyFieldValue, takesText } from '../../../../shared/fieldTypes.ts'
+import type { Cells, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -36,7 +36,7 @@ export interface GridProps {
   setViewConfig: (config: TableViewConfig) => void
   actions: RowActions
   /** Writes as one step to undo. */
-  write: (edit: TableEdit, label: string, options?: ChangeOptions) => Promise<unknown>
+  write: (edit: TableEdit, label: string, options?: ChangeOptions) => Promise<readonly TableRow[]>
   /** Takes pasted rows while no cell is chosen. */
   insertRows: (block: string[][]) => Promise<unknown>
   editable: boolean
@@ -64,15 +64,30 @@ export function Grid(props: GridProps) {
   const { active, range, editing } = selection
   const geometry = useGridGeometry({ scroller, columns, rowCount: allRows.length, lineOfRow, config, setViewConfig, editable })
   const { rowHeight, boxOf } = geometry
+  const latest = useRef({ rows, geometry })
+  latest.current = { rows, geometry }
   const apply = async ({ cells, create, count, selection: target }: CellWrites, label: string) => {
     selection.selectRange(target)
     if (cells.length || create.length) await write({ cells, create }, `${label} ${count} ${count === 1 ? 'cell' : 'cells'}`)
   }
-  const clear = (label = 'Clear') => {
+  const clear = (label: 'Clear' | 'Cut' = 'Clear') => {
     if (!range) return
-    const chosen = columns.slice(range.c0, range.c1 + 1).filter(({ type }) => type !== 'button')
+    // Files and records cannot be pasted back from text, so cutting leaves them where they are.
+    const isTaken = (column: TableColumn) => (label === 'Cut' ? takesText(column) : column.type !== 'button')
+    const chosen = columns.slice(range.c0, range.c1 + 1).filter(isTaken)
+    if (!chosen.length) return
     const cells = (): Cells => Object.fromEntries(chosen.map(({ id, type }) => [id, emptyFieldValue(type)]))
     void write({ cells: rows.slice(range.r0, range.r1 + 1).map(({ id }) => ({ id, cells: cells() })) }, label)
+  }
+
+  // A second change of the columns can come before the first has been drawn, and must not take it back.
+  const newest = useRef({ drawn: table, table })
+  if (newest.current.drawn !== table) newest.current = { drawn: table, table }
+  const changeColumns = async (make: (known: Table) => TableEdit | null, label: string, options?: ChangeOptions) => {
+    const edit = make(newest.current.table)
+    if (!edit) return
+    if (edit.schema) newest.current.table = { ...newest.current.table, schema: edit.schema }
+    await write(edit, label, options)
   }
   const paste = async (block: string[][]) => {
     if (!block.length || !editable) return
@@ -96,6 +111,12 @@ export function Grid(props: GridProps) {
     return true
   }
 
+  const focus = () => scroller.current?.focus({ preventScroll: true })
+  const leaveEditor = () => {
+    const wrong = scroller.current?.querySelector<HTMLInputElement>('[data-cell-editor] [aria-invalid]')
+    if (wrong) setNotice(`“${wrong.value.trim()}” is not a number, so the cell stays as it was.`)
+    focus()
+  }
   const open = (cell: Cell) => {
     if (editable && !press(cell)) selection.edit(cell)
   }
@@ -116,14 +137,19 @@ export function Grid(props: GridProps) {
     if (next) void write({ order: next.map((row) => row.id) }, 'Move row')
   })
   const reorderColumn = (id: string, over: number) => {
-    const next = moveTo(columns, id, over)
-    if (next) void write({ schema: { columns: next } }, 'Move column')
+    const move = ({ schema }: Table) => {
+      const next = moveTo(schema.columns, id, over)
+      return next && { schema: { columns: next } }
+    }
+    void changeColumns(move, 'Move column')
   }
   const moveColumn = useDragReorder('data-col-index', 'x', reorderColumn)
   const editColumn = (id: string) => setOpened(({ count }) => ({ id, count: count + 1 }))
   const insertColumn = (type: FieldType, at = columns.length) => {
     const column = newColumn(table, type)
-    void write(addColumn(table, column, at), 'Add column').then(() => {
+    // Once the column has its name, typing goes on in its first cell.
+    selection.select({ r: 0, c: at })
+    void changeColumns((known) => addColumn(known, column, at), 'Add column').then(() => {
       const grid = scroller.current
       const head = grid?.querySelector<HTMLElement>(`[data-col-index="${at}"]`)
       // By hand: scrolling into view would move the desk too.
@@ -131,15 +157,22 @@ export function Grid(props: GridProps) {
       editColumn(column.id)
     })
   }
-  const addRow = async () => {
-    const blank = { cells: {} } as TableRow
-    if (!filterRows(columns, [blank], config.filter).length) setNotice('The new row is hidden by the filter.')
-    else selection.select({ r: rows.length, c: 0 })
+  const isNewRowShown = () => filterRows(columns, [{ cells: {} } as TableRow], config.filter).length > 0
+  const addRow = async (c = 0) => {
+    const isShown = isNewRowShown()
+    if (!isShown) setNotice('The new row is hidden by the filter.')
+    else if (!arranged.groups) selection.select({ r: rows.length, c })
     const grid = scroller.current
-    grid?.focus({ preventScroll: true })
-    await write({ create: [{}] }, 'Add row')
-    // The button stays under the pointer for the next one.
-    requestAnimationFrame(() => grid?.scrollBy(0, rowHeight))
+    focus()
+    const [row] = await write({ create: [{}] }, 'Add row')
+    requestAnimationFrame(() => {
+      // The button stays under the pointer for the next one.
+      if (!isShown || !arranged.groups) return grid?.scrollBy(0, rowHeight)
+      const r = latest.current.rows.findIndex(({ id }) => id === row?.id)
+      if (r < 0) return setNotice('The new row is in a group that is closed.')
+      selection.select({ r, c })
+      latest.current.geometry.scrollTo({ r, c })
+    })
   }
   const menus = gridMenus({
     ...{ table, rows, range, config, setViewConfig, write, editable, clipboard, clear, insertColumn, reorderColumn, editColumn },
@@ -182,12 +215,23 @@ export function Grid(props: GridProps) {
         data-primary-input
         onKeyDown={(event) => {
           // Lists and panels opened from a cell have keys of their own.
-          if (!event.currentTarget.contains(event.target as Node) || (event.target as Element).closest('[role=columnheader]')) return
-          const isUsed = pressGridKey(event, {
-            ...{ selection, columns, rowCount: rows.length, editable, clear, press },
-            scrollTo: geometry.scrollTo,
-            focus: () => scroller.current?.focus({ preventScroll: true }),
-          })
+          if (!event.currentTarget.contains(event.target as Node)) return
+          // So have the names of columns, the heads of groups and the button below the rows.
+          const isOnButton =
+            (event.target as Element).closest('button') && !(event.target as Element).closest('[data-cell], [data-cell-editor]')
+          const isUsed =
+            !isOnButton &&
+            pressGridKey(event, {
+              ...{ selection, columns, rowCount: rows.length, editable, clear, press },
+              goOnBelow(c) {
+                if (arranged.groups || !isNewRowShown()) return
+                leaveEditor()
+                void addRow(c)
+              },
+              scrollTo: geometry.scrollTo,
+              focus,
+              leaveEditor,
+            })
           if (isUsed) event.preventDefault()
           const isCommand = (event.ctrlKey || event.metaKey) && !/^[acvxd]$/i.test(event.key)
           if (isUsed || !(isCommand || event.key === 'Escape')) event.stopPropagation()
@@ -214,14 +258,18 @@ export function Grid(props: GridProps) {
               editable={editable}
               isDragging={moveColumn.dragId === column.id}
               isDragOver={moveColumn.overIndex === index && moveColumn.dragId !== column.id}
+              isDragAfter={columns.findIndex(({ id }) => id === moveColumn.dragId) < index}
               isLast={columns.length === 1}
-              onRename={(label) => void write(renameColumn(table, column.id, label), 'Rename column')}
-              onRemove={() => void write(removeColumn(table, column.id), `Delete column “${column.label}”`, { toast: true })}
-              onSetConfig={(next) => void write(setColumnConfig(table, allRows, column.id, next), 'Change column')}
-              onSetType={(type) => {
-                const edit = retypeColumn(table, allRows, column.id, type)
-                if (edit) void write(edit, `Change the type of “${column.label}”`, { toast: 'swap_horiz' })
-              }}
+              onRename={(label) => void changeColumns((known) => renameColumn(known, column.id, label), 'Rename column')}
+              onRemove={() =>
+                void changeColumns((known) => removeColumn(known, column.id), `Delete column “${column.label}”`, { toast: true })
+              }
+              onSetConfig={(next) => void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), 'Change column')}
+              onSetType={(type) =>
+                void changeColumns((known) => retypeColumn(known, allRows, column.id, type), `Change the type of “${column.label}”`, {
+                  toast: 'swap_horiz',
+                })
+              }
               onContextMenu={(event) => menus.onColumn(event, column, index)}
               onResizeStart={geometry.startResize(index)}
               onReorderDown={(event) => moveColumn.start(event, column.id)}
@@ -276,9 +324,11 @@ export function Grid(props: GridProps) {
               column={editedColumn}
               typed={editing.typed}
               style={editorStyle(boxOf(only(editing)))}
-              grid={scroller}
               onCommit={(value) => actions.commitCell(editedRow.id, editedColumn.id, value)}
-              onClose={selection.stopEditing}
+              onClose={() => {
+                leaveEditor()
+                selection.stopEditing()
+              }}
             />
           )}
         </div>

@@ -1,5 +1,5 @@
 // The field that lies over a cell while it is edited.
-import { type CSSProperties, type RefObject, useEffect, useRef } from 'react'
+import { type CSSProperties, useEffect, useRef } from 'react'
 import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { FieldEditor } from '../fields/FieldEditor.tsx'
 import styles from './table.module.css'
@@ -9,19 +9,14 @@ interface GridEditorProps {
   column: TableColumn
   typed?: string
   style: CSSProperties
-  grid: RefObject<HTMLElement | null>
   onCommit: (value: unknown) => void
+  /** Gives the keyboard back to the cells at once: a fast writer's next key comes before the next frame. */
   onClose: () => void
 }
 
-export function GridEditor({ row, column, typed, style, grid, onCommit, onClose }: GridEditorProps) {
-  // The keyboard goes back to the cells at once: a fast writer's next key comes before the next frame.
-  const leave = () => {
-    grid.current?.focus({ preventScroll: true })
-    onClose()
-  }
-  const close = useRef(leave)
-  close.current = leave
+export function GridEditor({ row, column, typed, style, onCommit, onClose }: GridEditorProps) {
+  const close = useRef(onClose)
+  close.current = onClose
   useEffect(() => {
     const onPress = ({ target }: Event) => {
       if (!(target as Element).closest('[data-cell-editor], [role=dialog], [role=menu]')) close.current()
@@ -39,7 +34,7 @@ export function GridEditor({ row, column, typed, style, grid, onCommit, onClose 
         autoFocus
         typed={typed}
         onCommit={onCommit}
-        onDone={leave}
+        onDone={onClose}
       />
     </div>
   )

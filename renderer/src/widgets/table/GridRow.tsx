@@ -25,18 +25,25 @@ interface GridRowProps {
   editable: boolean
   canReorder: boolean
   isDragged: boolean
-  isDropTarget: boolean
+  /** Where a dragged row would come to lie. */
+  drop?: 'above' | 'below'
 }
 
 export const GridRow = memo(function GridRow(props: GridRowProps) {
-  const { row, index, top, columns, actions, editable, canReorder, isDragged, isDropTarget } = props
+  const { row, index, top, columns, actions, editable, canReorder, isDragged, drop } = props
   return (
     <div
       role="row"
       tabIndex={-1}
       aria-rowindex={index + 2}
       data-row-index={index}
-      className={join(styles.row, index % 2 === 1 && styles.odd, isDragged && styles.dragged, isDropTarget && styles.dropAbove)}
+      className={join(
+        styles.row,
+        index % 2 === 1 && styles.odd,
+        isDragged && styles.dragged,
+        drop === 'above' && styles.dropAbove,
+        drop === 'below' && styles.dropBelow,
+      )}
       style={{ top }}
     >
       <div role="rowheader" tabIndex={-1} className={styles.gutter}>

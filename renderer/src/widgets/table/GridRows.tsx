@@ -53,6 +53,8 @@ function useVisibleLines(scroller: RefObject<HTMLDivElement | null>, count: numb
 export const GridRows = memo(function GridRows(props: GridRowsProps) {
   const { scroller, lines, rows, rowHeight, columns, actions, editable, canReorder, draggedRow, dropIndex, toggleGroup } = props
   const { first, slots } = useVisibleLines(scroller, lines.length, rowHeight)
+  const from = draggedRow === null ? -1 : rows.findIndex(({ id }) => id === draggedRow)
+  const dropAt = (index: number) => (dropIndex !== index || from === index ? undefined : from < index ? 'below' : 'above')
   // A line that leaves at one end comes back at the other as the same element: adding and removing elements makes the browser
   // look at all their neighbours again.
   return Array.from({ length: slots }, (_, slot) => {
@@ -77,7 +79,7 @@ export const GridRows = memo(function GridRows(props: GridRowsProps) {
         {...{ row, columns, actions, editable, canReorder, top }}
         index={line.row}
         isDragged={draggedRow === row.id}
-        isDropTarget={dropIndex === line.row && draggedRow !== row.id}
+        drop={dropAt(line.row)}
       />
     )
   })

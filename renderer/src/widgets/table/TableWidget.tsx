@@ -58,15 +58,22 @@ function useTable(tableId: string, widgetId: string, deskId: string, editable: b
   return table ?? (tableId && missing === tableId ? null : undefined)
 }
 
+function loadRows(tableId: string) {
+  useTableStore
+    .getState()
+    .ensureRowsLoaded(tableId)
+    .catch((error) => {
+      console.error('[tables] rows could not be read', error)
+      const action = { label: 'Try again', run: () => loadRows(tableId) }
+      showNotice({ text: 'The rows of a table could not be read. They are still there.', icon: 'error', action })
+    })
+}
+
 function useRows(tableId: string): readonly TableRow[] | undefined {
   const rows = useTableStore((state) => state.rows[tableId])
   const isKnown = !!rows
   useEffect(() => {
-    if (tableId && !isKnown)
-      useTableStore
-        .getState()
-        .ensureRowsLoaded(tableId)
-        .catch((error) => console.error('[tables] rows could not be read', error))
+    if (tableId && !isKnown) loadRows(tableId)
   }, [tableId, isKnown])
   return rows
 }
@@ -123,8 +130,13 @@ async function write(tableId: string, edit: TableEdit, label: string, options?: 
 
 /** Why pasted rows were not added, or null. */
 async function insertRows(tableId: string, block: string[][], hasHeader: boolean): Promise<string | null> {
-  const result = await insertRowsIntoTable(tableId, block, hasHeader)
-  return result.ok ? null : result.reason
+  try {
+    const result = await insertRowsIntoTable(tableId, block, hasHeader)
+    return result.ok ? null : result.reason
+  } catch (error) {
+    console.error('[tables] pasted rows could not be saved', error)
+    return 'The pasted rows could not be saved. They are still on the clipboard.'
+  }
 }
 
 /** They keep their identity, so that no row is drawn again because of them. */
@@ -198,12 +210,12 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   )
 
   let body: ReactNode = <Skeleton />
-  if (table === null) body = <p className={styles.gone}>This table is gone or in the Trash. Restoring it there brings it back here.</p>
+  if (table === null) body = <p className={styles.gone}>This table no longer exists. You can delete this work widget.</p>
   else if (table && rows && arranged) {
     const View = OTHERS[view]
     const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)
     body = (
-      <div className={styles.table} inert={!editable || !isWhole}>
+      <div className={styles.table} inert={!editable || !isWhole} data-waking={!isWhole || undefined}>
         {inline && editable && <div className={styles.bar}>{aside}</div>}
         {hasToolbar && (
           <Toolbar
@@ -234,7 +246,10 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
             {...{ table, arranged, config, setViewConfig, actions, editable }}
             allRows={rows}
             write={save}
-            insertRows={(block) => insertRows(table.id, block, false)}
+            insertRows={async (block) => {
+              const refusal = await insertRows(table.id, block, false)
+              if (refusal) showNotice({ text: refusal, icon: 'info' }, 8000)
+            }}
             canReorder={editable && !isNarrowed}
           />
         )}

@@ -22,6 +22,9 @@ test('with a time or without, a date stays on its day', () => {
   const edit = setColumnConfig(table, rows, 'd', { withTime: true })
   const local = new Date(2026, 2, 1).getTime()
   expect(edit.cells).toEqual(local === day ? [] : [{ id: 'r1', cells: { d: local } }])
+  const timed = { schema: { columns: [{ ...column('d', 'date'), config: { withTime: true } }] } }
+  const late = [row('r1', { d: new Date(2026, 2, 1, 23, 30).getTime() })]
+  expect(retypeColumn(timed, late, 'd', 'text-short')?.cells).toEqual([{ id: 'r1', cells: { d: '2026-03-01T23:30' } }])
 })
 
 test('new columns of one type have names of their own', () => {

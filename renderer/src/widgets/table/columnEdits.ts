@@ -3,7 +3,7 @@ import { convertCellValue } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig } from '../../../../shared/fieldTypes.ts'
 import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
-import { cellDate, valueOfDay } from '../fields/cellDates.ts'
+import { cellDate, dateCellText, valueOfDay } from '../fields/cellDates.ts'
 import { labelOfType } from '../fields/fieldContent.ts'
 import { newPartId } from '../fields/options.tsx'
 
@@ -53,8 +53,11 @@ export function setColumnConfig(table: Known, rows: readonly TableRow[], id: str
 export function retypeColumn(table: Known, rows: readonly TableRow[], id: string, type: FieldType): TableEdit | null {
   const before = table.schema.columns.find((column) => column.id === id)
   if (!before || before.type === type) return null
+  // A text keeps the day and the time that the cell has shown.
+  const isWritten = before.type === 'date' && (type === 'text-short' || type === 'text-long')
+  const convert = (value: unknown) => (isWritten ? dateCellText(before, value) : convertCellValue(before.type, type, value))
   return {
     ...replaced(table, id, (column) => ({ ...column, type, config: defaultFieldConfig(type) })),
-    cells: changedCells(rows, id, (value) => convertCellValue(before.type, type, value)),
+    cells: changedCells(rows, id, convert),
   }
 }

@@ -1,8 +1,8 @@
 // The keys of the grid. What they do not use goes on to the browser, but never to the desk, where letters add widgets.
 import type { KeyboardEvent } from 'react'
+import { takesText } from '../../../../shared/fieldTypes.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { typeInto } from '../../lib/services/textField.ts'
-import { takesText } from '../fields/cellText.ts'
 import type { Cell } from './ranges.ts'
 import type { GridSelection } from './useGridSelection.ts'
 
@@ -12,10 +12,14 @@ export interface GridKeys {
   rowCount: number
   editable: boolean
   clear: () => void
+  /** Adds a row below the last one and goes to that column in it, unless it would stand elsewhere. */
+  goOnBelow: (column: number) => void
   /** Check boxes are switched and buttons pressed in place. */
   press: (cell: Cell) => boolean
   scrollTo: (cell: Cell) => void
   focus: () => void
+  /** The same, from a cell that was edited. */
+  leaveEditor: () => void
 }
 
 const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
@@ -37,7 +41,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const isWriting = isTyping(event.target)
   if (event.nativeEvent.isComposing || !rowCount || !columns.length) return false
   /** At once, since the next key may be only a moment away. Leaving a field also stores what is in it. */
-  const leaveField = () => editing && grid.focus()
+  const leaveField = () => editing && grid.leaveEditor()
   const go = (cell: Cell) => {
     leaveField()
     const next = selection.within(cell)
@@ -49,9 +53,11 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
 
   if (key === 'Escape') {
     if (!active) return false
-    leaveField()
-    if (editing) selection.stopEditing()
-    else selection.clear()
+    if (!editing) selection.clear()
+    else {
+      grid.focus()
+      selection.stopEditing()
+    }
     return true
   }
   if (key === 'Enter') {
@@ -60,7 +66,13 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
       return true
     }
     if (mod) return false
-    if (editing && active) return go({ r: active.r + (shiftKey ? -1 : 1), c: active.c })
+    if (editing && active) {
+      const isListing = !shiftKey && active.r === rowCount - 1 && isWriting && !!(event.target as HTMLInputElement).value.trim()
+      if (!isListing) return go({ r: active.r + (shiftKey ? -1 : 1), c: active.c })
+      // Who writes a list goes on below it. Left on this cell, the next word would take the place of this one.
+      grid.goOnBelow(active.c)
+      return true
+    }
     if (!active) return go(first)
     if (editable && !grid.press(active)) selection.edit(active)
     return true
@@ -73,7 +85,10 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     if (!active) return false
     const at = active.r * columns.length + active.c + (shiftKey ? -1 : 1)
     // Past the last cell the key leaves the grid, or nobody could get out of it by keyboard.
-    if (at < 0 || at >= rowCount * columns.length) return false
+    if (at < 0 || at >= rowCount * columns.length) {
+      selection.stopEditing()
+      return false
+    }
     return go({ r: Math.floor(at / columns.length), c: at % columns.length })
   }
   if (isWriting || editing) return false
@@ -103,5 +118,6 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const column = columns[cell.c]
   if (!column || (key === ' ' && grid.press(cell))) return true
   if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, isTyped(column.type) ? key : undefined)
-  return true
+  // A date field has the keyboard by now, and takes the digit itself.
+  return column.type !== 'date'
 }

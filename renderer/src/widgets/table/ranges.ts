@@ -1,7 +1,8 @@
 // Cells by their place in the grid: ranges, and what a paste or a drag of the fill handle writes where.
+import { takesText } from '../../../../shared/fieldTypes.ts'
 import type { Cells, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { extendFillSeries } from '../../../../shared/sheets/series.ts'
-import { cellDisplayText, readCellText, takesText } from '../fields/cellText.ts'
+import { cellDisplayText, readCellText } from '../fields/cellText.ts'
 
 export interface Cell {
   r: number

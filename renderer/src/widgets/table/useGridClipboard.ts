@@ -10,14 +10,19 @@ export interface CellSource {
   paste: (block: string[][]) => unknown
 }
 
-async function write(texts: string[][]) {
+/** False: the clipboard took neither form. */
+async function write(texts: string[][]): Promise<boolean> {
   const text = cellsAsText(texts)
   try {
     const forms = { 'text/plain': text, 'text/html': cellsAsHtml(texts) }
     const blobs = Object.entries(forms).map(([type, content]) => [type, new Blob([content], { type })])
     await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))])
+    return true
   } catch {
-    await navigator.clipboard.writeText(text).catch(() => {})
+    return navigator.clipboard.writeText(text).then(
+      () => true,
+      () => false,
+    )
   }
 }
 
@@ -57,13 +62,12 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
   }, [grid])
   const copy = async () => {
     const texts = latest.current.texts()
-    if (texts) await write(texts)
+    return !!texts && write(texts)
   }
   return {
     copy,
     async cut() {
-      await copy()
-      latest.current.cut()
+      if (await copy()) latest.current.cut()
     },
     paste: async () => latest.current.paste(readCells(await readClipboard())),
   }

@@ -27,10 +27,16 @@ export function DayField({ value, hour, onChange, className, ...rest }: DayField
       data-empty={!day || undefined}
       onChange={({ target }) => {
         setDay(target.value)
+        // A day or month that is being typed anew: the date is neither gone nor another one yet.
+        if (target.validity.badInput) return
         const time = timeOfDay(target.value, hour)
         if (time !== undefined && target.value !== stored) onChange(time)
       }}
-      onBlur={() => setDay(stored)}
+      onBlur={({ target }) => {
+        // Half a date is not kept, so it must not stay in the field either.
+        if (target.validity.badInput) target.value = stored
+        setDay(stored)
+      }}
     />
   )
 }

@@ -9,6 +9,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { AddTask } from './AddTask.tsx'
 import { CompactSelect } from './CompactSelect.tsx'
 import { DayField } from './DayField.tsx'
@@ -39,6 +40,9 @@ export function TaskDetailEditor({ task, siblings, subtasks, onPatch, onAddSubta
   const patch = (part: NodePatch) => onPatch(task.id, part)
   const predecessor = predecessorOf(task, siblings)
   const start = startOf(task, predecessor)
+  // A task that is done or lies elsewhere can still be waited for. Without a line of its own the field would read "Nothing".
+  const isHidden = !!task.dependsOn && !predecessor
+  const hiddenTitle = useNodeStore(({ nodes }) => (isHidden ? nodes.find(({ id }) => id === task.dependsOn)?.title : undefined))
   return (
     <div className={styles.editor}>
       <div className={styles.pair}>
@@ -86,6 +90,7 @@ export function TaskDetailEditor({ task, siblings, subtasks, onPatch, onAddSubta
             value={task.dependsOn ?? ''}
             options={[
               { value: '', label: 'Nothing' },
+              ...(isHidden ? [{ value: task.dependsOn ?? '', label: hiddenTitle || 'A task not shown here' }] : []),
               ...siblings.filter(({ id }) => id !== task.id).map(({ id, title }) => ({ value: id, label: title || 'Untitled' })),
             ]}
             onChange={(id) => patch({ dependsOn: id || null })}

@@ -5,7 +5,8 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { emitNodeAttrs } from '../../lib/store/syncEmitter.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
-import { useUndoStore } from '../../lib/undo/undo.ts'
+import { recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
+import { dayMonth } from './dates.ts'
 import type { TaskLine } from './taskLines.ts'
 
 export async function refreshTasks(): Promise<void> {
@@ -66,8 +67,22 @@ export async function reclassifyTask({ id }: Node, intentClass: string): Promise
   await refreshTasks()
 }
 
-export async function snoozeTask({ id }: Node, until: number | null): Promise<void> {
-  await useWorkItemStore.getState().snooze(id, until).catch(notSaved)
-  await refreshTasks()
-  announceWorkItems()
+export async function snoozeTask({ id, title }: Node, until: number | null): Promise<void> {
+  const { items, snooze } = useWorkItemStore.getState()
+  const before = items.find((item) => item.id === id)?.snoozeUntil ?? null
+  const put = (time: number | null) => async () => {
+    await snooze(id, time)
+    await refreshTasks()
+    announceWorkItems()
+  }
+  try {
+    await put(until)()
+  } catch (error) {
+    return notSaved(error)
+  }
+  // The task has just gone from the list: whoever pressed by mistake finds it here.
+  const name = `“${title || 'Untitled'}”`
+  const step = { undo: put(before), redo: put(until) }
+  if (until === null) recordUndo({ label: `Woke ${name}`, ...step })
+  else recordUndoWithToast({ label: `Snoozed ${name} until ${dayMonth(until)}`, toastIcon: 'snooze', ...step })
 }

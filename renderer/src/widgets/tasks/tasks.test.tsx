@@ -209,6 +209,41 @@ test('notes are saved when the details close, and newer typing is not replaced b
   expect(patches).toEqual([{ description: 'Ring first' }, { description: 'Ring first, then go' }])
 })
 
+test('a date is kept while its day is typed anew, and a task that is done can still be let go of', () => {
+  const patches: NodePatch[] = []
+  const task = node('a', { dueDate: day(12), dependsOn: 'b' })
+  useNodeStore.setState({ nodes: [node('b', { title: 'Order clay', status: 'done' })] })
+  const nothing = () => {}
+  const patch = (_: string, part: NodePatch) => patches.push(part)
+  render(<TaskDetailEditor task={task} siblings={[task]} subtasks={[]} onPatch={patch} onAddSubtask={nothing} onOpenTask={nothing} />)
+  const due = screen.getByLabelText('Due')
+  Object.defineProperty(due, 'validity', { value: { badInput: true } })
+  fireEvent.change(due, { target: { value: '' } })
+  fireEvent.blur(due)
+  expect((due as HTMLInputElement).value).toBe('2026-03-12')
+  const waits = screen.getByLabelText('The task that must finish first') as HTMLSelectElement
+  expect(waits.selectedOptions[0]?.text).toBe('Order clay')
+  fireEvent.change(waits, { target: { value: '' } })
+  expect(patches).toEqual([{ dependsOn: null }])
+})
+
+test('a task that was put off leaves the list, and comes back by undo', async () => {
+  let until: number | null = null
+  core.answer({
+    workItems: {
+      list: () => [{ id: 't', snoozeUntil: until } as WorkItem],
+      snooze: (_, time) => {
+        until = time
+      },
+    },
+  })
+  await show(TaskListWidget, { content: '{"expanded":["t"]}' }, [node('desk', { parentId: null }), node('t', { title: 'Ring Sam' })])
+  await userEvent.click(screen.getByText('3d'))
+  await waitFor(() => expect(screen.queryByText('Ring Sam')).toBeNull())
+  await act(() => useUndoStore.getState().undo())
+  expect(await screen.findByText('Ring Sam')).toBeTruthy()
+})
+
 test('a link offers other desks, leads to the chosen one and says when that is gone', async () => {
   const tree = [
     node('desk', { parentId: null, title: 'Here' }),

@@ -3,12 +3,16 @@ import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
+import { focusAt } from '../../lib/services/textField.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import type { DraftForm } from '../kit/draft.ts'
 import { GrowingText } from '../kit/GrowingText.tsx'
 import { useTextareaInsertTarget } from '../kit/insertTargets.ts'
-import { useJsonDraft } from '../kit/useDraft.ts'
+import { mergeFields } from '../kit/mergeEdits.ts'
+import { useDraft } from '../kit/useDraft.ts'
 import { renderCardBody } from './CardBody.tsx'
 import styles from './card.module.css'
 import { CARD_ACCENTS, type CardContent, readCard } from './cardText.ts'
@@ -16,8 +20,21 @@ import { RenameField } from './RenameField.tsx'
 
 const EMOJI = '💡 ⭐ 🔥 🎯 ✅ ⚡ 📌 📎 📅 ⏰ 📝 📚 💬 📞 ✉️ 🎉 🌱 🌟 🧠 💪 🛠️ 🧪 🎨 🎵 ☕ 🍎 🏠 🚗 ✈️ 💰 🛒 ❤️'.split(' ')
 
+const formOf = (id: string): DraftForm<CardContent> => ({
+  read: readCard,
+  write: (card) => JSON.stringify(card),
+  merge: mergeFields,
+  delay: 300,
+  save(content) {
+    // Lists and searches know the card by the title that stands on it.
+    const { title } = readCard(content)
+    const isRenamed = title !== readCard(widgetById(id)?.content ?? '').title
+    return useWidgetStore.getState().update(id, isRenamed ? { content, title } : { content })
+  },
+})
+
 export default function CardWidget({ widget, inline }: WidgetBodyProps) {
-  const [card, change, flush] = useJsonDraft(widget, readCard, 300)
+  const [card, change, flush] = useDraft(widget, formOf(widget.id))
   const { editable, display } = usePresentation()
   const field = useRef<HTMLTextAreaElement>(null)
   const [isWriting, setWriting] = useState(false)
@@ -27,8 +44,11 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
     () => card.body,
     (body) => set({ body }),
   )
+  const pressed = useRef<{ x: number; y: number } | null>(null)
   useLayoutEffect(() => {
-    if (isWriting) field.current?.focus({ preventScroll: true })
+    const box = field.current
+    if (isWriting && box && document.activeElement !== box) focusAt(box, pressed.current)
+    pressed.current = null
   }, [isWriting])
   const isOpen = editable && (isWriting || !card.body.trim())
 
@@ -85,7 +105,9 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
         <div
           className={styles.body}
           onClick={(event) => {
-            if (editable && !(event.target as Element).closest('a, button') && getSelection()?.isCollapsed) setWriting(true)
+            if (!editable || (event.target as Element).closest('a, button') || !getSelection()?.isCollapsed) return
+            pressed.current = { x: event.clientX, y: event.clientY }
+            setWriting(true)
           }}
         >
           {renderCardBody(card.body)}

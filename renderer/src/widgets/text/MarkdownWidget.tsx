@@ -2,7 +2,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { join } from '../../lib/kit/join.ts'
-import { editorMarkup, readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
+import { editorMarkup } from '../../lib/richText/pastedMarkdown.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
@@ -11,23 +11,15 @@ import { BarButton, FormatBar } from './editor/FormatBar.tsx'
 import { useEditorInsertTarget } from './editor/insertIntoEditor.ts'
 import { SlashMenu } from './editor/SlashMenu.tsx'
 import { TextArea } from './editor/TextArea.tsx'
-import { type TextForm, useTextEditor } from './editor/useTextEditor.ts'
+import { useTextEditor } from './editor/useTextEditor.ts'
 import { exportMarkdownWidget } from './exportMarkdown.ts'
 import { type ExportFormat, offerExport } from './exports.ts'
+import { markdownForm } from './markdownForm.ts'
 import styles from './text.module.css'
 
 const mod = api.platform === 'darwin' ? '⌘' : 'Ctrl+'
 const PLACEHOLDER = `Type or paste markdown. ${mod}B bold · ${mod}I italic · type "# " for a heading · "- " for a list · "[ ] " for a task · paste a |---| table`
 const STATUS_TIME = 2600
-
-const form: TextForm = {
-  read: (editor, content) => readMarkdown(editor, content),
-  write(editor) {
-    const text = editor.getMarkdown()
-    // An editor that holds something must never empty the stored text.
-    return text || editor.isEmpty ? text : null
-  },
-}
 
 const MarkdownWidget = (props: WidgetBodyProps) => <MarkdownText key={props.widget.id} {...props} />
 export default MarkdownWidget
@@ -35,9 +27,10 @@ export default MarkdownWidget
 function MarkdownText({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const slash = useRef<((event: KeyboardEvent) => boolean) | null>(null)
-  const { editor } = useTextEditor(widget, form, {
+  const { editor } = useTextEditor(widget, markdownForm, {
     editable,
     breaks: false,
+    fixedColumns: true,
     placeholder: PLACEHOLDER,
     label: widget.title || 'Markdown note',
     onKey: (event) => slash.current?.(event) ?? false,

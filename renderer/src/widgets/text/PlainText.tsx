@@ -4,8 +4,9 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { join } from '../../lib/kit/join.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
-import { caretOffsetAtPoint, caretPoint } from '../../lib/services/textField.ts'
+import { caretPoint, focusAt, retype } from '../../lib/services/textField.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { focusFresh } from '../kit/focusFresh.ts'
 import { GrowingText } from '../kit/GrowingText.tsx'
 import styles from './PlainText.module.css'
 
@@ -24,9 +25,6 @@ interface PlainTextProps {
   children: ReactNode
 }
 
-/** A widget that was just made is written into at once; one that is found empty later leaves the focus where it is. */
-const isFresh = ({ createdAt }: Widget) => Date.now() - createdAt < 5000
-
 export function PlainText({ widget, text, onChange, onLeave, field, placeholder, empty, className, children }: PlainTextProps) {
   const { editable } = usePresentation()
   const isBlank = !text.trim()
@@ -36,26 +34,26 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
   const mentions = useMentionAutocomplete(
     () => field.current?.value ?? text,
     (next, caret) => {
-      onChange(next)
-      requestAnimationFrame(() => field.current?.setSelectionRange(caret, caret))
+      const box = field.current
+      if (!box) return onChange(next)
+      retype(box, next)
+      box.setSelectionRange(caret, caret)
     },
   )
 
   useEffect(() => {
-    if (isBlank && document.activeElement !== field.current) setOpen(true)
+    // Text from elsewhere reads formatted, unless somebody is writing here.
+    if (document.activeElement !== field.current) setOpen(isBlank)
   }, [isBlank, field])
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it is put on the desk
   useEffect(() => {
-    if (isBlank && isFresh(widget)) field.current?.focus({ preventScroll: true })
+    if (isBlank) focusFresh(widget, field.current)
   }, [])
   useLayoutEffect(() => {
     const at = caretAt.current
     const box = field.current
     caretAt.current = null
-    if (!isOpen || !at || !box) return
-    box.focus({ preventScroll: true })
-    const offset = (at !== 'end' && caretOffsetAtPoint(box, at.x, at.y)) || box.value.length
-    box.setSelectionRange(offset, offset)
+    if (isOpen && at && box) focusAt(box, at === 'end' ? null : at)
   }, [isOpen, field])
 
   const openAt = (place: { x: number; y: number } | 'end') => {

@@ -2,7 +2,7 @@
 import { type CSSProperties, useRef } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { typeInto } from '../../lib/services/textField.ts'
+import { retype, typeInto } from '../../lib/services/textField.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { useOuterFrame, usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -15,6 +15,8 @@ import { PlainText } from './PlainText.tsx'
 import { RenameField } from './RenameField.tsx'
 import styles from './StickyWidget.module.css'
 import { STICKY_COLOURS } from './stickyColours.ts'
+
+const ROOMY = 240
 
 export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
   const [text, change, flush] = useTextDraft(widget)
@@ -38,6 +40,17 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
     typeInto(box, '- ', [line, line])
     box.setSelectionRange(caret + 2, caret + 2)
   })
+  const toggleBoxes = () => {
+    const box = field.current
+    if (!box) return change(toggleChecklist)
+    const before = box.value.slice(0, box.selectionStart).split('\n')
+    const behind = (box.value.split('\n')[before.length - 1] ?? '').length - (before.at(-1) ?? '').length
+    const next = toggleChecklist(box.value)
+    retype(box, next)
+    // The caret stays in its line, as far from its end as it was.
+    const caret = next.split('\n').slice(0, before.length).join('\n').length - behind
+    box.setSelectionRange(caret, caret)
+  }
   const colours = editable && (
     <fieldset className={styles.colours} aria-label="Colour" data-no-drag>
       {STICKY_COLOURS.map((hex) => (
@@ -52,19 +65,16 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
       ))}
     </fieldset>
   )
+  const standsAlone = inline || !outer
+  // The buttons of the frame stand in the same line.
+  const hasRoom = standsAlone || widget.width >= ROOMY
   const tools = editable && (
     <span className={styles.tools} data-no-drag>
       <Tool icon="format_bold" label="Bold (**text**)" onClick={makeBold} />
-      <Tool icon="format_list_bulleted" label="Bullet line" onClick={makeBullet} isSpare />
-      <Tool
-        icon="checklist"
-        label={isList ? 'Remove checkboxes' : 'Make a checklist'}
-        on={isList}
-        onClick={() => change(toggleChecklist)}
-      />
+      {hasRoom && <Tool icon="format_list_bulleted" label="Bullet line" onClick={makeBullet} />}
+      <Tool icon="checklist" label={isList ? 'Remove checkboxes' : 'Make a checklist'} on={isList} onClick={toggleBoxes} />
     </span>
   )
-  const standsAlone = inline || !outer
   return (
     <WidgetBodyFrame
       widget={widget}
@@ -98,23 +108,11 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
   )
 }
 
-function Tool({
-  icon,
-  label,
-  on,
-  isSpare,
-  onClick,
-}: {
-  icon: string
-  label: string
-  on?: boolean
-  isSpare?: boolean
-  onClick: () => void
-}) {
+function Tool({ icon, label, on, onClick }: { icon: string; label: string; on?: boolean; onClick: () => void }) {
   return (
     <button
       type="button"
-      className={join(styles.tool, isSpare && styles.spare)}
+      className={styles.tool}
       aria-label={label}
       aria-pressed={on}
       data-tip={label}

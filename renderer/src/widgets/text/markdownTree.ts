@@ -10,13 +10,34 @@ export interface TextPart {
 }
 
 const INLINE =
-  /(`+)(.+?)\1|!\[([^\]]*)\]\(([^)\s]+)[^)]*\)|\[([^\]]+)\]\([^)\s]+[^)]*\)|(\*\*|__)(?=\S)(.+?)\6|~~(?=\S)(.+?)~~|(?<![\w*])([*_])(?=\S)(.+?)\9(?!\w)/
+  /(?<!\\)(?:(`+)(.+?)\1|!\[([^\]]*)\]\(([^)\s]+)[^)]*\)|\[([^\]]+)\]\([^)\s]+[^)]*\)|(\*\*|__)(?=\S)(.+?)(?<!\\)\6|~~(?=\S)(.+?)~~|(?<![\w*])([*_])(?=\S)(.+?)(?<!\\)\9(?!\w))/
+const PICTURE = /<img\s([^>]*)>/i
+const TAG = /<\/?(?:u|em|strong|sub|sup|b|i|s|mark|span|br)\b[^>]*>/gi
+const CHARACTERS: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '"', nbsp: '\u00a0', amp: '&' }
+
+/** As it reads: without tags, and without what keeps a character from marking something. */
+const readable = (text: string) =>
+  text
+    .replace(TAG, '')
+    .replace(/&(lt|gt|quot|nbsp|amp);/g, (_, name: string) => CHARACTERS[name] ?? '')
+    .replace(/\\([!-/:-@[-`{-~])/g, '$1')
+
 const ITEM = /^(\s*)(?:[-*+]|(\d+)[.)])\s+(?:\[([ xX])\]\s+)?(.*)$/
 const FENCE = /^\s*(?:```|~~~)/
 
 function inline(text: string, marks: readonly string[] = []): TextPart[] {
   const plain = (piece: string): TextPart[] =>
-    piece ? [{ type: 'text', text: piece.replace(/\\([!-/:-@[-`{-~])/g, '$1'), marks: marks.map((type) => ({ type })) }] : []
+    piece ? [{ type: 'text', text: readable(piece), marks: marks.map((type) => ({ type })) }] : []
+  const picture = PICTURE.exec(text)
+  if (picture) {
+    const attribute = (name: string) => new RegExp(`\\b${name}="([^"]*)"`).exec(picture[1] ?? '')?.[1]
+    const attrs = { src: attribute('src'), alt: attribute('alt'), width: attribute('width') }
+    return [
+      ...inline(text.slice(0, picture.index), marks),
+      { type: 'image', attrs },
+      ...inline(text.slice(picture.index + picture[0].length), marks),
+    ]
+  }
   const found = INLINE.exec(text)
   if (!found) return plain(text)
   const [whole, , code, alt, src, link, , bold, strike, , italic] = found

@@ -67,7 +67,9 @@ export function toggleChecklist(text: string): string {
     })
   }
   if (!text.trim()) return '[ ] '
-  return onLines(text, (line) => line.replace(/^(\s*)(?:[-*+•]\s+)?(?=\S)/, '$1[ ] '))
+  // Tables stay tables.
+  const lines = new Set(splitNoteBlocks(text).flatMap(({ type, index }) => (type === 'line' ? index : [])))
+  return onLines(text, (line, index) => (lines.has(index) ? line.replace(/^(\s*)(?:[-*+•]\s+)?(?=\S)/, '$1[ ] ') : line))
 }
 
 export type BoldPiece = { bold: boolean; text: string }

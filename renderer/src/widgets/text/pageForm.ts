@@ -12,15 +12,20 @@ export function readPage(editor: Editor, content: string): DocTree {
   return tree ? prepareTree(tree, editor.schema) : readMarkdown(editor, content)
 }
 
-const blocksOf = (content: string) => (treeOfBody(content)?.content ?? []).map((block) => JSON.stringify(block))
+/** As this editor writes them: others leave out what is usual, and would seem to have changed every block. */
+function blocksOf(editor: Editor, content: string): string[] {
+  const tree = restoreTree(editor.schema.nodeFromJSON(readPage(editor, content)).toJSON() as DocTree)
+  return (tree.content ?? []).map((block) => JSON.stringify(block))
+}
 
 export const pageForm: TextForm = {
   delay: 400,
   read: readPage,
   write: (editor, before) => JSON.stringify(bodyWithTree(parseJson(before), restoreTree(editor.getJSON()) as DocTree)),
   /** Two windows that write in turn both keep their paragraphs. */
-  merge(base, mine, theirs) {
-    const blocks = mergeParts(blocksOf(base), blocksOf(mine), blocksOf(theirs)).map((block) => JSON.parse(block))
-    return JSON.stringify(bodyWithTree(parseJson(theirs), { type: 'doc', content: blocks }))
+  merge(editor, ...texts) {
+    const [base = [], mine = [], theirs = []] = texts.map((text) => blocksOf(editor, text))
+    const blocks = mergeParts(base, mine, theirs).map((block) => JSON.parse(block))
+    return JSON.stringify(bodyWithTree(parseJson(texts[2]), { type: 'doc', content: blocks }))
   },
 }

@@ -1,9 +1,11 @@
-import { Editor } from '@tiptap/core'
+import { Editor, type JSONContent } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
 import { readMarkdown } from '../../lib/richText/pastedMarkdown.ts'
 import { parseCardInline, readCard } from './cardText.ts'
+import { fillEditor } from './editor/fillEditor.ts'
 import { exportName } from './exportMarkdown.ts'
+import { markdownForm } from './markdownForm.ts'
 import { markdownTree } from './markdownTree.ts'
 import { readNoteLine, splitNoteBlocks, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { pageForm, readPage } from './pageForm.ts'
@@ -35,9 +37,9 @@ test.each([
 ])('the line "%s"', (line, read) => expect(readNoteLine(line)).toEqual(read))
 
 test('a list gets boxes, and loses them again', () => {
-  const list = toggleChecklist('tea\n\n- bread')
-  expect(list).toBe('[ ] tea\n\n[ ] bread')
-  expect(toggleChecklist(list)).toBe('tea\n\nbread')
+  const list = toggleChecklist('tea\n\n- bread\n| a |\n|--|')
+  expect(list).toBe('[ ] tea\n\n[ ] bread\n| a |\n|--|')
+  expect(toggleChecklist(list)).toBe('tea\n\nbread\n| a |\n|--|')
 })
 
 test('cards: links come before bold, bold before italics', () => {
@@ -84,15 +86,49 @@ test('an older page of Markdown opens formatted', () => {
   expect(readPage(own, '# Kiln\n\n- cones').content?.map(({ type }) => type)).toEqual(['heading', 'bulletList'])
 })
 
-test('two windows that write into one page both keep their paragraph', () => {
-  const page = (...lines: string[]) =>
-    JSON.stringify({ type: 'doc', content: lines.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] })) })
-  expect(pageForm.merge?.(page('a'), page('a', 'mine'), page('a', 'theirs'))).toBe(page('a', 'theirs', 'mine'))
+test('two windows that write into one page both keep their paragraph, whoever wrote the rest', () => {
+  const own = open()
+  const link = { type: 'text', text: 'plan', marks: [{ type: 'link', attrs: { href: 'https://x.example' } }] }
+  const page = (...lines: string[]) => {
+    const paragraphs = lines.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
+    return JSON.stringify({ type: 'doc', content: [{ type: 'paragraph', content: [link] }, ...paragraphs] })
+  }
+  own.commands.setContent(readPage(own, page('a', 'mine')))
+  const merged = pageForm.merge?.(own, page('a'), pageForm.write(own, '') ?? '', page('a', 'theirs')) ?? ''
+  own.commands.setContent(readPage(own, merged))
+  expect(own.getText({ blockSeparator: ' ' }).trim()).toBe('plan a theirs mine')
+})
+
+test('text that comes from elsewhere takes its place and leaves the caret at its word', () => {
+  const own = open(false)
+  const fill = (markdown: string) => fillEditor(own, readMarkdown(own, markdown))
+  fill('one\n\ntwo three')
+  own.commands.setTextSelection(10)
+  fill('zero\n\none\n\ntwo three')
+  own.commands.insertContent('and ')
+  expect(own.getMarkdown().trim()).toBe('zero\n\none\n\ntwo and three')
+  for (const markdown of ['- four\n- four\n- five', '- four\n- five', '# four\n\n1. five', 'five']) {
+    fill(markdown)
+    expect(own.getMarkdown().trim()).toBe(markdown)
+  }
+})
+
+test('two windows that write into one Markdown note keep each word once', () => {
+  const own = open(false)
+  own.commands.setContent(readMarkdown(own, '* tea\n* *bread*\n\nMine'))
+  const mine = markdownForm.write(own, '') ?? ''
+  expect(markdownForm.merge?.(own, '* tea\n* *bread*', mine, 'Theirs\n\n* tea\n* *bread*')).toBe('Theirs\n\n- tea\n- *bread*\n\nMine')
+  own.commands.setContent(readMarkdown(own, ' '))
+  expect(markdownForm.write(own, '')).toBe('')
 })
 
 test.each([
   ['a list with tasks', '- [x] done\n- [ ] open\n\n- plain'],
   ['a picture with a width', 'Look\n\n<img src="zv-file://abc" alt="Kiln" width="120">'],
+  ['pictures among words', 'Look ![Kiln](zv-file://abc) here\n\n- ![Cone](zv-file://def)\n- next'],
+  ['bold and linked code', 'Run **`npm start`** or [`go`](https://x.example)'],
+  ['an address and a name with underscores', 'see https://x.example/a_b?c=1&d_e=2 and cone_10_log'],
+  ['figures and signs', 'keep < 100 & > 4 °C, see R&D; &amp;lt; &lt;b>'],
   ['generic types', 'A `List<String>` and Map<String> here'],
   ['lines of an address', 'Fern Lane 1\nLeeds'],
 ])('Markdown comes back as it was written: %s', (_, markdown) => {
@@ -114,8 +150,23 @@ test.each([
   '# Kiln *two*\n\nSee **the [page](https://x.example)** and `a*b*`\nhere ~~not~~.\n\n---\n\n> slow\n\n```js\nfire(**10**)\n```',
   '- a\n- b\n  - inner\n    1. deep\n- c\n\n1. one\n2. two\n\n- [x] done\n- [ ] open\n\nThe end',
   '| Name | Cone |\n| --- | --- |\n| **Celadon** | 10 |',
+  'below 3 &lt; 4 &amp; \\*so\\*',
 ])('a note at rest reads as the editor will show it: %s', (markdown) => {
   expect(outline(markdownTree(markdown))).toEqual(outline(readMarkdown(open(false), markdown) as never))
+})
+
+test('words that look like marks are still words when they come back', () => {
+  const own = open(false)
+  const lines = ['2026. A good year', '> 4 degrees', '# 7 is broken', '---', '10\u00b2']
+  const content = lines.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
+  own.commands.setContent({ type: 'doc', content })
+  own.commands.setContent(readMarkdown(own, own.getMarkdown()))
+  expect(own.getJSON().content.map(({ content: [part] = [] }: JSONContent) => part?.text)).toEqual(lines)
+})
+
+test('a long list without gaps is still a list', () => {
+  const list = Array.from({ length: 400 }, (_, index) => `- [ ] *glaze* number ${index} for the kiln`).join('\n')
+  expect(readMarkdown(open(false), list).content).toMatchObject([{ type: 'taskList' }])
 })
 
 test('a paragraph that would stop the parser for minutes stays plain', () => {

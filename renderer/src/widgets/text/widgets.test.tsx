@@ -6,14 +6,25 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { useWidget, useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
-import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
+import {
+  type InsertTarget,
+  type OuterFrame,
+  OuterFrameContext,
+  type Presentation,
+  PresentationContext,
+} from '../../lib/widgetFrame/surroundings.ts'
 import CardWidget from './CardWidget.tsx'
+import { askForBrief } from './living/asking.ts'
+import MarkdownWidget from './MarkdownWidget.tsx'
 import NoteWidget from './NoteWidget.tsx'
 import PageWidget from './PageWidget.tsx'
 import StickyWidget from './StickyWidget.tsx'
 
 const user = userEvent.setup()
+// This page has no typing of its own.
+document.execCommand = () => false
 const stored = new Map<string, Widget>()
 let core: FakeCore
 let regenerate: (() => void) | undefined
@@ -32,6 +43,7 @@ beforeEach(() => {
   })
 })
 afterEach(async () => {
+  regenerate = undefined
   cleanup()
   await flushDrafts()
   useWidgetStore.setState({ widgets: [], deskId: null })
@@ -59,6 +71,8 @@ test('a sticky reads formatted, ticks its boxes in place, and opens where it is 
   const box = screen.getByRole<HTMLTextAreaElement>('textbox')
   expect(box.value).toBe('one\n|a|b|\n|--|--|\n|1|\n[x] tea')
   expect(document.activeElement).toBe(box)
+  await user.click(screen.getByRole('button', { name: 'Bullet line' }))
+  expect(box.value).toMatch(/- \[x\] tea$/)
 })
 
 test('what is typed is written when the widget goes away, and only then when it is quick', async () => {
@@ -69,19 +83,34 @@ test('what is typed is written when the widget goes away, and only then when it 
   expect(writes()).toEqual([{ content: 'last words' }])
 })
 
-test('a note emptied elsewhere opens its text box', async () => {
+test('Escape closes the list of mentions, and the next one leaves the text', async () => {
+  show(StickyWidget, { kind: 'sticky', title: 'Kiln plan' })
+  const box = screen.getByRole('textbox')
+  await user.type(box, 'see @Kil')
+  expect(screen.getByRole('option', { name: /Kiln plan/ })).toBeTruthy()
+  await user.type(box, '{Escape}n', { skipClick: true })
+  expect([screen.queryByRole('option'), document.activeElement]).toEqual([null, box])
+  await user.type(box, ' @Kil{Enter}', { skipClick: true })
+  expect((box as HTMLTextAreaElement).value).toMatch(/^see @Kiln @\[Kiln plan\]\(ombrix:.*\) $/)
+})
+
+test('a note emptied elsewhere opens its text box, and one that is filled there reads formatted', async () => {
   show(NoteWidget, { kind: 'note', content: 'full' })
   expect(screen.queryByRole('textbox')).toBeNull()
   await act(() => useWidgetStore.getState().update('w', { content: '' }))
   expect(screen.getByRole('textbox')).toBeTruthy()
+  await act(() => useWidgetStore.getState().update('w', { content: '**full** again' }))
+  expect(screen.getByText('full').localName).toBe('strong')
 })
 
 test('a card keeps what else stands in its content, and takes its icon away when it is chosen again', async () => {
   show(CardWidget, { kind: 'card', content: JSON.stringify({ title: 'Kiln', body: 'x', icon: '🔥', later: 1 }) })
   await user.click(screen.getByRole('button', { name: 'Card icon' }))
   await user.click(within(screen.getByRole('dialog')).getByText('🔥'))
+  await user.type(screen.getByRole('textbox', { name: 'Title' }), ' 2')
   await flushDrafts()
-  expect(JSON.parse(widgetById('w')?.content ?? '')).toMatchObject({ title: 'Kiln', icon: '', later: 1 })
+  expect(JSON.parse(widgetById('w')?.content ?? '')).toMatchObject({ title: 'Kiln 2', icon: '', later: 1 })
+  expect(widgetById('w')?.title).toBe('Kiln 2')
 })
 
 test('a page made manual while the assistant writes keeps its text; the late answer changes nothing', async () => {
@@ -92,6 +121,48 @@ test('a page made manual while the assistant writes keeps its text; the late ans
   await waitFor(() => expect(widgetById('w')).toMatchObject({ content: 'Old words', livingQuery: null }))
   expect(screen.getByRole('textbox').getAttribute('contenteditable')).toBe('true')
   expect(writes()).toEqual([{ livingQuery: null }])
+})
+
+const targets: InsertTarget[] = []
+const Nothing = () => null
+const outer: OuterFrame = {
+  Title: Nothing,
+  Controls: Nothing,
+  openMenu() {},
+  setInsertTarget(target) {
+    if (target) targets.push(target)
+  },
+}
+const FramedNote = (props: WidgetBodyProps) => (
+  <OuterFrameContext value={outer}>
+    <MarkdownWidget {...props} />
+  </OuterFrameContext>
+)
+
+test('what the menu pastes stands behind a text that nobody has been in', async () => {
+  show(FramedNote, { kind: 'markdown', content: '# Kiln\n\n- cones' })
+  await navigator.clipboard.writeText('order clay')
+  await act(async () => targets.at(-1)?.onPaste?.())
+  await flushDrafts()
+  expect(widgetById('w')?.content.trim()).toBe('# Kiln\n\n- cones\n\norder clay')
+})
+
+test('what was written on a page comes back when making it a living one is undone', async () => {
+  show(PageWidget, { kind: 'page', content: 'My words', livingQuery: null })
+  act(() => askForBrief('w'))
+  await user.type(screen.getByRole('textbox', { name: /summarize/ }), 'all of it{Enter}')
+  await waitFor(() => expect(regenerate).toBeDefined())
+  await act(async () => regenerate?.())
+  await waitFor(() => expect(widgetById('w')).toMatchObject({ content: '# New', livingQuery: 'all of it' }))
+  await act(() => useUndoStore.getState().undo())
+  expect(widgetById('w')).toMatchObject({ content: 'My words', livingQuery: null })
+})
+
+test('an older page that is only clicked into is not written', async () => {
+  show(PageWidget, { kind: 'page', content: '- first\n- last' })
+  await user.click(screen.getByText('last'))
+  await flushDrafts()
+  expect(writes()).toEqual([])
 })
 
 test('drawn elsewhere to be read only, nothing can be changed and nothing is written', async () => {

@@ -144,7 +144,7 @@ export const distributeWidgets = (widgets: readonly Widget[], direction: 'horizo
 
 /** Puts a section around them. */
 export async function groupInSection(widgets: readonly Widget[]) {
-  const { deskId, create, updateMany, clearSelection, bumpLayoutVersion, widgets: all } = store()
+  const { deskId, create, updateMany, clearSelection, setActive, bumpLayoutVersion, widgets: all } = store()
   const members = rectsOf(widgets.filter(({ kind }) => kind !== 'section'))
   const bounds = boundsOf(members)
   if (!bounds || !deskId || isArrangingBlocked('move')) return
@@ -156,8 +156,10 @@ export async function groupInSection(widgets: readonly Widget[]) {
     const at = { x: bounds.x - SECTION_INSET, y: bounds.y - SECTION_INSET }
     const section = await create({ taskId: deskId, kind: 'section', content: '', color, ...at, ...size })
     await updateMany(inside.map(({ id, x, y }) => ({ id, patch: { parentSectionId: section.id, x, y } })))
+    // It reaches further than its widgets did: its name and its edges must not end up out of sight.
+    clearSelection()
+    setActive(section.id)
   })
-  clearSelection()
   bumpLayoutVersion()
 }
 

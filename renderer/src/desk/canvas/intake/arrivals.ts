@@ -38,6 +38,8 @@ export function finishArrival(widgets: readonly Widget[], label: string, { ownsF
   })
   const { setActive, setSelection, bumpLayoutVersion } = useWidgetStore.getState()
   setActive(first.id)
-  if (widgets.length > 1) setSelection(widgets.map(({ id }) => id))
+  // What stands in a section moves with it, and would move twice if it were selected as well.
+  const loose = widgets.filter(({ parentSectionId }) => !parentSectionId)
+  setSelection(loose.length > 1 ? loose.map(({ id }) => id) : [])
   bumpLayoutVersion()
 }

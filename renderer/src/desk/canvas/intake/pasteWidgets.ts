@@ -6,18 +6,19 @@ import type { CopiedWidget } from '../../../lib/pastePayload/copiedWidgets.ts'
 import { copyTableForWidget } from '../../../lib/widgetRemoval/specContent.ts'
 import { addArrival, finishArrival, spotFor } from './arrivals.ts'
 
-export async function pasteWidgets(copied: readonly CopiedWidget[], taskId: string, at?: Spot) {
+/** `corner`: the upper left one of them all; without it they go to `at`, or to where there is room. */
+export async function pasteWidgets(copied: readonly CopiedWidget[], taskId: string, at?: Spot, corner?: Spot) {
   const loose = copied.filter(({ section }) => section === null)
   const width = Math.max(...loose.map((one) => one.x + one.width))
   const height = Math.max(...loose.map((one) => one.y + one.height))
-  const corner = spotFor({ width, height }, undefined, at)
+  const start = corner ?? spotFor({ width, height }, undefined, at)
   const made: (Widget | null)[] = []
   const failed: string[] = []
   for (const { section, x, y, ...one } of copied) {
     const parent = section === null ? null : (made[section]?.id ?? null)
-    const place = parent ? { x, y, parentSectionId: parent } : { x: corner.x + x, y: corner.y + y }
+    const place = parent ? { x, y, parentSectionId: parent } : { x: start.x + x, y: start.y + y }
     try {
-      const content = await copyTableForWidget(one.kind, one.content)
+      const content = await copyTableForWidget(one.kind, one.content, taskId)
       made.push(await addArrival({ ...one, ...place, taskId, content }))
     } catch (error) {
       made.push(null)

@@ -41,7 +41,7 @@ async function copyOnto(deskId: string, id: string, isSynced: boolean) {
     if (!source.syncGroupId) await update(id, { syncGroupId })
   }
   const { kind, title, color, sourceAppId, mode, width, height } = source
-  const content = isSynced ? source.content : await copyTableForWidget(kind, source.content)
+  const content = isSynced ? source.content : await copyTableForWidget(kind, source.content, deskId)
   await create({ taskId: deskId, kind, title, color, sourceAppId, mode, width, height, x: 80, y: 80, content, syncGroupId })
 }
 

@@ -3,7 +3,6 @@ import { useEffect, useRef, useState } from 'react'
 import type { SnapshotMeta } from '../../../../../shared/records/desk.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
-import { flushDrafts } from '../../../lib/drafts.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
@@ -11,40 +10,12 @@ import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
 import { ModalDialog } from '../../../lib/kit/ModalDialog.tsx'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
-import { useWidgetStore } from '../../../lib/stores/widgets.ts'
-import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
-import { recordUndo } from '../../../lib/undo/undo.ts'
-import { useViewStore } from '../../../lib/view/viewStore.ts'
 import { DeskMiniPreview } from '../../../lib/widgetPreview/DeskMiniPreview.tsx'
 import styles from './DeskHistoryPanel.module.css'
 import { timeAgoInWords } from './timeAgoInWords.ts'
+import { branch, restoreAsStep } from './travel.ts'
 
 const PREVIEW = { width: 460, height: 300 }
-
-/** Brings the desk back and shows it. Fails when the snapshot is gone. */
-async function restore(snapshotId: string) {
-  const restored = await api.snapshots.restore(snapshotId)
-  if (!restored) throw new Error('This state is not stored any more.')
-  if (useWidgetStore.getState().deskId !== restored.taskId) return
-  // In place, so that the view stays and what has not changed is not drawn anew.
-  await useWidgetStore.getState().loadForTask(restored.taskId, { refresh: true })
-  await useWidgetLinkStore.getState().loadForTask(restored.taskId)
-}
-
-async function restoreAsStep(deskId: string, snapshotId: string) {
-  // What is typed and not saved yet would be written over the restored text afterwards.
-  await flushDrafts()
-  const before = await api.snapshots.create(deskId, 'Before restore')
-  await restore(snapshotId)
-  recordUndo({ label: 'Restore desk', undo: () => restore(before.id), redo: () => restore(snapshotId) })
-}
-
-async function branch(snapshotId: string, title: string) {
-  const made = await api.snapshots.branch(snapshotId, title)
-  if (!made) throw new Error('This state is not stored any more.')
-  await useNodeStore.getState().refresh()
-  useViewStore.getState().goTask(made.taskId)
-}
 
 function usePreview(snapshotId: string | undefined) {
   const [preview, setPreview] = useState<{ id: string; widgets: readonly Widget[] } | null>(null)

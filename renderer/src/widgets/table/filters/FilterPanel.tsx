@@ -78,26 +78,36 @@ interface RuleEditorProps {
   onChange: (rule: FilterRule) => void
 }
 function RuleEditor({ rule, choices, fallback, onChange }: RuleEditorProps) {
-  const column = choices.find(({ id }) => id === rule.columnId) ?? fallback
+  const own = choices.find(({ id }) => id === rule.columnId)
+  const column = own ?? fallback
+  const offered = operatorsOf(column).map((operator) => ({ value: operator as string, label: OPERATORS[operator] }))
+  const isOffered = offered.some(({ value }) => value === rule.operator)
+  // A column that went or has another type leaves a rule that says nothing. It must not look like one that does.
+  const blank = (value: string) => ({ value, label: 'Choose…' })
   return (
     <>
       <SelectField
         aria-label="Column"
-        value={column.id}
+        value={rule.columnId}
         onChange={(id) => {
           const chosen = choices.find((one) => one.id === id)
           if (chosen) onChange({ ...newRule(chosen), id: rule.id })
         }}
-        options={choices.map(({ id, type, label }) => ({ value: id, label: label || 'Untitled', icon: iconOfType(type) }))}
+        options={[
+          ...(own ? [] : [blank(rule.columnId)]),
+          ...choices.map(({ id, type, label }) => ({ value: id, label: label || 'Untitled', icon: iconOfType(type) })),
+        ]}
       />
       <SelectField
         aria-label="Condition"
         value={rule.operator}
-        onChange={(operator) => onChange(withOperator(rule, operator))}
-        options={operatorsOf(column).map((operator) => ({ value: operator, label: OPERATORS[operator] }))}
+        onChange={(operator) => onChange({ ...withOperator(rule, operator), columnId: column.id })}
+        options={isOffered ? offered : [blank(rule.operator), ...offered]}
       />
       <div className={styles.value}>
-        {takesValue(rule.operator) && <RuleValue rule={rule} column={column} onChange={(value) => onChange({ ...rule, value })} />}
+        {own && isOffered && takesValue(rule.operator) && (
+          <RuleValue rule={rule} column={column} onChange={(value) => onChange({ ...rule, value })} />
+        )}
       </div>
     </>
   )

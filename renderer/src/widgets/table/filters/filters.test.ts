@@ -17,6 +17,7 @@ test.each([
   ['text-short', 'contains', '', 'anything', true],
   ['number', 'gt', 3, null, false],
   ['number', 'gt', 3, '4', true],
+  ['number', 'contains', 'kiln', 4, true],
   ['single-select', 'is-any-of', [], 'late', false],
   ['single-select', 'is-not', 'late', 'early', true],
   ['multi-select', 'has-none-of', [], ['late'], true],

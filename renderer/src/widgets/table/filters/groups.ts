@@ -47,12 +47,14 @@ export function groupKeyOf(column: TableColumn, value: unknown): GroupKey {
   }
 }
 
+/** Made once: asked for by each comparison, it would take longer than everything else. */
+const { compare } = new Intl.Collator(undefined, { numeric: true })
 const BY_NUMBER: ReadonlySet<string> = new Set(['date', 'number', 'relation', 'attachment', 'doc-ref'])
 
 function inOrder({ type, config }: TableColumn): (a: RowGroup, b: RowGroup) => number {
   if (type === 'checkbox') return (a, b) => b.key.localeCompare(a.key)
   if (BY_NUMBER.has(type)) return (a, b) => Number(a.key) - Number(b.key)
-  const byLabel = (a: RowGroup, b: RowGroup) => a.label.localeCompare(b.label, undefined, { numeric: true })
+  const byLabel = (a: RowGroup, b: RowGroup) => compare(a.label, b.label)
   if (type !== 'single-select') return byLabel
   const places = new Map(config.options?.map(({ id }, index) => [id, index]))
   const placeOf = ({ key }: RowGroup) => places.get(key) ?? places.size
@@ -62,8 +64,11 @@ function inOrder({ type, config }: TableColumn): (a: RowGroup, b: RowGroup) => n
 /** "Empty" stands last in either direction. */
 export function groupRows(rows: readonly TableRow[], column: TableColumn, direction: TableGroup['direction']): RowGroup[] {
   const groups = new Map<string, GroupKey & { rows: TableRow[] }>()
+  const known = new Map<unknown, GroupKey>()
   for (const row of rows) {
-    const found = groupKeyOf(column, row.cells[column.id])
+    const value = row.cells[column.id]
+    const found = known.get(value) ?? groupKeyOf(column, value)
+    known.set(value, found)
     const group = groups.get(found.key) ?? { ...found, rows: [] }
     group.rows.push(row)
     groups.set(found.key, group)

@@ -132,6 +132,8 @@ export function evaluateFilterRule(
   if (operator === 'is-checked') return cell === true
   if (operator === 'is-unchecked') return cell !== true
   if (!takesList(operator) && (value == null || value === '')) return true
+  // Left from another type: its value is no number, which would hide every row.
+  if ((column.type === 'number' || column.type === 'date') && !operatorsOf(column).some((offered) => offered === operator)) return true
   switch (column.type) {
     case 'text-short':
     case 'text-long':

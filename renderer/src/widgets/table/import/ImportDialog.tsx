@@ -1,6 +1,6 @@
 // Brings the rows of a file into a table: each column of the file goes to one of the table's, to a new one, or nowhere.
 import { useMemo, useState } from 'react'
-import { defaultFieldConfig } from '../../../../../shared/fieldTypes.ts'
+import { defaultFieldConfig, takesText } from '../../../../../shared/fieldTypes.ts'
 import type { FieldType, Table, TableRow } from '../../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
@@ -83,10 +83,10 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
       onClose()
     } catch (failure) {
       console.error('[tables] an import failed', failure)
+      // What was shown ahead of its saving goes again. The table must not load anew: this dialog would go with it, and its message.
+      useTableStore.setState((state) => ({ rows: { ...state.rows, [id]: rows }, tables: { ...state.tables, [id]: table } }))
       setError('These rows could not be saved. Your table is as it was before.')
       setIsRunning(false)
-      // What was shown ahead of its saving goes again.
-      useTableStore.setState(({ rows: { [id]: _rows, ...others }, tables: { [id]: _table, ...tables } }) => ({ rows: others, tables }))
     }
   }
   return (
@@ -127,7 +127,7 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
               onChange={choose(index, sourceHeader)}
             >
               <optgroup label="Existing column">
-                {schema.columns.map((column) => (
+                {schema.columns.filter(takesText).map((column) => (
                   <option key={column.id} value={column.id}>
                     {column.label || 'Untitled'}
                   </option>

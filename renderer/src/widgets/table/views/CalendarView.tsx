@@ -7,7 +7,7 @@ import { valueOfDay } from '../../fields/cellDates.ts'
 import type { TableViewProps } from '../types.ts'
 import styles from './calendar.module.css'
 import { chosenColumn, columnsOfType, dateOf, titleColumn, titleOf } from './columns.ts'
-import { Chooser, Nothing } from './pieces.tsx'
+import { Chooser, Nothing, ViewField } from './pieces.tsx'
 
 const WEEK = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 const CELLS = 42
@@ -19,7 +19,9 @@ export function monthGrid(first: Date): Date[] {
   return Array.from({ length: CELLS }, (_, index) => new Date(year, month, 1 - before + index))
 }
 
-export default function CalendarView({ schema, rows, config, setViewConfig, addRow }: TableViewProps) {
+export default function CalendarView({ schema, rows, config, setViewConfig, addRow, commitCell, readCell }: TableViewProps) {
+  /** The row whose name is being written. */
+  const [named, setNamed] = useState('')
   const [offset, setOffset] = useState(0)
   const choices = columnsOfType(schema, 'date')
   const column = chosenColumn(choices, config.calendarColumnId)
@@ -74,14 +76,28 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
                   icon="add"
                   label={name}
                   className={styles.add}
-                  onClick={() => void addRow({ [column.id]: valueOfDay(column, day) })}
+                  onClick={async () => setNamed((await addRow({ [column.id]: valueOfDay(column, day) }))?.id ?? '')}
                 />
               )}
-              {own.slice(0, MOST).map((row) => (
-                <p key={row.id} title={titleOf(title, row)}>
-                  {titleOf(title, row)}
-                </p>
-              ))}
+              {own
+                .filter(({ id }, index) => index < MOST || id === named)
+                .map((row) =>
+                  title && row.id === named ? (
+                    <section key={row.id} aria-label="Name of the row" className={styles.name} onBlur={() => setNamed('')}>
+                      <ViewField row={row} column={title} autoFocus commitCell={commitCell} readCell={readCell} />
+                    </section>
+                  ) : (
+                    <button
+                      key={row.id}
+                      type="button"
+                      className={styles.entry}
+                      title={titleOf(title, row)}
+                      onClick={() => setNamed(row.id)}
+                    >
+                      {titleOf(title, row)}
+                    </button>
+                  ),
+                )}
               {own.length > MOST && <small>+{own.length - MOST} more</small>}
             </div>
           )

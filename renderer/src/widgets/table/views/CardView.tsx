@@ -2,25 +2,25 @@
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import type { TableViewProps } from '../types.ts'
 import { titleColumn } from './columns.ts'
-import { DeleteRow, Nothing, OtherFields, useGrowing, ViewField } from './pieces.tsx'
+import { addNamedRow, DeleteRow, Nothing, OtherFields, useGrowing, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
 export default function CardView({ schema, rows, addRow, deleteRow, ...actions }: TableViewProps) {
   const title = titleColumn(schema)
   const { shown, end } = useGrowing(rows)
-  if (!rows.length) return <Nothing icon="grid_view" title="No rows yet." addRow={addRow} />
+  if (!rows.length) return <Nothing icon="grid_view" title="No rows yet." addRow={addNamedRow(addRow)} />
   return (
     <div className={styles.scroll}>
       <div className={styles.cards}>
         {shown.map((row) => (
-          <article key={row.id} className={styles.card}>
+          <article key={row.id} data-row={row.id} className={styles.card}>
             <div className={styles.title}>{title && <ViewField row={row} column={title} {...actions} />}</div>
             <OtherFields row={row} columns={schema.columns} title={title} {...actions} />
             <DeleteRow id={row.id} deleteRow={deleteRow} />
           </article>
         ))}
         {end || (
-          <button type="button" className={styles.addCard} aria-label="Add a row" onClick={() => void addRow()}>
+          <button type="button" className={styles.addCard} aria-label="Add a row" onClick={addNamedRow(addRow)}>
             <SymbolIcon name="add" size={20} />
           </button>
         )}

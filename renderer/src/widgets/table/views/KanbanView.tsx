@@ -6,7 +6,7 @@ import { join } from '../../../lib/kit/join.ts'
 import { PLAIN_OPTION_COLOUR } from '../../fields/options.tsx'
 import type { TableViewProps } from '../types.ts'
 import { chosenColumn, columnsOfType, titleColumn } from './columns.ts'
-import { Chooser, DeleteRow, Nothing, useGrowing, ViewField } from './pieces.tsx'
+import { addNamedRow, Chooser, DeleteRow, Nothing, useGrowing, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
 const ROW = 'text/zv-row-id'
@@ -89,6 +89,7 @@ function Lane({ schema, rows, option, onTake, addRow, deleteRow, commitCell, rea
         {shown.map((row) => (
           <article
             key={row.id}
+            data-row={row.id}
             className={styles.item}
             draggable
             onDragStart={(event) => {
@@ -102,7 +103,7 @@ function Lane({ schema, rows, option, onTake, addRow, deleteRow, commitCell, rea
           </article>
         ))}
         {end}
-        <button type="button" className={styles.add} onClick={() => void addRow()}>
+        <button type="button" className={styles.add} onClick={addNamedRow(addRow)}>
           <SymbolIcon name="add" size={16} /> Add
         </button>
       </div>

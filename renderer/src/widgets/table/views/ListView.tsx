@@ -2,17 +2,17 @@
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import type { TableViewProps } from '../types.ts'
 import { titleColumn } from './columns.ts'
-import { DeleteRow, Nothing, OtherFields, useGrowing, ViewField } from './pieces.tsx'
+import { addNamedRow, DeleteRow, Nothing, OtherFields, useGrowing, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
 export default function ListView({ schema, rows, addRow, deleteRow, ...actions }: TableViewProps) {
   const title = titleColumn(schema)
   const { shown, end } = useGrowing(rows)
-  if (!rows.length) return <Nothing icon="view_list" title="No rows yet." addRow={addRow} />
+  if (!rows.length) return <Nothing icon="view_list" title="No rows yet." addRow={addNamedRow(addRow)} />
   return (
     <div className={styles.scroll}>
       {shown.map((row) => (
-        <article key={row.id} className={styles.tile}>
+        <article key={row.id} data-row={row.id} className={styles.tile}>
           <div className={styles.title}>{title && <ViewField row={row} column={title} {...actions} />}</div>
           <div className={styles.fields}>
             <OtherFields row={row} columns={schema.columns} title={title} {...actions} />
@@ -21,7 +21,7 @@ export default function ListView({ schema, rows, addRow, deleteRow, ...actions }
         </article>
       ))}
       {end || (
-        <button type="button" className={styles.add} onClick={() => void addRow()}>
+        <button type="button" className={styles.add} onClick={addNamedRow(addRow)}>
           <SymbolIcon name="add" size={16} /> New row
         </button>
       )}

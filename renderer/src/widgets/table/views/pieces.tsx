@@ -14,10 +14,17 @@ import styles from './views.module.css'
 type Actions = Pick<TableViewProps, 'commitCell' | 'readCell'>
 
 /** One cell, edited in place. */
-export function ViewField({ row, column, commitCell, readCell }: { row: TableRow; column: TableColumn } & Actions) {
+export function ViewField({
+  row,
+  column,
+  autoFocus,
+  commitCell,
+  readCell,
+}: { row: TableRow; column: TableColumn; autoFocus?: boolean } & Actions) {
   const { id, type } = column
   const commit = (value: unknown) => commitCell(row.id, id, value)
-  const field = <FieldEditor def={column} value={row.cells[id] ?? emptyFieldValue(type)} variant="cell" onCommit={commit} />
+  const value = row.cells[id] ?? emptyFieldValue(type)
+  const field = <FieldEditor def={column} value={value} variant="cell" autoFocus={autoFocus} onCommit={commit} />
   if (type !== 'attachment') return field
   return (
     <AttachmentDropZone className={styles.drop} current={() => readCell(row.id, id)} commit={commit}>
@@ -74,6 +81,27 @@ export const Chooser = ({ label, columns, chosen, onChange }: ChooserProps) => (
     />
   </span>
 )
+
+/** Scrolls what lies inside the widget, and only that: the browser's own way would move the desk too. */
+function reveal(element: Element) {
+  for (let around = element.parentElement; around && !around.matches('[data-widget-body]'); around = around.parentElement) {
+    const [own, room] = [element.getBoundingClientRect(), around.getBoundingClientRect()]
+    const outside = (from: number, to: number, first: number, last: number) => (to > last ? to - last : Math.min(0, from - first))
+    around.scrollBy(outside(own.left, own.right, room.left, room.right), outside(own.top, own.bottom, room.top, room.bottom))
+  }
+}
+
+/** A new row is there to be written in: its name takes the keyboard. Rows are marked with `data-row`. */
+export const addNamedRow = (addRow: TableViewProps['addRow']) => async () => {
+  const row = await addRow()
+  requestAnimationFrame(() => {
+    const card = row && document.querySelector(`[data-row="${row.id}"]`)
+    if (!card) return
+    reveal(card)
+    card.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+  })
+  return row
+}
 
 const STEP = 60
 /** Long lists grow as their end comes into sight. `end` stands behind the last of them. */

@@ -83,14 +83,18 @@ export const BAR_COMMANDS: readonly FormatCommand[] = [
   mark('Strikethrough', 'format_strikethrough', 'strike', api.platform === 'darwin' ? '⇧S' : 'Shift+S', (chain) => chain.toggleStrike()),
 ]
 
-/** Asks for the address; `before` runs only when one is given. */
+/** Asks for the address; `before` runs only when one is given. Without one, the words are no link any more. */
 export async function setLink(editor: Editor, before: (chain: ChainedCommands) => ChainedCommands = (chain) => chain) {
-  const initial = String(editor.getAttributes('link').href ?? '') || 'https://'
-  const given = (await askForText({ title: 'Link URL', initial, confirmLabel: 'Set link' }))?.trim()
-  if (editor.isDestroyed || !given || given === 'https://') return
-  const href = /^[a-z][a-z0-9+.-]*:/i.test(given) ? given : `https://${given}`
+  const current = String(editor.getAttributes('link').href ?? '')
+  const given = (await askForText({ title: 'Link URL', initial: current || 'https://', confirmLabel: 'Set link' }))?.trim()
+  if (editor.isDestroyed || given === undefined) return
+  if (!given || given === 'https://') {
+    if (current) editor.chain().focus().extendMarkRange('link').unsetLink().run()
+    return
+  }
+  const href = /^[a-z][a-z0-9+.-]*:/i.test(given) ? given : /^[^\s/@]+@[^\s/]+$/.test(given) ? `mailto:${given}` : `https://${given}`
   const chain = before(editor.chain().focus())
-  const isEmpty = editor.state.selection.empty && !editor.isActive('link')
-  if (isEmpty) chain.insertContent({ type: 'text', text: given, marks: [{ type: 'link', attrs: { href } }] }).run()
-  else chain.extendMarkRange('link').setLink({ href }).run()
+  if (editor.state.selection.empty && !current) {
+    chain.insertContent({ type: 'text', text: given, marks: [{ type: 'link', attrs: { href } }] }).run()
+  } else chain.extendMarkRange('link').setLink({ href }).run()
 }

@@ -5,7 +5,7 @@ import { storePictureSource } from '../../../lib/pastePayload/storePictures.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import type { InsertTarget } from '../../../lib/widgetFrame/surroundings.ts'
-import { isPicture, type Pasted, pastedFrom, readClipboard, storeFile, tellRefusal } from '../../kit/pasted.ts'
+import { isPicture, type Pasted, pastedFrom, plainTextOf, readClipboard, storeFile, tellRefusal } from '../../kit/pasted.ts'
 
 /** Files, widgets, documents and connected apps are put down beside the text, by the desk. */
 export const isDeskDrop = (data: DataTransfer | null): boolean =>
@@ -49,7 +49,8 @@ export function takePastedFiles(editor: Editor | null, data: DataTransfer | null
   if (!editor) return false
   const { text, html, files } = pastedFrom(data)
   if (html.includes('<img')) setTimeout(() => void storeEmbeddedPictures(editor))
-  if (text || html || !files.length) return false
+  // A picture copied on a web page brings its address along; words bring a picture of themselves.
+  if (!files.length || plainTextOf({ text, html }).trim()) return false
   return takeFiles(editor, files)
 }
 
@@ -72,6 +73,20 @@ export function takeOfferedFiles(editor: Editor): () => void {
   return () => dom.removeEventListener(FILES_OFFERED, onOffer)
 }
 
+/** Editors that somebody has been in: what comes by the menu goes where the caret was left, in the others behind the text. */
+const entered = new WeakSet<Editor>()
+export const noteEntered = (editor: Editor) => void entered.add(editor)
+
+function goToPlace(editor: Editor) {
+  const { lastChild, content } = editor.state.doc
+  if (!entered.has(editor)) {
+    const isOpenLine = lastChild?.type.name === 'paragraph' && !lastChild.childCount
+    if (!isOpenLine) editor.commands.insertContentAt(content.size, { type: 'paragraph' })
+    editor.commands.setTextSelection(editor.state.doc.content.size)
+  }
+  editor.view.focus()
+}
+
 /** For the widget's menu, and for drops beside the text itself. */
 export function useEditorInsertTarget(editor: Editor): InsertTarget {
   return useMemo(() => {
@@ -79,16 +94,17 @@ export function useEditorInsertTarget(editor: Editor): InsertTarget {
       if (editor.isDestroyed) return tellRefusal('This work widget is not open.')
       if (!editor.isEditable) return tellRefusal('This page is written for you, so nothing can be added to it.')
       if (html) {
-        editor.view.focus()
+        goToPlace(editor)
         editor.view.pasteHTML(sanitizeHtml(html))
         return storeEmbeddedPictures(editor)
       }
       if (text) {
-        editor.view.focus()
+        goToPlace(editor)
         return void editor.view.pasteText(text)
       }
       const pictures = files.filter(isPicture)
       if (!pictures.length) return tellRefusal('Nothing on the clipboard can go in here.')
+      goToPlace(editor)
       return insertPictures(editor, pictures)
     }
     return { onPaste: async () => take(await readClipboard()) }

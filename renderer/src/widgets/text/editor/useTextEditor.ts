@@ -1,21 +1,24 @@
 // A rich-text editor that keeps its widget up to date: typed text is saved by the draft, text from elsewhere comes in without being written back.
-import { type Content, Editor } from '@tiptap/core'
+import { Editor } from '@tiptap/core'
 import { useEffect, useRef, useState } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
+import { api } from '../../../lib/api/index.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
+import type { DocTree } from '../../../lib/richText/body.ts'
 import { buildDocEditorExtensions, type RichTextOptions } from '../../../lib/richText/extensions.ts'
 import richText from '../../../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import type { WidgetDraft } from '../../kit/draft.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
-import { isDeskDrop, takePastedFiles } from './insertIntoEditor.ts'
+import { fillEditor } from './fillEditor.ts'
+import { isDeskDrop, noteEntered, takePastedFiles } from './insertIntoEditor.ts'
 
 export interface TextForm {
   /** What the editor shows for stored content. */
-  read(editor: Editor, content: string): Content
+  read(editor: Editor, content: string): DocTree
   /** Null: not worth saving. */
   write(editor: Editor, before: string): string | null
-  merge?(base: string, mine: string, theirs: string): string
+  merge?(editor: Editor, base: string, mine: string, theirs: string): string
   delay?: number
 }
 
@@ -37,7 +40,7 @@ export function useTextEditor(
   const draft = useWidgetDraft<string>(widget, {
     read: (content) => content,
     write: (before) => (current.current ? form.write(current.current, before) : null),
-    merge: form.merge,
+    merge: form.merge && ((base, mine, theirs) => (current.current && form.merge ? form.merge(current.current, base, mine, theirs) : mine)),
     delay: form.delay,
   })
   // Made and ended here: the library's own hook gives up an editor that a busy window draws late, and goes on with an empty one.
@@ -60,14 +63,18 @@ export function useTextEditor(
             if (!link) return false
             // Following it would replace the whole window.
             event.preventDefault()
-            return openMentionAddress(link.getAttribute('href') ?? '')
+            const address = link.getAttribute('href') ?? ''
+            if ((event.ctrlKey || event.metaKey) && /^(?:https?|mailto):/i.test(address)) void api.files.openExternal(address)
+            return openMentionAddress(address)
           },
         },
       },
       onBeforeCreate({ editor: own }) {
         own.options.content = form.read(own, draft.value)
       },
-      onUpdate: () => draft.touch(),
+      onFocus: ({ editor: own }) => noteEntered(own),
+      // The line that the editor adds to write on below a list or picture is nobody's change.
+      onUpdate: ({ transaction }) => transaction.docChanged && draft.touch(),
     })
     current.current = made
     return made
@@ -77,7 +84,7 @@ export function useTextEditor(
   useEffect(
     () =>
       draft.watch(() => {
-        if (!editor.isDestroyed) fill(editor, form.read(editor, draft.value))
+        if (!editor.isDestroyed) fillEditor(editor, form.read(editor, draft.value))
       }),
     [draft, editor, form],
   )
@@ -85,18 +92,4 @@ export function useTextEditor(
     if (editor.isEditable !== editable) editor.setEditable(editable, false)
   }, [editor, editable])
   return { editor, draft }
-}
-
-/** Replaces the text without a step to undo, and leaves the caret about where it was. */
-function fill(editor: Editor, content: Content) {
-  const { from, to } = editor.state.selection
-  editor
-    .chain()
-    .setMeta('addToHistory', false)
-    .setContent(content, { emitUpdate: false })
-    .command(({ tr, commands }) => {
-      const end = tr.doc.content.size
-      return !editor.isFocused || commands.setTextSelection({ from: Math.min(from, end), to: Math.min(to, end) })
-    })
-    .run()
 }

@@ -1,5 +1,5 @@
 // A text that the assistant keeps up to date from the other widgets of the desk.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AiRouteNote } from '../../../aiRuntime/index.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
@@ -8,6 +8,7 @@ import { join } from '../../../lib/kit/join.ts'
 import type { WidgetBodyProps } from '../../../lib/widgetBodies.ts'
 import { usePresentation } from '../../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { focusFresh } from '../../kit/focusFresh.ts'
 import { TextArea } from '../editor/TextArea.tsx'
 import { useTextEditor } from '../editor/useTextEditor.ts'
 import { pageForm } from '../pageForm.ts'
@@ -17,18 +18,13 @@ import living from './living.module.css'
 import { QueryField } from './QueryField.tsx'
 import { useLiving } from './useLiving.ts'
 
-const WORDS = {
-  failed: 'Could not generate.',
-  skipped: 'Add notes, files, or other work widgets to this desk first, then regenerate.',
-}
-
 const LivingDocWidget = (props: WidgetBodyProps) => <LivingDoc key={props.widget.id} {...props} />
 export default LivingDocWidget
 
 function LivingDoc({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const { livingQuery, livingPaused } = widget
-  const doc = useLiving(widget, WORDS)
+  const doc = useLiving(widget)
   const [brief, setBrief] = useState('')
   const [edited, setEdited] = useState<string | null>(null)
   const { editor } = useTextEditor(widget, pageForm, {
@@ -37,6 +33,9 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
     placeholder: 'This doc fills itself from the other work widgets on this desk.',
     label: widget.title || 'Living doc',
   })
+  const field = useRef<HTMLInputElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it is put on the desk
+  useEffect(() => focusFresh(widget, field.current), [])
   const start = () => void doc.setQuery(brief, { livingPaused: false })
 
   if (!livingQuery) {
@@ -55,6 +54,7 @@ function LivingDoc({ widget, inline }: WidgetBodyProps) {
             }}
           >
             <input
+              ref={field}
               className="zv-field"
               value={brief}
               placeholder="e.g. a running summary of everything on this task"

@@ -1,17 +1,17 @@
 // The living side of a page.
 import { useState } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
-import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { flushDrafts } from '../../../lib/drafts.ts'
+import { useWidgetStore, widgetById } from '../../../lib/stores/widgets.ts'
 import { recordUndo } from '../../../lib/undo/undo.ts'
 import { doneAsking, useAskingPage } from './asking.ts'
 import type { LivingPageHeaderProps } from './LivingPageHeader.tsx'
+import { dropAnswer } from './regenerate.ts'
 import { useLiving } from './useLiving.ts'
 
-const WORDS = { failed: 'Regeneration failed', skipped: 'No source material on the canvas yet.' }
-
 export function useLivingPage(widget: Widget): { isLiving: boolean; isAsking: boolean; header: LivingPageHeaderProps } {
-  const { id, livingQuery, livingPaused, livingGeneratedAt } = widget
-  const living = useLiving(widget, WORDS)
+  const { id, content, livingQuery, livingPaused, livingGeneratedAt } = widget
+  const living = useLiving(widget)
   const isAsking = useAskingPage((state) => state.widgetId === id)
   const [draft, setDraft] = useState<string | null>(null)
   const isEditing = draft !== null || isAsking
@@ -29,10 +29,19 @@ export function useLivingPage(widget: Widget): { isLiving: boolean; isAsking: bo
       queryDraft: draft ?? livingQuery ?? '',
       setQueryDraft: setDraft,
       onStartEdit: () => setDraft(livingQuery ?? ''),
-      onCommitEdit() {
-        const text = draft ?? ''
+      async onCommitEdit() {
+        const text = (draft ?? '').trim()
         close()
-        void living.setQuery(text)
+        await flushDrafts(id)
+        const written = widgetById(id)?.content ?? content
+        await living.setQuery(text)
+        // The first answer takes the place of what somebody has written here.
+        if (livingQuery || !text || !written.trim()) return
+        recordUndo({
+          label: 'Make this a living page',
+          undo: () => update({ livingQuery: null, content: written }),
+          redo: () => update({ livingQuery: text }),
+        })
       },
       onCancelEdit: close,
       generatedAt: livingGeneratedAt,
@@ -42,7 +51,7 @@ export function useLivingPage(widget: Widget): { isLiving: boolean; isAsking: bo
       onRegenerate: () => void living.regenerate(),
       onTogglePause: () => void living.togglePause(),
       async onConvertToManual() {
-        living.dropAnswer()
+        dropAnswer(id)
         close()
         if (!livingQuery) return
         await update({ livingQuery: null })

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { cutTexts, inParts, makeJoiner } from './parts.ts'
+
+const utf8 = new TextEncoder()
+/** As a socket brings them: half a sign would come out as something else. */
+const arrive = (parts: readonly (string | Uint8Array)[]) => {
+  const join = makeJoiner()
+  return parts.map((part) => join(new TextDecoder().decode(typeof part === 'string' ? utf8.encode(part) : part)))
+}
+
+test.each([0, 1, 2, 3])('a long text arrives whole wherever it is cut (%i)', (shift) => {
+  const text = ' '.repeat(shift) + '漢🙂'.repeat(70_000)
+  const sent = [...inParts(text), ...inParts('[1]'), ...cutTexts(['[', utf8.encode(text), ']'])]
+  expect(arrive(sent).filter((message) => message !== null)).toEqual([text, '[1]', `[${text}]`])
+  expect(Math.max(...sent.map((part) => part.length))).toBeLessThan(70_000)
+})

@@ -1,0 +1,21 @@
+// A diagram that the assistant makes from a description.
+import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import { layoutDiagram } from '../../../../shared/diagram/layout/layoutDiagram.ts'
+import { api } from '../../lib/api/index.ts'
+import type { DiagramSession } from '../editor/session.ts'
+import { insertGraph } from './shapes.ts'
+
+const FAILED = 'Could not generate a diagram.'
+
+/** A sentence when there is none. */
+export async function aiGenerate(session: DiagramSession, prompt: string, mode: 'add' | 'replace'): Promise<string | undefined> {
+  const onPage = session.notePage()
+  const answer = await api.documents.generate({ docType: 'map', prompt })
+  if (!answer.ok) return answer.error || FAILED
+  const { nodes, edges } = normalizeBody(answer.body)
+  // An empty answer must not take the place of a page.
+  if (!nodes.length) return FAILED
+  if (!onPage()) return 'The page this was made for is not there any more.'
+  insertGraph(session, { nodes: layoutDiagram(nodes, edges, { algorithm: 'layered', direction: 'TB' }), edges }, mode)
+  return undefined
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import { nudge } from '../actions/arrange.ts'
+import { DiagramSession } from '../editor/session.ts'
+import { selectionOf } from '../graph/graph.ts'
+import { moveShapes } from './gestures.ts'
+import type { DiagramView } from './view.ts'
+
+const at = (clientX: number, clientY = 0) => ({ clientX, clientY }) as PointerEvent
+
+test('a shaky click moves nothing, and leaves what can be redone', () => {
+  const node = { id: 'a', x: 32, y: 32, label: 'a', shape: 'process', color: '#2563eb' }
+  const session = new DiagramSession(normalizeBody({ nodes: [node], edges: [] }), { readOnly: false, onChange: () => undefined })
+  session.select(selectionOf(['a']))
+  nudge(session, 160, 0)
+  session.undo()
+  const view = { session, stage: { isUnfinished: false } } as unknown as DiagramView
+  const drag = (to: number) => {
+    const own = session.page.nodes[0]
+    const gesture = own && moveShapes(view, at(0), own, () => undefined)
+    gesture?.move(at(to))
+    gesture?.end(at(to))
+  }
+  drag(5)
+  expect([session.page.nodes[0]?.x, session.state.canRedo, session.state.canUndo]).toEqual([32, true, false])
+  drag(40)
+  expect([session.page.nodes[0]?.x, session.state.canRedo, session.state.canUndo]).toEqual([80, false, true])
+})

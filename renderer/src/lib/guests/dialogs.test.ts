@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { usePromptStore } from '../prompt/prompts.ts'
+import { answerDialog } from './dialogs.ts'
+import type { SiteDialog } from './element.ts'
+
+const place = { left: 0, top: 0, right: 300, bottom: 200 }
+const makeElement = (box = place) => ({ getBoundingClientRect: () => box, checkVisibility: () => true }) as unknown as HTMLElement
+
+const answers: unknown[] = []
+const say = (messageType: SiteDialog['messageType'], element: HTMLElement) =>
+  answerDialog(
+    {
+      preventDefault() {},
+      messageType,
+      messageText: 'Delete the report?',
+      defaultPromptText: 'Ada',
+      dialog: { ok: (text = 'yes') => answers.push(text), cancel: () => answers.push('no') },
+    } as unknown as SiteDialog,
+    element,
+    'https://desk.example/reports',
+  )
+beforeEach(() => void answers.splice(0))
+
+test('what a site asks is answered by the user', async () => {
+  const element = makeElement()
+  const { settle } = usePromptStore.getState()
+  for (const [kind, answer] of [
+    ['confirm', ''],
+    ['confirm', null],
+    ['prompt', 'Bea'],
+    ['alert', ''],
+  ] as const) {
+    const asked = say(kind, element)
+    expect(usePromptStore.getState().req).toMatchObject({ title: 'desk.example says', label: 'Delete the report?' })
+    settle(answer)
+    await asked
+  }
+  expect(answers).toEqual(['yes', 'no', 'Bea', 'yes'])
+})
+
+test('a page out of sight and one that asks without end get no answer but no', async () => {
+  await say('confirm', makeElement({ left: -900, top: 0, right: -300, bottom: 200 }))
+  const element = makeElement()
+  for (let k = 0; k < 6; k++) {
+    void say('alert', element)
+    usePromptStore.getState().settle('')
+  }
+  await vi.waitFor(() => expect(answers.sort()).toEqual(['no', 'no', 'yes', 'yes', 'yes', 'yes', 'yes']))
+})

@@ -1,0 +1,88 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Table, TableRow } from '../../../../shared/records/table.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import type { TableEdit } from '../../lib/stores/tables.ts'
+import { Grid } from './Grid.tsx'
+
+afterEach(cleanup)
+
+const table = {
+  id: 't',
+  title: 'Costs',
+  schema: {
+    columns: [
+      { id: 'cost', type: 'number', label: 'Number', config: {} },
+      { id: 'bill', type: 'attachment', label: 'Bill', config: {} },
+    ],
+  },
+} as unknown as Table
+const rows = [{ id: 'r1', tableId: 't', cells: { cost: 5, bill: [] } }] as unknown as TableRow[]
+
+function show() {
+  answerCalls()
+  const write = vi.fn(async (_edit: TableEdit, _label: string): Promise<TableRow[]> => [])
+  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
+  const arranged = { rows, groups: null }
+  render(
+    <Grid
+      {...{ table, arranged, actions, write }}
+      allRows={rows}
+      config={{}}
+      setViewConfig={vi.fn()}
+      insertRows={vi.fn()}
+      editable
+      canReorder
+    />,
+  )
+  return write
+}
+
+test('a name and a setting of a column, given in one breath, are both kept', () => {
+  const write = show()
+  fireEvent.click(screen.getByRole('button', { name: 'Number' }))
+  fireEvent.change(screen.getByLabelText('Column name'), { target: { value: 'Cost' } })
+  fireEvent.change(screen.getByLabelText('Before it'), { target: { value: '£' } })
+  fireEvent.change(screen.getByLabelText('Type'), { target: { value: 'text-short' } })
+  expect(write.mock.calls.map(([{ schema }]) => schema?.columns[0])).toEqual([
+    { id: 'cost', type: 'number', label: 'Cost', config: {} },
+    { id: 'cost', type: 'number', label: 'Cost', config: { prefix: '£' } },
+    { id: 'cost', type: 'text-short', label: 'Cost', config: {} },
+  ])
+})
+
+test('a word typed in a column of numbers is not lost without a word', async () => {
+  show()
+  const grid = screen.getByRole('grid')
+  fireEvent.keyDown(grid, { key: 'Enter' })
+  fireEvent.keyDown(grid, { key: '4' })
+  fireEvent.change(screen.getByRole('textbox', { name: 'Number' }), { target: { value: 'about 40' } })
+  fireEvent.keyDown(screen.getByRole('textbox', { name: 'Number' }), { key: 'Tab' })
+  expect(screen.getByRole('status').textContent).toContain('“about 40” is not a number')
+})
+
+test('keys pressed on a button are for it alone: not for the chosen cell, nor for the desk, where they would delete the table', () => {
+  const write = show()
+  fireEvent.keyDown(screen.getByRole('grid'), { key: 'Enter' })
+  const onDesk = vi.fn()
+  addEventListener('keydown', onDesk)
+  for (const name of ['Number', 'New row']) {
+    const button = screen.getByRole('button', { name: new RegExp(name) })
+    // Not prevented, so that the button is pressed.
+    expect(fireEvent.keyDown(button, { key: 'Enter' })).toBe(true)
+    fireEvent.keyDown(button, { key: 'Delete' })
+    fireEvent.keyDown(button, { key: '7' })
+  }
+  removeEventListener('keydown', onDesk)
+  expect([onDesk.mock.calls, write.mock.calls, screen.queryByRole('textbox')]).toEqual([[], [], null])
+})
+
+test('cutting takes what can be pasted again', () => {
+  const write = show()
+  screen.getByRole('grid').focus()
+  fireEvent.keyDown(screen.getByRole('grid'), { key: 'a', ctrlKey: true })
+  const clipboardData = { setData: vi.fn() }
+  fireEvent.cut(screen.getByRole('grid'), { clipboardData })
+  expect(clipboardData.setData).toHaveBeenCalledWith('text/plain', '5\t')
+  expect(write).toHaveBeenCalledWith({ cells: [{ id: 'r1', cells: { cost: null } }] }, 'Cut')
+})

@@ -1,0 +1,50 @@
+// Living pages and docs follow their desk: some time after the last change of what they are written from, they are written anew.
+import type { Widget } from '../../../../../shared/records/widget.ts'
+import { api } from '../../../lib/api/index.ts'
+import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { regenerate } from './regenerate.ts'
+
+/** Every text costs the user money, so it waits until somebody has finished. */
+const QUIET = 30_000
+
+const isLiving = ({ kind, livingQuery }: Widget) => (kind === 'page' || kind === 'living-doc') && !!livingQuery?.trim()
+
+/** What the texts are written from. */
+const sourcesOf = (widgets: readonly Widget[]) =>
+  new Map(widgets.filter((widget) => !isLiving(widget)).map((widget) => [widget.id, widget]))
+type Sources = ReturnType<typeof sourcesOf>
+const isSame = (some: Sources, others: Sources) =>
+  some.size === others.size &&
+  [...some.values()].every(({ id, title, content }) => others.get(id)?.title === title && others.get(id)?.content === content)
+
+export function followLivingWidgets() {
+  const waiting = new Set<string>()
+  let last = Promise.resolve()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let seen: { deskId: string; sources: Sources } | null = null
+
+  async function refresh(changedAt: number) {
+    for (const id of waiting) {
+      waiting.delete(id)
+      const widget = await api.widgets.get(id).catch(() => null)
+      if (widget && isLiving(widget) && !widget.livingPaused && (widget.livingGeneratedAt ?? 0) < changedAt) await regenerate(widget)
+    }
+  }
+
+  useWidgetStore.subscribe(({ deskId, layoutHydratedFor, widgets }, before) => {
+    if (widgets === before.widgets || !deskId) return
+    const sources = sourcesOf(widgets)
+    const isKnown = seen?.deskId === deskId && layoutHydratedFor === deskId && before.layoutHydratedFor === deskId
+    const isChanged = isKnown && !!seen && !isSame(sources, seen.sources)
+    seen = { deskId, sources }
+    if (!isChanged) return
+    for (const widget of widgets) if (isLiving(widget) && !widget.livingPaused) waiting.add(widget.id)
+    clearTimeout(timer)
+    if (!waiting.size) return
+    const changedAt = Date.now()
+    timer = setTimeout(() => {
+      // One after the other.
+      last = last.then(() => refresh(changedAt))
+    }, QUIET)
+  })
+}
