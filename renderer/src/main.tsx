@@ -1,3 +1,4 @@
+import './firstFonts.ts'
 import './trustedTypes.ts'
 import './lib/api/index.ts'
 import './styles/tokens.css'

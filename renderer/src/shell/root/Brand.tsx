@@ -1,4 +1,4 @@
-/** The mark and the name at the top left. The page's document holds the drawing, and shows both before any code runs. */
+/** The mark and the name at the top left. The page's document holds the drawing, and shows it before any code runs. */
 export function Brand() {
   return (
     <div className="zv-brand">
