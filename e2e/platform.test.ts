@@ -148,6 +148,21 @@ test('the page can neither leave nor open windows', async () => {
   remove()
 })
 
+test('a page that came without its script, or whose process has ended, is loaded again', async () => {
+  const { page } = running.window
+  const state = () => running.inPage('[document.readyState, typeof link, typeof mark].join(" ")').catch(() => 'no answer')
+  await running.inPage('globalThis.mark = 1')
+  await page.send('Network.enable')
+  await page.send('Network.setBlockedURLs', { urls: ['*main.ts*'] })
+  await running.window.frame('reload')
+  await expect.poll(state).toBe('complete undefined undefined')
+  await page.send('Network.setBlockedURLs', { urls: [] })
+  await expect.poll(state).toBe('complete object undefined')
+  await running.inPage('globalThis.mark = 1')
+  await page.send('Page.crash').catch(() => {})
+  await expect.poll(state).toBe('complete object undefined')
+})
+
 test('code in a widget frame finds no way out', async () => {
   let reached = 0
   const listener = listen(() => reached++)

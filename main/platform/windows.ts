@@ -63,7 +63,9 @@ export function keepWindows(around: Surroundings): WindowKeeper {
     try {
       return (await pipe.send('PWA.launch', wanted)).targetId
     } catch {
-      await pipe.send('PWA.install', { manifestId: appId, installUrlOrBundleUrl: installFrom })
+      const install = () => pipe.send('PWA.install', { manifestId: appId, installUrlOrBundleUrl: installFrom })
+      // The browser gives the page thirty seconds, which a busy computer may not keep.
+      await install().catch(install)
       around.storage.restoreNext()
       // Later starts come back to where the user has left the window.
       sizeNext = true
@@ -268,6 +270,7 @@ export function keepWindows(around: Surroundings): WindowKeeper {
         })
         .catch(() => {})
     })
+    loadAgainWhatFailed(window)
     // Here come by: documents of other addresses, whether for the window or a frame, and films of the page's own server,
     // since the way to that server loses which part is asked for.
     const widgets = new Set<string>()
@@ -307,6 +310,40 @@ export function keepWindows(around: Surroundings): WindowKeeper {
       const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId })
       await pipe.send('Browser.setWindowBounds', { windowId, bounds: await withinScreen(page, size) })
     }
+  }
+
+  /**
+   * The browser asks for the page once. Where that fails, or the page's process ends, what then stands in the window stays
+   * for good: an error, nothing, or a page without its script. One that still loads is left alone, however slow it is.
+   */
+  function loadAgainWhatFailed(window: OpenWindow) {
+    const { page } = window
+    let loads = 0
+    let pause = 0
+    let last = 0
+    const loadAgain = (why: string) => {
+      const failed = loads
+      // One that fails each time must not keep the computer busy.
+      pause = Date.now() - last > 60_000 ? 250 : pause * 2
+      last = Date.now()
+      console.error(`[window] ${why}: loading it again`)
+      setTimeout(() => {
+        // The user may have been quicker, and be at work already.
+        if (loads === failed) page.send('Page.reload').catch(() => {})
+      }, pause)
+    }
+    page.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (frameId === window.mainFrame) loads++
+    })
+    page.on('Page.frameStoppedLoading', async ({ frameId }) => {
+      if (frameId !== window.mainFrame) return
+      const asked = loads
+      // The page's script takes what it is handed as it begins. A question asked alone has no script.
+      const expression = `origin === '${appOrigin}' && (typeof __ombrixHandOver === 'undefined' || location.pathname !== '/')`
+      const came = await page.send('Runtime.evaluate', { expression }).catch(() => null)
+      if (came?.result.value === false && loads === asked) loadAgain('the page did not come')
+    })
+    window.onCrash(() => loadAgain('the page has ended'))
   }
 
   /** On a small screen the lower edge of the window, and what can be pressed there, would lie outside. */

@@ -22,17 +22,17 @@ export async function createCommandCenter(): Promise<AppWindow> {
     background: '#f1f2f4',
     address: '/',
   })
-  let visible = false
+  let ready = false
   const reveal = setTimeout(() => {
-    if (visible || window.gone) return
-    visible = true
+    if (window.gone) return
     console.error(`[window] the page was not ready after ${REVEAL_AFTER / 1000} s: showing it anyway`)
     markUiVisible()
     void window.bringForward()
   }, REVEAL_AFTER)
   window.on('ready', () => {
-    if (visible) return
-    visible = true
+    // A page that loads anew tells it again.
+    if (ready) return
+    ready = true
     clearTimeout(reveal)
     markUiVisible()
     recordAnonLaunch()

@@ -1,6 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { openTestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import { createCommandCenter } from './commandCenter.ts'
 import { guestRules } from './guests.ts'
 import { DENIED_PERMISSIONS, decidePermission } from './permissions.ts'
 
@@ -28,4 +30,20 @@ test.each([
   ['Blob:https://a.example/1', false],
 ])('a guest at %s', (address, admitted) => {
   expect(guestRules.admit(address, platform.guests.session('persist:x'))).toBe(admitted)
+})
+
+test('a page that comes after its window was shown is ready all the same, and counts as one launch', async () => {
+  const workspace = openTestDatabase()
+  const said = vi.spyOn(console, 'log').mockReturnValue()
+  const complained = vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers()
+  await createCommandCenter()
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  expect(complained).toHaveBeenCalledOnce()
+  for (const _load of ['first', 'again']) await platform.emit('window.ready')
+  expect(said.mock.calls).toEqual([['window ready']])
+  expect(workspace.db.prepare("SELECT value FROM usage_counters WHERE key = 'anon_launches'").pluck().get()).toBe(1)
+  workspace.end()
+  vi.restoreAllMocks()
 })
