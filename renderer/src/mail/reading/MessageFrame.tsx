@@ -20,7 +20,9 @@ export interface MailLink {
 }
 
 export function readLetter(html: string): { page: string; links: MailLink[]; hidesPictures: boolean } {
-  const clean = new DocumentFragment()
+  // Elements of this document load nothing; in the page's own, each picture would load while it is cleaned.
+  const inert = document.implementation.createHTMLDocument('')
+  const clean = inert.createDocumentFragment()
   const letter = DOMPurify.sanitize(html, {
     FORBID_TAGS: ['form', 'input', 'button', 'select', 'textarea', 'iframe', 'object', 'embed', 'link', 'meta', 'base', 'audio', 'video'],
     FORCE_BODY: true,
@@ -28,14 +30,15 @@ export function readLetter(html: string): { page: string; links: MailLink[]; hid
   })
   if (letter) clean.append(letter)
   const links = new Map<string, MailLink>()
-  for (const link of clean.querySelectorAll('a[href]')) {
-    const address = link.getAttribute('href') ?? ''
+  for (const link of clean.querySelectorAll('a, area')) {
+    const address = link.getAttribute('href') ?? link.getAttribute('xlink:href') ?? ''
     if (/^(https?|mailto):/i.test(address)) links.set(address, { address, label: link.textContent?.trim() || address })
     link.setAttribute('title', address)
     link.removeAttribute('href')
+    link.removeAttribute('xlink:href')
   }
   const hidesPictures = [...clean.querySelectorAll('img[src]')].some((image) => !image.getAttribute('src')?.startsWith('data:'))
-  const holder = document.createElement('div')
+  const holder = inert.createElement('div')
   holder.append(clean)
   return { page: holder.innerHTML, links: [...links.values()], hidesPictures }
 }
