@@ -204,6 +204,8 @@ export interface Guest {
   canGo(): Promise<{ back: boolean; forward: boolean }>
   /** In the main frame, as a user gesture; undefined when the script fails. */
   run<T>(script: string): Promise<T | undefined>
+  /** Gives the element at a point, or the one with the keyboard, to a function written as text; also within frames of other sites. */
+  ask<T>(at: { x: number; y: number } | null, describe: string): Promise<T | null>
   press(x: number, y: number): Promise<void>
   key(name: 'Enter' | 'Tab' | 'Escape' | 'Backspace'): Promise<void>
   type(text: string): Promise<void>

@@ -2,6 +2,7 @@
 // the page's element in its place.
 import { realAddress, standInAddress } from '../../bridge/pageAddress.ts'
 import type { Answer, AppWindow, Bytes, Guest, MenuClick, Remove } from './contract.ts'
+import { askElement, runApart } from './guestFrames.ts'
 import { editKeys, pressKey } from './input.ts'
 import type { Channel } from './pipe.ts'
 import type { GuestSession } from './session.ts'
@@ -11,6 +12,8 @@ export interface KeptGuest extends Guest {
   readonly session: GuestSession
   readonly targetId: string
   readonly channel: Channel
+  /** Its frames of other sites, by their target. */
+  readonly inner: Map<string, Channel>
   readonly window: AppWindow
   told: {
     /** Where a pop-up first went, which its own events do not tell. */
@@ -81,10 +84,13 @@ export function makeGuest(
     if (frameId === targetId) moveTo(url, true)
   })
 
+  const inner = new Map<string, Channel>()
+  const frames = { main: { channel, frameId: targetId }, inner }
   const guest: KeptGuest = {
     id,
     targetId,
     channel,
+    inner,
     window,
     session,
     get gone() {
@@ -111,21 +117,20 @@ export function makeGuest(
         return { ok: false, error: 'ERR_ABORTED' }
       }
     },
-    go: async (step) => void (await around.askElement('go', step)),
-    canGo: async () =>
-      ((await around.askElement('can-go')) as { back: boolean; forward: boolean } | null) ?? { back: false, forward: false },
+    async go(step) {
+      if (step !== 'back' || (await guest.canGo()).back) await around.askElement('go', step)
+    },
+    async canGo() {
+      const { currentIndex: at, entries } = await channel.send('Page.getNavigationHistory').catch(() => ({ currentIndex: 0, entries: [] }))
+      // The blank page that carried the guards often stays in the history, and the element itself would lead back to it.
+      const first = entries[0]?.url.startsWith('about:blank#ombrix-') ? 1 : 0
+      return { back: at > first, forward: at < entries.length - 1 }
+    },
     async run<T>(script: string) {
-      try {
-        const { result, exceptionDetails } = await channel.send('Runtime.evaluate', {
-          expression: script,
-          userGesture: true,
-          awaitPromise: true,
-          returnByValue: true,
-        })
-        return exceptionDetails ? undefined : (result.value as T)
-      } catch {
-        return undefined
-      }
+      return (await runApart(frames, script).catch(() => undefined)) as T | undefined
+    },
+    async ask<T>(at: { x: number; y: number } | null, describe: string) {
+      return (await askElement(frames, at, describe).catch(() => null)) as T | null
     },
     async press(x, y) {
       const at = { x, y, button: 'left', clickCount: 1 } as const

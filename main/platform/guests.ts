@@ -90,19 +90,25 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     })
     channel.on('Page.windowOpen', ({ windowName }) => names.push({ openerId: guest.targetId, name: windowName }))
     channel.on('Page.frameStoppedLoading', session.look)
-    channel.on('Target.attachedToTarget', ({ sessionId, waitingForDebugger }) => {
-      // Frames of other sites are targets of their own, and a shortcut pressed there acts just the same.
-      const frame = started().pipe.channel(sessionId)
-      frame.on('Runtime.bindingCalled', ({ name, payload }) => name === guestBinding && hear(guest, payload))
-      const steps = [...scripts(frame, session), frame.send('Page.enable')]
-      if (waitingForDebugger) steps.push(frame.send('Runtime.runIfWaitingForDebugger'))
-      for (const step of steps) step.catch(() => {})
-    })
+    const follow = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }
+    const takeFrames = (parent: Channel) =>
+      parent.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
+        // Frames of other sites are targets of their own, and a shortcut pressed there acts just the same.
+        const frame = started().pipe.channel(sessionId)
+        guest.inner.set(targetId, frame)
+        frame.onGone(() => guest.inner.get(targetId) === frame && guest.inner.delete(targetId))
+        frame.on('Runtime.bindingCalled', ({ name, payload }) => name === guestBinding && hear(guest, payload))
+        takeFrames(frame)
+        const steps = [...scripts(frame, session), frame.send('Page.enable'), frame.send('Target.setAutoAttach', follow)]
+        if (waitingForDebugger) steps.push(frame.send('Runtime.runIfWaitingForDebugger'))
+        for (const step of steps) step.catch(() => {})
+      })
+    takeFrames(channel)
     const patterns = around.addresses.patterns(session.name)
     const steps: Promise<unknown>[] = [
       channel.send('Page.enable'),
       ...scripts(channel, session),
-      channel.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }),
+      channel.send('Target.setAutoAttach', follow),
     ]
     const agent = session.userAgent ?? started().userAgent
     if (agent) steps.push(channel.send('Network.setUserAgentOverride', { userAgent: agent }))
@@ -237,6 +243,7 @@ export function keepGuests(around: Surroundings): GuestKeeper {
     return { ticket, blank: blank + ticket, address: standInAddress(wanted, null) }
   })
   link.serveOwn('guest.run', (_caller, [id, script]) => guests.get(id as number)?.run(String(script)))
+  link.serveOwn('guest.can-go', (_caller, [id]) => guests.get(id as number)?.canGo() ?? null)
   link.serveOwn('guest.load', (_caller, [id, address]) => guests.get(id as number)?.load(String(address)))
   link.serveOwn('guest.permission', async (_caller, [id, permission, address]) => {
     const guest = guests.get(id as number)

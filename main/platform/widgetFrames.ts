@@ -7,6 +7,27 @@ import type { Channel, Pipe } from './pipe.ts'
 const own = new RegExp(`^https://[^/]+\\.${frameDomain.replace('.', '\\.')}/`)
 const withoutPeers = `for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection', 'RTCDataChannel', 'WebTransport']) delete globalThis[name]`
 
+const patience = 5000
+const mostMemory = 512 * 2 ** 20
+
+/** A loop without end would hold a processor for good: it goes on even after its frame has been removed. */
+function watch(frame: Channel): void {
+  let timer = setTimeout(look, patience)
+  frame.onGone(() => clearTimeout(timer))
+  async function look() {
+    const late = setTimeout(() => frame.send('Runtime.terminateExecution').catch(() => {}), patience)
+    try {
+      await frame.send('Runtime.evaluate', { expression: '0' })
+      const { usedSize, backingStorageSize } = await frame.send('Runtime.getHeapUsage')
+      if (usedSize + backingStorageSize > mostMemory) await frame.send('Page.crash')
+      timer = setTimeout(look, patience)
+    } catch {
+      // The frame is gone.
+    }
+    clearTimeout(late)
+  }
+}
+
 /** Frames wait for the core before they run, whatever they show. `widgets` are the frames that were given a document of ours. */
 export async function holdWidgetFrames(pipe: Pipe, page: Channel, addresses: AddressBook, widgets: ReadonlySet<string>): Promise<void> {
   const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }
@@ -14,6 +35,7 @@ export async function holdWidgetFrames(pipe: Pipe, page: Channel, addresses: Add
   function hold(frame: Channel, held: boolean) {
     const steps: Promise<unknown>[] = []
     if (held) {
+      watch(frame)
       frame.on('Fetch.requestPaused', ({ requestId, request }) => {
         const step = own.test(request.url)
           ? addresses.fulfil(frame, null, requestId, request.url, request.headers)

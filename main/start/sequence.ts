@@ -23,6 +23,7 @@ export const beforeWindow: readonly Step[] = [
   { file: 'menus/webMenu', run: 'startWebMenus' },
   { file: 'web/sessions/persistence', run: 'startSessionPersistence' },
   { file: 'web/extensions', run: 'restoreExtensions' },
+  { file: 'window/popups', run: 'startDeskPopups' },
   { file: 'window/permissions', run: 'startPermissionPolicy' },
   { file: 'knowledge/content/resolvers', run: 'setWidgetResolvers' },
   { file: 'calls/calls', run: 'startCalls' },

@@ -13,3 +13,10 @@ export function onDeskWebLayer(run: (layer: HTMLElement | null) => void): () => 
   listeners.add(run)
   return () => listeners.delete(run)
 }
+
+let kept: () => boolean = () => false
+/** Whether sites would lose their pages if the desk's elements went. */
+export const hasDeskPages = (): boolean => kept()
+export function provideDeskPages(has: () => boolean) {
+  kept = has
+}

@@ -2,6 +2,7 @@
 // guests keeps them in one layer and lays them over their slots.
 import { realAddress } from '../../../../bridge/pageAddress.ts'
 import { type OwnLink, openLink, type Remove } from '../link/pageLink.ts'
+import { layers } from '../view/overlay.ts'
 import { answerDialog } from './dialogs.ts'
 import { type Controlled, isControlled, type NewWindow, type PermissionRequest, type SiteDialog } from './element.ts'
 
@@ -33,8 +34,6 @@ interface Kept extends GuestPane {
   become(id: number): void
   titled(title: string): void
   moved(...move: Move): void
-  /** The history may have changed since the last move: the page that carried the guards is taken out of it. */
-  lookAround(): Promise<void>
 }
 
 const panes = new Map<number, Kept>()
@@ -95,10 +94,6 @@ const ready = openLink().then((opened) => {
       return pane ? answer(pane, value) : null
     })
   asked('go', (pane, step) => pane.go(step as 'back'))
-  asked('can-go', async (pane) => {
-    await pane.lookAround().catch(() => {})
-    return pane.canGo()
-  })
   asked('place', ({ element }, point) => {
     const { x, y } = point as { x: number; y: number }
     const { left, top, width } = element.getBoundingClientRect()
@@ -120,6 +115,17 @@ export function guestLayer(): HTMLElement {
   return layer
 }
 
+let popupLayer: HTMLElement | null = null
+/** Above the cards that pop-ups lie over, and below dialogs: an element can't be moved there later without losing its page. */
+function layerOfPopups(): HTMLElement {
+  if (!popupLayer) {
+    popupLayer = document.createElement('div')
+    popupLayer.style.cssText = `position: fixed; inset: 0; pointer-events: none; overflow: clip; z-index: ${layers['smart-stack'] + 1}`
+    document.body.append(popupLayer)
+  }
+  return popupLayer
+}
+
 function makeElement(session: string): Controlled {
   const element = document.createElement('controlledframe') as Controlled
   element.setAttribute('partition', session)
@@ -138,8 +144,7 @@ function makePane(session: string, popups: boolean): Kept {
   /** The page that only carries the guards may end its loading late, and nobody waits for that. */
   let blank = false
   const lookAround = async () => {
-    const [back, forward] = await Promise.all([element.canGoBack(), element.canGoForward()])
-    can = { back, forward }
+    can = ((await (await ready).call('~guest.can-go', [number])) as typeof can | null) ?? can
   }
   let known: (id: number) => void
   const id = new Promise<number>((done) => {
@@ -152,7 +157,7 @@ function makePane(session: string, popups: boolean): Kept {
     set.add(run)
     return () => set.delete(run)
   }
-  const hear = (event: string, run: (event: Event & { url?: string; isTopLevel?: boolean }) => void) =>
+  const hear = (event: string, run: (event: Event & { url?: string; reason?: string; isTopLevel?: boolean }) => void) =>
     element.addEventListener(event, (heard) => {
       if ((heard as { isTopLevel?: boolean }).isTopLevel !== false) run(heard)
     })
@@ -166,7 +171,7 @@ function makePane(session: string, popups: boolean): Kept {
       void Promise.all([ready, id]).then(([opened, known]) => opened.call('~guest.load', [known, to]))
     },
     go(step) {
-      if (step === 'back') element.back()
+      if (step === 'back') can.back && element.back()
       else if (step === 'forward') element.forward()
       else element[step]()
     },
@@ -187,7 +192,6 @@ function makePane(session: string, popups: boolean): Kept {
     titled: (title) => {
       for (const run of [...titles]) run(title)
     },
-    lookAround,
     moved: (to, kind) => {
       address = to
       void lookAround().catch(() => {})
@@ -196,16 +200,22 @@ function makePane(session: string, popups: boolean): Kept {
   }
   hear('loadstart', () => tell('loading'))
   hear('contentload', () => !blank && tell('dom-ready'))
-  hear('loadabort', ({ url }) => {
+  hear('loadabort', ({ url, reason }) => {
     if (ours(url)) return
     blank = false
+    // A file that is saved, an answer without a page, or the next link: what was shown stays.
+    if (reason === 'ERR_ABORTED' && address) return tell('stopped')
     tell('failed')
   })
   hear('loadstop', () => {
     if (blank) return
-    void lookAround().catch(() => {})
-    tell('loaded')
-    tell('stopped')
+    // Whoever hears of the end asks at once where it can go from here.
+    void lookAround()
+      .catch(() => {})
+      .then(() => {
+        tell('loaded')
+        tell('stopped')
+      })
   })
   hear('loadcommit', ({ url }) => {
     blank = ours(url)
@@ -213,6 +223,8 @@ function makePane(session: string, popups: boolean): Kept {
   })
   hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
   hear('exit', () => tell('failed'))
+  // A pop-up that has closed itself leaves an empty element behind.
+  element.addEventListener('close', () => element.remove())
   element.addEventListener('permissionrequest', (event) => void decide(event as PermissionRequest, number, address))
   element.addEventListener('dialog', (event) => void answerDialog(event as SiteDialog, element, address))
   element.addEventListener('newwindow', (event) => {
@@ -244,8 +256,8 @@ async function openPopup(event: NewWindow, opener: number) {
   if (!admitted) return event.window.discard()
   const pane = makePane(admitted.session, true)
   // Unseen until somebody places it, but within the window: a page off screen stands still.
-  pane.element.style.cssText = `position: absolute; inset: 0; width: ${width || 1180}px; height: ${height || 820}px; opacity: 0`
-  guestLayer().append(pane.element)
+  pane.element.style.cssText = `position: absolute; inset: 0; width: ${width || 1180}px; height: ${height || 820}px; opacity: 0.001`
+  layerOfPopups().append(pane.element)
   pane.become(admitted.id)
   event.window.attach(pane.element)
   link?.post('~guest.card', admitted.id)

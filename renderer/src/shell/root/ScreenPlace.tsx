@@ -1,7 +1,8 @@
 // Draws the screen of the current view. The old one stays until the next has loaded, so that nothing flickers between them.
-import { Suspense, useDeferredValue, useEffect } from 'react'
+import { Activity, Suspense, useDeferredValue, useEffect } from 'react'
 import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import { hasDeskPages } from '../../lib/guests/deskLayer.ts'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { View, ViewKind } from '../../lib/view/views.ts'
@@ -31,11 +32,18 @@ export function renderView(view: View) {
 
 export function ScreenPlace() {
   const view = useDeferredValue(useViewStore((state) => state.view))
+  const isDesk = view.kind === 'task'
   useEffect(warmScreens, [])
   return (
     <ErrorBoundary scope="screen" resetKey={view}>
       <Suspense fallback={<Skeleton className={styles.loading} lines={6} />}>
-        {renderView(view)}
+        {(isDesk || hasDeskPages()) && (
+          // The sites of a desk lose their pages with its elements. Hidden, all else of it is at rest.
+          <Activity key="desk" mode={isDesk ? 'visible' : 'hidden'}>
+            {renderView({ kind: 'task', taskId: '' })}
+          </Activity>
+        )}
+        {!isDesk && renderView(view)}
         <Shown />
       </Suspense>
     </ErrorBoundary>

@@ -57,6 +57,7 @@ function Site({ app }: { app: ConnectedApp }) {
     surfaceId: `connected-app-${app.id}`,
     src: app.url,
     partition: `persist:connectedapp-${app.id}`,
+    linkClicks: 'navigate',
     onPane: async (opened) => {
       pane.current = opened
       if (opened) await api.webMenu.setSurface(await opened.id, 'connected-app')

@@ -1,5 +1,6 @@
 // Live sites of a desk. Moving such an element within the document would load its site anew, so each keeps its place in one layer
 // and is laid over the slot that its widget leaves free. A site whose slot is gone waits, and is taken over with all its state.
+import { provideDeskPages } from '../../lib/guests/deskLayer.ts'
 import type { GuestPane } from '../../lib/guests/panes.ts'
 import { guestPanes } from '../../lib/guests/panes.ts'
 import { onWidgetChange } from '../../lib/stores/widgetChanges.ts'
@@ -25,10 +26,22 @@ interface Kept extends LayerPage {
 const MOST_PARKED = 6
 const MOST_VISITED = 50
 const pages = new Map<string, Kept>()
+provideDeskPages(() => [...pages.values()].some(({ layer }) => layer !== onScreen))
+
+let onScreen: HTMLElement | null = null
+/** For sites that fill a screen: above it, and below all that lies over screens. */
+function screenLayer(): HTMLElement {
+  if (!onScreen) {
+    onScreen = document.createElement('div')
+    onScreen.style.cssText = 'position: fixed; inset: 0; z-index: 1; pointer-events: none; overflow: clip'
+    document.body.append(onScreen)
+  }
+  return onScreen
+}
 
 /** null where the slot stands in no such layer. */
 export function claimWebLayerPage(slotId: string, slot: HTMLElement, src: string, partition: string): LayerPage | null {
-  const layer = slot.closest('[data-canvas-world]')?.querySelector('[data-web-layer]')
+  const layer = slot.closest('[data-canvas-world]')?.querySelector('[data-web-layer]') ?? (slot.closest('main') && screenLayer())
   if (!layer) return null
   let page = pages.get(slotId)
   if (page && (page.partition !== partition || page.layer !== layer || !page.wrapper.isConnected)) {
