@@ -1,7 +1,7 @@
 // A diagram under the hand, in the real window: how soon a large page stands there, and whether a dragged shape keeps up.
 import type { Page } from 'playwright-core'
 import { startApplication } from '../e2e/application.ts'
-import { seededPage } from '../shared/diagram/routing/seededPage.ts'
+import { seededPage } from '../shared/diagrams/routing/seededPage.ts'
 import type { Row } from './row.ts'
 
 export const title = 'The diagram canvas'

@@ -1,6 +1,6 @@
-import { normalizeBody } from '../shared/diagram/body.ts'
-import { seededPage } from '../shared/diagram/routing/seededPage.ts'
-import { drawDiagram, paintDiagram } from '../shared/diagram/svg/diagram.ts'
+import { normalizeBody } from '../shared/diagrams/body.ts'
+import { seededPage } from '../shared/diagrams/routing/seededPage.ts'
+import { drawDiagram, paintDiagram } from '../shared/diagrams/svg/diagram.ts'
 import { median, type Row } from './row.ts'
 
 export const title = 'Diagrams as pictures'

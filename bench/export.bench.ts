@@ -1,9 +1,9 @@
 // Office files: written and read as the process beside the core does it.
 import { setFlagsFromString } from 'node:v8'
-import { defaultPageSetup } from '../shared/docs/pageSetup.ts'
 import { columnLetters } from '../shared/sheets/address.ts'
 import { normalizeSheetBody } from '../shared/sheets/body.ts'
 import { migrateSlidesBody } from '../shared/slides/deck.ts'
+import { defaultPageSetup } from '../shared/writing/pageSetup.ts'
 import { readSlides } from '../worker/documents/slides/read.ts'
 import { writeSlides } from '../worker/documents/slides/write.ts'
 import { readWord } from '../worker/documents/word/read.ts'

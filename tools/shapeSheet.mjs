@@ -5,9 +5,9 @@ import { createServer } from 'vite'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const server = await createServer({ root, configFile: false, appType: 'custom', server: { middlewareMode: true, ws: false } })
-const { SHAPE_CATEGORIES, shapesInCategory } = await server.ssrLoadModule('/shared/diagram/registry.ts')
-const { createDiagramShape } = await server.ssrLoadModule('/shared/diagram/pages.ts')
-const { mapToSvg } = await server.ssrLoadModule('/shared/diagram/svg/diagram.ts')
+const { SHAPE_CATEGORIES, shapesInCategory } = await server.ssrLoadModule('/shared/diagrams/registry.ts')
+const { createDiagramShape } = await server.ssrLoadModule('/shared/diagrams/pages.ts')
+const { mapToSvg } = await server.ssrLoadModule('/shared/diagrams/svg/diagram.ts')
 
 const WIDTH = 1900
 const nodes = []

@@ -1,5 +1,5 @@
 // Diagrams as files.
-import type { MapBody } from '../../shared/diagram/types.ts'
+import type { MapBody } from '../../shared/diagrams/types.ts'
 import { call, object, type Page } from '../family.ts'
 
 export interface MapExportRequest {

@@ -1,5 +1,5 @@
 // Word files, PDF, pictures to insert.
-import type { DocPageSetup } from '../../shared/docs/pageSetup.ts'
+import type { DocPageSetup } from '../../shared/writing/pageSetup.ts'
 import { call, object, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
 

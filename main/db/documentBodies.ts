@@ -1,7 +1,7 @@
 // How the body of each document type is read and what a blank one is. A type without an entry keeps its body as it is.
 
 import { brandHeadingStyles } from '../../shared/brandKit.ts'
-import { normalizeMapBody, starterMapBody } from '../../shared/diagram/body.ts'
+import { normalizeMapBody, starterMapBody } from '../../shared/diagrams/body.ts'
 import { parseJson } from '../../shared/records/common.ts'
 import { DOC_TYPES, type DocType } from '../../shared/records/document.ts'
 import { createSheet, normalizeSheetBody, type SheetBody } from '../../shared/sheets/body.ts'

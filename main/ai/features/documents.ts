@@ -1,7 +1,7 @@
 // A new document from a topic. The window stores it.
 import type { DocumentRequest, GeneratedDocument } from '../../../bridge/families/documents.ts'
-import { normalizeMapBody } from '../../../shared/diagram/body.ts'
-import { autoLayout } from '../../../shared/diagram/layout/autoLayout.ts'
+import { normalizeMapBody } from '../../../shared/diagrams/body.ts'
+import { autoLayout } from '../../../shared/diagrams/layout/autoLayout.ts'
 import { textToPage } from '../../../shared/markdown/pageText.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { DATA_RESEARCH_RULE, PROSE_RESEARCH_RULE } from '../prompt/index.ts'

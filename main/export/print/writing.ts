@@ -1,7 +1,7 @@
 // A written document on paper.
 
-import { type DocPageSetup, normalizePageSetup, type RunningLine } from '../../../shared/docs/pageSetup.ts'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import { type DocPageSetup, normalizePageSetup, type RunningLine } from '../../../shared/writing/pageSetup.ts'
 import { cleanMarkup } from '../document/markup.ts'
 import { fontFaces } from '../render/fonts.ts'
 import type { PrintRender } from '../render/render.ts'

@@ -1,7 +1,7 @@
 // The last answer of each AI feature: who gave it, and which of its facts nothing backs.
 import type { LocalAiAnswer, LocalAiGrounding } from '../../../shared/ai/events.ts'
 import type { AiFeature } from '../../../shared/ai/features.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 export interface FeatureAnswer {
   at: number

@@ -1,7 +1,7 @@
 // Requests that wait for a yes or no before they may leave this computer.
 import type { LocalAiConsentRequest } from '../../../shared/ai/events.ts'
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 export type ConsentQuestion = LocalAiConsentRequest & { id: string }
 /** The core takes silence for a no after the same time. */

@@ -1,7 +1,7 @@
 // The models that the assistant can be set to, and the one that is chosen until the application closes.
 import type { ModelMode } from '../../../shared/ai/models.ts'
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 export interface ModelChoice {
   value: ModelMode

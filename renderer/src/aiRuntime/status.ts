@@ -1,7 +1,7 @@
 // Where AI runs now, read again whenever a setting, a key or a model changes.
 import type { AiStatus, LocalAiStatus, LocalEngineState } from '../../../shared/ai/status.ts'
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 interface Read<T> {
   status: T | null

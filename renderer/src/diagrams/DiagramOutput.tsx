@@ -1,8 +1,8 @@
 // A diagram to be looked at only, inside another document: its first page as one picture.
 import { useEffect, useMemo, useRef } from 'react'
-import { normalizeBody } from '../../../shared/diagram/body.ts'
-import { diagramPageBody } from '../../../shared/diagram/pages.ts'
-import { mapToSvg } from '../../../shared/diagram/svg/diagram.ts'
+import { normalizeBody } from '../../../shared/diagrams/body.ts'
+import { diagramPageBody } from '../../../shared/diagrams/pages.ts'
+import { mapToSvg } from '../../../shared/diagrams/svg/diagram.ts'
 import type { DocumentOutputProps } from '../lib/documents/editors.tsx'
 import styles from './DiagramOutput.module.css'
 

@@ -1,6 +1,6 @@
 // Opens the editor of one item, from anywhere.
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 
 interface OpenItemState {

@@ -2,7 +2,7 @@
 import type { KnowledgeDraft, KnowledgeEntry } from '../../../shared/records/knowledge.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { recordUndoWithToast } from '../lib/undo/undo.ts'
 
 interface KnowledgeState {

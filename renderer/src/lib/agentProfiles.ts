@@ -1,7 +1,7 @@
 // The profiles that desk agents work by: short job descriptions. The user's own are kept by this window.
 import { isObject } from '../../../shared/records/common.ts'
-import { createWindowStore } from './store/createWindowStore.ts'
-import { readStored, writeStored } from './store/stored.ts'
+import { createWindowStore } from './storeKit/createWindowStore.ts'
+import { readStored, writeStored } from './storeKit/stored.ts'
 
 export interface AgentProfile {
   id: string

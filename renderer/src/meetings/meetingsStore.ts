@@ -1,7 +1,7 @@
 // The meetings as the window knows them, and which of them somebody wants to see.
 import type { MeetingDraft, MeetingPatch, MeetingRecord } from '../../../shared/meetings/records.ts'
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { onOrgSwitch } from '../lib/stores/organisations.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 

@@ -1,7 +1,7 @@
 // The plan that is open. It is read anew after every change, since one date can move all others.
 import type { ProjectPlan } from '../../../shared/plans/types.ts'
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 interface PlanStore {
   planId: string | null

@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 const useDeskWidgetStore = createWindowStore<{ lists: Readonly<Record<string, readonly Widget[]>> }>(() => ({ lists: {} }))
 const running = new Set<string>()

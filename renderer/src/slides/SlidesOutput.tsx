@@ -2,10 +2,10 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
+import { SlideView } from '../elements/index.ts'
 import type { DocumentOutputProps } from '../lib/documents/editors.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import styles from './SlidesOutput.module.css'
-import { SlideView } from './view/SlideView.tsx'
 
 export default function SlidesOutput({ body, width, onShape }: DocumentOutputProps) {
   const { slides, theme } = useMemo(() => migrateSlidesBody(body), [body])

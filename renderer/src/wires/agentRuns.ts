@@ -1,6 +1,6 @@
 // Which agents are at work, and what they propose until the user has decided on it.
 import type { ChatProposal } from '../../../shared/assistant/types.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 
 export interface AgentAttribution {
   invocationId: string

@@ -6,7 +6,7 @@ import { isLiveWorkItem } from '../../../shared/workItems/items.ts'
 import type { SignalInput, SignalOutcome, WorkItemSignal } from '../../../shared/workItems/signals.ts'
 import type { WorkItemState } from '../../../shared/workItems/states.ts'
 import { api } from '../lib/api/index.ts'
-import { createWindowStore } from '../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 
 export interface CompletionOffer {

@@ -1,5 +1,5 @@
 // The paper, margins and running lines of a Word file.
-import type { DocPageSetup, RunningLine } from '../../../shared/docs/pageSetup.ts'
+import type { DocPageSetup, RunningLine } from '../../../shared/writing/pageSetup.ts'
 import { paperTwips } from './write.ts'
 
 /** The parts of a Word file by their name, as text. */

@@ -1,6 +1,6 @@
 // A Word file as markup and page set-up.
 import mammoth from 'mammoth'
-import type { DocPageSetup } from '../../../shared/docs/pageSetup.ts'
+import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { refuseOle, unpack } from '../unpack.ts'
 import { parseDocxPageSetup } from './pageSetup.ts'
 import { ALIGNED, restoreMarkup } from './restore.ts'

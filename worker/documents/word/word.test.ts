@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { type DocPageSetup, defaultPageSetup } from '../../../shared/docs/pageSetup.ts'
+import { type DocPageSetup, defaultPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { readWord } from './read.ts'
 import { writeWord } from './write.ts'
 

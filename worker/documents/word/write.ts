@@ -16,7 +16,7 @@ import {
   TabStopType,
   TextRun,
 } from 'docx'
-import type { DocPageSetup } from '../../../shared/docs/pageSetup.ts'
+import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { xmlText } from '../ooxml.ts'
 import { type OfficePicture, readPicture } from '../pictures.ts'
 import { type BlockContext, BULLETS, blocksOf, CONTINUED, continuedStyle, indentOf } from './blocks.ts'

@@ -1,7 +1,7 @@
 // The agent's current run towards a goal: what it has done so far, and what waits for the user.
 import type { AgentStatus } from '../../../../shared/assistant/agent.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 export interface AgentActionOutcome {
   kind: string

@@ -1,8 +1,8 @@
 // How freely the assistant may act: what the user has chosen, and what their organisation allows at most.
 import { AUTONOMY_LEVELS, type AutonomyLevel } from '../../../../shared/assistant/kinds.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 export const AUTONOMY_CHOICES: readonly { value: AutonomyLevel; label: string; text: string }[] = [
   { value: 'suggest', label: 'Suggest only', text: 'Ombrix shows what it would do. Nothing can be applied from its cards.' },

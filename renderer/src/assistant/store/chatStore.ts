@@ -3,8 +3,8 @@
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import {
   appliedKey,
   type ChatMessage,

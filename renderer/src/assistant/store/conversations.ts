@@ -9,7 +9,7 @@ import type {
 import { cutText } from '../../../../shared/cutText.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { humaniseChatError } from './chatError.ts'
 import {
   appliedKey,

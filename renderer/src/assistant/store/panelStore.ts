@@ -1,6 +1,6 @@
 // Where the assistant's panel stands and what it shows. Light: the window's frame loads it with the first paint.
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 export const PANEL_MODES = [
   { value: 'sidebar', label: 'At the side', icon: 'dock_to_left' },

@@ -1,7 +1,7 @@
 // One turn of a conversation, driven from the window: the question shows at once, the answer grows as it arrives, both are kept.
 import type { ChatMessageDraft, ChatRequest, ChatResponse, MentionReport, TurnTrace } from '../../../../shared/assistant/types.ts'
 import { api } from '../../lib/api/index.ts'
-import { recordTrail } from '../../lib/store/trail.ts'
+import { recordTrail } from '../../lib/storeKit/trail.ts'
 import { parseFocusCapture, useCompletionOfferStore } from '../../workItems/index.ts'
 import { noteArrivals } from '../cards/autonomy.ts'
 import { humaniseChatError } from './chatError.ts'

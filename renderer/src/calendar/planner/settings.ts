@@ -1,7 +1,7 @@
 // How the user wants days to be planned, kept on this computer.
 import { DEFAULT_PLANNER_SETTINGS, type PlannerSettings, readPlannerSettings } from '../../../../shared/planner/settings.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 const KEY = 'zv.planner'
 

@@ -1,5 +1,5 @@
 // Which document a new document widget is to show: a new one, or one of those changed last.
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
 
 export interface OfficeChoice {

@@ -1,5 +1,5 @@
 // Which dialog about the whole desk is open. There is one at a time.
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 export type DeskDialog = 'history' | 'resume' | 'synced-copy' | 'build' | 'setup'
 interface State {

@@ -1,8 +1,8 @@
 // How each desk is shown: on its canvas, or as one of the other views of the same widgets.
 import type { Spot } from '../../../../shared/placement/types.ts'
 import { isObject } from '../../../../shared/records/common.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 export const DESK_VIEW_MODES = ['canvas', 'focus', 'workcentre', 'columns', 'list', 'table', 'gallery', 'compact'] as const
 export type DeskViewMode = (typeof DESK_VIEW_MODES)[number]

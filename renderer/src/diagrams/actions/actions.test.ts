@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { normalizeBody } from '../../../../shared/diagram/body.ts'
-import type { MapBody } from '../../../../shared/diagram/types.ts'
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import type { MapBody } from '../../../../shared/diagrams/types.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { DiagramSession } from '../editor/session.ts'
 import { selectionOf } from '../graph/graph.ts'

@@ -1,10 +1,10 @@
 // Where shapes lie: before or behind each other, in line, turned, and laid out by themselves.
-import { nodeBox } from '../../../../shared/diagram/boxes.ts'
-import { isContainer } from '../../../../shared/diagram/layers.ts'
-import { type LayoutAlgorithm, type LayoutDirection, layoutDiagram } from '../../../../shared/diagram/layout/layoutDiagram.ts'
-import { tidyDiagramConnections } from '../../../../shared/diagram/layout/tidyConnections.ts'
-import { nodeSize } from '../../../../shared/diagram/registry.ts'
-import type { MapEdge, MapNode, MapPoint } from '../../../../shared/diagram/types.ts'
+import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
+import { isContainer } from '../../../../shared/diagrams/layers.ts'
+import { type LayoutAlgorithm, type LayoutDirection, layoutDiagram } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
+import { tidyDiagramConnections } from '../../../../shared/diagrams/layout/tidyConnections.ts'
+import { nodeSize } from '../../../../shared/diagrams/registry.ts'
+import type { MapEdge, MapNode, MapPoint } from '../../../../shared/diagrams/types.ts'
 import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import {

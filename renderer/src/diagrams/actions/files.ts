@@ -1,5 +1,5 @@
 // Files and pictures, from the user's disk and back to it.
-import { DIAGRAM_LIMITS } from '../../../../shared/diagram/types.ts'
+import { DIAGRAM_LIMITS } from '../../../../shared/diagrams/types.ts'
 import { api } from '../../lib/api/index.ts'
 import type { DiagramSession } from '../editor/session.ts'
 

@@ -1,5 +1,5 @@
 // Looking for text in a page, and putting another in its place.
-import type { MapNode } from '../../../../shared/diagram/types.ts'
+import type { MapNode } from '../../../../shared/diagrams/types.ts'
 import type { DiagramSession } from '../editor/session.ts'
 
 export interface FoundText {

@@ -1,6 +1,6 @@
 // A diagram that the assistant makes from a description.
-import { normalizeBody } from '../../../../shared/diagram/body.ts'
-import { layoutDiagram } from '../../../../shared/diagram/layout/layoutDiagram.ts'
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { layoutDiagram } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
 import { api } from '../../lib/api/index.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { insertGraph } from './shapes.ts'

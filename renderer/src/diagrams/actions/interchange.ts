@@ -1,17 +1,17 @@
 // Diagrams on their way to and from other places: the clipboard, files of other programs, pictures.
-import { isObj, normalizeBody } from '../../../../shared/diagram/body.ts'
-import { type DiagramPayload, diagramClipboardRepresentations } from '../../../../shared/diagram/clipboard.ts'
-import { writeDrawioFile } from '../../../../shared/diagram/drawio/exportDrawio.ts'
-import { parseDrawioFile } from '../../../../shared/diagram/drawio/importDrawio.ts'
-import { diagramToMermaid } from '../../../../shared/diagram/mermaid/exportMermaid.ts'
-import { parseMermaid } from '../../../../shared/diagram/mermaid/parseMermaid.ts'
+import { isObj, normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { type DiagramPayload, diagramClipboardRepresentations } from '../../../../shared/diagrams/clipboard.ts'
+import { writeDrawioFile } from '../../../../shared/diagrams/drawio/exportDrawio.ts'
+import { parseDrawioFile } from '../../../../shared/diagrams/drawio/importDrawio.ts'
+import { diagramToMermaid } from '../../../../shared/diagrams/mermaid/exportMermaid.ts'
+import { parseMermaid } from '../../../../shared/diagrams/mermaid/parseMermaid.ts'
 import {
   addDiagramPage,
   createDiagramShape,
   diagramPageBody,
   diagramPageList,
   replaceDiagramPage,
-} from '../../../../shared/diagram/pages.ts'
+} from '../../../../shared/diagrams/pages.ts'
 import {
   BASE_LAYER_ID,
   DIAGRAM_LIMITS,
@@ -20,7 +20,7 @@ import {
   type MapLayer,
   type MapNode,
   type MapPoint,
-} from '../../../../shared/diagram/types.ts'
+} from '../../../../shared/diagrams/types.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'

@@ -1,5 +1,5 @@
 // Pages, layers and what holds for the whole diagram.
-import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import {
   addDiagramPage,
   diagramPageAt,
@@ -7,7 +7,7 @@ import {
   moveDiagramPage,
   newDiagramId,
   removeDiagramPage,
-} from '../../../../shared/diagram/pages.ts'
+} from '../../../../shared/diagrams/pages.ts'
 import {
   BASE_LAYER_ID,
   DIAGRAM_LIMITS,
@@ -16,7 +16,7 @@ import {
   type MapNode,
   type MapPage,
   type MapSettings,
-} from '../../../../shared/diagram/types.ts'
+} from '../../../../shared/diagrams/types.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { NOTHING } from '../graph/graph.ts'
 import { fitSoon, patched } from './shapes.ts'

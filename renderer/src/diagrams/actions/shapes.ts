@@ -1,10 +1,10 @@
 // What can be done with the shapes and lines of the open page. Each is one step to undo.
-import { nodeBox, type PlainBox } from '../../../../shared/diagram/boxes.ts'
-import { isLocked, isShown } from '../../../../shared/diagram/layers.ts'
-import { createDiagramShape, newDiagramId } from '../../../../shared/diagram/pages.ts'
-import { getShape, nodeSize } from '../../../../shared/diagram/registry.ts'
-import { tableDims } from '../../../../shared/diagram/styles.ts'
-import type { MapEdge, MapGraph, MapNode, MapNodeStyle, MapPoint } from '../../../../shared/diagram/types.ts'
+import { nodeBox, type PlainBox } from '../../../../shared/diagrams/boxes.ts'
+import { isLocked, isShown } from '../../../../shared/diagrams/layers.ts'
+import { createDiagramShape, newDiagramId } from '../../../../shared/diagrams/pages.ts'
+import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
+import { tableDims } from '../../../../shared/diagrams/styles.ts'
+import type { MapEdge, MapGraph, MapNode, MapNodeStyle, MapPoint } from '../../../../shared/diagrams/types.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import {
   boundsOfNodes,

@@ -1,5 +1,5 @@
 // Bold, italic, underlined and struck text. Several shapes have it when all of them do.
-import { resolveNodeStyle } from '../../../../shared/diagram/styles.ts'
+import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { setStyle } from './shapes.ts'
 

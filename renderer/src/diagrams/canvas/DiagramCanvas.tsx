@@ -8,10 +8,10 @@ import {
   useRef,
   useState,
 } from 'react'
-import { isLocked } from '../../../../shared/diagram/layers.ts'
-import { nodeSize } from '../../../../shared/diagram/registry.ts'
-import { tableDims } from '../../../../shared/diagram/styles.ts'
-import type { MapNode } from '../../../../shared/diagram/types.ts'
+import { isLocked } from '../../../../shared/diagrams/layers.ts'
+import { nodeSize } from '../../../../shared/diagrams/registry.ts'
+import { tableDims } from '../../../../shared/diagrams/styles.ts'
+import type { MapNode } from '../../../../shared/diagrams/types.ts'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { openNodeLink } from '../actions/files.ts'

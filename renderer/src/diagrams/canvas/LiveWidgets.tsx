@@ -1,9 +1,9 @@
 // Work widgets that live on the page, over the shapes that hold their places. Only those in view are there.
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { nodeBox } from '../../../../shared/diagram/boxes.ts'
-import { isShown } from '../../../../shared/diagram/layers.ts'
-import { readEmbedDisplay, WorkWidgetEmbed } from '../../office/index.ts'
+import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
+import { isShown } from '../../../../shared/diagrams/layers.ts'
+import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import { deleteSelection, setNode } from '../actions/shapes.ts'
 import { pageOf, useDiagram } from '../editor/session.ts'
 import { selectionOf } from '../graph/graph.ts'

@@ -1,8 +1,8 @@
 // The whole page in a corner, with what is seen of it. Pressing in it goes there.
 import { type PointerEvent, useEffect, useRef } from 'react'
-import type { PlainBox } from '../../../../shared/diagram/boxes.ts'
-import { nodeBox } from '../../../../shared/diagram/boxes.ts'
-import { isContainer, isShown } from '../../../../shared/diagram/layers.ts'
+import type { PlainBox } from '../../../../shared/diagrams/boxes.ts'
+import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
+import { isContainer, isShown } from '../../../../shared/diagrams/layers.ts'
 import { useDiagramAtRest } from '../editor/session.ts'
 import { boundsOfNodes } from '../graph/graph.ts'
 import styles from './canvas.module.css'

@@ -1,6 +1,6 @@
 // Shapes to choose from where a line was dropped on nothing.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { getShape, searchShapes } from '../../../../shared/diagram/registry.ts'
+import { getShape, searchShapes } from '../../../../shared/diagrams/registry.ts'
 import styles from './canvas.module.css'
 import { ShapeThumbnail } from './ShapeThumbnail.tsx'
 

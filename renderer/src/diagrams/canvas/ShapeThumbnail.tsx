@@ -1,9 +1,9 @@
 // A shape in small, for lists to choose from.
 import { useMemo } from 'react'
-import { fmt } from '../../../../shared/diagram/boxes.ts'
-import type { ShapeDefinition } from '../../../../shared/diagram/shapes/kit.ts'
-import { resolveNodeStyle } from '../../../../shared/diagram/styles.ts'
-import { partPaint } from '../../../../shared/diagram/svg/node.ts'
+import { fmt } from '../../../../shared/diagrams/boxes.ts'
+import type { ShapeDefinition } from '../../../../shared/diagrams/shapes/kit.ts'
+import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
+import { partPaint } from '../../../../shared/diagrams/svg/node.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 
 const GREY = '#475569'

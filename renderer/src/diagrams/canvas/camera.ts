@@ -1,7 +1,7 @@
 // What part of the page is seen. It lives outside React: panning and zooming set one transform and nothing else.
 import { createStore } from 'zustand'
-import type { PlainBox } from '../../../../shared/diagram/boxes.ts'
-import type { MapPoint, MapViewport } from '../../../../shared/diagram/types.ts'
+import type { PlainBox } from '../../../../shared/diagrams/boxes.ts'
+import type { MapPoint, MapViewport } from '../../../../shared/diagrams/types.ts'
 
 const LEAST = 0.05
 const MOST = 8

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import { nudge } from '../actions/arrange.ts'
 import { DiagramSession } from '../editor/session.ts'
 import { selectionOf } from '../graph/graph.ts'

@@ -1,8 +1,8 @@
 // What a press on the canvas begins: moving, resizing, turning and joining shapes, bending lines, choosing with a frame, panning.
-import { center, nodeBox, type PlainBox, rotatePt } from '../../../../shared/diagram/boxes.ts'
-import { isContainer, isLocked, isShown } from '../../../../shared/diagram/layers.ts'
-import { getShape, nodeSize } from '../../../../shared/diagram/registry.ts'
-import type { MapNode, MapPoint } from '../../../../shared/diagram/types.ts'
+import { center, nodeBox, type PlainBox, rotatePt } from '../../../../shared/diagrams/boxes.ts'
+import { isContainer, isLocked, isShown } from '../../../../shared/diagrams/layers.ts'
+import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
+import type { MapNode, MapPoint } from '../../../../shared/diagrams/types.ts'
 import { boundsOfNodes, type DiagramGraph, reparentIntoContainers, selectionOf, withNested } from '../graph/graph.ts'
 import { computeSnapGuides } from '../graph/guides.ts'
 import { CORNERS } from './marks.ts'

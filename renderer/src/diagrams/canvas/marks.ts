@@ -1,11 +1,11 @@
 // What lies over the page without belonging to it: frames of what is selected, handles, ports, guides. All of it keeps its size on
 // the screen, whatever the zoom.
-import { center, nodeBox, portId, portPoint, rotatePt, type TurnedBox } from '../../../../shared/diagram/boxes.ts'
-import { isContainer, isLocked, isShown } from '../../../../shared/diagram/layers.ts'
-import { getShape, shapePorts } from '../../../../shared/diagram/registry.ts'
-import { pointAlong } from '../../../../shared/diagram/routing/lines.ts'
-import type { PageRoutes } from '../../../../shared/diagram/routing/page.ts'
-import type { MapEdge, MapLayer, MapNode, MapPoint, Routing } from '../../../../shared/diagram/types.ts'
+import { center, nodeBox, portId, portPoint, rotatePt, type TurnedBox } from '../../../../shared/diagrams/boxes.ts'
+import { isContainer, isLocked, isShown } from '../../../../shared/diagrams/layers.ts'
+import { getShape, shapePorts } from '../../../../shared/diagrams/registry.ts'
+import { pointAlong } from '../../../../shared/diagrams/routing/lines.ts'
+import type { PageRoutes } from '../../../../shared/diagrams/routing/page.ts'
+import type { MapEdge, MapLayer, MapNode, MapPoint, Routing } from '../../../../shared/diagrams/types.ts'
 import { glyphOf } from '../../lib/icons/SymbolIcon.tsx'
 import { missingOf } from '../data/useBindings.ts'
 import { type DiagramState, pageOf } from '../editor/session.ts'

@@ -1,14 +1,14 @@
 // The shapes and lines of a page as SVG, drawn by the same code as the pictures that leave the application. After a change only
 // what it touched is drawn again; a shape that merely moved is moved.
-import { isContainer, paintOrder, shownGraph } from '../../../../shared/diagram/layers.ts'
-import { nodeSize } from '../../../../shared/diagram/registry.ts'
-import { createPageRouter, type PageRoutes } from '../../../../shared/diagram/routing/page.ts'
-import type { RouteResult } from '../../../../shared/diagram/routing/route.ts'
-import { esc } from '../../../../shared/diagram/styles.ts'
-import { edgeSvg } from '../../../../shared/diagram/svg/edge.ts'
-import { nodeSvg, SHADOW_ID } from '../../../../shared/diagram/svg/node.ts'
-import { getTheme } from '../../../../shared/diagram/themes.ts'
-import type { MapEdge, MapNode, MapSettings } from '../../../../shared/diagram/types.ts'
+import { isContainer, paintOrder, shownGraph } from '../../../../shared/diagrams/layers.ts'
+import { nodeSize } from '../../../../shared/diagrams/registry.ts'
+import { createPageRouter, type PageRoutes } from '../../../../shared/diagrams/routing/page.ts'
+import type { RouteResult } from '../../../../shared/diagrams/routing/route.ts'
+import { esc } from '../../../../shared/diagrams/styles.ts'
+import { edgeSvg } from '../../../../shared/diagrams/svg/edge.ts'
+import { nodeSvg, SHADOW_ID } from '../../../../shared/diagrams/svg/node.ts'
+import { getTheme } from '../../../../shared/diagrams/themes.ts'
+import type { MapEdge, MapNode, MapSettings } from '../../../../shared/diagrams/types.ts'
 import type { DiagramGraph } from '../graph/graph.ts'
 
 const SVG = 'http://www.w3.org/2000/svg'

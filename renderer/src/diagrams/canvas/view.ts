@@ -1,8 +1,8 @@
 // The canvas of a diagram: it draws the open page whenever the session or the camera changes, at most once a frame.
-import { nodeBox } from '../../../../shared/diagram/boxes.ts'
-import { isShown } from '../../../../shared/diagram/layers.ts'
-import { getTheme } from '../../../../shared/diagram/themes.ts'
-import type { MapNode } from '../../../../shared/diagram/types.ts'
+import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
+import { isShown } from '../../../../shared/diagrams/layers.ts'
+import { getTheme } from '../../../../shared/diagrams/themes.ts'
+import type { MapNode } from '../../../../shared/diagrams/types.ts'
 import { type DiagramSession, type Editing, pageOf } from '../editor/session.ts'
 import { boundsOfNodes } from '../graph/graph.ts'
 import { DiagramMarks, type Passing } from './marks.ts'

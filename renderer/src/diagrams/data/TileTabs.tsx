@@ -1,7 +1,7 @@
 // Applications and tools of the suite as shapes, each bound to what it stands for.
 import { useState } from 'react'
-import { newDiagramId } from '../../../../shared/diagram/pages.ts'
-import type { MapBindingSource, MapNode } from '../../../../shared/diagram/types.ts'
+import { newDiagramId } from '../../../../shared/diagrams/pages.ts'
+import type { MapBindingSource, MapNode } from '../../../../shared/diagrams/types.ts'
 import { SEGMENTS } from '../../lib/catalogue/segments.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'

@@ -1,6 +1,6 @@
 // Puts a work widget onto the page, where it stays live.
-import type { MapPoint } from '../../../../shared/diagram/types.ts'
-import { fitEmbedSize } from '../../office/index.ts'
+import type { MapPoint } from '../../../../shared/diagrams/types.ts'
+import { fitEmbedSize } from '../../editorKit/index.ts'
 import { addShape } from '../actions/shapes.ts'
 import type { DiagramSession } from '../editor/session.ts'
 

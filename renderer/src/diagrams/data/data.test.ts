@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MapBinding, MapBindingRule } from '../../../../shared/diagram/types.ts'
+import type { MapBinding, MapBindingRule } from '../../../../shared/diagrams/types.ts'
 import type { Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { diagramFromTable } from './diagramFromTable.ts'
 import { bindingRuleMatches, boundLook, formatTableCell, resolveTableBinding } from './tableText.ts'

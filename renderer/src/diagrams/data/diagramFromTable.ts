@@ -1,7 +1,7 @@
 // Builds a diagram from the rows of a table; each shape stays bound to its row.
 
-import { getTheme } from '../../../../shared/diagram/themes.ts'
-import type { MapEdge, MapNode } from '../../../../shared/diagram/types.ts'
+import { getTheme } from '../../../../shared/diagrams/themes.ts'
+import type { MapEdge, MapNode } from '../../../../shared/diagrams/types.ts'
 import type { Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { formatTableCell, primaryColumn } from './tableText.ts'
 

@@ -1,5 +1,5 @@
 // What a shape shows of the table row it is bound to.
-import { DEFAULT_NODE_COLOR, type MapBinding, type MapBindingRule, type MapNode } from '../../../../shared/diagram/types.ts'
+import { DEFAULT_NODE_COLOR, type MapBinding, type MapBindingRule, type MapNode } from '../../../../shared/diagrams/types.ts'
 import type { Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 
 type Column = Pick<TableColumn, 'type' | 'config'>

@@ -1,6 +1,6 @@
 // Keeps the tables that the open page is bound to at hand, and tells the canvas what its shapes show of them.
 import { useEffect, useMemo } from 'react'
-import type { MapNode } from '../../../../shared/diagram/types.ts'
+import type { MapNode } from '../../../../shared/diagrams/types.ts'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import type { DiagramView } from '../canvas/view.ts'

@@ -1,8 +1,8 @@
 // The dialogs of a diagram.
 import { useState } from 'react'
+import { KeyboardShortcutsDialog, OfficeDialog } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
-import { KeyboardShortcutsDialog, OfficeDialog } from '../../office/index.ts'
 import { importMermaid } from '../actions/interchange.ts'
 import { insertGraph } from '../actions/shapes.ts'
 import { DiagramDataDialog } from '../data/DataDialog.tsx'

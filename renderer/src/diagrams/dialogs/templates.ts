@@ -1,5 +1,5 @@
 // The diagrams that a page can begin with.
-import type { MapEdge, MapGraph, MapNode } from '../../../../shared/diagram/types.ts'
+import type { MapEdge, MapGraph, MapNode } from '../../../../shared/diagrams/types.ts'
 
 type NodeRow = [id: string, x: number, y: number, label: string, shape: string, color: string, size?: [number, number]]
 type EdgeRow = [id: string, source: string, target: string, label?: string, dashed?: true]

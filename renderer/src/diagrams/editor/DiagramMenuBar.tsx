@@ -1,9 +1,8 @@
 // The menus of a diagram, from its commands.
 import { useMemo } from 'react'
 import { MENU } from '../../../../shared/commands.ts'
-import type { LayoutAlgorithm, LayoutDirection } from '../../../../shared/diagram/layout/layoutDiagram.ts'
-import { getShape, SHAPE_CATEGORIES, shapesInCategory } from '../../../../shared/diagram/registry.ts'
-import type { DocumentActions } from '../../lib/documents/actions.ts'
+import type { LayoutAlgorithm, LayoutDirection } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
+import { getShape, SHAPE_CATEGORIES, shapesInCategory } from '../../../../shared/diagrams/registry.ts'
 import {
   buildFileMenuItems,
   commandMenuItem,
@@ -11,7 +10,8 @@ import {
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { align, distribute, layout } from '../actions/arrange.ts'
 import { copyMermaid, exportAs, exportText, type PictureFormat } from '../actions/interchange.ts'
 import { addShape } from '../actions/shapes.ts'

@@ -1,6 +1,6 @@
 // The pages below the canvas, and what is selected.
 import { useState } from 'react'
-import { diagramPageList } from '../../../../shared/diagram/pages.ts'
+import { diagramPageList } from '../../../../shared/diagrams/pages.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'

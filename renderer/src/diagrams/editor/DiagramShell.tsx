@@ -1,9 +1,9 @@
 // The frame of the diagram editor: bar, rail, floating panels, the canvas, and the pages below it.
 import { memo, type ReactNode, useMemo, useState } from 'react'
+import { FloatingPanel, OfficeShellLayout, RibbonBar, SidePaneTabs, ToolRail, useOfficeChromePrefs } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
-import { FloatingPanel, OfficeShellLayout, RibbonBar, SidePaneTabs, ToolRail, useOfficeChromePrefs } from '../../office/index.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { DiagramAiPanel } from '../dialogs/DiagramAiPanel.tsx'
 import { DIAGRAM_PANELS } from '../panels/index.ts'
 import { CommandButton } from '../ribbon/controls.tsx'

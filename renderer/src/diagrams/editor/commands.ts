@@ -1,8 +1,8 @@
 // The commands of a diagram. They read the open diagram when they are asked, so that the registry is made once and menus, strips and
 // rail stay the same while the selection moves.
 
-import type { MapSettings } from '../../../../shared/diagram/types.ts'
-import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../office/index.ts'
+import type { MapSettings } from '../../../../shared/diagrams/types.ts'
+import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
 import { align, distribute, flip, layout, order, rotate, tidyConnections } from '../actions/arrange.ts'
 import { importFile, importVisio, pasteFromClipboard, pickImage } from '../actions/interchange.ts'
 import { addPage, setSettings } from '../actions/pages.ts'

@@ -1,5 +1,5 @@
 // What menus, strips, rail and panels of a diagram are given.
-import type { EditorCommand } from '../../office/index.ts'
+import type { EditorCommand } from '../../editorKit/index.ts'
 import type { DiagramSession } from './session.ts'
 
 export interface DiagramContext {

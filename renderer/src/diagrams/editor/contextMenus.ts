@@ -1,7 +1,7 @@
 // The menus at the pointer: of the empty canvas, of lines and of shapes.
-import type { MapPoint } from '../../../../shared/diagram/types.ts'
+import type { MapPoint } from '../../../../shared/diagrams/types.ts'
+import { buildContextRow, joinMenuGroups } from '../../editorKit/index.ts'
 import { type ContextMenuItem, composeMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
-import { buildContextRow, joinMenuGroups } from '../../office/index.ts'
 import { addShape, setEdges } from '../actions/shapes.ts'
 import type { DiagramContext } from './context.ts'
 

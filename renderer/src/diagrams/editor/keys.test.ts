@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import { buildDiagramCommands } from './commands.ts'
 import type { DiagramContext } from './context.ts'
 import { isOfWindow } from './keys.ts'

@@ -1,6 +1,7 @@
 // The keys of the canvas while no text is being typed.
+
+import { isCommandShortcut, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
-import { isCommandShortcut, runCommand, runCommandShortcut } from '../../office/index.ts'
 import { nudge } from '../actions/arrange.ts'
 import { NOTHING } from '../graph/graph.ts'
 import type { DiagramContext } from './context.ts'

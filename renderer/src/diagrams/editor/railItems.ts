@@ -1,6 +1,6 @@
 // The tools at the left of a diagram.
-import { getShape } from '../../../../shared/diagram/registry.ts'
-import { type RailItem, runCommand } from '../../office/index.ts'
+import { getShape } from '../../../../shared/diagrams/registry.ts'
+import { type RailItem, runCommand } from '../../editorKit/index.ts'
 import type { DiagramContext } from './context.ts'
 
 type Item = RailItem<DiagramContext>

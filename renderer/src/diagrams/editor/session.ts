@@ -2,9 +2,9 @@
 // `updateBody`, which is the one place that knows whether the diagram may be changed.
 import { createContext, useContext, useRef } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import { nodeBox } from '../../../../shared/diagram/boxes.ts'
-import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagram/pages.ts'
-import type { MapBody, MapEdge, MapSettings, MapViewport } from '../../../../shared/diagram/types.ts'
+import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
+import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagrams/pages.ts'
+import type { MapBody, MapEdge, MapSettings, MapViewport } from '../../../../shared/diagrams/types.ts'
 import { DiagramCamera } from '../canvas/camera.ts'
 import type { DiagramView } from '../canvas/view.ts'
 import { type DiagramGraph, type DiagramSelection, NOTHING } from '../graph/graph.ts'

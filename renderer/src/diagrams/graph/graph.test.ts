@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MapEdge, MapNode } from '../../../../shared/diagram/types.ts'
+import type { MapEdge, MapNode } from '../../../../shared/diagrams/types.ts'
 import {
   alignBoxes,
   type DiagramGraph,

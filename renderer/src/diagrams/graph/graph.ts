@@ -1,8 +1,8 @@
 // Changes of one page that need nothing but the page: each makes a new one, and keeps the records that stay the same.
-import { aabb, boundsOfBoxes, boxContains, center, nodeBox, type PlainBox, type TurnedBox } from '../../../../shared/diagram/boxes.ts'
-import { isContainer, isLocked } from '../../../../shared/diagram/layers.ts'
-import { type DiagramPageContent, newDiagramId } from '../../../../shared/diagram/pages.ts'
-import { BASE_LAYER_ID, type MapEdge, type MapGraph, type MapNode, type MapPoint } from '../../../../shared/diagram/types.ts'
+import { aabb, boundsOfBoxes, boxContains, center, nodeBox, type PlainBox, type TurnedBox } from '../../../../shared/diagrams/boxes.ts'
+import { isContainer, isLocked } from '../../../../shared/diagrams/layers.ts'
+import { type DiagramPageContent, newDiagramId } from '../../../../shared/diagrams/pages.ts'
+import { BASE_LAYER_ID, type MapEdge, type MapGraph, type MapNode, type MapPoint } from '../../../../shared/diagrams/types.ts'
 
 export type DiagramGraph = DiagramPageContent
 export interface DiagramSelection {

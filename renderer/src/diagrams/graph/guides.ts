@@ -1,5 +1,5 @@
 // Helps a hand that moves shapes: lines them up with others, or puts them midway between two.
-import type { PlainBox } from '../../../../shared/diagram/boxes.ts'
+import type { PlainBox } from '../../../../shared/diagrams/boxes.ts'
 
 /** At `pos` of its axis, from `from` to `to` along the other one. */
 export interface GuideLine {

@@ -7,7 +7,7 @@ import {
   type MapNode,
   RULE_OPS,
   type RuleOp,
-} from '../../../../shared/diagram/types.ts'
+} from '../../../../shared/diagrams/types.ts'
 import type { Table } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'

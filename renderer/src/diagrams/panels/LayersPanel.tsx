@@ -1,6 +1,6 @@
 // The layers of the open page, the upper ones first.
 import { useState } from 'react'
-import { BASE_LAYER_ID, DIAGRAM_LIMITS } from '../../../../shared/diagram/types.ts'
+import { BASE_LAYER_ID, DIAGRAM_LIMITS } from '../../../../shared/diagrams/types.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { addLayer, deleteLayer, layersOf, moveSelectionToLayer, updateLayer } from '../actions/pages.ts'

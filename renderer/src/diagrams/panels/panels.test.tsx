@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { normalizeBody } from '../../../../shared/diagram/body.ts'
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import type { Table } from '../../../../shared/records/table.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'

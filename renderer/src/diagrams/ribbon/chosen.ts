@@ -1,7 +1,7 @@
 // What is selected, as the controls of the bar show it: of several things the value that all of them have.
 
-import { getTheme } from '../../../../shared/diagram/themes.ts'
-import type { MapEdge, MapNode } from '../../../../shared/diagram/types.ts'
+import { getTheme } from '../../../../shared/diagrams/themes.ts'
+import type { MapEdge, MapNode } from '../../../../shared/diagrams/types.ts'
 import { pageOf, useDiagramAtRest } from '../editor/session.ts'
 
 export interface Chosen {

@@ -1,9 +1,9 @@
 // The parts that several tabs of the bar share.
-import type { LayoutAlgorithm, LayoutDirection } from '../../../../shared/diagram/layout/layoutDiagram.ts'
-import { ARROW_KINDS, arrowHeadPath } from '../../../../shared/diagram/routing/arrowHeads.ts'
-import { resolveNodeStyle } from '../../../../shared/diagram/styles.ts'
-import { THEMES } from '../../../../shared/diagram/themes.ts'
-import type { ArrowKind, MapEdge, Routing } from '../../../../shared/diagram/types.ts'
+import type { LayoutAlgorithm, LayoutDirection } from '../../../../shared/diagrams/layout/layoutDiagram.ts'
+import { ARROW_KINDS, arrowHeadPath } from '../../../../shared/diagrams/routing/arrowHeads.ts'
+import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
+import { THEMES } from '../../../../shared/diagrams/themes.ts'
+import type { ArrowKind, MapEdge, Routing } from '../../../../shared/diagrams/types.ts'
 import {
   BarButton,
   BarColorSwatch,
@@ -16,7 +16,7 @@ import {
   fontName,
   isOn,
   runCommand,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
 import { align, distribute, layout } from '../actions/arrange.ts'
 import { setEdges, setStyle } from '../actions/shapes.ts'
 import { textStyleOn, toggleTextStyle } from '../actions/textStyles.ts'

@@ -1,8 +1,8 @@
 // The tabs of the bar that are there while something is selected.
-import { getShape, SHAPE_CATEGORIES, shapesInCategory } from '../../../../shared/diagram/registry.ts'
-import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagram/styles.ts'
-import { DASHES, type Dash, type MapNode } from '../../../../shared/diagram/types.ts'
-import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../office/index.ts'
+import { getShape, SHAPE_CATEGORIES, shapesInCategory } from '../../../../shared/diagrams/registry.ts'
+import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagrams/styles.ts'
+import { DASHES, type Dash, type MapNode } from '../../../../shared/diagrams/types.ts'
+import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
 import { pickImage } from '../actions/interchange.ts'
 import { setEdges, setNode, setNodes, setStyle } from '../actions/shapes.ts'
 import type { DiagramContext } from '../editor/context.ts'

@@ -1,8 +1,8 @@
 // The tabs of the bar: for everyday, and for what is selected.
-import { getShape, nodeSize } from '../../../../shared/diagram/registry.ts'
-import { resolveNodeStyle } from '../../../../shared/diagram/styles.ts'
-import { getTheme, THEMES } from '../../../../shared/diagram/themes.ts'
-import type { MapNode, Routing } from '../../../../shared/diagram/types.ts'
+import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
+import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
+import { getTheme, THEMES } from '../../../../shared/diagrams/themes.ts'
+import type { MapNode, Routing } from '../../../../shared/diagrams/types.ts'
 import {
   BarButton,
   BarColorSwatch,
@@ -13,7 +13,7 @@ import {
   BarSelect,
   type RibbonTab,
   runCommand,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
 import { align, distribute, flip, matchSize, rotate } from '../actions/arrange.ts'
 import { applyThemeToAll, setSettings } from '../actions/pages.ts'
 import { addShape, setEdges, setNode, setStyle, showAllHidden } from '../actions/shapes.ts'

@@ -1,7 +1,7 @@
 // Opens what lies in a shared live folder: files with the user's programs, documents as copies of one's own.
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import type { SharedFolderEntry } from './manifest.ts'
 import { downloadLiveFile } from './service.ts'
 

@@ -2,8 +2,8 @@
 import type { FileEntry, FolderStep } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { SORT_KEYS, type SortDir, type SortKey, type TypeFilter } from './kinds.ts'
 
 export const VIEW_MODES = ['list', 'small', 'large', 'preview'] as const

@@ -2,9 +2,9 @@
 import type { FileEntry, SmartFolder } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { scheduleChangeNotice } from '../../lib/store/changeNotice.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/store/syncEmitter.ts'
+import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/storeKit/syncEmitter.ts'
 import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
 
 export interface FilesStep {

@@ -2,7 +2,7 @@
 import type { FileRecord } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { messageOf } from './browser.ts'
 import type { NewFile } from './filesView.ts'
 

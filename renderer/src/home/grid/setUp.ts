@@ -1,5 +1,5 @@
 // Asks what a card should show: which desk, which room.
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { setSlotConfig } from '../layout/layoutStore.ts'
 import type { DashboardId } from '../layout/storedLayout.ts'
 import type { HomeWidgetSlot, SlotConfig } from '../types.ts'

@@ -1,6 +1,6 @@
 // The dashboards of the window. Every change is stored at once.
 import { newId } from '../../../../shared/newId.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
 import type { HomeSize, HomeWidgetSlot, SlotConfig } from '../types.ts'
 import { fitHomeSize, homeWidgetDef } from './catalogue.ts'

@@ -1,6 +1,6 @@
 // Reads the dashboards as they are stored, also in their two older forms. They hold the user's own things: what can be read is kept.
 import { isObject } from '../../../../shared/records/common.ts'
-import { isStored, readStored, writeStored } from '../../lib/store/stored.ts'
+import { isStored, readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { HOME_SIZES, type HomeSize, type HomeSurface, type HomeWidgetSlot } from '../types.ts'
 import { fitHomeSize, homeWidgetDef, isHomeWidget } from './catalogue.ts'
 import { defaultColumns, defaultHomeLayout } from './defaults.ts'

@@ -8,7 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { noLocalModelExplanation } from './localModel.ts'
 import styles from './MemoryPanel.module.css'
 

@@ -1,7 +1,7 @@
 // The desk templates of the user, and how any template comes onto a desk.
 import type { Template, TemplateWidget } from '../../../../shared/records/desk.ts'
 import { api } from '../api/index.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { useUndoStore } from '../undo/undo.ts'
 import { copyTableForWidget } from '../widgetRemoval/specContent.ts'

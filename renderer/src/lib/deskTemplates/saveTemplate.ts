@@ -1,5 +1,5 @@
 // Asks which widgets of a desk a new template takes, from wherever that is offered.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface SaveTemplateRequest {
   deskId: string

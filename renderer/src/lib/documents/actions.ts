@@ -1,6 +1,7 @@
 // What can be done with a document as a whole, from the File menu of every editor.
-import type { DocPageSetup } from '../../../../shared/docs/pageSetup.ts'
+
 import type { DocType } from '../../../../shared/records/document.ts'
+import type { DocPageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { api } from '../api/index.ts'
 import { settleDocument } from '../documentSaver/documentSaver.ts'
 import { showNotice } from '../notice/notices.ts'

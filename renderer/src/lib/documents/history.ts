@@ -1,5 +1,5 @@
 // Whose earlier versions are being looked at.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 interface DocHistoryState {
   docId: string | null

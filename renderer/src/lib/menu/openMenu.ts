@@ -1,5 +1,5 @@
 // Opens a menu from anywhere, for callers that draw nothing themselves.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import type { ContextMenuItem } from './items.ts'
 
 export interface OpenMenu {

@@ -1,6 +1,6 @@
 // What the core asks the user through this window: menus, message boxes and files. One thing of a kind at a time.
 import { openLink } from '../link/pageLink.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export type MenuEntry = 'separator' | MenuItem | Submenu
 export interface MenuItem {

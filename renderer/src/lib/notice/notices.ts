@@ -1,5 +1,5 @@
 // One short message at a time, in the lower right corner of the window. Any part of the window may raise it.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useUndoStore } from '../undo/undo.ts'
 
 export interface WindowNotice {

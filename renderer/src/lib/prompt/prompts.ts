@@ -1,5 +1,5 @@
 // The window's one dialog for questions. Callers await the answer.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface PromptChoice {
   value: string

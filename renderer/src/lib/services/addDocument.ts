@@ -1,6 +1,6 @@
 // Asks which document of one type to add somewhere: a new one, one from a file, or one that exists.
 import type { DocType } from '../../../../shared/records/document.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { addToOpenDesk } from './openDesk.ts'
 
 interface AddDocument {

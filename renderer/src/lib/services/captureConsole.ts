@@ -1,5 +1,5 @@
 // Opens the window's quick way to file a thought, from anywhere and with words already in it.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 /** Where a capture comes from. */
 export interface CaptureSource {

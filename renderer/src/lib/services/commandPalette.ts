@@ -1,6 +1,6 @@
 // Opens the field that finds and runs everything, and tells it what the open editor can do.
 import type { EntityRef } from '../catalogue/entityVisual.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface PaletteRow {
   /** Unique among all rows. One like "app:mail" or "widget:timer" brings the picture of that entry with it. */

@@ -1,5 +1,5 @@
 // When the clipboard refuses, the text is shown selected, to be copied by hand.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export const useCopyManually = createWindowStore<{ shown: { title: string; text: string } | null }>(() => ({ shown: null }))
 

@@ -1,6 +1,6 @@
 // Figures and memory of the small dashboards at the top of modules.
 import { useState } from 'react'
-import { readStored, writeStored } from '../store/stored.ts'
+import { readStored, writeStored } from '../storeKit/stored.ts'
 
 const day = 86_400_000
 const week = 7 * day

@@ -1,6 +1,6 @@
 // Actions that concern a whole desk and belong to other areas: calls, conversations, what the assistant builds. The desk's pill offers
 // those that are provided.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export const DESK_ACTIONS = ['chat', 'meeting', 'build', 'resume', 'history'] as const
 export type DeskActionName = (typeof DESK_ACTIONS)[number]

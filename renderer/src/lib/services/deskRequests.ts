@@ -1,5 +1,5 @@
 // What other areas leave for the desk screen: where a desk came from, and what is to be built on the one that is open.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 /** The idea of a mind map that was opened as a desk of its own. */
 export interface NodeCanvasOrigin {

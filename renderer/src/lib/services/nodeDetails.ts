@@ -1,6 +1,6 @@
 // Opens the dialog in which a desk or room is made or edited.
 import type { Node } from '../../../../shared/records/node.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface NewNodeRequest {
   kind: 'task' | 'folder'

@@ -1,5 +1,5 @@
 // Whether the list of shortcuts is open.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export const useShortcutsOverlay = createWindowStore<{ open: boolean }>(() => ({ open: false }))
 export const openShortcuts = () => useShortcutsOverlay.setState({ open: true })

@@ -1,5 +1,5 @@
 // The single letters that add a widget to the desk, as the user has them.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { WidgetKindCode } from '../widgetKinds.ts'
 
 const KEY = 'zv.quickAddKeys'

@@ -1,5 +1,5 @@
 // Who is signed in. Until accounts exist, the window is ready at once and nobody is.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface CloudAccount {
   id: string

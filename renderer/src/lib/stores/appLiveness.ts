@@ -1,8 +1,8 @@
 // What the sidebar knows of each connected application: unread items, whether it is watched, and whether the user was signed out.
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../api/index.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { readStored, writeStored } from '../store/stored.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../storeKit/stored.ts'
 
 export type UnreadUnit = 'messages' | 'conversations' | 'unknown'
 export interface AppUnreadCount {

@@ -1,9 +1,9 @@
 // Calendars and the events of others that the days on the screen hold.
 import type { ExternalCalendar, ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { api } from '../api/index.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { keepUnchanged } from '../store/keepUnchanged.ts'
-import { makeRangeClaims } from '../store/rangeClaims.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { keepUnchanged } from '../storeKit/keepUnchanged.ts'
+import { makeRangeClaims } from '../storeKit/rangeClaims.ts'
 
 interface CalendarsState {
   calendars: ExternalCalendar[]

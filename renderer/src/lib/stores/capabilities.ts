@@ -1,7 +1,7 @@
 // What the account service offers this account. Until it has said so, nothing beyond the ordinary.
 import { isObject } from '../../../../shared/records/common.ts'
 import { askAccountService } from '../cloud/accountService.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useAccountStore } from './account.ts'
 
 const flags = ['account_privacy', 'consent_enforced', 'account_export', 'account_archive', 'account_archive_email'] as const

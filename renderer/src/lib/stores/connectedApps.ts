@@ -2,7 +2,7 @@
 import type { Result } from '../../../../shared/records/common.ts'
 import type { ConnectedApp, ConnectedAppDraft, ConnectedAppPatch } from '../../../../shared/records/connectedApp.ts'
 import { api } from '../api/index.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 interface ConnectedApps {
   apps: ConnectedApp[]

@@ -9,9 +9,9 @@ import {
   setCopyHandlers,
   settleDocument,
 } from '../documentSaver/documentSaver.ts'
-import { scheduleChangeNotice } from '../store/changeNotice.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { emitDocumentAttrs, emitDocumentCreate, emitDocumentDelete } from '../store/syncEmitter.ts'
+import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { emitDocumentAttrs, emitDocumentCreate, emitDocumentDelete } from '../storeKit/syncEmitter.ts'
 import { recordUndoWithToast } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
 

@@ -2,8 +2,8 @@
 // suit a person rather than a screen also follow the account.
 import { isObject } from '../../../../shared/records/common.ts'
 import { readAccountPreference, writeAccountPreference } from '../cloud/accountService.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { readStored, writeStored } from '../store/stored.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../storeKit/stored.ts'
 
 export interface PanelRect {
   x: number

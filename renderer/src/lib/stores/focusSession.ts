@@ -2,8 +2,8 @@
 import type { FocusOutcome, FocusSession } from '../../../../shared/records/focus.ts'
 import { api } from '../api/index.ts'
 import { hapticMedium, hapticSuccess } from '../sound/haptics.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { recordTrail } from '../store/trail.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { recordTrail } from '../storeKit/trail.ts'
 import { useViewStore } from '../view/viewStore.ts'
 
 interface Counters {

@@ -1,5 +1,5 @@
 // The message that is read over whatever screen is showing: widgets, notices and search results open it here.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 interface MailModalState {
   uid: number | null

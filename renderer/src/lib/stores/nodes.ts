@@ -3,10 +3,10 @@ import type { Node, NodeDraft, NodePatch } from '../../../../shared/records/node
 import { api } from '../api/index.ts'
 import { playHapticCue } from '../sound/haptics.ts'
 import { playCompletionFanfare } from '../sound/sounds.ts'
-import { scheduleChangeNotice } from '../store/changeNotice.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { emitNodeAttrs, emitNodeCreate, emitNodeDelete, emitNodeParent, emitNodeRestore, emitNodeTitle } from '../store/syncEmitter.ts'
-import { recordTrail } from '../store/trail.ts'
+import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { emitNodeAttrs, emitNodeCreate, emitNodeDelete, emitNodeParent, emitNodeRestore, emitNodeTitle } from '../storeKit/syncEmitter.ts'
+import { recordTrail } from '../storeKit/trail.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 
 interface NodeState {

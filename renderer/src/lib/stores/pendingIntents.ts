@@ -1,5 +1,5 @@
 // A request that a screen finds when it opens: to do at once what its "New" button does. Whoever asks also opens the screen.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export type IntentKey = 'mail' | 'sign' | 'projects' | 'flows' | 'build' | 'forms' | 'reports'
 

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import { api } from '../api/index.ts'
 import { fetchOrgMembers, type OrgMember } from '../cloud/orgPeople.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useAccountStore } from './account.ts'
 import { onOrgSwitch, useOrgStore } from './organisations.ts'
 

@@ -1,6 +1,6 @@
 // Who of the team is here. Without a connection to the team nobody is, and the own state stays on this device.
 import type { Tone } from '../kit/tones.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export type PresenceStatus = 'online' | 'away' | 'focus' | 'busy' | 'offline'
 export interface PresencePeer {

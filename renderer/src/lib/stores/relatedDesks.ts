@@ -1,5 +1,5 @@
 // Opens the dialog that says which other desks the assistant reads beside one desk.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 interface RelatedDesks {
   open: boolean

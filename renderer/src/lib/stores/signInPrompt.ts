@@ -1,5 +1,5 @@
 // Asks for the sign-in dialog from anywhere.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 interface SignInPrompt {
   open: boolean

@@ -1,5 +1,5 @@
 // How the synchronisation of the workspace is doing. The sync client reports here; the footer and the sidebar show it.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export type SyncState = 'disabled' | 'ok' | 'syncing' | 'offline' | 'error'
 

@@ -10,8 +10,8 @@ import {
   type TableSchema,
 } from '../../../../shared/records/table.ts'
 import { api } from '../api/index.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { emitRowCells, emitRowCreate, emitRowDelete, emitRowOrder, emitTableAttrs, emitTableCreate } from '../store/syncEmitter.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { emitRowCells, emitRowCreate, emitRowDelete, emitRowOrder, emitTableAttrs, emitTableCreate } from '../storeKit/syncEmitter.ts'
 import { forgetUndo, recordUndo, recordUndoWithToast, type UndoEntry } from '../undo/undo.ts'
 import { applyStep, completeOrder, inverseOf, sortRows, type TableStep } from './tableSteps.ts'
 

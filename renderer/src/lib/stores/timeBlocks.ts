@@ -7,10 +7,10 @@ import {
   type TimeBlockPatch,
 } from '../../../../shared/records/timeBlock.ts'
 import { api } from '../api/index.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { keepUnchanged } from '../store/keepUnchanged.ts'
-import { makeRangeClaims } from '../store/rangeClaims.ts'
-import { emitTimeBlock, emitTimeBlockCreate, emitTimeBlockDelete } from '../store/syncEmitter.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { keepUnchanged } from '../storeKit/keepUnchanged.ts'
+import { makeRangeClaims } from '../storeKit/rangeClaims.ts'
+import { emitTimeBlock, emitTimeBlockCreate, emitTimeBlockDelete } from '../storeKit/syncEmitter.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 import { onOrgSwitch } from './organisations.ts'
 

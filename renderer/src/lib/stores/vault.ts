@@ -3,7 +3,7 @@ import type { Result } from '../../../../shared/records/common.ts'
 import type { Sealed, UnlockMethodInfo, VaultEntry, VaultEntryPatch, VaultMeta, VaultSecret } from '../../../../shared/records/vault.ts'
 import { api } from '../api/index.ts'
 import { hapticMedium, hapticWarning } from '../sound/haptics.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { onOrgSwitch } from './organisations.ts'
 
 export interface NewVaultEntry {

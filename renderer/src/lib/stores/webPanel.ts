@@ -2,8 +2,8 @@
 import { findSearchEngine } from '../../../../shared/webAddress/searchEngines.ts'
 import { api } from '../api/index.ts'
 import { showNotice } from '../notice/notices.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { readStored, writeStored } from '../store/stored.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../storeKit/stored.ts'
 
 interface WebPanel {
   open: boolean

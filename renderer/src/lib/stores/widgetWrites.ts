@@ -11,7 +11,7 @@ import { fitToView } from '../deskGeometry/viewport.ts'
 import { flushDrafts } from '../drafts.ts'
 import { useNoticeStore } from '../notice/notices.ts'
 import { playAddBlip, playSectionCue } from '../sound/sounds.ts'
-import { scheduleChangeNotice } from '../store/changeNotice.ts'
+import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import {
   emitGeom,
   emitMembership,
@@ -20,8 +20,8 @@ import {
   emitWidgetFields,
   emitWidgetRestore,
   type WidgetFields,
-} from '../store/syncEmitter.ts'
-import { recordTrail } from '../store/trail.ts'
+} from '../storeKit/syncEmitter.ts'
+import { recordTrail } from '../storeKit/trail.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
 import { beginWrite, endWrite, unlessSame, withOwnFields } from './pendingWrites.ts'

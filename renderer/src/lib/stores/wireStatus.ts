@@ -1,5 +1,5 @@
 // What each wire is doing now, and the way to have one run. Whoever runs wires provides the runner.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { useWidgetLinkStore } from './wires.ts'
 
 interface WireStatus {

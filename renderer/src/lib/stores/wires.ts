@@ -1,9 +1,9 @@
 // The wires of the desk that is open: directed links through which one widget feeds another.
 import type { WidgetLink, WidgetLinkPatch, WireType } from '../../../../shared/records/widget.ts'
 import { api } from '../api/index.ts'
-import { scheduleChangeNotice } from '../store/changeNotice.ts'
-import { createWindowStore } from '../store/createWindowStore.ts'
-import { emitLinkAttrs, emitLinkCreate, emitLinkDelete } from '../store/syncEmitter.ts'
+import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { emitLinkAttrs, emitLinkCreate, emitLinkDelete } from '../storeKit/syncEmitter.ts'
 import { recordUndo } from '../undo/undo.ts'
 
 interface Wires {

@@ -1,5 +1,5 @@
 // The one undo history of the window: every screen records into it, and Undo reverts the newest step, whoever made it.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface UndoEntry {
   label: string

@@ -1,5 +1,5 @@
 // Which screen the window shows, and the way back. Every navigation is one of the "go" actions.
-import { createWindowStore } from '../store/createWindowStore.ts'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { recordRecentScreen } from './recentScreens.ts'
 import { readStoredView, resolveSegmentView, type View, type ViewKinds } from './views.ts'
 

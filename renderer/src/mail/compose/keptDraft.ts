@@ -1,6 +1,6 @@
 // What was written and not sent is there again after a restart.
 import { isObject } from '../../../../shared/records/common.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import type { ComposeDraft } from '../store/mailStore.ts'
 
 const DRAFT_KEY = 'zv.mail.draft'

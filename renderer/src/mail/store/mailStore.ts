@@ -9,7 +9,7 @@ import type {
   SendResult,
 } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { forgetDraft, keepDraft, keptDraft } from '../compose/keptDraft.ts'
 import { collectThreadTrail } from './threads.ts'
 

@@ -2,7 +2,7 @@
 import { matchesMailFilter, readInboxRules } from '../../../../shared/mailFilter.ts'
 import type { InboxItem, MailTag, MailTagDraft } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 export type MailScope = { kind: 'inbox' } | { kind: 'unsorted' } | { kind: 'tag'; id: string }
 

@@ -1,7 +1,8 @@
 // Reads a file of another program into the draft of a document.
-import { normalizePageSetup } from '../../../../shared/docs/pageSetup.ts'
+
 import type { DocType, DocumentDraft } from '../../../../shared/records/document.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
+import { normalizePageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { api } from '../../lib/api/index.ts'
 
 type Read = DocumentDraft | { error?: string }

@@ -1,6 +1,6 @@
 // Notices when the user comes back after a long time away from the open desk, and when they have worked for long without a pause.
 import { openDeskId } from '../../lib/services/openDesk.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 const MINUTE = 60_000
 /** Shorter absences need no help: what was on the desk is still in mind. */

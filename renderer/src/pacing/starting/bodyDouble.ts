@@ -4,7 +4,7 @@ import { api } from '../../lib/api/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { openDeskId } from '../../lib/services/openDesk.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 const MINUTE = 60_000
 const INTERVAL = 10 * MINUTE

@@ -2,8 +2,8 @@
 import type { Node } from '../../../../shared/records/node.ts'
 import { formatDueLabel, resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 export type NudgeKind = 'desk-due' | 'plan-due' | 'stale-desk'
 export interface DueNudge {

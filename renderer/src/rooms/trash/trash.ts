@@ -3,7 +3,7 @@ import type { TrashedNode } from '../../../../shared/records/node.ts'
 import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
-import { emitNodeDelete, emitNodeRestore } from '../../lib/store/syncEmitter.ts'
+import { emitNodeDelete, emitNodeRestore } from '../../lib/storeKit/syncEmitter.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
 

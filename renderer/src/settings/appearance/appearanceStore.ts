@@ -1,7 +1,7 @@
 // The one owner of the window's appearance: read from storage, applied at once, stored after every change.
 import { playPowerDown, playPowerUp } from '../../lib/sound/sounds.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { writeStored } from '../../lib/storeKit/stored.ts'
 import { applyCustomisation, applyFont, applyTheme, systemIsDark } from './apply.ts'
 import {
   type Accent,

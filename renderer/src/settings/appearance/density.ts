@@ -1,6 +1,6 @@
 // How much room rows, controls and cards take.
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { DENSITIES, type Density, oneOf } from './values.ts'
 
 const KEY = 'zv.density'

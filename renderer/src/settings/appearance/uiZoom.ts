@@ -1,7 +1,7 @@
 // The size of the whole interface, in steps of a tenth.
 import { api } from '../../lib/api/index.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 const KEY = 'zv.uiZoom'
 export const UI_ZOOM = { least: 0.8, most: 2, step: 0.1 } as const

@@ -1,6 +1,6 @@
 // What the appearance can be set to, and how a stored choice is read.
 import { isObject } from '../../../../shared/records/common.ts'
-import { readStored } from '../../lib/store/stored.ts'
+import { readStored } from '../../lib/storeKit/stored.ts'
 
 export const THEME_MODES = ['light', 'dark', 'auto', 'futuristic', 'atelier', 'gemstone'] as const
 export type ThemeMode = (typeof THEME_MODES)[number]

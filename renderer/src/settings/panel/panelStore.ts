@@ -1,6 +1,6 @@
 // Whether the settings are open, and on which section.
 import { SETTINGS_SECTIONS, type SettingsSection } from '../../lib/catalogue/settingsSections.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 export const useSettingsPanel = createWindowStore<{ open: boolean; section: SettingsSection }>(() => ({
   open: false,

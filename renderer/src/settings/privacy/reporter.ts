@@ -2,7 +2,7 @@
 // so that after turning one off nothing more leaves, repeated attempts included. A failure is silent: the next run tries again.
 import { api } from '../../lib/api/index.ts'
 import { askAccountService } from '../../lib/cloud/accountService.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
 import { crashReportsAllowed, usageSummaryAllowed, useSharingSwitches } from './switches.ts'

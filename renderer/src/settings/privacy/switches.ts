@@ -1,6 +1,6 @@
 // What this computer may send to the maker. Both are off until the user turns them on.
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 const keys = { usage: 'zv.privacy.usage', crashes: 'zv.privacy.crashes' } as const
 type Switch = keyof typeof keys

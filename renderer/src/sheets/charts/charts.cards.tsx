@@ -1,8 +1,8 @@
 // The charts of a tab, each on a card that follows its cells.
 import { Suspense } from 'react'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { ChartView } from '../../editorKit/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { ChartView } from '../../office/index.ts'
 import type { SheetCards } from '../editor/parts.ts'
 import { useSheet, useSheetSession } from '../editor/session.ts'
 import styles from '../tools/cards.module.css'

@@ -1,6 +1,6 @@
 // One command for each type of chart; it draws the block of cells that the selection stands for.
 import { SERIES_CHARTS, type SeriesChartType } from '../../../../shared/charts/series.ts'
-import { type EditorCommand, readOnlyGate } from '../../office/index.ts'
+import { type EditorCommand, readOnlyGate } from '../../editorKit/index.ts'
 import { commitEdit } from '../editor/editing.ts'
 import type { CommandContext } from '../editor/parts.ts'
 import type { SheetSession } from '../editor/session.ts'

@@ -1,6 +1,6 @@
 // The charts of a tab as they go to paper.
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import { chartPictureNow } from '../../office/index.ts'
+import { chartPictureNow } from '../../editorKit/index.ts'
 import { chartDataFromRange, readChart } from './chartSpec.ts'
 
 const [WIDTH, HEIGHT] = [480, 220]

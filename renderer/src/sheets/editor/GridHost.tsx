@@ -1,7 +1,7 @@
 // The grid with the open workbook behind it: every gesture becomes a change, a selection or an edit.
 import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from 'react'
+import type { EditorCommand } from '../../editorKit/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import type { EditorCommand } from '../../office/index.ts'
 import { Painter } from '../grid/painter.ts'
 import { SheetGrid, type SheetGridProps } from '../grid/SheetGrid.tsx'
 import { holds } from '../grid/types.ts'

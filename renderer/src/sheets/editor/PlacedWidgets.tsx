@@ -1,8 +1,8 @@
 // Work widgets that live on the sheet: held by a cell, or floating over it.
 import type { PointerEvent } from 'react'
 import type { PlacedWidget } from '../../../../shared/sheets/body.ts'
+import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { readEmbedDisplay, WorkWidgetEmbed } from '../../office/index.ts'
 import { COLUMN_HEADER, ROW_HEADER } from '../grid/axis.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
 import type { Cell } from '../grid/types.ts'

@@ -1,12 +1,12 @@
 // The editor of sheets: the open workbook inside the frame that all office editors have.
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
-import { EmbeddingDocument, KeyboardShortcutsDialog } from '../../office/index.ts'
 import { chartSnapshots } from '../charts/snapshots.ts'
 import { FormulaAids } from '../entry/FormulaAids.tsx'
 import { buildSheetPrintModel } from '../tools/printModel.ts'

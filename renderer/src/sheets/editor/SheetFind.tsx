@@ -1,7 +1,7 @@
 // Finding and replacing in the open tab: the texts of its cells as they were typed, without the rows and columns that are hidden.
 import { useCallback, useMemo } from 'react'
-import type { SearchOptions } from '../../../../shared/docs/findText.ts'
-import { type FindMatch, type FindRecord, FindReplacePanel } from '../../office/index.ts'
+import type { SearchOptions } from '../../../../shared/findText.ts'
+import { type FindMatch, type FindRecord, FindReplacePanel } from '../../editorKit/index.ts'
 import type { Cell } from '../grid/types.ts'
 import { writeArea } from '../tools/cells.ts'
 import { sheetOf, useSheet, useSheetSession } from './session.ts'

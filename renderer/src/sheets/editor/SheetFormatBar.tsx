@@ -10,7 +10,7 @@ import {
   FontPicker,
   isOn,
   runCommand,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
 import { activeFormatOf } from './actions.ts'
 import type { SheetContext } from './context.ts'
 import { useSheet, useSheetSession } from './session.ts'

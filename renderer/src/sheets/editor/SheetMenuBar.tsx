@@ -1,6 +1,5 @@
 // The menus of a sheet, from its commands.
 import { useMemo } from 'react'
-import type { DocumentActions } from '../../lib/documents/actions.ts'
 import {
   buildFileMenuItems,
   commandMenuItem,
@@ -9,7 +8,8 @@ import {
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { DOWNLOAD } from './commands.ts'
 
 interface SheetMenuBarProps {

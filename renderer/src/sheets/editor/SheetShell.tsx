@@ -1,8 +1,5 @@
 // The frame of the sheet editor: bar, rail, floating panels, the cells, and the tabs below them.
 import { createContext, memo, type ReactNode, useContext, useMemo, useState } from 'react'
-import type { DocumentActions } from '../../lib/documents/actions.ts'
-import type { SidePaneContent } from '../../lib/documents/panes.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
 import {
   FloatingPanel,
   OfficeShellLayout,
@@ -11,7 +8,10 @@ import {
   SidePaneTabs,
   ToolRail,
   useOfficeChromePrefs,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
+import type { SidePaneContent } from '../../lib/documents/panes.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import type { SheetContext } from './context.ts'
 import { sheetPanels } from './parts.ts'
 import { buildSheetRailItems } from './railItems.ts'

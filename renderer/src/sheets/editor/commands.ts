@@ -2,7 +2,7 @@
 // rail stay the same while the selection moves.
 import { MENU } from '../../../../shared/commands.ts'
 import { NUMBER_FORMAT_PRESETS } from '../../../../shared/sheets/presets.ts'
-import { commandRegistry, type EditorCommand, READ_ONLY_REASON, readOnlyGate, verbCommand } from '../../office/index.ts'
+import { commandRegistry, type EditorCommand, READ_ONLY_REASON, readOnlyGate, verbCommand } from '../../editorKit/index.ts'
 import type { SheetActions } from './actions.ts'
 
 export interface CellsCommandsInput {

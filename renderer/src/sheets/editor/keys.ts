@@ -1,7 +1,7 @@
 // The keys of the grid while no cell is edited.
 import type { KeyboardEvent } from 'react'
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
-import { type EditorCommand, runCommandShortcut } from '../../office/index.ts'
+import { type EditorCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import type { Cell, Direction } from '../grid/types.ts'
 import { writeArea } from '../tools/cells.ts'
 import { clearCells } from './clipboard.ts'

@@ -6,7 +6,7 @@ import {
   joinMenuGroups,
   type MenuAction,
   READ_ONLY_REASON,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
 import { deleteLines, insertLines, type Line } from '../tools/structure.ts'
 import { wholeLines } from './heads.ts'
 import type { SheetSession } from './session.ts'

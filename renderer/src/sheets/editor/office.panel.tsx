@@ -1,6 +1,7 @@
 // Files of other programs, in and out.
+
+import { isOn, runCommand } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
-import { isOn, runCommand } from '../../office/index.ts'
 import styles from './editor.module.css'
 import type { SheetPanel } from './parts.ts'
 import { useSheetContext } from './SheetShell.tsx'

@@ -2,7 +2,7 @@
 // `*.dialog.tsx`, and cards beside the cells in `*.cards.tsx`, anywhere below this area.
 import type { ComponentType } from 'react'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import type { EditorCommand } from '../../office/index.ts'
+import type { EditorCommand } from '../../editorKit/index.ts'
 import type { SheetActions } from './actions.ts'
 import type { SheetSession } from './session.ts'
 

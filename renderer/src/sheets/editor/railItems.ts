@@ -1,5 +1,5 @@
 // The tools at the left of a sheet.
-import { type RailItem, runCommand } from '../../office/index.ts'
+import { type RailItem, runCommand } from '../../editorKit/index.ts'
 import type { SheetContext } from './context.ts'
 import type { SheetPanel } from './parts.ts'
 

@@ -1,9 +1,9 @@
 // A part of the sheet that scrolls in its own way: the cells, the frozen ones beside or above them, and what is marked among them.
 import { type CSSProperties, memo, useMemo } from 'react'
 import type { Merge } from '../../../../shared/sheets/body.ts'
+import { ensureOfficeFont } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { ensureOfficeFont } from '../../office/index.ts'
 import type { Axis } from './axis.ts'
 import { inkOn } from './colours.ts'
 import styles from './grid.module.css'

@@ -1,6 +1,6 @@
 // What each cell of a tab shows: its text under the number format, and everything that formats and rules paint. The grid and the
 // printer both read it here, so that paper looks like the screen.
-import { findTextMatches, type SearchOptions } from '../../../../shared/docs/findText.ts'
+import { findTextMatches, type SearchOptions } from '../../../../shared/findText.ts'
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, ConditionalRule, NumberFormat, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'

@@ -1,9 +1,9 @@
 // The steps of a query: added, ordered and removed, with the size of what comes out.
 import { useState } from 'react'
 import type { ValueCondition } from '../../../../shared/sheets/rules.ts'
+import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { OfficeDialog } from '../../office/index.ts'
 import { applyQueryStep, columnName, describeQueryStep, type Query, type QueryStep, type QueryTable } from './query.ts'
 import styles from './rules.module.css'
 

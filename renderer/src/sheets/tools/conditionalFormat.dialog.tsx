@@ -1,10 +1,10 @@
 // Rules that paint cells by what they show.
 import { useState } from 'react'
 import type { ConditionalRule } from '../../../../shared/sheets/body.ts'
+import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
-import { OfficeDialog } from '../../office/index.ts'
 import type { SheetDialog } from '../editor/parts.ts'
 import { sheetOf, useSheet, useSheetSession } from '../editor/session.ts'
 import { HIGH_COLOUR, LOW_COLOUR } from '../grid/colours.ts'

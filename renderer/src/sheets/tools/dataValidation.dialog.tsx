@@ -1,9 +1,9 @@
 // Rules for what may stand in cells.
 import { useState } from 'react'
 import type { ValidationRule } from '../../../../shared/sheets/body.ts'
+import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
-import { OfficeDialog } from '../../office/index.ts'
 import type { SheetDialog } from '../editor/parts.ts'
 import { sheetOf, useSheet, useSheetSession } from '../editor/session.ts'
 import { OPERATORS } from './conditionalFormat.dialog.tsx'

@@ -1,10 +1,10 @@
 // What of a tab goes onto paper.
 import { parseRange } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { OfficeDialog } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
-import { OfficeDialog } from '../../office/index.ts'
 import type { SheetDialog } from '../editor/parts.ts'
 import { sheetOf, useSheet, useSheetSession } from '../editor/session.ts'
 import styles from './pageSetup.module.css'

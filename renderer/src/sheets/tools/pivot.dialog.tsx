@@ -1,9 +1,9 @@
 // Which columns a new pivot groups by and which one it adds up.
 import { useState } from 'react'
 import { columnLetters, headerDisplayName, parseRange } from '../../../../shared/sheets/address.ts'
+import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
-import { OfficeDialog } from '../../office/index.ts'
 import type { SheetDialog } from '../editor/parts.ts'
 import { useSheetSession } from '../editor/session.ts'
 import { AGGREGATES, type PivotAggregate, type PivotSpec } from './pivot.ts'

@@ -1,5 +1,5 @@
 // What has changed from release to release, newest first, and what of it the user has seen.
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 export type ReleaseTag = 'feature' | 'polish' | 'fix' | 'design'
 export interface ReleaseNote {

@@ -1,5 +1,5 @@
 // Which of the small dialogs of the footer is open.
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 type ShellDialogName = 'changelog' | 'terms' | 'help' | 'whats-new'
 

@@ -1,7 +1,7 @@
 // All the places of the window in six areas that fold. An area shows as soon as the window has one of its pages.
 import { type ReactNode, useState } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import type { Slot } from '../../lib/view/slot.ts'
 import { SidebarDock } from './SidebarDock.tsx'
 

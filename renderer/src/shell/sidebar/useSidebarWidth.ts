@@ -1,7 +1,7 @@
 // How wide the sidebar is. Dragging its edge changes the width at once and stores it when the hand lets go.
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { toStyleLength } from '../../lib/kit/place.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 const key = 'zv.sidebar.width'
 export const sidebarLimits = { least: 200, usual: 260, most: 360 }

@@ -1,7 +1,7 @@
 // The places opened lately, as the tabs along the bottom show them. Navigation itself fills the list.
 import { isObject } from '../../../../shared/records/common.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { readStoredView, type View } from '../../lib/view/views.ts'
 import { trayKeyOf } from './trayKeys.ts'
 

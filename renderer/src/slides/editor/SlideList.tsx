@@ -1,11 +1,11 @@
 // The slides in their order: press one to show it, drag it to move it.
 import { type DragEvent, type KeyboardEvent, memo, useEffect, useState } from 'react'
 import type { Slide, SlideTheme } from '../../../../shared/slides/types.ts'
+import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
+import { SlideView } from '../../elements/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../office/index.ts'
-import { SlideView } from '../view/SlideView.tsx'
 import { staysHere } from './commands.ts'
 import styles from './SlideList.module.css'
 import { useSlides, useSlidesSession, useTheme } from './session.ts'

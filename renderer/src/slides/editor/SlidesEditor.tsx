@@ -1,12 +1,12 @@
 // The editor of decks: the open deck inside the frame that all office editors have.
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
+import { EmbeddingDocument } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
-import { EmbeddingDocument } from '../../office/index.ts'
 import { PresentMode } from '../present/PresentMode.tsx'
 import { buildSlideCommands } from './commands.ts'
 import type { SlidesContext } from './context.ts'

@@ -1,7 +1,7 @@
 // Finding and replacing in the whole deck, notes included.
 import { useCallback, useMemo } from 'react'
-import type { SearchOptions } from '../../../../shared/docs/findText.ts'
-import { type FindMatch, FindReplacePanel } from '../../office/index.ts'
+import type { SearchOptions } from '../../../../shared/findText.ts'
+import { type FindMatch, FindReplacePanel } from '../../editorKit/index.ts'
 import { findRecords, placeOf, replaceFound } from './find.ts'
 import { useSlides, useSlidesSession } from './session.ts'
 

@@ -1,7 +1,5 @@
 // The frame of the slides editor: bar, rail, the list of slides, the slide itself with its notes, and panels.
 import { memo, type ReactNode, useEffect, useMemo, useState } from 'react'
-import type { DocumentActions } from '../../lib/documents/actions.ts'
-import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import {
   FloatingPanel,
   OfficeShellLayout,
@@ -10,7 +8,9 @@ import {
   SidePaneTabs,
   ToolRail,
   useOfficeChromePrefs,
-} from '../../office/index.ts'
+} from '../../editorKit/index.ts'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
+import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import { IdeasPane } from '../ai/IdeasPane.tsx'
 import { createSlideIdeas } from '../ai/slideIdeas.ts'
 import { ArrangeTab } from './arrangeTab.tsx'

@@ -2,7 +2,7 @@
 import { Fragment } from 'react'
 import { boxOf, resizeElement } from '../../../../shared/slides/arrange.ts'
 import type { Shadow } from '../../../../shared/slides/types.ts'
-import { BarDropdownMenu, BarGroup, type BarMenuItem, BarNumberInput, BarSelect, isOn, runCommand } from '../../office/index.ts'
+import { BarDropdownMenu, BarGroup, type BarMenuItem, BarNumberInput, BarSelect, isOn, runCommand } from '../../editorKit/index.ts'
 import { patchElement } from './actions.ts'
 import { NO_SELECTION } from './commands.ts'
 import type { SlidesContext } from './context.ts'

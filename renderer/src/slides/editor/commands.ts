@@ -1,7 +1,7 @@
 // The commands of a deck. They read the open deck when they are asked, so that menus, strips and rail stay the same while it changes.
 import type { AlignKind, Order } from '../../../../shared/slides/arrange.ts'
 import type { ShapeName } from '../../../../shared/slides/types.ts'
-import { commandRegistry, type EditorCommand, isCommandShortcut, READ_ONLY_REASON, verbCommand } from '../../office/index.ts'
+import { commandRegistry, type EditorCommand, isCommandShortcut, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
 import { align, centre, distribute, group, hasMark, reorder, selectAll, toggleMark, ungroup } from './actions.ts'
 import { copySelection, hasCopy, pasteCopy, removeSelection } from './clipboard.ts'
 import { addCopies, insertChart, insertDrawn, insertImage, insertTable } from './place.ts'

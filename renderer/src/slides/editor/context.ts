@@ -1,4 +1,4 @@
-import type { EditorCommand } from '../../office/index.ts'
+import type { EditorCommand } from '../../editorKit/index.ts'
 import type { SlidesSession } from './session.ts'
 
 /** What menus, strips and rail are given. */

@@ -1,7 +1,7 @@
 // Controls of the strips that follow a command or the selection. Each watches only what it shows.
 import type { SlideElement } from '../../../../shared/slides/types.ts'
+import { BarButton, BarDialogButton, BarToggle, commandShortcut, isOn, runCommand } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { BarButton, BarDialogButton, BarToggle, commandShortcut, isOn, runCommand } from '../../office/index.ts'
 import type { SlidesContext } from './context.ts'
 import styles from './editor.module.css'
 import { singleOf, useSlides } from './session.ts'

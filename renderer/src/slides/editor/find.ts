@@ -1,9 +1,9 @@
 // The texts of a deck for the search: paragraphs, table cells and notes, each under a key that names its place.
-import { findTextMatches } from '../../../../shared/docs/findText.ts'
+import { findTextMatches } from '../../../../shared/findText.ts'
 import { paragraphText, replaceInRuns } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement } from '../../../../shared/slides/types.ts'
-import type { FindMatch, FindRecord } from '../../office/index.ts'
-import type { Hit, Marks } from '../view/TextView.tsx'
+import type { FindMatch, FindRecord } from '../../editorKit/index.ts'
+import type { Hit, Marks } from '../../elements/index.ts'
 import type { SlidesState } from './session.ts'
 
 export const findRecords = (slides: readonly Slide[]): FindRecord[] =>

@@ -2,9 +2,9 @@
 import { newId } from '../../../../shared/newId.ts'
 import { boundsOf, copyElements, type Ends, topZ } from '../../../../shared/slides/arrange.ts'
 import { type Box, SHAPES, type ShapeName, SLIDE_H, SLIDE_W, type SlideElement } from '../../../../shared/slides/types.ts'
+import { fitEmbedSize } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
-import { fitEmbedSize } from '../../office/index.ts'
 import type { SlidesSession, Tool } from './session.ts'
 
 export const SAMPLE_CHART_TITLE = 'Chart (sample data — link a sheet)'

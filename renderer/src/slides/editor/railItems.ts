@@ -1,5 +1,5 @@
 // The tools at the left of a deck.
-import { type RailItem, runCommand } from '../../office/index.ts'
+import { type RailItem, runCommand } from '../../editorKit/index.ts'
 import type { SlidesContext } from './context.ts'
 import type { Tool } from './session.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { findTextMatches } from '../../../../shared/docs/findText.ts'
+import { findTextMatches } from '../../../../shared/findText.ts'
 import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'

@@ -2,7 +2,7 @@
 // which is the one place that knows whether the deck may be changed.
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import type { SearchOptions } from '../../../../shared/docs/findText.ts'
+import type { SearchOptions } from '../../../../shared/findText.ts'
 import { withGroups } from '../../../../shared/slides/arrange.ts'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
 import type { ShapeName, Slide, SlideDeck, SlideElement, SlideTheme } from '../../../../shared/slides/types.ts'

@@ -2,7 +2,7 @@
 import { applyLayout, SLIDE_LAYOUTS } from '../../../../shared/slides/layouts.ts'
 import { BUILTIN_THEMES, changeTheme } from '../../../../shared/slides/themes.ts'
 import type { SlideTheme } from '../../../../shared/slides/types.ts'
-import { BarColorSwatch, BarDialogButton, BarDropdownMenu, BarGroup, BarNumberInput, BarSelect, fontName } from '../../office/index.ts'
+import { BarColorSwatch, BarDialogButton, BarDropdownMenu, BarGroup, BarNumberInput, BarSelect, fontName } from '../../editorKit/index.ts'
 import { ENTRANCES, SLIDE_TRANSITIONS } from '../present/motion.ts'
 import { patchElement } from './actions.ts'
 import { NO_SELECTION } from './commands.ts'

@@ -1,6 +1,6 @@
 // The strip for words.
 import type { TextElement } from '../../../../shared/slides/types.ts'
-import { BarColorSwatch, BarFontSizeInput, BarGroup, BarToggle, FontPicker } from '../../office/index.ts'
+import { BarColorSwatch, BarFontSizeInput, BarGroup, BarToggle, FontPicker } from '../../editorKit/index.ts'
 import { changeTexts, styleLines, styleText, textStyleOf } from './actions.ts'
 import type { SlidesContext } from './context.ts'
 import { CommandControl } from './controls.tsx'

@@ -1,10 +1,7 @@
 // From one slide to the next: what stands on both glides to its new place, what is new fades in.
 import { useEffect, useState } from 'react'
-import { inFront } from '../../../../shared/slides/arrange.ts'
-import { SLIDE_H, SLIDE_W, type Slide, type SlideElement, type SlideTheme } from '../../../../shared/slides/types.ts'
-import { ElementView } from '../view/ElementView.tsx'
-import { slideBackground } from '../view/SlideView.tsx'
-import viewStyles from '../view/view.module.css'
+import type { Slide, SlideElement, SlideTheme } from '../../../../shared/slides/types.ts'
+import { ElementView, SlideView } from '../../elements/index.ts'
 import { MORPH_MS } from './motion.ts'
 
 interface MorphStageProps {
@@ -30,25 +27,20 @@ export function MorphStage({ previous, current, theme, width }: MorphStageProps)
     })
     return () => cancelAnimationFrame(frame)
   }, [])
-  const scale = width / SLIDE_W
   return (
-    <div
-      className={viewStyles.slide}
-      style={{ width, height: SLIDE_H * scale, background: slideBackground(current, theme) }}
-      data-testid="morph"
-    >
-      <div
-        className={viewStyles.layer}
-        style={{ width: SLIDE_W, height: SLIDE_H, scale: String(scale), color: theme.textColor, fontFamily: theme.fontBody }}
-      >
-        {inFront(current.elements).map((element) => (
+    <div data-testid="morph">
+      <SlideView
+        slide={current}
+        theme={theme}
+        width={width}
+        wrap={(element) => (
           <ElementView
             key={element.id}
             element={isMoving ? { ...element, opacity: element.opacity ?? 1, rotation: element.rotation ?? 0 } : before(element, previous)}
             transitionMs={MORPH_MS}
           />
-        ))}
-      </div>
+        )}
+      />
     </div>
   )
 }

@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import type { FileRecord } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 type Known = Readonly<Record<string, FileRecord | null>>
 const useFileRecords = createWindowStore<{ files: Known }>(() => ({ files: {} }))

@@ -1,6 +1,6 @@
 // The widget whose menu asked for its settings. Its body opens them, if need be as soon as it is there.
 import { useEffect, useRef } from 'react'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 const useAsked = createWindowStore<{ widgetId: string | null }>(() => ({ widgetId: null }))
 export const askForSetup = (widgetId: string) => useAsked.setState({ widgetId })

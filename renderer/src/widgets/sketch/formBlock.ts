@@ -1,6 +1,6 @@
 // A small form that the user lays out himself.
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import { readStored, writeStored } from '../../lib/store/stored.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 
 export const FIELD_TYPES = {
   heading: { label: 'Heading', icon: 'title', w: 240, h: 32 },

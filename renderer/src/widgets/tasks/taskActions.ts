@@ -2,7 +2,7 @@
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { emitNodeAttrs } from '../../lib/store/syncEmitter.ts'
+import { emitNodeAttrs } from '../../lib/storeKit/syncEmitter.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'

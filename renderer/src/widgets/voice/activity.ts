@@ -1,6 +1,6 @@
 // What goes on with voice notes at the moment, by widget.
 import type { RewriteMode, TranscriptionReason } from '../../../../shared/meetings/transcription.ts'
-import { createWindowStore } from '../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import type { CaptureMode } from './note.ts'
 
 export type Activity =

@@ -2,7 +2,7 @@
 import type { HealthSnapshot } from '../../../../../shared/records/event.ts'
 import { api } from '../../../lib/api/index.ts'
 import { onFlush } from '../../../lib/link/flush.ts'
-import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 
 interface ContextHealth {
   deskId: string | null

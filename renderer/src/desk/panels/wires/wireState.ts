@@ -1,6 +1,6 @@
 // Which wire is being drawn, which has just found its end, and which is open.
 import type { Spot } from '../../../../../shared/placement/types.ts'
-import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 
 interface WireState {
   /** The widget that a new wire starts at; its other end follows the pointer. */

@@ -1,7 +1,7 @@
 // The assistant's own place in a widget: what it can do there, and opening it.
 import { isObject, parseJson } from '../../../../../shared/records/common.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
-import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 
 export interface WidgetAi {
   label: string

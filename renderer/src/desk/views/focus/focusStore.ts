@@ -5,7 +5,7 @@ import type { ClusterLayout, PaneSource } from '../../../../../shared/records/fo
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
 import { showNotice } from '../../../lib/notice/notices.ts'
-import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import {
   addPaneToCluster,

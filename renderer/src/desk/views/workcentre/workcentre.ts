@@ -2,7 +2,7 @@
 import type { Rect, Spot } from '../../../../../shared/placement/types.ts'
 import { isObject } from '../../../../../shared/records/common.ts'
 import { api } from '../../../lib/api/index.ts'
-import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../../lib/stores/account.ts'
 import { recordUndo } from '../../../lib/undo/undo.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'

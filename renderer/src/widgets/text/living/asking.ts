@@ -1,5 +1,5 @@
 // The page whose menu asked for a brief. The page itself opens the field.
-import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 
 export const useAskingPage = createWindowStore<{ widgetId: string | null }>(() => ({ widgetId: null }))
 export const askForBrief = (widgetId: string) => useAskingPage.setState({ widgetId })

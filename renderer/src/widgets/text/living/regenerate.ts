@@ -1,7 +1,7 @@
 // Has the assistant write a widget's text anew from what lies on its desk.
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
-import { createWindowStore } from '../../../lib/store/createWindowStore.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 import { useWidgetStore, widgetById } from '../../../lib/stores/widgets.ts'
 
 interface Work {

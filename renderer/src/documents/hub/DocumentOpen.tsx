@@ -1,0 +1,63 @@
+// Decides which editor opens a document: that of a widget file, the live one, or the plain one.
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
+import { api } from '../../lib/api/index.ts'
+import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import { liveDocuments } from '../../lib/documents/live.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { DocumentView, WidgetFileView } from '../index.ts'
+
+type Way = 'widget' | 'live' | 'plain'
+
+const LiveEditor = lazy(async () => (await liveDocuments()?.loadEditor()) ?? { default: () => null })
+
+/** Without live documents its type alone decides, which the window mostly knows. */
+function knownWay(documentId: string): Way | null {
+  if (liveDocuments() && useAccountStore.getState().sessionToken) return null
+  const known = useDocumentsStore.getState().list.find(({ id }) => id === documentId)
+  return known ? (known.docType === 'widget' ? 'widget' : 'plain') : null
+}
+
+async function chooseWay(documentId: string): Promise<Way> {
+  const known = knownWay(documentId)
+  if (known) return known
+  // The token of this moment: a renewed one must not take the editor away while somebody types.
+  const token = useAccountStore.getState().sessionToken
+  const live = liveDocuments()
+  if (token && live) await settleDocument(documentId)
+  const document = await api.documents.get(documentId)
+  if (document?.docType === 'widget') return 'widget'
+  if (!document?.orgId || document.orgId === PERSONAL_ORG_ID || !token || !live) return 'plain'
+  const { docType, title, body, orgId } = document
+  const draft = { docType, title, body: JSON.stringify(body) }
+  return (await live.ensureForOrganisation(token, documentId, orgId, draft).catch(() => false)) ? 'live' : 'plain'
+}
+
+export default function DocumentOpen({ documentId }: { documentId: string }) {
+  const [chosen, setChosen] = useState(() => {
+    const way = knownWay(documentId)
+    return way && { id: documentId, way }
+  })
+  const isSignedIn = useAccountStore((state) => !!state.sessionToken)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: signing in may lead to the live editor
+  useEffect(() => {
+    let isCurrent = true
+    chooseWay(documentId).then(
+      (way) => isCurrent && setChosen({ id: documentId, way }),
+      () => isCurrent && setChosen({ id: documentId, way: 'plain' }),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [documentId, isSignedIn])
+
+  if (chosen?.id !== documentId) return null
+  if (chosen.way === 'widget') return <WidgetFileView key={documentId} fileId={documentId} />
+  if (chosen.way === 'plain') return <DocumentView key={documentId} documentId={documentId} />
+  return (
+    <Suspense>
+      <LiveEditor liveDocId={documentId} />
+    </Suspense>
+  )
+}

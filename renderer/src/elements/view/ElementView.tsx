@@ -1,0 +1,179 @@
+// One element of a slide as it looks, in lengths of the slide. Whoever shows it scales the whole layer.
+import { type CSSProperties, memo, Suspense, useId } from 'react'
+import { endsOf } from '../../../../shared/slides/arrange.ts'
+import { borderToCss, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
+import {
+  type ChartElement,
+  type ImageElement,
+  type LineElement,
+  SHADOWS,
+  type ShapeElement,
+  type SlideElement,
+  type TableElement,
+  type WidgetElement,
+} from '../../../../shared/slides/types.ts'
+import { ChartView, WorkWidgetEmbed } from '../../editorKit/index.ts'
+import { pageAddress } from '../../lib/link/pageAddress.ts'
+import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
+import { type Marks, TextView } from './TextView.tsx'
+import styles from './view.module.css'
+
+export interface ElementViewProps {
+  element: SlideElement
+  /** Changes of place glide over this time. */
+  transitionMs?: number
+  marks?: Marks | undefined
+  /** For work widgets: without them they can only be looked at. */
+  onDisplayChange?: ((display: 'data' | 'object') => void) | undefined
+  onRemove?: (() => void) | undefined
+}
+
+const shadowOf = ({ shadow }: SlideElement) => (shadow ? SHADOWS[shadow] : undefined)
+
+const middleOf = (line: LineElement) => {
+  const { x, y, x2, y2 } = endsOf(line)
+  return `${(x2 - x) / 2}px ${(y2 - y) / 2}px`
+}
+
+export const ElementView = memo(function ElementView({ element, transitionMs, ...rest }: ElementViewProps) {
+  const { type, x, y, w, h, rotation, opacity, cornerRadius } = element
+  const isFramed = type !== 'shape' && type !== 'line'
+  const style: CSSProperties = {
+    left: x,
+    top: y,
+    width: w,
+    height: h,
+    ...(rotation && { rotate: `${rotation}deg`, transformOrigin: type === 'line' ? middleOf(element) : undefined }),
+    ...(opacity !== undefined && { opacity }),
+    ...(isFramed && { borderRadius: cornerRadius, boxShadow: shadowOf(element) }),
+    ...(transitionMs && {
+      transition: ['left', 'top', 'width', 'height', 'opacity', 'rotate'].map((name) => `${name} ${transitionMs}ms ease-in-out`).join(),
+    }),
+  }
+  return (
+    <div className={type === 'line' ? styles.open : styles.element} style={style} data-element-type={type}>
+      <Content element={element} {...rest} />
+    </div>
+  )
+})
+
+function Content({ element, marks, onDisplayChange, onRemove }: Omit<ElementViewProps, 'transitionMs'>) {
+  switch (element.type) {
+    case 'text':
+      return <TextView element={element} marks={marks} />
+    case 'image':
+      return <Picture element={element} />
+    case 'shape':
+      return <Shape element={element} />
+    case 'line':
+      return <Line element={element} />
+    case 'widget':
+      return <Embed element={element} onDisplayChange={onDisplayChange} onRemove={onRemove} />
+    case 'table':
+      return <Cells element={element} />
+    case 'chart':
+      return <Chart element={element} />
+  }
+}
+
+/** Pictures are stored files; the slide keeps only their address. */
+const shownAddress = (src: string) => pageAddress(fileAddressOf(src))
+
+function Picture({ element: { src, fit = 'contain', crop, border } }: { element: ImageElement }) {
+  const edge = borderToCss(border)
+  if (isCropped(crop)) {
+    const { size, position } = cropToBackground(crop)
+    return (
+      <div
+        className={styles.fill}
+        style={{ backgroundImage: urlToCss(shownAddress(src)), backgroundSize: size, backgroundPosition: position, border: edge }}
+      />
+    )
+  }
+  return <img className={styles.fill} src={shownAddress(src)} alt="" draggable={false} style={{ objectFit: fit, border: edge }} />
+}
+
+const RADII: Readonly<Partial<Record<ShapeElement['shape'], string>>> = { roundRect: '16px' }
+
+function Shape({ element }: { element: ShapeElement }) {
+  const { shape, fill, border, cornerRadius, shadow } = element
+  const background = fillToCss(fill) ?? 'transparent'
+  if (shape === 'triangle') {
+    const filter = shadow ? `drop-shadow(${SHADOWS[shadow]})` : undefined
+    return (
+      <div className={styles.fill} style={{ filter }}>
+        <div className={styles.fill} style={{ background, clipPath: 'polygon(50% 0, 100% 100%, 0 100%)' }} />
+      </div>
+    )
+  }
+  const borderRadius = shape === 'ellipse' ? '50%' : cornerRadius !== undefined ? cornerRadius : RADII[shape]
+  return <div className={styles.fill} style={{ background, borderRadius, border: borderToCss(border), boxShadow: shadowOf(element) }} />
+}
+
+function Line({ element }: { element: LineElement }) {
+  // Each picture of a slide has arrowheads of its own: one that belongs to a hidden picture paints nothing.
+  const arrow = useId()
+  const { stroke = '#1c1917', strokeWidth = 2, arrowEnd } = element
+  const { x, y, x2, y2 } = endsOf(element)
+  return (
+    <svg className={styles.line} aria-hidden="true">
+      {arrowEnd && (
+        <marker id={arrow} markerWidth={10} markerHeight={10} refX={8} refY={3} orient="auto">
+          <path d="M0,0 L0,6 L9,3 z" fill={stroke} />
+        </marker>
+      )}
+      <line
+        x1={0}
+        y1={0}
+        x2={x2 - x}
+        y2={y2 - y}
+        stroke={stroke}
+        strokeWidth={strokeWidth}
+        markerEnd={arrowEnd ? `url(#${arrow})` : undefined}
+      />
+    </svg>
+  )
+}
+
+interface EmbedProps extends Pick<ElementViewProps, 'onDisplayChange' | 'onRemove'> {
+  element: WidgetElement
+}
+const Embed = ({ element: { widgetId, embedDisplay }, onDisplayChange, onRemove }: EmbedProps) => (
+  <WorkWidgetEmbed
+    widgetId={widgetId}
+    display={embedDisplay ?? 'data'}
+    hostNoun="this slide"
+    {...(onDisplayChange && { onDisplayChange })}
+    {...(onRemove && { onRemove })}
+  />
+)
+
+function Cells({ element: { cells, headerRow, fontSize = 16, accent = '#e2e8f0' } }: { element: TableElement }) {
+  return (
+    <table className={styles.table} style={{ fontSize, '--accent-line': accent } as CSSProperties}>
+      <tbody>
+        {cells.map((row, r) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
+          <tr key={r} data-head={(headerRow && r === 0) || undefined} style={{ height: `${100 / cells.length}%` }}>
+            {row.map((text, c) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: cells have no ids
+              <td key={c}>{text}</td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}
+
+function Chart({ element: { chart, h } }: { element: ChartElement }) {
+  const { title } = chart
+  return (
+    <div className={styles.chart}>
+      {title && <p>{title}</p>}
+      <Suspense>
+        <ChartView chart={chart} label={title || `${chart.type} chart`} height={Math.max(0, h - (title ? 40 : 16))} />
+      </Suspense>
+    </div>
+  )
+}

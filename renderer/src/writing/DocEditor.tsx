@@ -1,0 +1,224 @@
+// The editor of written documents: the text on its page, inside the frame that all office editors have.
+import type { Editor } from '@tiptap/core'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { isObject } from '../../../shared/records/common.ts'
+import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
+import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '../editorKit/index.ts'
+import { providePrintRequest } from '../lib/documents/actions.ts'
+import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
+import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
+import { offerEditorCommands } from '../lib/services/commandPalette.ts'
+import { readStored, writeStored } from '../lib/storeKit/stored.ts'
+import { buildWriteCommands, type DocDialog } from './commands.ts'
+import { FactContext, watchFacts } from './facts.ts'
+import { MentionMenu } from './mentions/MentionMenu.tsx'
+import { Embeds } from './nodes/embeds.tsx'
+import { DocCanvas } from './page/DocCanvas.tsx'
+import type { DocCommenting } from './panes/CommentsPane.tsx'
+import { type DocSession, DocSessionProvider } from './session.ts'
+import { DocBar } from './shell/DocBar.tsx'
+import { AccessibilityCheckDialog, WordCountDialog } from './shell/DocDialogs.tsx'
+import { DocPanels } from './shell/DocPanels.tsx'
+import { DocRail } from './shell/DocRail.tsx'
+import { DocSidePane } from './shell/DocSidePane.tsx'
+import { FindBar, type FindRequest } from './shell/FindBar.tsx'
+import { PickDocument, PickWidget } from './shell/Pickers.tsx'
+import { SelectionTools } from './shell/SelectionTools.tsx'
+import { SlashMenu } from './shell/SlashMenu.tsx'
+import { SnippetPicker } from './shell/SnippetPicker.tsx'
+import { useDocActions } from './useDocActions.ts'
+import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
+
+export interface DocEditorProps extends DocumentEditorProps {
+  commenting?: DocCommenting
+  onEditorReady?: (editor: Editor) => void
+}
+
+const PAGE_VIEW = 'ombrix.doc.pageView'
+const RULER = 'ombrix.doc.ruler'
+const PINNED = 'ombrix.doc.pinnedPanels'
+
+/** A version that takes the place of the text begins a new editor, and its list of versions must not vanish with the old one. */
+let lastPane: { documentId: string; pane: string | null } | undefined
+
+const wrapperOf = (body: unknown): Record<string, unknown> | null => {
+  if (!isObject(body) || !('headingStyles' in body)) return null
+  const { doc: _, ...rest } = body
+  return rest
+}
+
+export function DocEditor(props: DocEditorProps) {
+  const { documentId, body, title, onChange, documentOps, readOnly = false, onDesk = false, panes, commenting, onEditorReady } = props
+  // What lies around the text: styles, page, and whatever other versions keep there.
+  const [wrapper, setWrapper] = useState(() => wrapperOf(body))
+  const latest = useRef({ wrapper, onChange })
+  latest.current = { wrapper, onChange }
+
+  const report = useCallback((doc: Editor['state']['doc'], around: Record<string, unknown> | null) => {
+    latest.current.onChange(() => (around ? { ...around, doc: treeOfDoc(doc) } : treeOfDoc(doc)))
+  }, [])
+  const editor = useDocEditor({ documentId, body, readOnly, onChange: (doc) => report(doc, latest.current.wrapper) })
+  const change = useCallback(
+    (patch: Record<string, unknown>) => {
+      // Other writers know the wrapper by its heading styles, so these are always there.
+      const next = { headingStyles: {}, ...latest.current.wrapper, ...patch }
+      latest.current.wrapper = next
+      setWrapper(next)
+      report(editor.state.doc, next)
+    },
+    [editor, report],
+  )
+  const ready = useRef(onEditorReady)
+  ready.current = onEditorReady
+  useEffect(() => ready.current?.(editor), [editor])
+
+  const page = useMemo(() => normalizePageSetup(wrapper?.page), [wrapper?.page])
+  const headingStyles = useMemo(() => normalizeHeadingStyles(wrapper?.headingStyles), [wrapper?.headingStyles])
+  const setPage = useCallback((patch: Partial<DocPageSetup>) => change({ page: normalizePageSetup({ ...page, ...patch }) }), [change, page])
+  const setHeadingStyles = useCallback((styles: HeadingStyles) => change({ headingStyles: normalizeHeadingStyles(styles) }), [change])
+
+  const [pageView, setPageViewState] = useState(() => !onDesk && readStored(PAGE_VIEW) !== false)
+  const setPageView = useCallback(
+    (on: boolean) => {
+      setPageViewState(on)
+      // On a desk there is rarely room for a page; what is chosen there holds only there.
+      if (!onDesk) writeStored(PAGE_VIEW, on)
+    },
+    [onDesk],
+  )
+  const [ruler, setRulerState] = useState(() => readStored(RULER) === true)
+  const setRuler = useCallback((on: boolean) => {
+    setRulerState(on)
+    writeStored(RULER, on)
+  }, [])
+  const [pane, setPane] = useState(() => (lastPane?.documentId === documentId ? lastPane.pane : null))
+  useEffect(() => {
+    lastPane = { documentId, pane }
+  }, [documentId, pane])
+  const [find, setFind] = useState<FindRequest | null>(null)
+  const [dialog, setDialog] = useState<DocDialog | 'shortcuts' | null>(null)
+  const [focusMode, setFocusMode] = useState(false)
+  const [picker, setPicker] = useState<'widget' | 'document' | 'snippet' | null>(null)
+  const closePicker = useCallback(() => setPicker(null), [])
+  const around = useMemo(() => [documentId], [documentId])
+  const [suggesting, setSuggestingState] = useState(false)
+  const setSuggesting = useCallback(
+    (on: boolean) => {
+      editor.commands.setSuggesting(on)
+      setSuggestingState(on)
+    },
+    [editor],
+  )
+  const [pinned, setPinned] = useState<readonly string[]>(() => {
+    const stored = readStored(PINNED)
+    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
+  })
+  const [panels, setPanels] = useState<readonly string[]>(pinned)
+  const togglePanel = useCallback((id: string) => {
+    setPanels((open) => (open.includes(id) ? open.filter((other) => other !== id) : [...open, id]))
+  }, [])
+  const pin = useCallback((id: string, on: boolean) => {
+    setPinned((before) => {
+      const next = on ? [...before, id] : before.filter((other) => other !== id)
+      writeStored(PINNED, next)
+      return next
+    })
+  }, [])
+
+  const actions = useDocActions({ editor, title, page, setPage, setPageView, setPane, setFind, setDialog, setFocusMode, setPicker })
+  const commands = useMemo(() => buildWriteCommands({ editor, readOnly, pageView, actions }), [editor, readOnly, pageView, actions])
+
+  useEffect(() => {
+    const { insertWidget: onInsertWidget, insertDoc: onInsertDoc, insertSnippet: onInsertSnippet } = actions
+    Object.assign(editor.storage.slashCommand, { onInsertWidget, onInsertDoc, onInsertSnippet })
+  }, [editor, actions])
+  useEffect(
+    () =>
+      offerEditorCommands(
+        'Document',
+        [...commands.values()].map(({ id, label, icon = 'description', group = '', run }) => ({ id, label, icon, hint: group, run })),
+        onDesk ? documentId : undefined,
+      ),
+    [commands, onDesk, documentId],
+  )
+  const shown = useRef({ title, page })
+  shown.current = { title, page }
+  useEffect(
+    () =>
+      documentOps &&
+      providePrintRequest(documentId, () => ({
+        app: 'write',
+        title: shown.current.title || 'Untitled document',
+        html: editorMarkup(editor),
+        page: shown.current.page,
+      })),
+    [documentId, documentOps, editor],
+  )
+
+  const facts = useMemo(() => watchFacts(editor), [editor])
+  const session = useMemo<DocSession>(
+    () => ({
+      editor,
+      readOnly,
+      commands,
+      page,
+      setPage,
+      headingStyles,
+      setHeadingStyles,
+      pageView,
+      panels,
+      togglePanel,
+      suggesting,
+      setSuggesting,
+      focusMode,
+    }),
+    [
+      editor,
+      readOnly,
+      commands,
+      page,
+      setPage,
+      headingStyles,
+      setHeadingStyles,
+      pageView,
+      panels,
+      togglePanel,
+      suggesting,
+      setSuggesting,
+      focusMode,
+    ],
+  )
+  const closeDialog = () => {
+    setDialog(null)
+    editor.commands.focus()
+  }
+  return (
+    <DocSessionProvider value={session}>
+      <FactContext value={facts}>
+        <OfficeShellLayout
+          testid="doc"
+          bar={<DocBar documentOps={documentOps} ruler={ruler} onRuler={setRuler} pane={pane} onPane={setPane} />}
+          rail={<DocRail />}
+          panels={panels.length ? <DocPanels pinned={pinned} onPin={pin} /> : undefined}
+          rightPane={<DocSidePane active={pane} onChange={setPane} commenting={commenting} more={panes} />}
+        >
+          {find && <FindBar request={find} onClose={() => setFind(null)} />}
+          <DocCanvas showRuler={ruler} />
+        </OfficeShellLayout>
+        <EmbeddingDocument value={around}>
+          <Embeds editor={editor} />
+        </EmbeddingDocument>
+        {picker === 'widget' && <PickWidget editor={editor} onClose={closePicker} />}
+        {picker === 'document' && <PickDocument editor={editor} documentId={documentId} onClose={closePicker} />}
+        {picker === 'snippet' && <SnippetPicker editor={editor} onClose={closePicker} />}
+        {!readOnly && <SelectionTools />}
+        {!readOnly && <SlashMenu editor={editor} />}
+        {!readOnly && <MentionMenu editor={editor} />}
+        {dialog === 'wordcount' && <WordCountDialog editor={editor} onClose={closeDialog} />}
+        {dialog === 'a11y' && <AccessibilityCheckDialog editor={editor} onClose={closeDialog} />}
+        {dialog === 'shortcuts' && <KeyboardShortcutsDialog commands={commands.values()} onClose={closeDialog} />}
+      </FactContext>
+    </DocSessionProvider>
+  )
+}

@@ -1,0 +1,274 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { Editor } from '@tiptap/core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { READ_ONLY_REASON } from '../editorKit/index.ts'
+import { answerCalls } from '../lib/api/fakeApi.ts'
+import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
+import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
+import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
+import { buildWriteCommands, type DocActions } from './commands.ts'
+import { commentTextIndex, makeCommentAnchor, readAnchor, resolveAnchor } from './comments/anchors.ts'
+import { DocEditor } from './DocEditor.tsx'
+import { commentDecorations, commentIdAt, commentRanges } from './extensions/commentDecorations.ts'
+import { docSearch, getSearchPosition } from './extensions/docSearch.ts'
+import { findSlashCommands, slashCommand } from './extensions/slashCommand.ts'
+import { insertParts } from './extensions/tableOfContents.ts'
+import { trackChanges } from './extensions/trackChanges.ts'
+import { pasteRows } from './pasteText.ts'
+import { applyStyleEverywhere, captureStyle, describeCapturedStyle } from './textStyle.ts'
+
+const made: Editor[] = []
+const write = (...paragraphs: string[]) => {
+  const content = paragraphs.map((text) => ({ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }))
+  const extensions = buildDocEditorExtensions({ more: [slashCommand, docSearch, trackChanges, commentDecorations, insertParts] })
+  const editor = new Editor({ element: document.createElement('div'), extensions, content: { type: 'doc', content } })
+  made.push(editor)
+  return editor
+}
+beforeEach(() => void answerCalls({ tables: { list: () => [] } }))
+afterEach(() => {
+  cleanup()
+  for (const editor of made.splice(0)) editor.destroy()
+  localStorage.clear()
+})
+
+/** "old[-] new[+]" */
+const marked = (editor: Editor) => {
+  const parts: string[] = []
+  editor.state.doc.descendants((node) => {
+    if (!node.isText) return
+    const names = node.marks.map(({ type }) => type.name)
+    parts.push(`${node.text}${names.includes('deletion') ? '[-]' : ''}${names.includes('insertion') ? '[+]' : ''}`)
+  })
+  return parts.join('|')
+}
+const key = (editor: Editor, name: string) => {
+  const event = new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true })
+  editor.view.someProp('handleKeyDown', (run) => run(editor.view, event))
+  return event
+}
+const type = (editor: Editor, text: string) => {
+  const { from, to } = editor.state.selection
+  const taken = editor.view.someProp('handleTextInput', (run) => run(editor.view, from, to, text, () => editor.state.tr))
+  if (!taken) editor.view.dispatch(editor.state.tr.insertText(text, from, to))
+}
+
+test('while suggesting, what is taken away stays struck and what is written is marked', () => {
+  const editor = write('one two three')
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection({ from: 5, to: 8 })
+  type(editor, 'x')
+  expect(marked(editor)).toBe('one |two[-]|x[+]| three')
+  expect(editor.state.selection.from).toBe(9)
+  // An own insertion simply goes.
+  key(editor, 'Backspace')
+  expect(marked(editor)).toBe('one |two[-]| three')
+  editor.commands.acceptAllChanges()
+  expect(marked(editor)).toBe('one  three')
+  editor.commands.undo()
+  expect(marked(editor)).toBe('one |two[-]| three')
+  editor.commands.rejectAllChanges()
+  expect(marked(editor)).toBe('one two three')
+})
+
+test.each(['x', '/'])('while suggesting, "%s" over everything takes nothing away', (character) => {
+  const editor = write('one', 'two')
+  editor.commands.setSuggesting(true)
+  editor.commands.selectAll()
+  type(editor, character)
+  expect(marked(editor)).toBe(`one[-]|two[-]|${character}[+]`)
+  editor.commands.rejectAllChanges()
+  expect(marked(editor)).toBe('one|two')
+})
+
+test('undoing a cut while suggesting brings back text, not a suggestion', () => {
+  const editor = write('keep', 'cut me')
+  editor.commands.setSuggesting(true)
+  editor.view.dispatch(editor.state.tr.delete(6, 14))
+  editor.commands.undo()
+  expect(marked(editor)).toBe('keep|cut me')
+  editor.commands.rejectAllChanges()
+  expect(marked(editor)).toBe('keep|cut me')
+})
+
+test('letters typed or struck one after the other are one change', () => {
+  const editor = write('one two')
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection(8)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const step of ['a', 'b', 'c']) {
+    type(editor, step)
+    vi.advanceTimersByTime(150)
+  }
+  editor.commands.setTextSelection(4)
+  for (const name of ['Backspace', 'Backspace']) {
+    key(editor, name)
+    vi.advanceTimersByTime(150)
+  }
+  vi.useRealTimers()
+  expect(marked(editor)).toBe('o|ne[-]| two|abc[+]')
+})
+
+test('Backspace strikes a whole character, however many letters it is made of', () => {
+  const editor = write('ab👩‍👩‍👧')
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  key(editor, 'Backspace')
+  expect(marked(editor)).toBe('ab|👩‍👩‍👧[-]')
+})
+
+test('searching marks all matches, goes round the end, and replaces in one step', () => {
+  const editor = write('aaaa', 'a cat, a category')
+  editor.commands.setSearch('aa')
+  expect(getSearchPosition(editor).count).toBe(2)
+  editor.commands.setSearch('cat', { wholeWord: true })
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  editor.commands.findNext()
+  expect([editor.state.selection.from, getSearchPosition(editor)]).toEqual([9, { count: 1, index: 1 }])
+  editor.commands.setSearch('CAT')
+  editor.commands.replaceAllMatches('dog')
+  expect(editor.getText()).toBe('aaaa\n\na dog, a dogegory')
+  editor.commands.undo()
+  expect(editor.getText()).toBe('aaaa\n\na cat, a category')
+  editor.commands.setSearch('(', { regex: true })
+  expect(editor.commands.findNext()).toBe(false)
+})
+
+test('searching steps through matches side by side, and replaces nothing but a match', () => {
+  const editor = write('aaaa and more')
+  editor.commands.setSearch('aa')
+  editor.commands.setTextSelection(1)
+  const steps = (['findNext', 'findNext', 'findPrev'] as const).map((step) => editor.commands[step]() && editor.state.selection.from)
+  expect(steps).toEqual([1, 3, 1])
+  editor.commands.setTextSelection({ from: 1, to: 14 })
+  expect(editor.commands.replaceCurrent('b')).toBe(false)
+  expect(editor.getText()).toBe('aaaa and more')
+})
+
+test('the look of some words goes to all others in one step, and takes nothing from them', () => {
+  const editor = write('loud', 'soft')
+  const red = { type: 'textStyle', attrs: { color: '#dc2626' } }
+  editor.commands.insertContentAt({ from: 1, to: 5 }, { type: 'text', text: 'loud', marks: [{ type: 'bold' }, red] })
+  editor.chain().setTextSelection({ from: 7, to: 11 }).toggleItalic().setTextSelection({ from: 1, to: 11 }).run()
+  expect(describeCapturedStyle(captureStyle(editor).style)).toEqual([])
+  editor.commands.setTextSelection({ from: 1, to: 5 })
+  const capture = captureStyle(editor)
+  expect(describeCapturedStyle(capture.style)).toEqual(['Bold', 'Text colour #dc2626'])
+  applyStyleEverywhere(editor, capture)
+  editor.commands.setTextSelection({ from: 7, to: 11 })
+  expect(captureStyle(editor).style).toEqual({ bold: true, italic: true, color: '#dc2626' })
+  editor.commands.undo()
+  editor.commands.setTextSelection({ from: 7, to: 11 })
+  expect(captureStyle(editor).style).toEqual({ italic: true })
+})
+
+test('cells become a table, and lines that only hold tabs stay text', () => {
+  const editor = write('')
+  expect(pasteRows(editor, 'if x:\n\treturn')).toBe(false)
+  expect(pasteRows(editor, 'Name\tCost\nClay\t640\n')).toBe(true)
+  expect(editor.getHTML()).toMatch(/<th.*Name.*<th.*Cost.*<td.*Clay.*<td.*640/)
+})
+
+test('a footnote stands behind the selected words', () => {
+  const editor = write('one two')
+  editor.commands.setTextSelection({ from: 1, to: 4 })
+  editor.commands.insertFootnote()
+  expect(editor.state.doc.textBetween(1, 9, '', '*')).toBe('one* two')
+})
+
+test('what is cut from a document and pasted again is still the same', () => {
+  const paragraph = (...content: object[]) => ({ type: 'paragraph', content })
+  const link = { type: 'link', attrs: { href: 'ombrix://desk/1' } }
+  const cell = { type: 'tableCell', attrs: { colwidth: [140] }, content: [paragraph({ type: 'text', text: 'x' })] }
+  const editor = write('')
+  editor.commands.setContent([
+    paragraph({ type: 'text', text: 'Desk', marks: [link] }, { type: 'footnote', attrs: { text: 'why' } }, { type: 'footnote' }),
+    { type: 'table', content: [{ type: 'tableRow', content: [cell] }] },
+    { type: 'unknownBlock', attrs: { part: { type: 'hologram' } } },
+    paragraph({ type: 'text', text: 'end', marks: [{ type: 'unknownMark', attrs: { part: { type: 'glow' } } }] }),
+  ])
+  const before = editor.getJSON()
+  const markup = editorMarkup(editor)
+  editor.commands.clearContent()
+  editor.view.pasteHTML(sanitizeHtml(markup))
+  const tidy = (node: object) => JSON.stringify(node).replace(/"lineHeight":""/g, '"lineHeight":null')
+  expect(JSON.parse(tidy(editor.getJSON()))).toMatchObject(JSON.parse(tidy(before)))
+})
+
+test('comments keep to their words, and the narrowest is meant where several overlap', () => {
+  const editor = write('the words at the wheel')
+  editor.commands.setCommentRanges([
+    { id: 'wide', from: 1, to: 99, state: 'open' },
+    { id: 'narrow', from: 5, to: 10, state: 'open' },
+    { id: 'empty', from: 5, to: 5, state: 'open' },
+    { id: 'done', from: 5, to: 7, state: 'resolved' },
+  ])
+  editor.commands.insertContentAt(1, 'Now ')
+  expect([commentIdAt(editor.state, 11), commentIdAt(editor.state, 20)]).toEqual(['narrow', 'wide'])
+  expect(commentRanges(editor.state).get('narrow')).toEqual({ from: 9, to: 14 })
+})
+
+test('a comment finds its words again after the text has changed, and knows the right ones among equals', () => {
+  const before = write('a cup for tea', 'a cup for milk')
+  const anchor = readAnchor(JSON.stringify(makeCommentAnchor(commentTextIndex(before.state.doc), 18, 21)))
+  expect(anchor?.quote).toBe('cup')
+  const after = write('Something new. a cup for tea', '', 'and a cup for milk')
+  const found = anchor && resolveAnchor(commentTextIndex(after.state.doc), anchor)
+  expect(found && after.state.doc.textBetween(found.from, found.to + 9)).toBe('cup for milk')
+  expect(anchor && resolveAnchor(commentTextIndex(write('gone').state.doc), anchor)).toBeNull()
+})
+
+test.each([
+  ['', 13],
+  ['tab', 1],
+  ['list', 3],
+  ['zebra', 0],
+])('"/%s" offers %i commands', (query, count) => {
+  expect(findSlashCommands(query)).toHaveLength(count)
+})
+
+test('all commands exist once, and a read-only document says why it cannot be changed', () => {
+  const editor = write('x')
+  const actions = new Proxy({}, { get: () => () => undefined }) as DocActions
+  const open = buildWriteCommands({ editor, readOnly: false, pageView: true, actions })
+  const locked = buildWriteCommands({ editor, readOnly: true, pageView: true, actions })
+  expect(open.size).toBe(55)
+  expect([open.get('doc-undo')?.enabled?.(), open.get('doc-undo')?.reason?.()]).toEqual([false, 'Nothing to undo.'])
+  expect(locked.get('doc-undo')?.reason?.()).toBe(READ_ONLY_REASON)
+  const usable = [...locked.values()].filter(({ enabled }) => !enabled || enabled()).map(({ id }) => id)
+  expect(usable).toEqual(expect.arrayContaining(['doc-copy', 'doc-select-all', 'doc-find', 'doc-wordcount', 'doc-export-pdf']))
+  expect([open.get('doc-page-paged')?.checked?.(), open.get('doc-page-continuous')?.checked?.()]).toEqual([true, false])
+})
+
+test('a stored document keeps what this version does not know, and gets its wrapper with the first style', async () => {
+  const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const body = { type: 'doc', content: [paragraph('x'), { type: 'hologram', attrs: { depth: 3 } }] }
+  const onChange = vi.fn()
+  let editor: Editor | undefined
+  render(
+    <DocEditor
+      documentId="d"
+      title="Letter"
+      body={body}
+      onChange={onChange}
+      onEditorReady={(ready) => {
+        editor = ready
+      }}
+    />,
+  )
+  const last = () => {
+    const [read] = onChange.mock.lastCall as [() => unknown]
+    return read()
+  }
+  await act(async () => void editor?.commands.insertContentAt(1, 'y'))
+  expect(last()).toMatchObject({ type: 'doc', content: [{}, { type: 'hologram', attrs: { depth: 3 } }, {}] })
+  fireEvent.click(screen.getByTestId('doc-line-spacing'))
+  fireEvent.click(screen.getByText('Double'))
+  expect(last()).toMatchObject({ content: [{ attrs: { lineHeight: '2.4' } }, {}, {}] })
+  fireEvent.click(screen.getByTestId('doc-rail-styles'))
+  fireEvent.click(screen.getAllByRole('button', { name: 'Italic' }).at(-3) as HTMLElement)
+  expect(last()).toMatchObject({ headingStyles: { 1: { italic: true } }, doc: { type: 'doc' } })
+  fireEvent.click(screen.getByTestId('doc-ribbon-tab-layout'))
+  fireEvent.click(screen.getByTestId('doc-paper-size'))
+  expect(last()).toMatchObject({ headingStyles: { 1: { italic: true } }, page: { size: 'a4' } })
+})

@@ -1,0 +1,123 @@
+// What is dropped into a document from elsewhere in the window: entries of Files, work widgets, kinds from the catalogue.
+import type { Editor, JSONContent } from '@tiptap/core'
+import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../shared/interchange/fileDrag.ts'
+import { type ClipboardForm, type DocNode, form, normaliseLines, paragraphNode, pickBestForm } from '../../../shared/interchange/forms.ts'
+import { toWidgetFileRef } from '../../../shared/widgetFiles.ts'
+import { isCatalogueDrag, resolveDroppedEmbed } from '../editorKit/index.ts'
+import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
+import { storeNodePictures, storePictureSource } from '../lib/pastePayload/storePictures.ts'
+import { prepareTree, treeOfBody } from '../lib/richText/body.ts'
+import { readMarkdown } from '../lib/richText/pastedMarkdown.ts'
+import { pasteWords } from './pasteText.ts'
+
+const MARKDOWN = /^\.(?:md|markdown)$/i
+const MOST_TEXT = 2 * 1024 * 1024
+const isFilesDrag = (data: DataTransfer | null) => !!data?.types.includes(FILE_DRAG_TYPE)
+
+/** True when the drag is for this document, which then also says what a drop would do. */
+export function acceptDrag(editor: Editor, event: DragEvent): boolean {
+  const { dataTransfer } = event
+  if (!dataTransfer || !(isFilesDrag(dataTransfer) || isCatalogueDrag(dataTransfer))) return false
+  event.preventDefault()
+  dataTransfer.dropEffect = editor.isEditable ? 'copy' : 'none'
+  return true
+}
+
+/** The content of a work widget that is kept as a file, for a copy of its own. */
+async function formsOfWidget(editor: Editor, fileId: string): Promise<readonly ClipboardForm[]> {
+  const { kind = '', content = '', title = '' } = (await api.widgetFiles.get(fileId)) ?? {}
+  if (!content.trim() || editor.isDestroyed) return []
+  if (kind === 'sticky') return [form('docNodes', normaliseLines(content).trim().split('\n').map(paragraphNode))]
+  if (kind === 'image') return [form('image', { src: content.trim(), alt: title })]
+  const tree = kind === 'page' ? treeOfBody(content) : kind === 'note' || kind === 'markdown' ? readMarkdown(editor, content) : null
+  return tree?.content?.length ? [form('docNodes', tree.content as DocNode[])] : []
+}
+
+/** Text files from the computer become text. Whatever else is dropped gets an answer instead of vanishing. */
+export function takeTexts(editor: Editor, data: DataTransfer | null, at?: number): boolean {
+  const files = [...(data?.files ?? [])]
+  // A picture dragged from a page comes as a file too, beside the markup that is meant.
+  if (!files.length || !editor.isEditable || data?.getData('text/html') || data?.getData('text/plain')) return false
+  const isText = (file: File) => file.type.startsWith('text/') || /\.(?:txt|md|markdown)$/i.test(file.name)
+  const texts = files.filter((file) => isText(file) && file.size <= MOST_TEXT)
+  void Promise.all(texts.map((file) => file.text())).then((read) => {
+    if (editor.isDestroyed || !read.length) return
+    editor.view.focus()
+    if (at !== undefined) editor.commands.setTextSelection(Math.min(at, editor.state.doc.content.size))
+    pasteWords(editor, read.join('\n\n'))
+  })
+  const other = files.find((file) => !texts.includes(file))
+  if (other)
+    showNotice({ text: `“${other.name}” cannot stand in a document. Put it into Files and drag it from there.`, icon: 'info' }, 8000)
+  return true
+}
+
+/** Puts the best form that a document can hold at the cursor. */
+async function insertForms(editor: Editor, forms: readonly ClipboardForm[]): Promise<boolean> {
+  const best = pickBestForm(forms, ['docNodes', 'image', 'svg', 'markdown', 'text', 'link'])
+  if (!best || editor.isDestroyed) return false
+  if (best.kind === 'docNodes') {
+    const { nodes } = await storeNodePictures(best.value)
+    if (editor.isDestroyed) return false
+    return editor.commands.insertContent(prepareTree({ type: 'doc', content: nodes as JSONContent[] }, editor.schema).content ?? [])
+  }
+  if (best.kind === 'image' || best.kind === 'svg') {
+    const given = best.kind === 'image' ? best.value.src : `data:image/svg+xml;charset=utf-8,${encodeURIComponent(best.value.svg)}`
+    const alt = best.kind === 'image' ? (best.value.alt ?? '') : `Picture from ${best.value.app}`
+    const src = await storePictureSource(given, alt, best.kind === 'image' ? best.value.fileId : undefined)
+    return !!src && !editor.isDestroyed && editor.commands.insertContent([{ type: 'image', attrs: { src, alt } }, { type: 'paragraph' }])
+  }
+  if (best.kind === 'link') {
+    const { href, label } = best.value
+    return editor.commands.insertContent({ type: 'text', text: label || href, marks: [{ type: 'link', attrs: { href } }] })
+  }
+  return pasteWords(editor, best.value)
+}
+
+/** True when the drop was taken over from the editor. */
+export function takeDrop(editor: Editor, event: DragEvent, documentId: string): boolean {
+  const { dataTransfer: data, altKey } = event
+  const place = editor.view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
+  const goThere = () => {
+    editor.view.focus()
+    if (place !== undefined) editor.commands.setTextSelection(Math.min(place, editor.state.doc.content.size))
+  }
+  if (isFilesDrag(data)) {
+    const read = parseFileDragPayload(data?.getData(FILE_DRAG_TYPE) ?? '')
+    if (!read.ok) {
+      if (read.reason) showNotice({ text: read.reason, icon: 'info' }, 8000)
+      return true
+    }
+    const live = altKey ? [] : read.payload.refs.filter((ref) => ref.docType === 'widget' && ref.docId)
+    const others = read.payload.refs.filter((ref) => !live.includes(ref))
+    const target = { ownDocumentId: documentId, readOnly: !editor.isEditable }
+    if (editor.isEditable) {
+      goThere()
+      for (const { docId } of live) editor.commands.insertWidgetEmbed(toWidgetFileRef(docId ?? ''))
+    }
+    if (others.length || !editor.isEditable) {
+      void import('../files/index.ts').then(({ applyDroppedItems }) =>
+        applyDroppedItems(editor.isEditable ? others : read.payload.refs, target, async (forms, { docType, docId, ext = '' }) => {
+          const own = docType === 'widget' && docId ? await formsOfWidget(editor, docId) : []
+          // Its lines alone would show the marks.
+          const written = MARKDOWN.test(ext) ? forms.filter(({ kind }) => kind === 'text') : []
+          return insertForms(editor, [own, written, forms].find(({ length }) => length) ?? [])
+        }),
+      )
+    }
+    return true
+  }
+  if (!isCatalogueDrag(data)) return false
+  if (!editor.isEditable) return true
+  void resolveDroppedEmbed(data).then((reference) => {
+    if (!reference || editor.isDestroyed) return
+    if (reference === `doc:${documentId}`) {
+      showNotice({ text: 'A document cannot be put into itself.', icon: 'info' }, 8000)
+      return
+    }
+    goThere()
+    editor.commands.insertWidgetEmbed(reference)
+  })
+  return true
+}

@@ -1,0 +1,99 @@
+// The sheet of paper that a document is written on: one after the other in the page view, else a single one that grows.
+import type { Editor } from '@tiptap/core'
+import { type CSSProperties, type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { headingStylesCss } from '../../../../shared/writing/headingStyles.ts'
+import { type DocPageSetup, PAGE_GAP, type PageMargins, pageGeometry } from '../../../../shared/writing/pageSetup.ts'
+import { join } from '../../lib/kit/join.ts'
+import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
+import { setPaginationSettings } from '../extensions/pagination.ts'
+import { insertPictures } from '../pictures.ts'
+import { useDocSession } from '../session.ts'
+import styles from './DocCanvas.module.css'
+import { PageSheets } from './PageSheets.tsx'
+import { Rulers } from './Rulers.tsx'
+
+let scopes = 0
+
+export function DocCanvas({ showRuler }: { showRuler: boolean }) {
+  const { editor, page, setPage, pageView, headingStyles, focusMode } = useDocSession()
+  const [scope] = useState(() => `zv-doc-${++scopes}`)
+  const [live, setLive] = useState<PageMargins | null>(null)
+  const [pages, setPages] = useState(1)
+  const geometry = useMemo(() => pageGeometry(page, live ?? page.margin), [page, live])
+  const { textHeight, top, bottom } = geometry
+
+  useLayoutEffect(() => {
+    if (!pageView) return
+    setPaginationSettings(editor, {
+      enabled: true,
+      pageContentPx: textHeight,
+      gapPx: PAGE_GAP,
+      mTop: top,
+      mBottom: bottom,
+      onPages: setPages,
+    })
+  }, [editor, pageView, textHeight, top, bottom])
+  useLayoutEffect(() => {
+    if (!pageView) return
+    return () => setPaginationSettings(editor, { enabled: false, onPages: null })
+  }, [editor, pageView])
+
+  const css = useMemo(() => headingStylesCss(scope, headingStyles), [scope, headingStyles])
+  const { width, height, left, right } = geometry
+  const minHeight = pages * height + (pages - 1) * PAGE_GAP
+  const sheet: CSSProperties = pageView
+    ? { width, minHeight, padding: `${top}px ${right}px ${bottom}px ${left}px` }
+    : // A page that need not look like paper gives way where there is less room.
+      {
+        width: `min(${width}px, 100%)`,
+        minHeight: `min(${height}px, 100%)`,
+        padding: `min(${top}px, 6%) min(${right}px, 9%) ${bottom}px min(${left}px, 9%)`,
+      }
+  // A press beside the text leads into it, as on paper.
+  const onMouseDown = (event: MouseEvent) => {
+    if (event.button !== 0 || editor.view.dom.contains(event.target as Node) || event.target !== event.currentTarget) return
+    event.preventDefault()
+    const last = editor.view.dom.getBoundingClientRect()
+    editor.commands.focus(event.clientY > last.bottom ? 'end' : undefined)
+  }
+  return (
+    <div className={styles.scroller} data-testid="doc-canvas">
+      {css && <style>{css}</style>}
+      {pageView && showRuler && <Rulers page={page} live={live} onLive={setLive} onChange={(margin) => setPage({ margin })} />}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the text inside is what the keyboard reaches */}
+      <div
+        className={join(styles.paper, !pageView && styles.endless, focusMode && styles.focused)}
+        style={{ ...sheet, '--page-text': `${textHeight}px` } as CSSProperties}
+        onMouseDown={onMouseDown}
+      >
+        {pageView && <PageSheets count={pages} geometry={geometry} page={page as DocPageSetup} />}
+        <WrittenText editor={editor} className={scope} />
+      </div>
+    </div>
+  )
+}
+
+function WrittenText({ editor, className }: { editor: Editor; className: string }) {
+  const place = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const own = place.current
+    if (!own) return
+    editor.mount(own)
+    // Whoever begins a document wants to write.
+    if (editor.isEmpty && editor.isEditable && (!document.activeElement || document.activeElement === document.body))
+      editor.commands.focus()
+    // Files copied in the system's file manager are offered to whatever has the focus.
+    const onOffer = (event: Event) => {
+      const files = filesOfEvent(event)?.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType }))
+      if (!files?.some(({ type }) => type.startsWith('image/')) || !editor.isEditable) return
+      event.preventDefault()
+      void insertPictures(editor, files)
+    }
+    own.addEventListener(FILES_OFFERED, onOffer)
+    return () => {
+      own.removeEventListener(FILES_OFFERED, onOffer)
+      editor.unmount()
+    }
+  }, [editor])
+  return <div ref={place} className={join(styles.text, className)} />
+}

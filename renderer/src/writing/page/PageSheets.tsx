@@ -1,0 +1,40 @@
+// The white sheets behind a text, with what stands at the head and foot of each.
+import { memo } from 'react'
+import { type DocPageSetup, PAGE_GAP, type PageGeometry, type RunningLine } from '../../../../shared/writing/pageSetup.ts'
+import styles from './DocCanvas.module.css'
+
+interface PageSheetsProps {
+  count: number
+  geometry: PageGeometry
+  page: DocPageSetup
+}
+
+export const PageSheets = memo(function PageSheets({ count, geometry, page }: PageSheetsProps) {
+  const { height, top, bottom, left, right } = geometry
+  const line = (place: RunningLine | undefined, at: number, number: number) =>
+    place && (
+      <div className={styles.running} style={{ top: at, left, right }}>
+        <span>{place.text}</span>
+        {place.showPageNumber && <small>Page {number}</small>}
+      </div>
+    )
+  return (
+    <div className={styles.sheets} aria-hidden="true">
+      {Array.from({ length: count }, (_, index) => {
+        const from = index * (height + PAGE_GAP)
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a page is its number
+          <div key={index} className={styles.sheet} style={{ top: from, height }}>
+            {index > 0 && (
+              <span className={styles.number} style={{ top: -PAGE_GAP, height: PAGE_GAP }}>
+                Page {index + 1}
+              </span>
+            )}
+            {line(page.header, Math.max(6, top / 2 - 7), index + 1)}
+            {line(page.footer, height - Math.max(20, bottom / 2 + 7), index + 1)}
+          </div>
+        )
+      })}
+    </div>
+  )
+})

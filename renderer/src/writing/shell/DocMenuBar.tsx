@@ -1,0 +1,105 @@
+// The menus of a document, from its commands.
+import { useMemo } from 'react'
+import {
+  buildFileMenuItems,
+  commandMenuItem,
+  commandShortMenuItem,
+  type EditorCommand,
+  OfficeMenuBar,
+  type OfficeMenuEntry,
+} from '../../editorKit/index.ts'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
+import { commandOf } from '../session.ts'
+
+interface DocMenuBarProps {
+  commands: ReadonlyMap<string, EditorCommand>
+  documentOps?: DocumentActions | undefined
+}
+
+const SEP: OfficeMenuEntry = { kind: 'sep' }
+
+export function DocMenuBar({ commands, documentOps }: DocMenuBarProps) {
+  const menus = useMemo(() => {
+    const item = (id: string) => commandMenuItem(commandOf(commands, `doc-${id}`, 'DocMenuBar'))
+    const short = (id: string) => commandShortMenuItem(commandOf(commands, `doc-${id}`, 'DocMenuBar'))
+    const submenu = (label: string, icon: string, ...ids: string[]): OfficeMenuEntry => ({
+      kind: 'submenu',
+      label,
+      icon,
+      items: ids.map(short),
+    })
+    const file = buildFileMenuItems(documentOps, 'doc')
+    const own = (command: EditorCommand | undefined) => (command ? [commandMenuItem(command)] : [])
+    const download = submenu('Download', 'download', 'export-docx', 'export-pdf', 'export-html')
+    const align = submenu('Align', 'format_align_left', 'align-left', 'align-center', 'align-right', 'align-justify')
+    return [
+      {
+        id: 'file',
+        label: 'File',
+        build: (): OfficeMenuEntry[] =>
+          file
+            ? [
+                ...own(file.newDocument),
+                ...own(file.makeCopy),
+                SEP,
+                ...own(file.rename),
+                ...own(file.versionHistory),
+                ...own(file.print),
+                download,
+                SEP,
+                ...own(file.moveToTrash),
+              ]
+            : [download],
+      },
+      {
+        id: 'edit',
+        label: 'Edit',
+        build: () => [
+          item('undo'),
+          item('redo'),
+          SEP,
+          item('cut'),
+          item('copy'),
+          item('paste'),
+          SEP,
+          item('select-all'),
+          item('find'),
+          item('find-replace'),
+          SEP,
+          { ...item('save-snippet'), hint: 'Keep it for reuse in any document' },
+        ],
+      },
+      {
+        id: 'view',
+        label: 'View',
+        build: () => [item('page-paged'), item('page-continuous'), SEP, item('outline'), item('comments'), SEP, item('focus')],
+      },
+      {
+        id: 'insert',
+        label: 'Insert',
+        build: () => [
+          ...['insert-image', 'insert-table', 'insert-toc', 'insert-footnote', 'insert-link', 'divider'].map(short),
+          SEP,
+          short('insert-snippet'),
+          short('insert-widget'),
+          ...(file?.meeting ? [SEP, ...own(file.meeting)] : []),
+        ],
+      },
+      {
+        id: 'format',
+        label: 'Format',
+        build: () => [
+          submenu('Text', 'format_bold', 'bold', 'italic', 'underline', 'strike'),
+          submenu('Paragraph styles', 'title', 'paragraph', 'h1', 'h2', 'h3'),
+          align,
+          submenu('Bullets & numbering', 'format_list_bulleted', 'bullets', 'numbers', 'checklist'),
+          SEP,
+          item('clear-format'),
+        ],
+      },
+      { id: 'tools', label: 'Tools', build: () => [item('wordcount'), item('a11y')] },
+      { id: 'help', label: 'Help', build: () => [item('shortcuts')] },
+    ]
+  }, [commands, documentOps])
+  return <OfficeMenuBar menus={menus} testid="doc-menubar" itemTestid="doc-menu" />
+}

@@ -1,0 +1,130 @@
+// Find and replace, above the text it looks through.
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { isValidSearchPattern } from '../../../../shared/findText.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { getSearchPosition } from '../extensions/docSearch.ts'
+import { useDocSession } from '../session.ts'
+import styles from './FindBar.module.css'
+
+export interface FindRequest {
+  withReplace: boolean
+}
+
+interface FindBarProps {
+  /** A new one each time that the user asks for it. */
+  request: FindRequest
+  onClose: () => void
+}
+
+export function FindBar({ request, onClose }: FindBarProps) {
+  const { editor, readOnly } = useDocSession()
+  const field = useRef<HTMLInputElement>(null)
+  const [query, setQuery] = useState(() => {
+    const { from, to } = editor.state.selection
+    const words = editor.state.doc.textBetween(from, to, '\n')
+    return words.length < 100 && !words.includes('\n') ? words : ''
+  })
+  const [replaces, setReplaces] = useState(false)
+  const [replacement, setReplacement] = useState('')
+  const [caseSensitive, setCaseSensitive] = useState(false)
+  const [wholeWord, setWholeWord] = useState(false)
+  const [regex, setRegex] = useState(false)
+  const [position, setPosition] = useState({ count: 0, index: 0 })
+
+  useEffect(() => {
+    field.current?.focus()
+    field.current?.select()
+    if (request.withReplace) setReplaces(true)
+  }, [request])
+  useEffect(
+    () => () => {
+      if (!editor.isDestroyed) editor.commands.clearSearch()
+    },
+    [editor],
+  )
+  useEffect(
+    () => void editor.commands.setSearch(query, { caseSensitive, wholeWord, regex }),
+    [editor, query, caseSensitive, wholeWord, regex],
+  )
+  useEffect(() => {
+    const update = () =>
+      setPosition((before) => {
+        const next = getSearchPosition(editor)
+        return before.count === next.count && before.index === next.index ? before : next
+      })
+    update()
+    editor.on('transaction', update)
+    return () => void editor.off('transaction', update)
+  }, [editor])
+
+  const go = (back: boolean) => (back ? editor.commands.findPrev() : editor.commands.findNext())
+  const replaceOne = () => {
+    editor.commands.replaceCurrent(replacement)
+    if (!go(false)) field.current?.focus()
+  }
+  const replaceAll = () => {
+    editor.commands.replaceAllMatches(replacement)
+    // The button has nothing left to do, and would take the focus along.
+    field.current?.focus()
+  }
+  const close = () => {
+    onClose()
+    editor.commands.focus()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') close()
+    else if (event.key === 'Enter' && event.target === field.current) go(event.shiftKey)
+    else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) replaceOne()
+    else return
+    event.preventDefault()
+  }
+  const isBroken = regex && !!query && !isValidSearchPattern(query, caseSensitive)
+  const { count, index } = position
+  const shown = !query ? '' : isBroken ? 'Not a pattern' : count ? `${index || '–'} of ${count}` : 'Not found'
+  const option = (label: string, icon: string, on: boolean, set: (next: boolean) => void, disabled = false) => (
+    <IconButton icon={icon} label={label} small on={on} disabled={disabled} onClick={() => set(!on)} />
+  )
+  return (
+    <search className={styles.bar} aria-label="Find in this document" data-testid="doc-find" onKeyDown={onKeyDown}>
+      <div>
+        <input
+          ref={field}
+          className="zv-field"
+          aria-label="Find"
+          placeholder="Find"
+          value={query}
+          aria-invalid={isBroken || undefined}
+          onChange={(event) => setQuery(event.target.value)}
+        />
+        <span aria-live="polite">{shown}</span>
+        <IconButton icon="keyboard_arrow_up" label="Previous match" small disabled={!count} onClick={() => go(true)} />
+        <IconButton icon="keyboard_arrow_down" label="Next match" small disabled={!count} onClick={() => go(false)} />
+        {option('Match case', 'match_case', caseSensitive, setCaseSensitive)}
+        {option('Whole words', 'match_word', wholeWord && !regex, setWholeWord, regex)}
+        {option('Regular expression', 'regular_expression', regex, setRegex)}
+        {!readOnly && option('Replace', 'find_replace', replaces, setReplaces)}
+        <IconButton icon="close" label="Close" small onClick={close} />
+      </div>
+      {replaces && !readOnly && (
+        <div>
+          <input
+            className="zv-field"
+            aria-label="Replace with"
+            placeholder="Replace with"
+            value={replacement}
+            onChange={(event) => setReplacement(event.target.value)}
+          />
+          <Button small disabled={!count} onClick={replaceOne}>
+            Replace
+          </Button>
+          <Button small disabled={!count} onClick={replaceAll}>
+            Replace all
+          </Button>
+        </div>
+      )}
+    </search>
+  )
+}

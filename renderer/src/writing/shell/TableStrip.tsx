@@ -1,0 +1,35 @@
+// The tab that stands there while the cursor is in a table.
+import type { ChainedCommands } from '@tiptap/core'
+import { BarButton, BarToggle } from '../../editorKit/index.ts'
+import { useFact } from '../facts.ts'
+import { useDocSession } from '../session.ts'
+import { Rule } from './FormatStrip.tsx'
+
+export function TableStrip() {
+  const { editor } = useDocSession()
+  const repeats = useFact((facts) => facts.headerRepeats)
+  const button = (icon: string, label: string, run: (chain: ChainedCommands) => ChainedCommands) => (
+    <BarButton icon={icon} label={label} onClick={() => run(editor.chain().focus()).run()} />
+  )
+  return (
+    <>
+      {button('add_row_above', 'Add a row above', (chain) => chain.addRowBefore())}
+      {button('add_row_below', 'Add a row below', (chain) => chain.addRowAfter())}
+      {button('add_column_left', 'Add a column at the left', (chain) => chain.addColumnBefore())}
+      {button('add_column_right', 'Add a column at the right', (chain) => chain.addColumnAfter())}
+      <Rule />
+      {button('cell_merge', 'Merge or split the selected cells', (chain) => chain.mergeOrSplit())}
+      {button('toolbar', 'First row is a header', (chain) => chain.toggleHeaderRow())}
+      <BarToggle
+        icon="repeat"
+        label="Repeat the header on every page"
+        pressed={repeats}
+        onChange={(on) => editor.chain().focus().updateAttributes('table', { headerRepeat: on }).run()}
+      />
+      <Rule />
+      <BarButton label="Delete row" onClick={() => editor.chain().focus().deleteRow().run()} />
+      <BarButton label="Delete column" onClick={() => editor.chain().focus().deleteColumn().run()} />
+      <BarButton label="Delete table" testid="doc-delete-table" onClick={() => editor.chain().focus().deleteTable().run()} />
+    </>
+  )
+}

@@ -1,0 +1,129 @@
+// What the commands of a document do beyond changing its text.
+import type { Editor } from '@tiptap/core'
+import { useMemo, useRef } from 'react'
+import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
+import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
+import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
+import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
+import { askAboutText, rewriteText } from './askAssistant.ts'
+import type { DocActions, DocDialog } from './commands.ts'
+import { editLink } from './link.ts'
+import { pasteWords } from './pasteText.ts'
+import { choosePictures, insertPictures, storeEmbedded } from './pictures.ts'
+import type { FindRequest } from './shell/FindBar.tsx'
+import { saveSnippet } from './snippets.ts'
+
+interface DocActionsOptions {
+  editor: Editor
+  title: string
+  page: DocPageSetup
+  setPage: (patch: Partial<DocPageSetup>) => void
+  setPageView: (on: boolean) => void
+  setPane: (change: (now: string | null) => string | null) => void
+  setFind: (request: FindRequest) => void
+  setDialog: (dialog: DocDialog | 'shortcuts') => void
+  setFocusMode: (change: (on: boolean) => boolean) => void
+  setPicker: (picker: 'widget' | 'document' | 'snippet') => void
+}
+
+interface Answer {
+  ok?: boolean
+  error?: string
+  path?: string
+  html?: string
+  page?: unknown
+}
+
+const tell = (text: string, icon = 'info') => showNotice({ text, icon }, 8000)
+
+export function useDocActions(options: DocActionsOptions): DocActions {
+  const latest = useRef(options)
+  latest.current = options
+  return useMemo(() => makeActions(() => latest.current), [])
+}
+
+function makeActions(now: () => DocActionsOptions): DocActions {
+  const togglePane = (id: string) => () => now().setPane((pane) => (pane === id ? null : id))
+
+  /** A cancelled dialog says nothing; a failure says what did not work. */
+  const ask = async (what: string, run: () => Promise<unknown>): Promise<Answer | null> => {
+    try {
+      const answer = ((await run()) ?? {}) as Answer
+      if (answer.error) tell(answer.error, 'warning')
+      return answer.ok === false ? null : answer
+    } catch (error) {
+      console.error(`[docs] could not ${what}`, error)
+      tell(`Could not ${what}.`, 'warning')
+      return null
+    }
+  }
+  const exportAs = (what: string, run: (input: { html: string; title: string; page: DocPageSetup }) => Promise<unknown>) => async () => {
+    const { editor, title, page } = now()
+    const answer = await ask(what, () => run({ html: editorMarkup(editor), title: title || 'document', page }))
+    if (answer?.path) tell(`Saved ${answer.path}`, 'check_circle')
+  }
+
+  return {
+    find: () => now().setFind({ withReplace: false }),
+    findReplace: () => now().setFind({ withReplace: true }),
+    saveSnippet: () => void saveSnippet(now().editor),
+    insertImage: async () => insertPictures(now().editor, await choosePictures()),
+    insertLink: () => void editLink(now().editor),
+    insertSnippet: () => now().setPicker('snippet'),
+    insertWidget: () => now().setPicker('widget'),
+    insertDoc: () => now().setPicker('document'),
+    outline: togglePane('outline'),
+    comments: togglePane('comments'),
+    focusMode: () => now().setFocusMode((on) => !on),
+    setPortrait: () => now().setPage({ orientation: 'portrait' }),
+    setLandscape: () => now().setPage({ orientation: 'landscape' }),
+    draftAi: () => askAboutText(now().editor),
+    rewriteAi: () => rewriteText(now().editor),
+    async importDocx() {
+      const answer = await ask('open the Word file', () => api.office.importDocx())
+      const { editor, setPage } = now()
+      if (!answer?.html || editor.isDestroyed) return
+      editor.view.focus()
+      editor.view.pasteHTML(sanitizeHtml(answer.html))
+      void storeEmbedded(editor)
+      if (answer.page) {
+        const { header, footer, ...page } = normalizePageSetup(answer.page)
+        setPage({ ...page, ...(header && { header }), ...(footer && { footer }) })
+      }
+      tell('Imported. Word styling is approximated, not pixel-perfect.', 'check_circle')
+    },
+    exportDocx: exportAs('save the Word file', (input) => api.office.exportDocx(input)),
+    exportPdf: exportAs('save the PDF', (input) => api.office.exportPdf(input)),
+    exportHtml: exportAs('save the web page', ({ html, title }) => api.exportDoc.html({ html, suggestedName: `${title}.html` })),
+    shortcuts: () => now().setDialog('shortcuts'),
+    paste: () => pasteIntoDoc(now().editor),
+    dialog: (name) => now().setDialog(name),
+    setPageView: (on) => now().setPageView(on),
+  }
+}
+
+/** For the menu, which has no event to read from. */
+export async function pasteIntoDoc(editor: Editor): Promise<void> {
+  if (!editor.isEditable) return
+  let [html, text] = ['', '']
+  const files: File[] = []
+  try {
+    for (const item of await navigator.clipboard.read()) {
+      for (const type of item.types) {
+        if (type === 'text/html') html = await (await item.getType(type)).text()
+        else if (type === 'text/plain') text = await (await item.getType(type)).text()
+        else if (type.startsWith('image/')) files.push(new File([await item.getType(type)], 'Picture', { type }))
+      }
+    }
+  } catch {
+    text = await navigator.clipboard.readText().catch(() => '')
+  }
+  if (editor.isDestroyed) return
+  editor.view.focus()
+  if (html) {
+    editor.view.pasteHTML(sanitizeHtml(html))
+    void storeEmbedded(editor)
+  } else if (text) pasteWords(editor, text)
+  else if (files.length) await insertPictures(editor, files)
+}
