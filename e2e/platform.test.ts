@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ReadyJson } from '../bridge/wire.ts'
-import type { OpenWindow } from '../main/platform/windows.ts'
+import type { OpenWindow } from '../main/platform/openWindow.ts'
 import { type Running, servePlatformPage, startPlatform } from './platformPage.ts'
 
 let closeSources: () => Promise<void>

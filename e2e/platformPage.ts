@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { createServer } from 'vite'
 import type { Platform } from '../main/platform/contract.ts'
 import { createPlatform } from '../main/platform/index.ts'
-import type { OpenWindow } from '../main/platform/windows.ts'
+import type { OpenWindow } from '../main/platform/openWindow.ts'
 
 export interface Running extends Platform {
   window: OpenWindow

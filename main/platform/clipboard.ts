@@ -2,7 +2,7 @@
 // can do, and it also reads where there is no tool.
 import { execFile } from 'node:child_process'
 import type { Clipboard, ClipboardForm } from './contract.ts'
-import type { OpenWindow } from './windows.ts'
+import type { OpenWindow } from './openWindow.ts'
 
 interface Tool {
   program: string

@@ -1,6 +1,6 @@
 // Files between the window and the disk: where a dropped or pasted file really is, and files that can be dragged out.
 import type { Link } from './link.ts'
-import type { OpenWindow } from './windows.ts'
+import type { OpenWindow } from './openWindow.ts'
 
 export function serveFileHandles(link: Link, windows: () => readonly OpenWindow[]): void {
   // The page lays the files out under a name of its own for as long as it waits.

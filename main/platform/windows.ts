@@ -8,6 +8,7 @@ import type { AppWindow, Guest, MenuClick, MenuEntry, Remove, Size, Submenu, Win
 import { offerFiles } from './fileHandles.ts'
 import { editKeys } from './input.ts'
 import type { Link } from './link.ts'
+import type { OpenWindow } from './openWindow.ts'
 import type { Channel } from './pipe.ts'
 import { pageHost, socketPath } from './server.ts'
 import { replaceWord, type Spelling } from './spelling.ts'
@@ -17,14 +18,6 @@ import { holdWidgetFrames } from './widgetFrames.ts'
 
 type Event = Parameters<AppWindow['on']>[0]
 type Leaving = Parameters<Parameters<AppWindow['onLeave']>[0]>[0]
-
-export interface OpenWindow extends AppWindow {
-  readonly targetId: string
-  readonly page: Channel
-  readonly mainFrame: string
-  /** Resolves once the page has saved what it holds; at most `wait` milliseconds later. */
-  flush(wait: number): Promise<void>
-}
 
 interface Surroundings {
   browser: Browser

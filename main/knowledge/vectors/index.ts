@@ -2,7 +2,9 @@
 // installs it here; until then every search goes by words alone.
 export { forgetMeanings } from './kept.ts'
 
-export type MeaningType = 'knowledge' | 'document' | `chunk:${'document' | 'widget' | 'file' | 'chat'}`
+import type { MeaningType } from './kept.ts'
+
+export type { MeaningType }
 
 export interface Meanings {
   /** The cosine of the question and each thing of this type, by id; null when no model answers. Asked again for the same question, it is quick. */

@@ -3,7 +3,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql } from '../../db/statements.ts'
-import type { MeaningType } from './index.ts'
+
+export type MeaningType = 'knowledge' | 'document' | `chunk:${'document' | 'widget' | 'file' | 'chat'}`
 
 export interface Tagged {
   model: string

@@ -1,6 +1,39 @@
 // Elements on a page, as slides and page layout show and edit them.
 
-export { type Point, SlideCanvas } from './canvas/SlideCanvas.tsx'
+export {
+  align,
+  centre,
+  changeTexts,
+  distribute,
+  group,
+  hasMark,
+  nudge,
+  patchElement,
+  reorder,
+  selectAll,
+  styleLines,
+  styleText,
+  textStyleOf,
+  toggleMark,
+  ungroup,
+} from './actions.ts'
+export type { Point } from './canvas/canvasProps.ts'
+export { SlideCanvas } from './canvas/SlideCanvas.tsx'
+export { addPictures, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
+export { acceptDrag, takeDrop } from './drops.ts'
+export type { ElementChanges, ElementHost } from './host.ts'
+export {
+  addCopies,
+  addElement,
+  DEFAULT_SIZES,
+  insertChart,
+  insertDrawn,
+  insertImage,
+  insertTable,
+  placeElement,
+  placeWidget,
+  SAMPLE_CHART_TITLE,
+} from './place.ts'
 export { ElementView } from './view/ElementView.tsx'
 export { SlideView, slideBackground } from './view/SlideView.tsx'
 export type { Hit, Marks } from './view/TextView.tsx'

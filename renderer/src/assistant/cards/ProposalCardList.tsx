@@ -12,21 +12,7 @@ import { applyWords, describeProposal } from './describe.ts'
 import { PlacementOffer } from './PlacementOffer.tsx'
 import { ProposalPreview } from './ProposalPreview.tsx'
 import { jumpToProposalTarget } from './target.ts'
-import { MANUAL_ONLY, type ProposalList, useProposalList } from './useProposalList.ts'
-
-export interface ProposalCardListProps {
-  proposals: readonly ChatProposal[]
-  /** The desk for proposals that name none. */
-  activeTaskId: string | null
-  destinationFolderId?: string | null
-  workItemSource?: { sourceType: string; sourceRef: string | null }
-  /** By proposal id. */
-  appliedProposals?: Readonly<Record<string, AppliedProposal>>
-  onApplied?: (id: string, applied: AppliedProposal) => void
-  /** Dismissed; also called for an applied one when there is no `onApplied`. */
-  onConsume: (id: string) => void
-  onUndo?: (id: string, applied: AppliedProposal) => void
-}
+import { MANUAL_ONLY, type ProposalCardListProps, type ProposalList, useProposalList } from './useProposalList.ts'
 
 const NO_REASON = 'Ombrix gave no reason for this one — worth a look before you apply it.'
 

@@ -1,7 +1,7 @@
 // Applies the cards of one list: one at a time, each click and each batch one step to undo.
 import { useEffect, useRef, useState } from 'react'
 import { mayRunAlone, needsDesk, proposalDeskId } from '../../../../shared/assistant/kinds.ts'
-import type { ChatProposal, ProposalOf } from '../../../../shared/assistant/types.ts'
+import type { AppliedProposal, ChatProposal, ProposalOf } from '../../../../shared/assistant/types.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -11,8 +11,21 @@ import { showDesk } from '../apply/showDesk.ts'
 import { counted, type ProposalApplyContext, type ProposalApplyResult, refused } from '../apply/types.ts'
 import { hasArrived, takeArrival, useAutonomyLevel } from './autonomy.ts'
 import { describeProposal } from './describe.ts'
-import type { ProposalCardListProps } from './ProposalCardList.tsx'
 import { resolveProposalTarget } from './target.ts'
+
+export interface ProposalCardListProps {
+  proposals: readonly ChatProposal[]
+  /** The desk for proposals that name none. */
+  activeTaskId: string | null
+  destinationFolderId?: string | null
+  workItemSource?: { sourceType: string; sourceRef: string | null }
+  /** By proposal id. */
+  appliedProposals?: Readonly<Record<string, AppliedProposal>>
+  onApplied?: (id: string, applied: AppliedProposal) => void
+  /** Dismissed; also called for an applied one when there is no `onApplied`. */
+  onConsume: (id: string) => void
+  onUndo?: (id: string, applied: AppliedProposal) => void
+}
 
 export const MANUAL_ONLY = 'Ombrix only suggests here: nothing can be applied from its cards. You can change that under “Agents”.'
 const FAILURE_SHOWS = 6000

@@ -22,7 +22,12 @@ import {
   without,
 } from './chatState.ts'
 import { useAssistantPanelStore } from './panelStore.ts'
-import type { LiveTurn } from './turn.ts'
+
+/** The thread of a running turn. It changes its key when its conversation gets stored. */
+export interface LiveTurn {
+  key: string
+  stopped?: boolean
+}
 
 const WEB_SEARCH_KEY = 'zv.assistant.webSearch'
 export const preferredWebSearch = () => readStored(WEB_SEARCH_KEY) === true

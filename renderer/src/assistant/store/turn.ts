@@ -16,7 +16,7 @@ import {
   type SetChat,
   without,
 } from './chatState.ts'
-import { type Creation, keepApplied } from './conversations.ts'
+import { type Creation, keepApplied, type LiveTurn } from './conversations.ts'
 import { packDeskContext } from './deskContext.ts'
 import { speakAnswer } from './speech.ts'
 
@@ -41,12 +41,6 @@ const newTrace = (): TurnTrace => ({
   activity: null,
   error: null,
 })
-
-/** The thread of a running turn. It changes its key when its conversation gets stored. */
-export interface LiveTurn {
-  key: string
-  stopped?: boolean
-}
 
 export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pick<ChatState, 'send' | 'cancelSend'> {
   const turns = new Set<LiveTurn>()

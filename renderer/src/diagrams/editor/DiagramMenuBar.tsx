@@ -7,6 +7,7 @@ import {
   buildFileMenuItems,
   commandMenuItem,
   type EditorCommand,
+  MENU_LINE,
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
@@ -37,14 +38,6 @@ const LAYOUTS: readonly (readonly [string, LayoutAlgorithm, LayoutDirection])[] 
   ['Organic', 'organic', 'TB'],
   ['Grid', 'grid', 'TB'],
 ]
-
-const SEP: OfficeMenuEntry = { kind: 'sep' }
-/** No line at an end, none beside another. */
-const tidy = (entries: readonly OfficeMenuEntry[]): OfficeMenuEntry[] =>
-  entries.filter(({ kind }, index, all) => {
-    const next = all[index + 1]
-    return kind !== 'sep' || (next !== undefined && next.kind !== 'sep' && all.slice(0, index).some((before) => before.kind !== 'sep'))
-  })
 
 interface DiagramMenuBarProps {
   context: DiagramContext
@@ -93,10 +86,10 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
         () => [
           ...own(file?.newDocument),
           ...own(file?.makeCopy),
-          SEP,
+          MENU_LINE,
           ...own(file?.rename),
           ...own(file?.versionHistory),
-          SEP,
+          MENU_LINE,
           ...own(file?.print),
           submenu(
             'Import',
@@ -115,7 +108,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
             text('draw.io (.drawio), all pages', 'drawio'),
             text('OmbrixDiagrams JSON', 'json'),
           ]),
-          SEP,
+          MENU_LINE,
           ...own(file?.moveToTrash),
         ],
       ],
@@ -124,11 +117,11 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
         'Edit',
         () => [
           ...items('undo', 'redo'),
-          SEP,
+          MENU_LINE,
           ...items('cut', 'copy', 'paste', 'duplicate', 'delete'),
-          SEP,
+          MENU_LINE,
           ...items('select-all', 'find', 'find-replace'),
-          SEP,
+          MENU_LINE,
           ...items('copy-style', 'paste-style'),
         ],
       ],
@@ -137,11 +130,11 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
         'View',
         () => [
           ...items('fit', 'zoom-selection', 'zoom-in', 'zoom-out', 'actual-size'),
-          SEP,
+          MENU_LINE,
           panel('library', 'Shape library', 'category'),
           panel('layers', 'Layers', 'layers'),
           plain('Ribbon', () => latest.ribbon.toggle(), { icon: 'view_day', active: latest.ribbon.shown }),
-          SEP,
+          MENU_LINE,
           ...items('grid', 'snap', 'guides', 'line-jumps', 'minimap'),
         ],
       ],
@@ -150,21 +143,21 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
         'Insert',
         () => [
           ...COMMON_SHAPES.flatMap((id) => like('insert-shape', getShape(id).label, () => addShape(session, id))),
-          SEP,
+          MENU_LINE,
           ...SHAPE_CATEGORIES.flatMap((category) => {
             const shapes = shapesInCategory(category)
             const entries = shapes.flatMap(({ id, label }) => like('insert-shape', label, () => addShape(session, id)))
             return entries.length ? [submenu(`${category} shapes`, 'category', entries)] : []
           }),
-          SEP,
+          MENU_LINE,
           ...items('insert-text', 'insert-table', 'insert-sticky', 'insert-swimlane', 'insert-image'),
-          SEP,
+          MENU_LINE,
           ...items('insert-from-table', 'insert-template', 'insert-mermaid', 'ai-diagram'),
-          SEP,
+          MENU_LINE,
           ...items('new-page'),
-          SEP,
+          MENU_LINE,
           ...items('insert-widget'),
-          SEP,
+          MENU_LINE,
           ...own(file?.meeting),
         ],
       ],
@@ -176,10 +169,10 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
           const showAll = items('show-hidden').map((item) => (hidden ? { ...item, label: `${item.label} (${hidden})` } : item))
           return [
             ...items('front', 'forward', 'backward', 'back'),
-            SEP,
+            MENU_LINE,
             ...items('group', 'ungroup', 'lock', 'hide'),
             ...showAll,
-            SEP,
+            MENU_LINE,
             submenu(
               'Align',
               'align_horizontal_left',
@@ -190,7 +183,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
               ...like('distribute', 'Vertically', () => distribute(session, 'v')),
             ]),
             submenu('Rotate & flip', 'rotate_right', items('rotate-right', 'rotate-left', 'flip-h', 'flip-v')),
-            SEP,
+            MENU_LINE,
             ...items('tidy'),
             submenu(
               'Auto layout',
@@ -204,7 +197,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
     ]
     const open = (build: () => OfficeMenuEntry[]) => () => {
       session.settle()
-      return tidy(build())
+      return build()
     }
     return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: open(build) }))
   }, [context, doc, ribbon.shown])

@@ -1,12 +1,11 @@
 // The frame of the diagram editor: bar, rail, floating panels, the canvas, and the pages below it.
-import { memo, type ReactNode, useMemo, useState } from 'react'
-import { FloatingPanel, OfficeShellLayout, RibbonBar, SidePaneTabs, ToolRail, useOfficeChromePrefs } from '../../editorKit/index.ts'
+import { memo, type ReactNode, useMemo } from 'react'
+import { EditorPanels, OfficeShellLayout, RibbonBar, SidePaneTabs, ToolRail, useOfficeChromePrefs } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
-import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { DiagramAiPanel } from '../dialogs/DiagramAiPanel.tsx'
 import { DIAGRAM_PANELS } from '../panels/index.ts'
-import { CommandButton } from '../ribbon/controls.tsx'
+import { DiagramCommand } from '../ribbon/controls.tsx'
 import { DIAGRAM_TABS } from '../ribbon/tabs.tsx'
 import type { DiagramContext } from './context.ts'
 import { DiagramMenuBar } from './DiagramMenuBar.tsx'
@@ -15,7 +14,6 @@ import { buildDiagramRailItems } from './railItems.ts'
 import { useDiagram, useDiagramAtRest } from './session.ts'
 
 const FIRST_PICKS = { shapes: 'shape:process' }
-const PINNED = 'ombrix.diagram.pinnedPanels'
 
 interface DiagramShellProps {
   context: DiagramContext
@@ -80,8 +78,8 @@ const DiagramBar = memo(function DiagramBar({ context, documentOps, title, prefs
       }
       pinnedStart={
         <>
-          <CommandButton id="undo" context={context} />
-          <CommandButton id="redo" context={context} />
+          <DiagramCommand id="undo" context={context} />
+          <DiagramCommand id="redo" context={context} />
         </>
       }
       testid="diagram-ribbon"
@@ -116,41 +114,17 @@ function DiagramRail({ context, lastUsed, onFlyoutPick }: DiagramRailProps) {
   )
 }
 
-const readPinned = (): readonly string[] => {
-  const stored = readStored(PINNED)
-  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
-}
-
 function DiagramPanels({ context }: { context: DiagramContext }) {
   const { session } = context
   const open = useDiagram((state) => state.panels)
-  const [pinned, setPinned] = useState(readPinned)
-  const pin = (id: string, on: boolean) => {
-    const next = on ? [...pinned.filter((one) => one !== id), id] : pinned.filter((one) => one !== id)
-    setPinned(next)
-    writeStored(PINNED, next)
-  }
-  return open.map((id) => {
+  const panels = open.flatMap((id) => {
     const panel = DIAGRAM_PANELS.find((one) => one.id === id)
-    if (!panel) return null
+    if (!panel) return []
     const { title, icon, width, Body } = panel
-    return (
-      <FloatingPanel
-        key={id}
-        {...{ id, title, icon }}
-        {...(width && { width })}
-        pinnable
-        open
-        pinned={pinned.includes(id)}
-        onPinnedChange={(on) => pin(id, on)}
-        onClose={() => session.state.panels.includes(id) && session.togglePanel(id)}
-        returnFocus={() => session.focus()}
-        // What it adds lands on the canvas, so the canvas does not close it.
-        ignoreOutside={() => (id === 'library' && session.camera.element ? [session.camera.element] : [])}
-        testid={`diagram-panel-${id}`}
-      >
-        <Body context={context} />
-      </FloatingPanel>
-    )
+    // What the library adds lands on the canvas, so the canvas does not close it.
+    const ignoreOutside = () => (id === 'library' && session.camera.element ? [session.camera.element] : [])
+    return { id, title, icon, ...(width && { width }), pinnable: true, ignoreOutside, body: <Body context={context} /> }
   })
+  const close = (id: string) => void (session.state.panels.includes(id) && session.togglePanel(id))
+  return <EditorPanels app="diagram" panels={panels} onClose={close} returnFocus={() => session.focus()} />
 }

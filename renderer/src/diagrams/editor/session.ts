@@ -4,18 +4,23 @@ import { createContext, useContext, useRef } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagrams/pages.ts'
-import type { MapBody, MapEdge, MapSettings, MapViewport } from '../../../../shared/diagrams/types.ts'
+import type { MapBody, MapEdge, MapNode, MapSettings, MapViewport } from '../../../../shared/diagrams/types.ts'
+import { EditHistory } from '../../editorKit/index.ts'
 import { DiagramCamera } from '../canvas/camera.ts'
-import type { DiagramView } from '../canvas/view.ts'
 import { type DiagramGraph, type DiagramSelection, NOTHING } from '../graph/graph.ts'
 import type { GuideLine } from '../graph/guides.ts'
-import { DiagramHistory } from '../graph/history.ts'
 
 /** "select", "pan", "text", or "shape:" with the id of a shape. */
 export type DiagramTool = string
 
 /** A shape's label, a line's label, or a cell of a table. */
 export type Editing = { node: string; cell?: readonly [row: number, column: number] } | { edge: string }
+
+/** What the session asks of the canvas. */
+export interface OpenCanvas {
+  fit(): void
+  shownAs: (node: MapNode) => MapNode
+}
 
 export interface OpenDialog {
   id: string
@@ -66,9 +71,9 @@ export class DiagramSession {
   /** Writes what is being typed. */
   commitTyping: (() => void) | null = null
   /** While the canvas is there. */
-  view: DiagramView | null = null
+  view: OpenCanvas | null = null
   readonly #onChange: (body: MapBody) => void
-  readonly #history = new DiagramHistory<Step>({}, (a, b) => a.body === b.body)
+  readonly #history = new EditHistory<Step>({ pause: 700, isSame: (a, b) => a.body === b.body })
   #statusTimer: ReturnType<typeof setTimeout> | undefined
   /** Where each page was left. */
   readonly #views = new Map<string, MapViewport>()

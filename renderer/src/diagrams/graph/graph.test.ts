@@ -13,7 +13,6 @@ import {
   selectionOf,
 } from './graph.ts'
 import { computeSnapGuides } from './guides.ts'
-import { DiagramHistory } from './history.ts'
 
 const node = (id: string, more: Partial<MapNode> = {}): MapNode => ({
   id,
@@ -132,26 +131,4 @@ test('a moving shape is taken to the nearest line or gap', () => {
       { kind: 'gap', to: 180 },
     ],
   })
-})
-
-test('any run of changes, undone and redone, gives the same bodies', () => {
-  const history = new DiagramHistory<{ at: number }>()
-  const states = [0, 1, 2, 3].map((at) => ({ at }))
-  for (const state of states.slice(0, 3)) history.record(state, undefined, 0)
-  let now = states[3] as { at: number }
-  const back: number[] = []
-  while (history.canUndo) {
-    now = history.undo(now) ?? now
-    back.push(now.at)
-  }
-  expect(back).toEqual([2, 1, 0])
-  while (history.canRedo) now = history.redo(now) ?? now
-  expect(now).toBe(states[3])
-
-  const typed = new DiagramHistory<number>()
-  const times = [0, 500, 1000, 1600, 2400]
-  expect(times.map((time, at) => typed.record(at, 'cell:a', time))).toEqual([true, false, false, false, true])
-  const short = new DiagramHistory<number>({ limit: 2 })
-  for (const state of [1, 2, 3]) short.record(state)
-  expect(short.past).toEqual([2, 3])
 })

@@ -11,11 +11,10 @@ import {
   BarGroup,
   BarNumberInput,
   BarToggle,
-  commandShortcut,
+  CommandButton,
+  commandState,
   FontPicker,
   fontName,
-  isOn,
-  runCommand,
 } from '../../editorKit/index.ts'
 import { align, distribute, layout } from '../actions/arrange.ts'
 import { setEdges, setStyle } from '../actions/shapes.ts'
@@ -25,24 +24,10 @@ import { ALIGNMENTS } from '../editor/DiagramMenuBar.tsx'
 import { useDiagramAtRest } from '../editor/session.ts'
 import { commonValue, useChosen } from './chosen.ts'
 
-export function CommandButton({ id, context, showLabel }: { id: string; context: DiagramContext; showLabel?: boolean }) {
+export function DiagramCommand({ id, context, showLabel }: { id: string; context: DiagramContext; showLabel?: boolean }) {
   const command = context.commands.get(`dg-${id}`)
-  const state = useDiagramAtRest(() => (command ? `${isOn(command)} ${command.label} ${command.icon} ${command.checked?.()}` : ''))
-  if (!command || !state) return null
-  const on = isOn(command)
-  const shortcut = commandShortcut(command)
-  const reason = on ? undefined : command.reason?.()
-  const shared = {
-    label: command.label,
-    ...(command.icon && { icon: command.icon }),
-    ...(shortcut && { shortcut }),
-    ...(!on && { disabled: true }),
-    ...(reason && { disabledReason: reason }),
-    ...(showLabel && { showLabel }),
-    testid: `diagram-bar-${id}`,
-  }
-  if (command.checked) return <BarToggle {...shared} pressed={command.checked()} onChange={() => runCommand(command)} />
-  return <BarButton {...shared} onClick={() => runCommand(command)} />
+  useDiagramAtRest(() => commandState(command))
+  return command && <CommandButton command={command} testid={`diagram-bar-${id}`} showLabel={showLabel} />
 }
 
 const THEME_FONTS = [...new Map(THEMES.map(({ fontFamily }) => [fontFamily, fontName(fontFamily)]))].map(([value, label]) => ({
@@ -79,7 +64,7 @@ export function TextStyleGroup({ context, compact = false }: { context: DiagramC
         onChange={(size) => setStyle(session, { fontSize: size })}
       />
       {(['bold', 'italic', 'underline'] as const).map((id) => (
-        <CommandButton key={id} id={id} context={context} />
+        <DiagramCommand key={id} id={id} context={context} />
       ))}
       {!compact && (
         <BarToggle

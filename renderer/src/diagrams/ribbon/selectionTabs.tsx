@@ -7,7 +7,7 @@ import { pickImage } from '../actions/interchange.ts'
 import { setEdges, setNode, setNodes, setStyle } from '../actions/shapes.ts'
 import type { DiagramContext } from '../editor/context.ts'
 import { commonValue, useChosen } from './chosen.ts'
-import { ArrowKindPicker, CommandButton, RoutingGroup } from './controls.tsx'
+import { ArrowKindPicker, DiagramCommand, RoutingGroup } from './controls.tsx'
 import styles from './ribbon.module.css'
 
 interface TabProps {
@@ -159,8 +159,8 @@ export function ShapeTab({ context }: TabProps) {
         pressed={resolved.length > 0 && resolved.every((style) => style.shadow)}
         onChange={(on) => setStyle(session, { shadow: on || undefined })}
       />
-      <CommandButton id="copy-style" context={context} />
-      <CommandButton id="paste-style" context={context} />
+      <DiagramCommand id="copy-style" context={context} />
+      <DiagramCommand id="paste-style" context={context} />
       <BarButton icon="format_clear" label="Reset style" onClick={() => setNodes(session, { style: undefined })} />
       <BarDialogButton icon="emoji_symbols" label="Icon" controls="shell-panel-icon" onOpen={() => openPanel(context, 'icon')} />
       {only && special === 'image' && (
@@ -264,7 +264,7 @@ export function LineTab({ context }: TabProps) {
         label="Reset route"
         onClick={() => setEdges(session, { waypoints: undefined, sourceHandle: undefined, targetHandle: undefined })}
       />
-      <CommandButton id="lock" context={context} />
+      <DiagramCommand id="lock" context={context} />
     </>
   )
 }

@@ -21,7 +21,7 @@ import type { DiagramContext } from '../editor/context.ts'
 import { ALIGNMENTS, COMMON_SHAPES } from '../editor/DiagramMenuBar.tsx'
 import { pageOf, useDiagramAtRest } from '../editor/session.ts'
 import { commonValue, useChosen } from './chosen.ts'
-import { AlignDistributeGroup, ArrowKindPicker, CommandButton, LayoutMenu, RoutingGroup, TextStyleGroup } from './controls.tsx'
+import { AlignDistributeGroup, ArrowKindPicker, DiagramCommand, LayoutMenu, RoutingGroup, TextStyleGroup } from './controls.tsx'
 import styles from './ribbon.module.css'
 import { DataTab, LineTab, openPanel, ShapeColour, ShapeTab } from './selectionTabs.tsx'
 
@@ -74,9 +74,9 @@ function FormatTab({ context }: TabProps) {
       )}
       {!first && !edges.length && <span className={styles.hint}>Select a shape or line to format it</span>}
       <hr />
-      <CommandButton id="front" context={context} />
-      <CommandButton id="back" context={context} />
-      <CommandButton id="group" context={context} />
+      <DiagramCommand id="front" context={context} />
+      <DiagramCommand id="back" context={context} />
+      <DiagramCommand id="group" context={context} />
       <BarDropdownMenu
         icon="align_horizontal_left"
         label="Align and distribute"
@@ -88,7 +88,7 @@ function FormatTab({ context }: TabProps) {
           { label: 'Distribute vertically', icon: 'vertical_distribute', run: () => distribute(session, 'v') },
         ]}
       />
-      <CommandButton id="tidy" context={context} />
+      <DiagramCommand id="tidy" context={context} />
       <LayoutMenu context={context} />
     </>
   )
@@ -111,7 +111,7 @@ function InsertTab({ context }: TabProps) {
         ]}
       />
       {['insert-text', 'insert-table', 'insert-sticky', 'insert-swimlane', 'insert-image'].map((id) => (
-        <CommandButton key={id} id={id} context={context} showLabel />
+        <DiagramCommand key={id} id={id} context={context} showLabel />
       ))}
       <hr />
       {['insert-template', 'insert-from-table', 'insert-widget', 'insert-mermaid', 'ai-diagram'].map((id) => {
@@ -127,7 +127,7 @@ function InsertTab({ context }: TabProps) {
         )
       })}
       <hr />
-      <CommandButton id="new-page" context={context} showLabel />
+      <DiagramCommand id="new-page" context={context} showLabel />
     </>
   )
 }
@@ -181,11 +181,11 @@ function ArrangeTab({ context }: TabProps) {
       <BarButton icon="swap_vert" label="Flip vertically" {...off} onClick={() => flip(session, 'y')} />
       <hr />
       {['front', 'forward', 'backward', 'back'].map((id) => (
-        <CommandButton key={id} id={id} context={context} />
+        <DiagramCommand key={id} id={id} context={context} />
       ))}
       <hr />
       {['group', 'ungroup', 'lock', 'hide'].map((id) => (
-        <CommandButton key={id} id={id} context={context} />
+        <DiagramCommand key={id} id={id} context={context} />
       ))}
       <BarButton
         icon="visibility"
@@ -208,7 +208,7 @@ function ArrangeTab({ context }: TabProps) {
         ]}
       />
       <hr />
-      <CommandButton id="tidy" context={context} />
+      <DiagramCommand id="tidy" context={context} />
       <LayoutMenu context={context} />
     </>
   )
@@ -255,7 +255,7 @@ function PageTab({ context }: TabProps) {
         value={background}
         onChange={(next) => setSettings(session, { background: next }, 'background')}
       />
-      <CommandButton id="grid" context={context} />
+      <DiagramCommand id="grid" context={context} />
       <BarNumberInput
         label="Grid size"
         value={settings.gridSize ?? 16}
@@ -266,7 +266,7 @@ function PageTab({ context }: TabProps) {
         onChange={(size) => setSettings(session, { gridSize: size === 16 ? undefined : size })}
       />
       {['snap', 'guides', 'minimap'].map((id) => (
-        <CommandButton key={id} id={id} context={context} />
+        <DiagramCommand key={id} id={id} context={context} />
       ))}
       <hr />
       <span className={styles.letter}>New lines</span>
@@ -281,7 +281,7 @@ function PageTab({ context }: TabProps) {
         value={settings.defaultEndArrow ?? 'arrow'}
         onChange={(kind) => setSettings(session, { defaultEndArrow: kind === 'arrow' ? undefined : kind })}
       />
-      <CommandButton id="line-jumps" context={context} />
+      <DiagramCommand id="line-jumps" context={context} />
       <hr />
       <span className={styles.hint}>{counts}</span>
     </>

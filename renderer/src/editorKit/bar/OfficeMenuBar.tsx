@@ -4,6 +4,7 @@ import { join } from '../../lib/kit/join.ts'
 import { keepFocus } from './barState.ts'
 import { answerMenuKeys } from './menuKeys.ts'
 import { type MenuPosition, moveByKey, stepTo } from './menuMoves.ts'
+import { withoutLooseLines } from './menuRows.ts'
 import styles from './OfficeMenuBar.module.css'
 import { OfficeMenuList } from './OfficeMenuList.tsx'
 import type { OfficeMenu, OfficeMenuEntry } from './types.ts'
@@ -31,7 +32,7 @@ export function OfficeMenuBar({ menus, testid, itemTestid = testid }: OfficeMenu
   const close = useCallback(() => setOpened(null), [])
   const open = useCallback((menu: OfficeMenu | undefined, byKey = false) => {
     if (!menu) return
-    const entries = menu.build()
+    const entries = withoutLooseLines(menu.build())
     setOpened({ id: menu.id, entries, at: byKey ? { row: stepTo(entries, -1, 1), inner: null } : NOWHERE })
   }, [])
 

@@ -1,68 +1,14 @@
 // The surface on which elements are edited. It keeps nothing of the slide: every change goes back to whoever shows it.
 import { type ReactNode, type PointerEvent as ReactPointerEvent, useLayoutEffect, useRef, useState } from 'react'
-import { boxOf, type Ends, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
+import { boxOf, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
-import {
-  type Box,
-  type LineElement,
-  SLIDE_H,
-  SLIDE_W,
-  type Slide,
-  type SlideElement,
-  type SlideTheme,
-  type TextElement,
-} from '../../../../shared/slides/types.ts'
+import { type Box, type LineElement, SLIDE_H, SLIDE_W, type SlideElement, type TextElement } from '../../../../shared/slides/types.ts'
 import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
 import { slideBackground, useSlideFonts } from '../view/SlideView.tsx'
 import type { Marks } from '../view/TextView.tsx'
+import { HANDLES, type Handle, type SlideCanvasProps } from './canvasProps.ts'
 import { startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
 import styles from './SlideCanvas.module.css'
-import type { SnapLines } from './snap.ts'
-
-export interface Point {
-  x: number
-  y: number
-}
-export interface Placing {
-  kind: string
-  defaultW: number
-  defaultH: number
-}
-export interface SlideCanvasProps {
-  slide: Slide
-  theme: SlideTheme
-  /** Of the surface, in style lengths. */
-  width: number
-  logicalW?: number
-  logicalH?: number
-  selectedIds: ReadonlySet<string>
-  /** The text whose words are being changed. */
-  editing: string | null
-  onEditing: (id: string | null) => void
-  onSelect: (id: string | null, additive: boolean) => void
-  onSelectMany: (ids: readonly string[]) => void
-  onUpdateElement: (id: string, box: Partial<Box>) => void
-  /** Without it lines keep their ends. */
-  onMoveLine?: (id: string, ends: Ends) => void
-  onMoveMany: (ids: readonly string[], dx: number, dy: number) => void
-  /** Only when the text has changed. */
-  onSetText: (id: string, text: string) => void
-  marksFor?: (element: SlideElement) => Marks | undefined
-  /** Drawn beneath, and never reached. */
-  underlay?: readonly SlideElement[]
-  extraSnap?: Partial<SnapLines>
-  lockedIds?: ReadonlySet<string>
-  overlay?: ReactNode
-  /** True when the host edits this text itself. */
-  onEditRequest?: (element: TextElement, at: Point) => boolean
-  placing?: Placing | null
-  /** The ends only when they were drawn. */
-  onPlace?: (kind: string, box: Box, ends?: Ends) => void
-  embedsInteractive?: boolean
-  /** What a work widget on the slide may do there. */
-  embedActions?: (element: SlideElement) => Pick<ElementViewProps, 'onDisplayChange' | 'onRemove'>
-  readOnly?: boolean
-}
 
 const NOTHING_LOCKED: ReadonlySet<string> = new Set()
 const isAdditive = (event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }) => event.shiftKey || event.ctrlKey || event.metaKey
@@ -257,9 +203,6 @@ function atOrigin(element: SlideElement): SlideElement {
   origins.set(element, moved)
   return moved
 }
-
-export const HANDLES = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
-export type Handle = (typeof HANDLES)[number]
 
 interface HandlesProps {
   element: SlideElement

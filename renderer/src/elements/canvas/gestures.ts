@@ -2,7 +2,7 @@
 import type { RefObject } from 'react'
 import { boxOf, type Ends, endsOf, resizeElement } from '../../../../shared/slides/arrange.ts'
 import type { Box, LineElement, SlideElement } from '../../../../shared/slides/types.ts'
-import type { Handle, Point, SlideCanvasProps } from './SlideCanvas.tsx'
+import type { Handle, Point, SlideCanvasProps } from './canvasProps.ts'
 import { SNAP_DISTANCE, snapBox, snapLinesOf, snapTo } from './snap.ts'
 
 export type ToLogical = (at: { clientX: number; clientY: number }) => Point

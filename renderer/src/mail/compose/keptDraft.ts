@@ -1,7 +1,11 @@
 // What was written and not sent is there again after a restart.
 import { isObject } from '../../../../shared/records/common.ts'
+import type { OutgoingMail } from '../../../../shared/records/mail.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
-import type { ComposeDraft } from '../store/mailStore.ts'
+
+/** The fields of the compose dialog as they stand. */
+export type WrittenMail = Record<'to' | 'cc' | 'bcc' | 'subject' | 'text', string>
+export type ComposeDraft = Partial<OutgoingMail> & { aiDrafted?: boolean; written?: WrittenMail }
 
 const DRAFT_KEY = 'zv.mail.draft'
 

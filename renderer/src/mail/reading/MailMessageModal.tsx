@@ -10,9 +10,10 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../../lib/stores/mailModal.ts'
 import { splitAddresses } from '../compose/addresses.ts'
+import type { ComposeDraft } from '../compose/keptDraft.ts'
 import { tellNotSent, tellRefused } from '../compose/outcome.ts'
 import { fullMailDate } from '../dates.ts'
-import { type ComposeDraft, replyTo } from '../store/mailStore.ts'
+import { replyTo } from '../store/mailStore.ts'
 import styles from './modal.module.css'
 
 type Loaded = { message: MailMessage; trail: ThreadMessage[]; own: string } | { error: string } | null

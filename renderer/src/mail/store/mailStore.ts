@@ -10,12 +10,9 @@ import type {
 } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
-import { forgetDraft, keepDraft, keptDraft } from '../compose/keptDraft.ts'
+import { type ComposeDraft, forgetDraft, keepDraft, keptDraft, type WrittenMail } from '../compose/keptDraft.ts'
 import { collectThreadTrail } from './threads.ts'
 
-/** The fields of the compose dialog as they stand. */
-export type WrittenMail = Record<'to' | 'cc' | 'bcc' | 'subject' | 'text', string>
-export type ComposeDraft = Partial<OutgoingMail> & { aiDrafted?: boolean; written?: WrittenMail }
 type Done = { ok: true } | { ok: false; error: string }
 
 interface MailState {

@@ -1,6 +1,5 @@
 // The model that runs on this computer: which one, whether it is here, and what it may do.
 import { useEffect, useState } from 'react'
-import type { LocalAiStatus } from '../../../../shared/ai/status.ts'
 import { useLocalEngineStore } from '../../aiRuntime/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -9,15 +8,9 @@ import { gigabytes } from '../panel/format.ts'
 import { Note, ToggleRow } from '../panel/pieces.tsx'
 import styles from './Ai.module.css'
 import { Coverage } from './Coverage.tsx'
-import type { Guard } from './onDevice.block.tsx'
-import { TierCard } from './TierCard.tsx'
+import { type OnDeviceProps, TierCard } from './TierCard.tsx'
 import { errorText } from './words.ts'
 
-export interface OnDeviceProps {
-  status: LocalAiStatus
-  busy: boolean
-  guard: Guard
-}
 /** Of the small model for search by meaning, which comes with the first model. */
 const SEARCH_MODEL_BYTES = 146_146_432
 

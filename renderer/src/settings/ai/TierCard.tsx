@@ -1,6 +1,6 @@
 // One model for this device: its size, whether the computer can run it, and its download.
 import { useEffect, useState } from 'react'
-import type { LocalModelTierStatus, ModelDownloadProgress } from '../../../../shared/ai/status.ts'
+import type { LocalAiStatus, LocalModelTierStatus, ModelDownloadProgress } from '../../../../shared/ai/status.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Radio } from '../../lib/kit/Check.tsx'
@@ -9,7 +9,13 @@ import { Progress } from '../../lib/kit/Progress.tsx'
 import { gigabytes } from '../panel/format.ts'
 import { Note } from '../panel/pieces.tsx'
 import styles from './Ai.module.css'
-import type { OnDeviceProps } from './OnDeviceModel.tsx'
+
+export type Guard = (action: () => Promise<{ ok: boolean; error?: string }>, done?: string) => Promise<void>
+export interface OnDeviceProps {
+  status: LocalAiStatus
+  busy: boolean
+  guard: Guard
+}
 
 /** Left free on the disk beside the model. */
 const SPARE_BYTES = 1e9

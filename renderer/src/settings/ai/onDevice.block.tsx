@@ -7,9 +7,8 @@ import { Note } from '../panel/pieces.tsx'
 import styles from './Ai.module.css'
 import { FeatureRoutes } from './FeatureRoutes.tsx'
 import { OnDeviceModel } from './OnDeviceModel.tsx'
+import type { Guard } from './TierCard.tsx'
 import { errorText } from './words.ts'
-
-export type Guard = (action: () => Promise<{ ok: boolean; error?: string }>, done?: string) => Promise<void>
 
 function OnDeviceSettings() {
   const status = useLocalAiStatusStore((state) => state.status)

@@ -9,12 +9,8 @@ import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { plural, relativeAge } from '../panel/format.ts'
 import { Buttons, Group, Note } from '../panel/pieces.tsx'
 import styles from './Backup.module.css'
-import { exported, imported } from './outcome.ts'
+import { exported, imported, type Outcome } from './outcome.ts'
 
-export interface Outcome {
-  tone: 'good' | 'bad'
-  text: string
-}
 const bad = (text: string): Outcome => ({ tone: 'bad', text })
 
 const NOT_AVAILABLE = 'This is not available in this version.'

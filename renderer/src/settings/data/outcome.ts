@@ -1,6 +1,10 @@
 // What a readable export or import came to, in one sentence.
 import { isObject } from '../../../../shared/records/common.ts'
-import type { Outcome } from './backup.block.tsx'
+
+export interface Outcome {
+  tone: 'good' | 'bad'
+  text: string
+}
 
 const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 const text = (value: unknown) => (typeof value === 'string' ? value : '')

@@ -1,14 +1,14 @@
 // The strip of the Home tab. Each control watches only what it shows of the active cell.
 import { NUMBER_FORMAT_PRESETS } from '../../../../shared/sheets/presets.ts'
 import {
-  BarButton,
   BarColorSwatch,
   BarGroup,
   BarSelect,
   BarToggle,
+  CommandButton,
   commandShortcut,
+  commandState,
   FontPicker,
-  isOn,
   runCommand,
 } from '../../editorKit/index.ts'
 import { activeFormatOf } from './actions.ts'
@@ -43,25 +43,13 @@ function CommandToggle({ id, context }: { id: string; context: SheetContext }) {
   )
 }
 
-export function CommandButton({ id, context, showLabel }: { id: string; context: SheetContext; showLabel?: boolean }) {
+export function SheetCommand({ id, context, showLabel }: { id: string; context: SheetContext; showLabel?: boolean }) {
   const command = context.commands.get(`sheet-${id}`)
-  const on = useSheet(() => (command ? isOn(command) : false))
+  useSheet(() => commandState(command))
   if (!command) return null
-  const shortcut = commandShortcut(command)
-  const reason = on ? undefined : command.reason?.()
   const tip = command.barLabel ?? command.label
-  return (
-    <BarButton
-      icon={command.icon ?? 'check'}
-      label={showLabel ? `${command.shortLabel ?? command.label} — ${tip}` : tip}
-      {...(shortcut && { shortcut })}
-      {...(showLabel && { showLabel })}
-      {...(!on && { disabled: true })}
-      {...(reason && { disabledReason: reason })}
-      testid={`sheet-bar-${id}`}
-      onClick={() => runCommand(command)}
-    />
-  )
+  const label = showLabel ? `${command.shortLabel ?? command.label} — ${tip}` : tip
+  return <CommandButton command={command} label={label} testid={`sheet-bar-${id}`} showLabel={showLabel} />
 }
 
 export function SheetFormatBar(context: SheetContext) {
@@ -119,7 +107,7 @@ export function SheetFormatBar(context: SheetContext) {
         }}
       />
       <hr />
-      <CommandButton id="clear-format" context={context} />
+      <SheetCommand id="clear-format" context={context} />
     </>
   )
 }

@@ -5,6 +5,7 @@ import {
   commandMenuItem,
   commandShortMenuItem,
   type EditorCommand,
+  MENU_LINE,
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
@@ -16,15 +17,6 @@ interface SheetMenuBarProps {
   commands: ReadonlyMap<string, EditorCommand>
   doc?: DocumentActions | undefined
 }
-
-const SEP: OfficeMenuEntry = { kind: 'sep' }
-
-/** No line at an end, none beside another. */
-const tidy = (entries: readonly OfficeMenuEntry[]): OfficeMenuEntry[] =>
-  entries.filter(({ kind }, index, all) => {
-    const next = all[index + 1]
-    return kind !== 'sep' || (next !== undefined && next.kind !== 'sep' && all.slice(0, index).some((before) => before.kind !== 'sep'))
-  })
 
 export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
   const menus = useMemo(() => {
@@ -50,14 +42,14 @@ export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
         () => [
           ...own(file?.newDocument),
           ...own(file?.makeCopy),
-          SEP,
+          MENU_LINE,
           ...own(file?.rename),
           ...own(file?.versionHistory),
           ...own(file?.print),
           item('page-setup'),
           item('import'),
           ...submenu(DOWNLOAD, 'download', ['export-xlsx', 'export-csv', 'export-pdf']),
-          SEP,
+          MENU_LINE,
           ...own(file?.moveToTrash),
         ],
       ],
@@ -67,17 +59,17 @@ export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
         () => [
           item('undo'),
           item('redo'),
-          SEP,
+          MENU_LINE,
           item('cut'),
           item('copy'),
           item('paste'),
           item('delete'),
-          SEP,
+          MENU_LINE,
           item('select-all'),
-          SEP,
+          MENU_LINE,
           item('find'),
           item('find-replace'),
-          SEP,
+          MENU_LINE,
           ...brought('save-snippet'),
         ],
       ],
@@ -86,15 +78,15 @@ export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
         'Insert',
         () => [
           ...['row-above', 'row-below', 'col-left', 'col-right'].map(short),
-          SEP,
+          MENU_LINE,
           ...submenu('Chart', 'bar_chart', ['chart-bar', 'chart-line', 'chart-pie', 'chart-area', 'chart-scatter']),
           item('pivot'),
           item('sparkline'),
-          SEP,
+          MENU_LINE,
           short('add-sheet'),
-          SEP,
+          MENU_LINE,
           ...brought('insert-snippet'),
-          SEP,
+          MENU_LINE,
           ...own(file?.meeting),
         ],
       ],
@@ -105,16 +97,16 @@ export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
           ...submenu('Text', 'format_bold', ['bold', 'italic', 'underline']),
           ...submenu('Number', 'numbers', ['numfmt-general', 'numfmt-number', 'numfmt-percent', 'numfmt-currency', 'numfmt-date']),
           ...submenu('Alignment', 'format_align_left', ['align-left', 'align-center', 'align-right']),
-          SEP,
+          MENU_LINE,
           item('cond-format'),
           item('clear-format'),
         ],
       ],
-      ['data', 'Data', () => [item('sort-asc'), item('sort-desc'), SEP, item('filter'), item('validation'), item('named-ranges')]],
+      ['data', 'Data', () => [item('sort-asc'), item('sort-desc'), MENU_LINE, item('filter'), item('validation'), item('named-ranges')]],
       ...(commands.has('sheet-ai-fill') ? [['tools', 'Tools', () => [item('ai-fill')]] as [string, string, () => OfficeMenuEntry[]]] : []),
       ['help', 'Help', () => [item('shortcuts')]],
     ]
-    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: () => tidy(build()) }))
+    return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: () => build() }))
   }, [commands, doc])
   return <OfficeMenuBar menus={menus} testid="sheet-menubar" itemTestid="sheet-menu" />
 }

@@ -1,7 +1,7 @@
 // The frame of the sheet editor: bar, rail, floating panels, the cells, and the tabs below them.
 import { createContext, memo, type ReactNode, useContext, useMemo, useState } from 'react'
 import {
-  FloatingPanel,
+  EditorPanels,
   OfficeShellLayout,
   RibbonBar,
   type RibbonTab,
@@ -11,11 +11,10 @@ import {
 } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
-import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import type { SheetContext } from './context.ts'
 import { sheetPanels } from './parts.ts'
 import { buildSheetRailItems } from './railItems.ts'
-import { CommandButton, SheetFormatBar } from './SheetFormatBar.tsx'
+import { SheetCommand, SheetFormatBar } from './SheetFormatBar.tsx'
 import { SheetMenuBar } from './SheetMenuBar.tsx'
 import { useSheet } from './session.ts'
 
@@ -26,7 +25,7 @@ export function useSheetContext(): SheetContext {
   return context
 }
 
-const strip = (context: SheetContext, ...ids: string[]) => ids.map((id) => <CommandButton key={id} id={id} context={context} showLabel />)
+const strip = (context: SheetContext, ...ids: string[]) => ids.map((id) => <SheetCommand key={id} id={id} context={context} showLabel />)
 const LINES = ['row-above', 'row-below', 'col-left', 'col-right', 'delete-row', 'delete-col']
 const RULES = ['filter', 'cond-format', 'validation', 'named-ranges', 'query', 'macros']
 const TABS: readonly RibbonTab<SheetContext>[] = [
@@ -36,7 +35,6 @@ const TABS: readonly RibbonTab<SheetContext>[] = [
 ]
 
 const FIRST_PICKS = { chart: 'chart-bar' }
-const PINNED = 'ombrix.sheet.pinnedPanels'
 
 interface SheetShellProps {
   context: SheetContext
@@ -85,8 +83,8 @@ const SheetBar = memo(function SheetBar({ context, documentOps, prefs }: SheetBa
       menuBar={<SheetMenuBar commands={context.commands} doc={documentOps} />}
       pinnedStart={
         <>
-          <CommandButton id="undo" context={context} />
-          <CommandButton id="redo" context={context} />
+          <SheetCommand id="undo" context={context} />
+          <SheetCommand id="redo" context={context} />
         </>
       }
       testid="sheet-ribbon"
@@ -119,41 +117,16 @@ function SheetRail({ context, lastUsed, onFlyoutPick }: SheetRailProps) {
   )
 }
 
-const readPinned = (): readonly string[] => {
-  const stored = readStored(PINNED)
-  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
-}
-
 function SheetPanels() {
   const { session, togglePanel } = useSheetContext()
   const open = useSheet((state) => state.panels)
-  const [pinned, setPinned] = useState(readPinned)
   const known = useMemo(sheetPanels, [])
-  const pin = (id: string, on: boolean) => {
-    const next = on ? [...pinned.filter((one) => one !== id), id] : pinned.filter((one) => one !== id)
-    setPinned(next)
-    writeStored(PINNED, next)
-  }
-  return open.map((id) => {
+  const close = (id: string) => void (session.state.panels.includes(id) && togglePanel(id))
+  const panels = open.flatMap((id) => {
     const panel = known.find((one) => one.id === id)
-    if (!panel) return null
+    if (!panel) return []
     const { title, icon, width, pinnable, Body } = panel
-    const close = () => session.state.panels.includes(id) && togglePanel(id)
-    return (
-      <FloatingPanel
-        key={id}
-        {...{ id, title, icon }}
-        {...(width && { width })}
-        {...(pinnable && { pinnable })}
-        open
-        pinned={pinned.includes(id)}
-        onPinnedChange={(on) => pin(id, on)}
-        onClose={close}
-        returnFocus={() => session.focus()}
-        testid={`sheet-panel-${id}`}
-      >
-        <Body onClose={close} />
-      </FloatingPanel>
-    )
+    return { id, title, icon, ...(width && { width }), ...(pinnable && { pinnable }), body: <Body onClose={() => close(id)} /> }
   })
+  return <EditorPanels app="sheet" panels={panels} onClose={close} returnFocus={() => session.focus()} />
 }

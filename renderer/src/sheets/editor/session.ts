@@ -4,6 +4,7 @@ import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { EditHistory } from '../../editorKit/index.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
 import type { CellSearch } from '../grid/painter.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
@@ -69,11 +70,9 @@ interface Step {
   active: Cell
 }
 
-const DEPTH = 200
 /** A change that takes longer is shown as far as it is computed, and goes on in slices. */
 const FIRST_SLICE = 24
 const SLICE = 50
-const RUN_PAUSE = 1000
 
 /** A cell that is there and can be seen: of a merge, the one that shows. */
 const clampCell = ({ r, c }: Cell, sheet: Sheet): Cell =>
@@ -105,10 +104,7 @@ export class SheetSession {
   readonly scroller: { current: HTMLDivElement | null } = { current: null }
   headerAnchor: { kind: Line; index: number } | null = null
   readonly #onChange: (body: SheetBody) => void
-  #past: Step[] = []
-  #future: Step[] = []
-  /** Changes of one run, such as the letters of a name, are one step. */
-  #run: { id: string; until: number } | null = null
+  readonly #history = new EditHistory<Step>()
   readonly #rows = remember<Axis>()
   readonly #columns = remember<Axis>()
   #slices: ReturnType<typeof setTimeout> | undefined
@@ -210,8 +206,8 @@ export class SheetSession {
         results: before.results + 1,
         anchor: clampCell(anchor, sheet),
         active: clampCell(active, sheet),
-        canUndo: this.#past.length > 0,
-        canRedo: this.#future.length > 0,
+        canUndo: this.#history.canUndo,
+        canRedo: this.#history.canRedo,
       }
     })
   }
@@ -221,14 +217,9 @@ export class SheetSession {
    * step until `endRun`, or a second without any.
    */
   changeBody(next: SheetBody, { run, ...part }: Partial<SheetState> & { run?: string } = {}): boolean {
-    const { body, anchor, active } = this.state
     // An answer that comes after the editor was left would write over what another one has saved since.
-    if (this.readOnly || this.#isOver || next === body) return false
-    const now = Date.now()
-    const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
-    if (!goesOn) this.#past = [...this.#past, { body, anchor, active }].slice(-DEPTH)
-    this.#run = run === undefined ? null : { id: run, until: now + RUN_PAUSE }
-    this.#future = []
+    if (this.readOnly || this.#isOver || next === this.state.body) return false
+    this.#history.record(this.#step, run)
     this.#take(next, part)
     this.#onChange(next)
     return true
@@ -242,7 +233,7 @@ export class SheetSession {
   }
 
   endRun(): void {
-    this.#run = null
+    this.#history.endRun()
   }
 
   /** Another tab; not a step of its own, but it is where the workbook opens next time. */
@@ -255,17 +246,21 @@ export class SheetSession {
     if (!this.readOnly) this.#onChange(next)
   }
 
-  #travel(from: Step[], to: Step[]): void {
-    const step = from.pop()
-    if (!step || this.readOnly) return
+  get #step(): Step {
     const { body, anchor, active } = this.state
-    to.push({ body, anchor, active })
-    this.#run = null
+    return { body, anchor, active }
+  }
+  #travel(step: Step | undefined): void {
+    if (!step) return
     this.#take(step.body, { anchor: step.anchor, active: step.active, reveal: placeOf(step), edit: null, point: null })
     this.#onChange(step.body)
   }
-  readonly undo = (): void => this.#travel(this.#past, this.#future)
-  readonly redo = (): void => this.#travel(this.#future, this.#past)
+  readonly undo = (): void => {
+    if (!this.readOnly) this.#travel(this.#history.undo(this.#step))
+  }
+  readonly redo = (): void => {
+    if (!this.readOnly) this.#travel(this.#history.redo(this.#step))
+  }
 
   select(anchor: Cell, active: Cell = anchor, reveal = true): void {
     const sheet = this.sheet

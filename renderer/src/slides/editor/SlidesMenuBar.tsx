@@ -5,6 +5,7 @@ import {
   commandMenuItem,
   commandShortMenuItem,
   type EditorCommand,
+  MENU_LINE,
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
@@ -17,17 +18,12 @@ interface SlidesMenuBarProps {
   doc?: DocumentActions | undefined
 }
 
-const SEP: OfficeMenuEntry = { kind: 'sep' }
-/** No line at an end, none beside another. */
-const tidy = (entries: readonly OfficeMenuEntry[]) =>
-  entries.filter(({ kind }, index) => kind !== 'sep' || (index > 0 && index < entries.length - 1 && entries[index + 1]?.kind !== 'sep'))
-
 export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
   const session = useSlidesSession()
   const menus = useMemo(() => {
     const items = (...ids: (string | null)[]): OfficeMenuEntry[] =>
       ids.flatMap((id) => {
-        if (id === null) return SEP
+        if (id === null) return MENU_LINE
         const command = commands.get(`sl-${id}`)
         return command ? [commandMenuItem(command)] : []
       })
@@ -51,13 +47,13 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
         () => [
           ...own(file?.newDocument),
           ...own(file?.makeCopy),
-          SEP,
+          MENU_LINE,
           ...own(file?.rename),
           ...own(file?.versionHistory),
           ...items('import'),
           ...own(file?.print),
           submenu('Download', 'download', 'export-pptx', 'export-pdf'),
-          SEP,
+          MENU_LINE,
           ...own(file?.moveToTrash),
         ],
       ],
@@ -74,7 +70,7 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
           ...items('text', 'image'),
           submenu('Shape', 'category', 'shape', 'round-rect', 'ellipse', 'triangle'),
           ...items('line', 'chart', 'table', null, 'widget'),
-          SEP,
+          MENU_LINE,
           ...own(file?.meeting),
         ],
       ],
@@ -92,7 +88,7 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
     ]
     const open = (build: () => OfficeMenuEntry[]) => () => {
       session.settle()
-      return tidy(build())
+      return build()
     }
     return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: open(build) }))
   }, [commands, doc, session])

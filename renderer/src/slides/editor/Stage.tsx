@@ -4,16 +4,25 @@ import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../.
 import { withPlainText } from '../../../../shared/slides/text.ts'
 import { SLIDE_H, SLIDE_W } from '../../../../shared/slides/types.ts'
 import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
-import { type Point, SlideCanvas } from '../../elements/index.ts'
+import {
+  acceptDrag,
+  addPictures,
+  copySelection,
+  DEFAULT_SIZES,
+  nudge,
+  type Point,
+  pasteFrom,
+  patchElement,
+  placeElement,
+  removeSelection,
+  SlideCanvas,
+  takeDrop,
+} from '../../elements/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
-import { nudge, patchElement } from './actions.ts'
-import { addPictures, copySelection, pasteFrom, removeSelection } from './clipboard.ts'
 import { staysHere } from './commands.ts'
-import { acceptDrag, takeDrop } from './drops.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
-import { DEFAULT_SIZES, placeElement } from './place.ts'
 import { singleOf, slideOf, type Tool, useSlides, useSlidesSession, useTheme } from './session.ts'
 
 const MARGIN = 32
@@ -260,7 +269,7 @@ export function Stage({ commands, documentId }: StageProps) {
           onMoveLine={(id, ends) => session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))}
           onSetText={(id, text) =>
             session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
-              slideId: slide.id,
+              pageId: slide.id,
             })
           }
           marksFor={(element) => findMarks(search, index, element)}

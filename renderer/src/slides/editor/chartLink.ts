@@ -3,9 +3,9 @@ import type { SeriesData } from '../../../../shared/charts/series.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import type { ChartSheetLink } from '../../../../shared/slides/types.ts'
+import { SAMPLE_CHART_TITLE } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { chartDataFromRange } from '../../sheets/index.ts'
-import { SAMPLE_CHART_TITLE } from './place.ts'
 import type { SlidesSession } from './session.ts'
 
 /** From the first tab; null when the sheet or the range is not there. */
@@ -20,7 +20,7 @@ export async function readChartRange(link: ChartSheetLink): Promise<SeriesData |
 
 export async function applyChartLink(session: SlidesSession, id: string, link: ChartSheetLink, title: string): Promise<void> {
   session.closeDialog()
-  const slideId = session.slide?.id
+  const pageId = session.slide?.id
   const data = await readChartRange(link)
   if (!data) return session.tell('Could not read that sheet range.')
   session.changeElement(
@@ -30,7 +30,7 @@ export async function applyChartLink(session: SlidesSession, id: string, link: C
       const named = element.chart.title === SAMPLE_CHART_TITLE ? title : element.chart.title
       return { ...element, chart: { ...element.chart, data, ...(named !== undefined && { title: named }) }, source: link }
     },
-    slideId === undefined ? {} : { slideId },
+    pageId === undefined ? {} : { pageId },
   )
 }
 
@@ -41,7 +41,7 @@ export async function refreshChart(session: SlidesSession, id: string): Promise<
   const data = await readChartRange(chart.source)
   if (!data) return session.tell('Could not refresh: the linked sheet or range is unavailable.')
   session.changeElement(id, (element) => (element.type === 'chart' ? { ...element, chart: { ...element.chart, data } } : element), {
-    slideId: slide.id,
+    pageId: slide.id,
   })
   session.tell('Chart refreshed from sheet.')
 }

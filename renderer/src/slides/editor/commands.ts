@@ -2,9 +2,26 @@
 import type { AlignKind, Order } from '../../../../shared/slides/arrange.ts'
 import type { ShapeName } from '../../../../shared/slides/types.ts'
 import { commandRegistry, type EditorCommand, isCommandShortcut, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
-import { align, centre, distribute, group, hasMark, reorder, selectAll, toggleMark, ungroup } from './actions.ts'
-import { copySelection, hasCopy, pasteCopy, removeSelection } from './clipboard.ts'
-import { addCopies, insertChart, insertDrawn, insertImage, insertTable } from './place.ts'
+import {
+  addCopies,
+  align,
+  centre,
+  copySelection,
+  distribute,
+  group,
+  hasCopy,
+  hasMark,
+  insertChart,
+  insertDrawn,
+  insertImage,
+  insertTable,
+  pasteCopy,
+  removeSelection,
+  reorder,
+  selectAll,
+  toggleMark,
+  ungroup,
+} from '../../elements/index.ts'
 import type { SlidesSession } from './session.ts'
 import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
 
@@ -66,7 +83,7 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
   const marked = (mark: 'bold' | 'italic' | 'underline', label: string, key: string) =>
     command(mark, label, 'Text', `format_${mark === 'underline' ? 'underlined' : mark}`, () => toggleMark(session, mark), {
       keys: ['mod', key],
-      checked: () => hasMark(session.state, mark),
+      checked: () => hasMark(session.chosen, mark),
       ...edit([() => session.chosen.some(({ type }) => type === 'text'), 'Select a text first.']),
     })
   const shape = (id: string, label: string, icon: string, name: ShapeName, keywords: string) =>

@@ -1,6 +1,6 @@
 // Controls of the strips that follow a command or the selection. Each watches only what it shows.
 import type { SlideElement } from '../../../../shared/slides/types.ts'
-import { BarButton, BarDialogButton, BarToggle, commandShortcut, isOn, runCommand } from '../../editorKit/index.ts'
+import { CommandButton, commandState } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import type { SlidesContext } from './context.ts'
 import styles from './editor.module.css'
@@ -13,25 +13,10 @@ interface CommandControlProps {
   dialog?: boolean
 }
 
-export function CommandControl({ id, context, showLabel, dialog }: CommandControlProps) {
+export function CommandControl({ id, context, ...look }: CommandControlProps) {
   const command = context.commands.get(`sl-${id}`)
-  const on = useSlides(() => (command ? isOn(command) : false))
-  const pressed = useSlides(() => command?.checked?.())
-  if (!command) return null
-  const shortcut = commandShortcut(command)
-  const reason = on ? undefined : command.reason?.()
-  const control = {
-    icon: command.icon ?? 'check',
-    label: command.label,
-    testid: `slides-bar-${id}`,
-    ...(shortcut && { shortcut }),
-    ...(!on && { disabled: true }),
-    ...(reason && { disabledReason: reason }),
-    ...(showLabel && { showLabel }),
-  }
-  const run = () => runCommand(command)
-  if (pressed !== undefined) return <BarToggle {...control} pressed={pressed} onChange={run} />
-  return dialog ? <BarDialogButton {...control} onOpen={run} /> : <BarButton {...control} onClick={run} />
+  useSlides(() => commandState(command))
+  return command && <CommandButton command={command} testid={`slides-bar-${id}`} {...look} />
 }
 
 /** The one selected element, when it is of that type. */

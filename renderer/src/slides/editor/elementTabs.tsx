@@ -3,7 +3,7 @@ import { SERIES_CHARTS, type SeriesChartType } from '../../../../shared/charts/s
 import { heightOfCropped } from '../../../../shared/slides/paint.ts'
 import type { Border, Fill, ImageElement, SlideChart, TableElement } from '../../../../shared/slides/types.ts'
 import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
-import { patchElement } from './actions.ts'
+import { patchElement } from '../../elements/index.ts'
 import { refreshChart } from './chartLink.ts'
 import type { SlidesContext } from './context.ts'
 import { useSingle } from './controls.tsx'

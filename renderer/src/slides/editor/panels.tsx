@@ -1,8 +1,8 @@
 // The floating panels of a deck.
 import { SLIDE_LAYOUTS } from '../../../../shared/slides/layouts.ts'
 import { BUILTIN_THEMES } from '../../../../shared/slides/themes.ts'
+import { patchElement } from '../../elements/index.ts'
 import { join } from '../../lib/kit/join.ts'
-import { patchElement } from './actions.ts'
 import { useSingle } from './controls.tsx'
 import styles from './editor.module.css'
 import { slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'

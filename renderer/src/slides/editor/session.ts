@@ -5,7 +5,17 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import type { SearchOptions } from '../../../../shared/findText.ts'
 import { withGroups } from '../../../../shared/slides/arrange.ts'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
-import type { ShapeName, Slide, SlideDeck, SlideElement, SlideTheme } from '../../../../shared/slides/types.ts'
+import {
+  type ShapeName,
+  SLIDE_H,
+  SLIDE_W,
+  type Slide,
+  type SlideDeck,
+  type SlideElement,
+  type SlideTheme,
+} from '../../../../shared/slides/types.ts'
+import { EditHistory } from '../../editorKit/index.ts'
+import type { ElementHost } from '../../elements/index.ts'
 
 export type Tool = 'select' | 'text' | 'line' | ShapeName
 
@@ -32,8 +42,6 @@ interface Step {
   selected: ReadonlySet<string>
 }
 
-const DEPTH = 200
-const RUN_PAUSE = 1000
 const NOBODY: ReadonlySet<string> = new Set()
 
 export interface SessionOptions {
@@ -45,10 +53,10 @@ type Changes = Partial<Omit<SlidesState, 'deck'>> & {
   run?: string
 }
 
-/** `slideId`: for an answer that comes later, when another slide may be shown. */
-type SlideChanges = Changes & { slideId?: string | undefined }
+/** `pageId`: for an answer that comes later, when another slide may be shown. */
+type SlideChanges = Changes & { pageId?: string | undefined }
 
-export class SlidesSession {
+export class SlidesSession implements ElementHost {
   readonly store: StoreApi<SlidesState>
   readonly readOnly: boolean
   /** What takes the keys while nothing is typed. */
@@ -56,9 +64,7 @@ export class SlidesSession {
   /** The slides beside it. */
   readonly list: { current: HTMLOListElement | null } = { current: null }
   readonly #onChange: (deck: SlideDeck) => void
-  #past: Step[] = []
-  #future: Step[] = []
-  #run: { id: string; until: number } | null = null
+  readonly #history = new EditHistory<Step>()
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
   #isOver = false
 
@@ -91,6 +97,18 @@ export class SlidesSession {
   get theme(): SlideTheme {
     return resolveTheme(this.state.deck.theme)
   }
+  get size(): { w: number; h: number } {
+    return this.state.deck.size ?? { w: SLIDE_W, h: SLIDE_H }
+  }
+  get pageId(): string | undefined {
+    return this.slide?.id
+  }
+  get elements(): readonly SlideElement[] {
+    return this.slide?.elements ?? NONE
+  }
+  get selected(): ReadonlySet<string> {
+    return this.state.selected
+  }
   get chosen(): readonly SlideElement[] {
     return chosenOf(this.state)
   }
@@ -110,29 +128,24 @@ export class SlidesSession {
         deck,
         index: at,
         selected: kept.length === selected.size ? selected : new Set(kept),
-        canUndo: this.#past.length > 0,
-        canRedo: this.#future.length > 0,
+        canUndo: this.#history.canUndo,
+        canRedo: this.#history.canRedo,
       }
     })
   }
 
   changeDeck(next: SlideDeck, { run, ...part }: Changes = {}): boolean {
-    const { deck, index, selected } = this.state
     // An answer that comes after the editor was left would write over what another one has saved since.
-    if (this.readOnly || this.#isOver || next === deck) return false
-    const now = Date.now()
-    const goesOn = run !== undefined && this.#run?.id === run && now < this.#run.until
-    if (!goesOn) this.#past = [...this.#past, { deck, index, selected }].slice(-DEPTH)
-    this.#run = run === undefined ? null : { id: run, until: now + RUN_PAUSE }
-    this.#future = []
+    if (this.readOnly || this.#isOver || next === this.state.deck) return false
+    this.#history.record(this.#step, run)
     this.#take(next, part)
     this.#onChange(next)
     return true
   }
 
-  changeSlide(change: (slide: Slide) => Slide, { slideId, ...options }: SlideChanges = {}): boolean {
+  changeSlide(change: (slide: Slide) => Slide, { pageId, ...options }: SlideChanges = {}): boolean {
     const { deck, index } = this.state
-    const at = slideId === undefined ? index : deck.slides.findIndex((one) => one.id === slideId)
+    const at = pageId === undefined ? index : deck.slides.findIndex((one) => one.id === pageId)
     const before = deck.slides[at]
     const after = before && change(before)
     return !!after && after !== before && this.changeDeck({ ...deck, slides: deck.slides.with(at, after) }, options)
@@ -150,25 +163,25 @@ export class SlidesSession {
     }, options)
   }
   endRun(): void {
-    this.#run = null
+    this.#history.endRun()
   }
 
-  #travel(from: Step[], to: Step[]): void {
-    const step = from.pop()
-    if (!step || this.readOnly) return
+  get #step(): Step {
     const { deck, index, selected } = this.state
-    to.push({ deck, index, selected })
-    this.#run = null
+    return { deck, index, selected }
+  }
+  #travel(step: Step | undefined): void {
+    if (!step) return
     this.#take(step.deck, { index: step.index, selected: step.selected })
     this.#onChange(step.deck)
   }
   readonly undo = (): void => {
     this.settle()
-    this.#travel(this.#past, this.#future)
+    if (!this.readOnly) this.#travel(this.#history.undo(this.#step))
   }
   readonly redo = (): void => {
     this.settle()
-    this.#travel(this.#future, this.#past)
+    if (!this.readOnly) this.#travel(this.#history.redo(this.#step))
   }
 
   goTo(index: number): void {
@@ -197,6 +210,12 @@ export class SlidesSession {
   settle(): void {
     const { activeElement } = document
     if (activeElement instanceof HTMLTextAreaElement && this.stage.current?.contains(activeElement)) this.focus()
+  }
+  endTool(): void {
+    this.store.setState({ tool: 'select' })
+  }
+  refresh(): void {
+    this.store.setState({})
   }
   focus(): void {
     this.stage.current?.focus({ preventScroll: true })

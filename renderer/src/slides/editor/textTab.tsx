@@ -1,7 +1,7 @@
 // The strip for words.
 import type { TextElement } from '../../../../shared/slides/types.ts'
 import { BarColorSwatch, BarFontSizeInput, BarGroup, BarToggle, FontPicker } from '../../editorKit/index.ts'
-import { changeTexts, styleLines, styleText, textStyleOf } from './actions.ts'
+import { changeTexts, styleLines, styleText, textStyleOf } from '../../elements/index.ts'
 import type { SlidesContext } from './context.ts'
 import { CommandControl } from './controls.tsx'
 import { paletteOf } from './palette.ts'
@@ -22,7 +22,7 @@ export function TextControls({ context }: { context: SlidesContext }) {
   const { session } = context
   const theme = useTheme()
   const text = useSlides((state) => chosenOf(state).find((element): element is TextElement => element.type === 'text'))
-  const style = useSlides(textStyleOf)
+  const style = useSlides((state) => textStyleOf(chosenOf(state)))
   const off = text ? {} : { disabled: true, disabledReason: 'Select a text first.' }
   const [first] = text?.paragraphs ?? []
   return (

@@ -5,6 +5,7 @@ import {
   commandMenuItem,
   commandShortMenuItem,
   type EditorCommand,
+  MENU_LINE,
   OfficeMenuBar,
   type OfficeMenuEntry,
 } from '../../editorKit/index.ts'
@@ -15,8 +16,6 @@ interface DocMenuBarProps {
   commands: ReadonlyMap<string, EditorCommand>
   documentOps?: DocumentActions | undefined
 }
-
-const SEP: OfficeMenuEntry = { kind: 'sep' }
 
 export function DocMenuBar({ commands, documentOps }: DocMenuBarProps) {
   const menus = useMemo(() => {
@@ -41,12 +40,12 @@ export function DocMenuBar({ commands, documentOps }: DocMenuBarProps) {
             ? [
                 ...own(file.newDocument),
                 ...own(file.makeCopy),
-                SEP,
+                MENU_LINE,
                 ...own(file.rename),
                 ...own(file.versionHistory),
                 ...own(file.print),
                 download,
-                SEP,
+                MENU_LINE,
                 ...own(file.moveToTrash),
               ]
             : [download],
@@ -57,32 +56,32 @@ export function DocMenuBar({ commands, documentOps }: DocMenuBarProps) {
         build: () => [
           item('undo'),
           item('redo'),
-          SEP,
+          MENU_LINE,
           item('cut'),
           item('copy'),
           item('paste'),
-          SEP,
+          MENU_LINE,
           item('select-all'),
           item('find'),
           item('find-replace'),
-          SEP,
+          MENU_LINE,
           { ...item('save-snippet'), hint: 'Keep it for reuse in any document' },
         ],
       },
       {
         id: 'view',
         label: 'View',
-        build: () => [item('page-paged'), item('page-continuous'), SEP, item('outline'), item('comments'), SEP, item('focus')],
+        build: () => [item('page-paged'), item('page-continuous'), MENU_LINE, item('outline'), item('comments'), MENU_LINE, item('focus')],
       },
       {
         id: 'insert',
         label: 'Insert',
         build: () => [
           ...['insert-image', 'insert-table', 'insert-toc', 'insert-footnote', 'insert-link', 'divider'].map(short),
-          SEP,
+          MENU_LINE,
           short('insert-snippet'),
           short('insert-widget'),
-          ...(file?.meeting ? [SEP, ...own(file.meeting)] : []),
+          ...(file?.meeting ? [MENU_LINE, ...own(file.meeting)] : []),
         ],
       },
       {
@@ -93,7 +92,7 @@ export function DocMenuBar({ commands, documentOps }: DocMenuBarProps) {
           submenu('Paragraph styles', 'title', 'paragraph', 'h1', 'h2', 'h3'),
           align,
           submenu('Bullets & numbering', 'format_list_bulleted', 'bullets', 'numbers', 'checklist'),
-          SEP,
+          MENU_LINE,
           item('clear-format'),
         ],
       },

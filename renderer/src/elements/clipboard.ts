@@ -1,13 +1,13 @@
 // Elements on their way through the clipboard, between slides and decks. What comes from elsewhere becomes a text, a table or a picture.
-import { pickBestForm } from '../../../../shared/interchange/forms.ts'
-import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import { isSlideElement } from '../../../../shared/slides/deck.ts'
-import { elementText } from '../../../../shared/slides/text.ts'
-import type { SlideElement } from '../../../../shared/slides/types.ts'
-import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
-import { formsOf, inputOf, preferRowsForms } from '../../lib/pastePayload/clipboardForms.ts'
+import { pickBestForm } from '../../../shared/interchange/forms.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
+import { isSlideElement } from '../../../shared/slides/deck.ts'
+import { elementText } from '../../../shared/slides/text.ts'
+import type { SlideElement } from '../../../shared/slides/types.ts'
+import { dataAddressOf } from '../lib/link/dataAddressOf.ts'
+import { formsOf, inputOf, preferRowsForms } from '../lib/pastePayload/clipboardForms.ts'
+import type { ElementHost } from './host.ts'
 import { addCopies, addElement, insertTable, placed, placePicture } from './place.ts'
-import type { SlidesSession } from './session.ts'
 
 const ELEMENTS_TYPE = 'application/x-ombrix-elements'
 const VERSION = 1
@@ -24,12 +24,12 @@ const wordsOf = (elements: readonly SlideElement[]) =>
     })
     .join('\n')
 
-export function copySelection(session: SlidesSession, data?: DataTransfer | null): boolean {
-  const { chosen } = session
+export function copySelection(host: ElementHost, data?: DataTransfer | null): boolean {
+  const { chosen } = host
   if (!chosen.length) return false
   lastCopy = chosen
   // The menus read what can be pasted from here.
-  session.store.setState({})
+  host.refresh()
   if (data) {
     data.setData(ELEMENTS_TYPE, JSON.stringify({ v: VERSION, app: 'slide', elements: chosen }))
     data.setData('text/plain', wordsOf(chosen))
@@ -37,12 +37,12 @@ export function copySelection(session: SlidesSession, data?: DataTransfer | null
   return true
 }
 
-export function removeSelection(session: SlidesSession): boolean {
-  const { selected } = session.state
-  return selected.size > 0 && session.changeElements((elements) => elements.filter(({ id }) => !selected.has(id)))
+export function removeSelection(host: ElementHost): boolean {
+  const { selected } = host
+  return selected.size > 0 && host.changeElements((elements) => elements.filter(({ id }) => !selected.has(id)))
 }
 
-export const pasteCopy = (session: SlidesSession): boolean => addCopies(session, lastCopy)
+export const pasteCopy = (host: ElementHost): boolean => addCopies(host, lastCopy)
 
 function readElements(text: string): SlideElement[] {
   const payload = parseJson(text)
@@ -51,23 +51,23 @@ function readElements(text: string): SlideElement[] {
     : []
 }
 
-export async function addPictures(session: SlidesSession, files: readonly File[], at?: { x: number; y: number }): Promise<void> {
+export async function addPictures(host: ElementHost, files: readonly File[], at?: { x: number; y: number }): Promise<void> {
   for (const [index, file] of files.entries()) {
     const source = await dataAddressOf(file).catch(() => null)
     const place = at && { x: at.x + 24 * index, y: at.y + 24 * index }
-    if (source) await placePicture(session, source, file.name.replace(/\.\w+$/, ''), place)
-    else session.tell(`${file.name} could not be read as a picture.`)
+    if (source) await placePicture(host, source, file.name.replace(/\.\w+$/, ''), place)
+    else host.tell(`${file.name} could not be read as a picture.`)
   }
 }
 
-export function addText(session: SlidesSession, text: string, at?: { x: number; y: number }): void {
-  const { theme } = session
+export function addText(host: ElementHost, text: string, at?: { x: number; y: number }): void {
+  const { theme } = host
   const lines = text.trim().split('\n')
   const { fontSize } = theme.bodyStyle
   const h = Math.min(600, Math.max(60, Math.round(lines.length * fontSize * 1.35)))
-  addElement(session, {
+  addElement(host, {
     type: 'text',
-    ...placed(session, { w: 960, h }, at),
+    ...placed(host, { w: 960, h }, at),
     fontFamily: theme.fontBody,
     vAlign: 'top',
     paragraphs: lines.map((line) => ({ runs: [{ text: line, fontSize, color: theme.textColor }], align: 'left' })),
@@ -75,18 +75,18 @@ export function addText(session: SlidesSession, text: string, at?: { x: number; 
 }
 
 /** Reads the event at once: its data is gone afterwards. */
-export function pasteFrom(session: SlidesSession, data: DataTransfer): void {
+export function pasteFrom(host: ElementHost, data: DataTransfer): void {
   const elements = readElements(data.getData(ELEMENTS_TYPE))
   if (elements.length) {
-    addCopies(session, elements)
+    addCopies(host, elements)
     return
   }
   const input = inputOf(data)
-  if (input.pictures.length && !input.text) return void addPictures(session, input.pictures)
+  if (input.pictures.length && !input.text) return void addPictures(host, input.pictures)
   void formsOf(input).then((forms) => {
     const best = pickBestForm(preferRowsForms(forms), ['rows', 'text', 'markdown', 'link'])
-    if (best?.kind === 'rows') insertTable(session, best.value.rows)
-    else if (best) addText(session, best.kind === 'link' ? best.value.href : best.value)
-    else pasteCopy(session)
+    if (best?.kind === 'rows') insertTable(host, best.value.rows)
+    else if (best) addText(host, best.kind === 'link' ? best.value.href : best.value)
+    else pasteCopy(host)
   })
 }

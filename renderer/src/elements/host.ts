@@ -1,0 +1,30 @@
+// Whoever holds elements that are edited: an open deck with its slide, an open design with its page or master.
+import type { SlideElement, SlideTheme } from '../../../shared/slides/types.ts'
+
+export interface ElementChanges {
+  /** Changes of one run, such as the letters of a name, are one step. */
+  run?: string
+  /** For an answer that comes later, when another page may be shown. */
+  pageId?: string | undefined
+  selected?: ReadonlySet<string>
+}
+
+export interface ElementHost {
+  readonly readOnly: boolean
+  readonly theme: SlideTheme
+  readonly size: { readonly w: number; readonly h: number }
+  /** The slide, page or master that is shown, and what stands on it. */
+  readonly pageId: string | undefined
+  readonly elements: readonly SlideElement[]
+  readonly selected: ReadonlySet<string>
+  readonly chosen: readonly SlideElement[]
+  changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: ElementChanges): boolean
+  changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean
+  select(ids: readonly string[], additive?: boolean): void
+  /** After something was placed. */
+  endTool(): void
+  /** Menus show what can be pasted. */
+  refresh(): void
+  tell(notice: string | null): void
+  focus(): void
+}
