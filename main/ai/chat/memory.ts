@@ -1,7 +1,6 @@
 // Learns from a conversation, in the background, what is worth knowing later.
 import type { ChatRequest, ChatResponse } from '../../../shared/assistant/types.ts'
 import { recordAiUsage } from '../../upkeep/usage.ts'
-import { findService } from '../prompt/neighbours.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { lastUserText } from './prepare.ts'
 
@@ -12,9 +11,6 @@ const CONFIDENCE = 0.75
 
 const lastExtraction = new Map<string, number>()
 
-type MemoryDraft = Record<'kind' | 'text' | 'subject' | 'due', string>
-const files = () => import.meta.glob('../../knowledge/memory/index.ts')
-
 /** Never fails, and nobody waits for it. */
 export async function maybeExtractChatMemory(request: ChatRequest, response: ChatResponse, now = Date.now()): Promise<void> {
   const text = lastUserText(request.messages).trim()
@@ -24,22 +20,20 @@ export async function maybeExtractChatMemory(request: ChatRequest, response: Cha
   // A failed attempt counts too: the next message would fail the same way.
   lastExtraction.set(key, now)
   try {
-    const buildPrompt = await findService<(user: string, assistant: string) => string>(files(), 'buildChatMemoryPrompt')
-    const parse = await findService<(raw: string) => MemoryDraft[]>(files(), 'parseMemoryResponse')
-    const add = await findService<(memories: object[]) => unknown>(files(), 'addMemories')
-    const [load] = Object.values(files())
+    const { buildChatMemoryPrompt, parseMemoryResponse, addMemories, MEMORY_SYSTEM } = await import('../../knowledge/memory/index.ts')
     const client = getClient()
-    if (!buildPrompt || !parse || !add || !load || !client) return
-    const { MEMORY_SYSTEM } = (await load()) as { MEMORY_SYSTEM: string }
+    if (!client) return
     const message = await client.messages.create({
       model: resolveModel('memory_extract'),
       max_tokens: ANSWER_TOKENS,
       system: MEMORY_SYSTEM,
-      messages: [{ role: 'user', content: buildPrompt(text, response.message.content) }],
+      messages: [{ role: 'user', content: buildChatMemoryPrompt(text, response.message.content) }],
     })
     recordAiUsage(message.model, message.usage.input_tokens, message.usage.output_tokens)
     const sourceRef = request.conversationId ? `chat:${request.conversationId}` : 'chat'
-    add(parse(replyText(message)).map((memory) => ({ ...memory, source: 'extracted', sourceRef, confidence: CONFIDENCE })))
+    addMemories(
+      parseMemoryResponse(replyText(message)).map((memory) => ({ ...memory, source: 'extracted', sourceRef, confidence: CONFIDENCE })),
+    )
   } catch {
     // The conversation itself went well; the next one gives another chance.
   }

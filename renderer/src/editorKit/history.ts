@@ -36,6 +36,11 @@ export class EditHistory<Step> {
     this.#run = run === undefined ? null : { id: run, until: now + this.#pause }
     this.#future = []
   }
+  /** Takes the newest step back out, as if it had never begun. */
+  drop(): Step | undefined {
+    this.#run = null
+    return this.#past.pop()
+  }
   endRun(): void {
     this.#run = null
   }

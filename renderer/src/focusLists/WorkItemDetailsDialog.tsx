@@ -153,14 +153,22 @@ function MeetingFields({ item, edits, set }: { item: WorkItem; edits: ItemEdits;
   const [answer, setAnswer] = useState('')
   useEffect(() => {
     let current = true
-    void findItemBlock(item.id).then((found) => current && setBlock(found))
+    // Whoever books asks again.
+    findItemBlock(item.id).then(
+      (found) => current && setBlock(found),
+      () => {},
+    )
     return () => {
       current = false
     }
   }, [item.id])
   const reserve = async () => {
-    setAnswer(await reserveMeetingOnCalendar(item, edits, block))
-    setBlock(await findItemBlock(item.id))
+    try {
+      setAnswer(await reserveMeetingOnCalendar(item, edits, await findItemBlock(item.id)))
+      setBlock(await findItemBlock(item.id))
+    } catch {
+      setAnswer('Your calendar could not be read. Try again.')
+    }
   }
   return (
     <fieldset className={styles.meeting}>

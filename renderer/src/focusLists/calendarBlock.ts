@@ -8,9 +8,9 @@ import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { buildMeetingBlockDraft } from '../workItems/index.ts'
 import { type ItemEdits, isWholeDay, meetingPatch } from './itemEdits.ts'
 
-/** The coming or last block of this item, within some months. */
+/** The coming or last block of this item, within some months. Rejects when the calendar cannot be read: "none" would book it again. */
 export async function findItemBlock(itemId: string, now = Date.now()): Promise<TimeBlock | null> {
-  const blocks = await api.timeBlocks.list(addDays(now, -30), addDays(now, 180)).catch(() => [])
+  const blocks = await api.timeBlocks.list(addDays(now, -30), addDays(now, 180))
   return blocks.findLast((block) => block.taskId === itemId) ?? null
 }
 

@@ -193,6 +193,14 @@ test('a meeting that moves keeps its room and what was planned for it', async ()
   ])
 })
 
+test('a meeting is not booked again while the calendar cannot be read', async () => {
+  core.answer({ timeBlocks: { list: () => Promise.reject(new Error('busy')), create: () => ({}) as TimeBlock } })
+  render(<WorkItemDetailsDialog item={item('Paint', { intentClass: 'to_meet', meetStartAt: day(14, 9) })} desks={[]} onClose={() => {}} />)
+  await userEvent.click(screen.getByText('Put it on the calendar'))
+  expect(await screen.findByText('Your calendar could not be read. Try again.')).toBeTruthy()
+  expect(core.argsOf('timeblocks:create')).toEqual([])
+})
+
 test('a desk counts what is awake on it', () => {
   const on = (id: string, snoozeUntil: number | null) => item(id, { parentId: 'desk', snoozeUntil })
   useWorkItemStore.setState({ items: [on('a', null), on('b', Date.now() - 1), on('c', Date.now() + 60_000)], loaded: true })

@@ -153,6 +153,31 @@ test('what was typed is kept on the way to another entry; a mirror is only read'
   expect(view()).toEqual({ kind: 'document', documentId: 'letter' })
 })
 
+test('a text that could not be saved is sent again on the way out', async () => {
+  let isBusy = true
+  const sent: unknown[] = []
+  entries = [entry('a')]
+  core.answer({
+    knowledge: {
+      update(id, patch) {
+        if (isBusy) throw new Error('busy')
+        sent.push(patch)
+        return entry(id, patch)
+      },
+    },
+  })
+  useViewStore.getState().goKnowledge('a')
+  render(<KnowledgeBaseView />)
+  await later()
+  type('Entry text', 'written')
+  fireEvent.blur(screen.getByLabelText('Entry text'))
+  await later()
+  isBusy = false
+  cleanup()
+  await later()
+  expect(sent).toEqual([{ body: 'written' }])
+})
+
 test.each([
   [null, 'is not downloaded yet. Download it in Settings › AI › Local on this device, then try again.'],
   [{ installed: false }, 'Local on this device (a one-time 2.5 GB download), then try again.'],

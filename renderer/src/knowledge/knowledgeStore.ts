@@ -11,7 +11,8 @@ interface KnowledgeState {
   loaded: boolean
   load(): Promise<void>
   create(draft: KnowledgeDraft): Promise<KnowledgeEntry | null>
-  update(id: string, patch: KnowledgeDraft): Promise<void>
+  /** Whether it was kept. */
+  update(id: string, patch: KnowledgeDraft): Promise<boolean>
   remove(id: string): Promise<void>
 }
 
@@ -48,8 +49,10 @@ export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) =>
         const entry = await api.knowledge.update(id, patch)
         if (entry) put(entry)
         else await get().load()
+        return true
       } catch {
         fail('Your last change to this entry could not be saved.')
+        return false
       }
     },
     async remove(id) {

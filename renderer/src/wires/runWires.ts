@@ -208,7 +208,6 @@ async function writeToDocument({ id }: WidgetLink, { kind, content }: Widget, te
   status().markRan(id)
 }
 
-/** Returns what ends it. */
 const carryChange: WidgetChangeListener = (widget, { type, patch, isOpen }) => {
   if (type !== 'updated' || patch?.content === undefined) return
   const path = pathOf(widget.id, patch.content)
@@ -216,7 +215,7 @@ const carryChange: WidgetChangeListener = (widget, { type, patch, isOpen }) => {
   else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch((error: unknown) => console.error('[wires]', error))
 }
 
-/** `missed`: what changed while this was being loaded. */
+/** Returns what ends it. `missed`: what changed while this was being loaded. */
 export function followWires(missed: readonly Parameters<WidgetChangeListener>[] = []): () => void {
   provideWireRunner(async (id) => {
     const link = useWidgetLinkStore.getState().links.find((one) => one.id === id)

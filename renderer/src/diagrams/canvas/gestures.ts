@@ -11,7 +11,7 @@ import { type DiagramView, NOBODY } from './view.ts'
 export interface Gesture {
   move: (event: PointerEvent) => void
   end: (event: PointerEvent) => void
-  /** The pointer was taken away. */
+  /** Escape, or the pointer was taken away: all is as before. */
   cancel?: () => void
   /** The page follows when the pointer comes to an edge of the canvas. */
   follows?: boolean
@@ -51,6 +51,7 @@ export function runGesture(view: DiagramView, gesture: Gesture): void {
     removeEventListener('pointerup', end)
     removeEventListener('pointercancel', cancel)
     removeEventListener('blur', cancel)
+    removeEventListener('keydown', onKey, true)
   }
   const end = (event: PointerEvent) => {
     stop()
@@ -64,6 +65,13 @@ export function runGesture(view: DiagramView, gesture: Gesture): void {
     camera.hold(false)
     view.request()
   }
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    cancel()
+  }
+  addEventListener('keydown', onKey, true)
   addEventListener('pointermove', move)
   addEventListener('pointerup', end)
   addEventListener('pointercancel', cancel)
@@ -111,9 +119,12 @@ export function moveShapes(view: DiagramView, press: PointerEvent, primary: MapN
   const { gridSize = 16, snap, guides } = session.settings
   let last = { dx: 0, dy: 0 }
   let begun = false
-  const finish = () => {
+  const letGo = () => {
     view.moving = NOBODY
     view.held = NOBODY
+  }
+  const finish = () => {
+    letGo()
     const tops = moved.filter(({ parentId }) => parentId === undefined || !moving.has(parentId)).map(({ id }) => id)
     if (last.dx || last.dy) session.update((graph) => reparentIntoContainers(graph, tops), false)
     session.endLive()
@@ -152,7 +163,10 @@ export function moveShapes(view: DiagramView, press: PointerEvent, primary: MapN
       if (begun) finish()
       else onStill()
     },
-    cancel: () => void (begun && finish()),
+    cancel() {
+      letGo()
+      if (begun) session.callOffLive()
+    },
   }
 }
 
@@ -187,7 +201,10 @@ export function steady(
       session.update(onMove(event), false)
     },
     end: finish,
-    cancel: finish,
+    cancel() {
+      view.held = NOBODY
+      if (begun) session.callOffLive()
+    },
   }
 }
 

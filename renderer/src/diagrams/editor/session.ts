@@ -192,6 +192,13 @@ export class DiagramSession {
     this.#hand()
   }
 
+  /** Puts back what was at the last `checkpoint`, as if nothing had begun. */
+  callOffLive(): void {
+    const before = this.#history.drop()
+    if (before) this.#put(before.body, { selection: before.selection })
+    this.endLive()
+  }
+
   #travel(to: Step | undefined): void {
     if (!to) return
     const page = Math.max(0, diagramPageIndex(to.body, to.pageId))

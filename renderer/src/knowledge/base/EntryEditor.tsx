@@ -100,8 +100,9 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
       ...(body !== saved.current.body && { body }),
     }
     if (isMirror || !Object.keys(patch).length) return
+    const before = saved.current
     saved.current = { title, body }
-    await update(entry.id, patch)
+    if (!(await update(entry.id, patch))) saved.current = before
   }
   useUnmountFlush(`knowledge:${entry.id}`, save)
   const field = useRef<HTMLInputElement>(null)

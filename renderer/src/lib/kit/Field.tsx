@@ -44,9 +44,9 @@ export function Field({ label, hint, error, id: given, className, children }: Fi
   )
 }
 
-interface Valued {
-  value: string
-  onChange: (value: string) => void
+interface Valued<Value extends string = string> {
+  value: Value
+  onChange: (value: Value) => void
 }
 type Rest<T extends 'input' | 'textarea' | 'select'> = Omit<ComponentProps<T>, 'value' | 'onChange'> & FieldTexts & Valued
 
@@ -66,15 +66,15 @@ export function TextArea({ label, hint, error, id, className, onChange, rows = 3
   )
 }
 
-export interface SelectOption {
-  value: string
+export interface SelectOption<Value extends string = string> {
+  value: Value
   label: string
   icon?: string
   disabled?: boolean
 }
 
 /** `options`, or `<option>` elements as children where they need groups. */
-export function SelectField({
+export function SelectField<Value extends string>({
   label,
   hint,
   error,
@@ -84,11 +84,11 @@ export function SelectField({
   options,
   children,
   ...rest
-}: Rest<'select'> & { options?: readonly SelectOption[] }) {
+}: Omit<Rest<'select'>, keyof Valued> & Valued<Value> & { options?: readonly SelectOption<Value>[] }) {
   return (
     <Field {...{ label, hint, error, id, className }}>
       {(ids) => (
-        <select className={join('zv-field', styles.select)} {...rest} {...ids} onChange={(event) => onChange(event.target.value)}>
+        <select className={join('zv-field', styles.select)} {...rest} {...ids} onChange={(event) => onChange(event.target.value as Value)}>
           {children}
           {options?.map((option) => (
             <option key={option.value} value={option.value} disabled={option.disabled} data-icon={option.icon && glyphOf(option.icon)}>
