@@ -26,8 +26,8 @@ export type CellContent =
   { formula: string } | { number: number; code?: string } | { date: Date } | { flag: boolean } | { text: string } | null
 
 const NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d{1,3})?$/i
-/** More cannot be kept by a number; the rest would be lost. */
-const MOST_DIGITS = 15
+/** A whole number with more is that of a card or an account, and would lose its last digits. A fraction may be as long as it likes. */
+const MOST_WHOLE_DIGITS = 15
 
 export function contentOf(cell: string, format?: CellFormat): CellContent {
   if (!cell.trim()) return null
@@ -43,8 +43,8 @@ export function contentOf(cell: string, format?: CellFormat): CellContent {
   }
   if (plain === 'TRUE' || plain === 'FALSE') return { flag: plain === 'TRUE' }
   if (!NUMBER.test(plain)) return { text }
-  const digits = plain.replace(/e.*$/i, '').replace(/\D/g, '')
-  if (digits.replace(/^0+/, '').length > MOST_DIGITS || !Number.isFinite(Number(plain))) return { text }
+  const whole = plain.replace(/^[+-]?0*|[.e].*$/gi, '')
+  if (whole.length > MOST_WHOLE_DIGITS || !Number.isFinite(Number(plain))) return { text }
   // A number with zeros in front, such as 007, keeps them as its format.
   return { number: Number(plain), ...(/^0\d+$/.test(plain) && { code: '0'.repeat(plain.length) }) }
 }

@@ -6,7 +6,7 @@ import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.t
 import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
 import { xmlText } from '../ooxml.ts'
 import { condRuleModel, validationModel } from './rules.ts'
-import { contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
+import { type CellContent, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
 
 function applyStyle(cell: Cell, { bold, italic, underline, color, bg, fontFamily, align, numFmt }: CellFormat): void {
   const [ink, ground] = [hexToArgb(color), hexToArgb(bg)]
@@ -104,6 +104,12 @@ export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
   return new Uint8Array(await workbook.xlsx.writeBuffer())
 }
 
+/** Calls a function or, with a bar, another program: some programs run a text with one of these signs before it. */
+const COMMAND = /^\s*[+\-@].*(?:\||[a-z][\w.]*\()/is
+/** What is a formula only elsewhere must stay a text there too. */
+const harmless = (text: string, content: CellContent): string =>
+  content && 'text' in content && (/^\s*=/.test(text) || COMMAND.test(text)) ? `'${text}` : text
+
 const quoted = (field: string) => (/[",\n\r]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field)
 
 /** Formulas as they were typed, numbers as they are shown. */
@@ -116,8 +122,8 @@ export function writeCsv({ sheets, activeSheet }: SheetBody): string {
         const text = row[c] ?? ''
         const format = formats[cellKey(r, c)]
         const code = toExcelNumFmt(format?.numFmt)
-        const content = code ? contentOf(text, format) : null
-        return quoted(content && 'number' in content && code ? SSF.format(code, content.number) : text)
+        const content = contentOf(text, format)
+        return quoted(content && 'number' in content && code ? SSF.format(code, content.number) : harmless(text, content))
       })
       return `${fields.join(',')}\n`
     })
