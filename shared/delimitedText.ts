@@ -1,7 +1,15 @@
 // Reads comma- or tab-separated text as spreadsheet programs write it.
 
-/** Rows of cell texts, all as long as the longest. A quote opens quoting only at the start of a cell. */
+/** Rows of cell texts, all as long as the longest. */
 export function parseDelimitedText(text: string, delimiter = ','): string[][] {
+  const rows = parseDelimitedRows(text, delimiter)
+  const width = rows.reduce((longest, cells) => Math.max(longest, cells.length), 0)
+  for (const cells of rows) while (cells.length < width) cells.push('')
+  return rows
+}
+
+/** Each row as long as it is written. A quote opens quoting only at the start of a cell. */
+export function parseDelimitedRows(text: string, delimiter = ','): string[][] {
   const rows: string[][] = []
   let row: string[] = []
   let at = text.startsWith('\ufeff') ? 1 : 0
@@ -38,7 +46,5 @@ export function parseDelimitedText(text: string, delimiter = ','): string[][] {
     }
   }
   if (row.length) endRow()
-  const width = rows.reduce((longest, cells) => Math.max(longest, cells.length), 0)
-  for (const cells of rows) while (cells.length < width) cells.push('')
   return rows
 }

@@ -11,15 +11,23 @@ export interface Grid {
 const LONG_TEXT = 80
 const NUMBER = /^-?\d+(?:\.\d+)?$/
 const CODE = /^-?0\d/
-const MOST_DIGITS = 15
+/** Of the whole part: a long fraction is the result of a division, a long whole number that of a card. */
+const MOST_WHOLE_DIGITS = 15
 const YES_OR_NO = /^(?:true|false|yes|no)$/i
 const DAY = /^(?:\d{4}-\d{1,2}-\d{1,2}(?:[T ].*)?|\d{1,2}[/.]\d{1,2}[/.](?:\d{4}|\d{2}))$/
+
+/** Rows times the widest of them: a grid has a field for each column in every row, and the core and the page hold them all. */
+export const MOST_CELLS = 2_000_000
+export const countCells = (rows: readonly (readonly unknown[])[]): number =>
+  rows.length * rows.reduce((widest, row) => Math.max(widest, row.length), 0)
+
+const isNumber = (text: string) => NUMBER.test(text) && !CODE.test(text) && text.replace(/^-|\..*$/g, '').length <= MOST_WHOLE_DIGITS
 
 /** A type that every value fits. Values such as "007" and card numbers stay text, or they would lose digits. */
 export function guessColumnType(values: Iterable<string>): FieldType {
   const texts = Array.from(values, (value) => value.trim()).filter(Boolean)
   if (!texts.length) return 'text-short'
-  if (texts.every((text) => NUMBER.test(text) && !CODE.test(text) && text.replace(/\D/g, '').length <= MOST_DIGITS)) return 'number'
+  if (texts.every(isNumber)) return 'number'
   if (texts.every((text) => YES_OR_NO.test(text))) return 'checkbox'
   if (texts.every((text) => DAY.test(text) && readDate(text) !== null)) return 'date'
   return texts.some((text) => text.length > LONG_TEXT) ? 'text-long' : 'text-short'

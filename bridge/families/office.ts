@@ -9,8 +9,8 @@ export interface DocumentExport {
   title?: string
   page?: DocPageSetup
 }
-/** Without `error` the user has cancelled. */
-export type WordImport = { ok: true; html: string; fileName: string; page?: DocPageSetup } | { ok: false; error?: string }
+/** Without `error` the user has cancelled. `notKept`: by kind and count, for the user to read. */
+export type WordImport = { ok: true; html: string; fileName: string; page?: DocPageSetup; notKept?: string } | { ok: false; error?: string }
 export type PickedImage = { ok: true; dataUrl: string } | { ok: false; error?: string }
 
 export const office = {

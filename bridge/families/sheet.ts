@@ -9,8 +9,8 @@ export interface WorkbookExport {
   /** Workbook unless it says otherwise; comma-separated text holds the open tab only. */
   format?: 'xlsx' | 'csv'
 }
-/** Without `error` the user has cancelled. */
-export type WorkbookImport = { ok: true; name: string; body: SheetBody } | { ok: false; error?: string }
+/** Without `error` the user has cancelled. `notKept`: by kind and count, for the user to read. */
+export type WorkbookImport = { ok: true; name: string; body: SheetBody; notKept?: string } | { ok: false; error?: string }
 
 export interface MacroRun {
   tab: Sheet

@@ -9,8 +9,9 @@ export interface DeckExport {
   /** PowerPoint unless it says otherwise. */
   format?: 'pptx' | 'pdf'
 }
-/** Without `error` the user has cancelled. */
-export type DeckImport = { ok: true; name: string; body: SlideDeck; skippedShapes?: number } | { ok: false; error?: string }
+/** Without `error` the user has cancelled. `skippedShapes` came as plain boxes; `notKept`: by kind and count, for the user to read. */
+export type DeckImport =
+  { ok: true; name: string; body: SlideDeck; skippedShapes?: number; notKept?: string } | { ok: false; error?: string }
 
 export const slides = {
   export: call<(deck: DeckExport) => SaveAnswer>([object], { large: true }),

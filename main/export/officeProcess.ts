@@ -4,11 +4,19 @@ import { getFile } from '../db/files.ts'
 import { FILE_MS } from '../knowledge/files/index.ts'
 import { readerProcess } from '../readerProcess.ts'
 
-const ask = readerProcess('documents', 'Office files', FILE_MS)
+const read = readerProcess('documents', 'Office files', FILE_MS)
+/** Another one, so that nobody's own work waits behind a file from elsewhere. */
+const write = readerProcess('documents', 'Office files, written', FILE_MS)
+
+interface OfficeRequest {
+  kind: string
+  [more: string]: unknown
+}
 
 /** The answer's part of that name. Fails with the reason. */
-export async function askForOffice<T>(part: string, request: object): Promise<T> {
-  const answer = await ask(request)
+export async function askForOffice<T>(part: string, request: OfficeRequest): Promise<T> {
+  const answer = await (request.kind.endsWith('-write') ? write : read)(request)
+  if (answer.fault) console.error(`[office] ${request.kind}: ${answer.fault}`)
   if (answer[part] === undefined) throw new Error(String(answer.error ?? 'it could not be read to its end'))
   return answer[part] as T
 }

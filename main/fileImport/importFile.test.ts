@@ -1,12 +1,39 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readGrid } from '../../worker/documents/workbook/readGrid.ts'
+import { setPlatform } from '../platform/contract.ts'
+import { createStandInPlatform } from '../platform/standIn.ts'
 import { importFile } from './importFile.ts'
 import { textToDocBody } from './textToDocBody.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-import-'))
-afterAll(() => rmSync(folder, { recursive: true }))
+beforeAll(() => {
+  const core = createStandInPlatform({ folder })
+  setPlatform(core)
+  // The reader's process, without the process.
+  core.workers.start = () => {
+    let tell = (_: unknown) => {}
+    return {
+      post: (message) => {
+        const { id, file, name } = message as { id: number; file: string; name: string }
+        queueMicrotask(() => tell({ id, grid: readGrid(readFileSync(file), name) }))
+      },
+      onMessage: (run) => {
+        tell = run
+        return () => {}
+      },
+      onOutput: () => () => {},
+      onExit: () => () => {},
+      stop: () => {},
+    }
+  }
+})
+afterAll(() => {
+  setPlatform(null)
+  rmSync(folder, { recursive: true })
+})
 const file = (name: string, text: string) => {
   writeFileSync(join(folder, name), text)
   return join(folder, name)

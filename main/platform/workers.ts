@@ -4,6 +4,9 @@ import { readFile } from 'node:fs/promises'
 import type { ProcessUse, Remove, Workers } from './contract.ts'
 import type { Pipe } from './pipe.ts'
 
+/** A process that reads what somebody made ends at this size, before the computer suffers. Pictures and models lie beside it. */
+const MOST_SCRIPT_MEGABYTES = 2048
+
 type Gone = (gone: { kind: string; name: string | null; reason: string; exitCode: number | null }) => void
 
 export interface WorkerKeeper extends Workers {
@@ -17,7 +20,11 @@ export function keepWorkers(tellGone: Gone, browsers: () => readonly Pipe[]): Wo
   return {
     start(script, name) {
       // The structured form keeps typed arrays and dates.
-      const child = fork(script, [], { serialization: 'advanced', stdio: ['ignore', 'pipe', 'pipe', 'ipc'] })
+      const child = fork(script, [], {
+        serialization: 'advanced',
+        stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+        execArgv: [...process.execArgv, `--max-old-space-size=${MOST_SCRIPT_MEGABYTES}`],
+      })
       running.set(child, name)
       let stopped = false
       const add = <T>(set: Set<T>, run: T): Remove => {

@@ -4,6 +4,7 @@ import type { SheetBody } from '../../shared/sheets/body.ts'
 import { type Drawing, drawPdf, pdfPages, pdfText } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
+import { Refusal } from './unpack.ts'
 import type { WordDocument } from './word/write.ts'
 
 interface Request {
@@ -21,6 +22,8 @@ interface Request {
 }
 
 const IDLE_MS = 60_000
+const DAMAGED = 'it may be damaged, or of another kind than its name says'
+const UNWRITABLE = 'something in it cannot be written to such a file'
 const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
 let idle = armed()
 
@@ -35,6 +38,7 @@ async function answer({ kind, file, drawing, document, slides, workbook, name = 
   if (kind === 'word-read') return { document: await (await import('./word/read.ts')).readWord(bytes) }
   if (kind === 'slides-read') return { deck: (await import('./slides/read.ts')).readSlides(bytes) }
   if (kind === 'workbook-read') return { workbook: (await import('./workbook/read.ts')).readWorkbook(bytes, name) }
+  if (kind === 'grid-read') return { grid: (await import('./workbook/readGrid.ts')).readGrid(bytes, name) }
   if (kind === 'sheet-read') return { sheet: (await import('./workbook/readFirst.ts')).readFirstSheet(bytes) }
   if (kind === 'pdf-pages') return { pages: await pdfPages(bytes) }
   if (kind === 'pdf-draw') return { pictures: await drawPdf(bytes, drawing ?? { pages: [1] }) }
@@ -47,8 +51,11 @@ process.on('message', async (request: Request) => {
   const { id } = request
   try {
     process.send?.({ id, ...(await answer(request)) })
-  } catch (error) {
-    process.send?.({ id, error: error instanceof Error ? error.message : String(error) })
+  } catch (fault) {
+    const isWritten = request.kind.endsWith('-write')
+    // The libraries speak of stacks and offsets: that is for the log.
+    const error = fault instanceof Refusal ? fault.message : isWritten ? UNWRITABLE : DAMAGED
+    process.send?.({ id, error, ...(!(fault instanceof Refusal) && { fault: String(fault) }) })
   }
   idle = armed()
 })

@@ -31,6 +31,7 @@ export interface Relation {
 }
 export interface OfficeParts {
   names: readonly string[]
+  all: Readonly<Record<string, Uint8Array>>
   bytes(name: string): Uint8Array | undefined
   root(name: string): Xml | undefined
   parse(text: string): Xml | undefined
@@ -51,6 +52,7 @@ export function openParts(file: Uint8Array): OfficeParts {
   }
   return {
     names: Object.keys(parts),
+    all: parts,
     bytes: (name) => parts[name],
     root,
     parse,

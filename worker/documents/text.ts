@@ -1,6 +1,6 @@
 // The words of office files. Foreign files may claim or unpack to anything, so this runs in a process that can be ended.
 import { read, utils } from '@e965/xlsx'
-import { unpack } from './unpack.ts'
+import { packAgain, Refusal, unpack } from './unpack.ts'
 
 const MOST_SHEETS = 8
 const MOST_ROWS = 5000
@@ -17,7 +17,7 @@ const withSigns = (text: string): string =>
 /** Paragraphs with an empty line between them. Deleted passages under review are no text of the document. */
 function wordText(bytes: Uint8Array): string {
   const xml = unpack(bytes, (name) => name === 'word/document.xml')['word/document.xml']
-  if (!xml) throw new Error('it is no Word document')
+  if (!xml) throw new Refusal('it is no Word document')
   const parts: string[] = []
   let length = 0
   for (const [, text, sign] of new TextDecoder()
@@ -33,8 +33,9 @@ function wordText(bytes: Uint8Array): string {
 
 function workbookText(bytes: Uint8Array): string {
   // The library unpacks whatever a file claims to hold: the sizes are looked at first.
-  if (bytes[0] === 0x50 && bytes[1] === 0x4b) unpack(bytes, (name) => /\.(xml|rels|bin)$/i.test(name))
-  const book = read(bytes, { type: 'array', dense: true, sheetRows: MOST_ROWS })
+  const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b
+  const admitted = isArchive ? packAgain(unpack(bytes, (name) => /\.(xml|rels|bin)$/i.test(name))) : bytes
+  const book = read(admitted, { type: 'array', dense: true, sheetRows: MOST_ROWS })
   return book.SheetNames.slice(0, MOST_SHEETS)
     .flatMap((name) => {
       const sheet = book.Sheets[name]

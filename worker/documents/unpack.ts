@@ -1,5 +1,8 @@
 // Archives from elsewhere, which may claim or unpack to anything.
-import { unzipSync } from 'fflate'
+import { unzipSync, zipSync } from 'fflate'
+
+/** Why a file is not read, in words for the user. What else goes wrong speaks of the inside of a library. */
+export class Refusal extends Error {}
 
 export const TOO_LARGE = 'it is too large when unpacked'
 const MOST_UNPACKED = 256 * 1024 * 1024
@@ -10,11 +13,14 @@ export function unpack(bytes: Uint8Array, wanted: (name: string) => boolean): Re
     filter({ name, originalSize }) {
       if (!wanted(name)) return false
       total += originalSize
-      if (total > MOST_UNPACKED) throw new Error(TOO_LARGE)
+      if (total > MOST_UNPACKED) throw new Refusal(TOO_LARGE)
       return true
     },
   })
 }
+
+/** For libraries that unpack by themselves: an archive may lie about its sizes, and what was unpacked here can no longer grow. */
+export const packAgain = (parts: Readonly<Record<string, Uint8Array>>): Uint8Array => zipSync(parts, { level: 0 })
 
 const LOCKED = 'it is protected with a password. Remove the password first'
 const OLD = 'it is a file of an older kind. Save it in the newer form first'
@@ -25,5 +31,5 @@ export const isOle = ([first, second, third, fourth]: Uint8Array): boolean =>
 export const isProtected = (bytes: Uint8Array): boolean => Buffer.from(bytes).includes(Buffer.from('EncryptedPackage', 'utf16le'))
 
 export function refuseOle(bytes: Uint8Array): void {
-  if (isOle(bytes)) throw new Error(isProtected(bytes) ? LOCKED : OLD)
+  if (isOle(bytes)) throw new Refusal(isProtected(bytes) ? LOCKED : OLD)
 }

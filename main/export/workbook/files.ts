@@ -25,7 +25,8 @@ export async function importSheet(): Promise<WorkbookImport> {
   if (!path) return { ok: false }
   const name = basename(path)
   try {
-    return { ok: true, name, body: await askForOffice<SheetBody>('workbook', { kind: 'workbook-read', file: path, name }) }
+    const read = await askForOffice<{ body: SheetBody; notKept?: string }>('workbook', { kind: 'workbook-read', file: path, name })
+    return { ok: true, name, ...read }
   } catch (fault) {
     return { ok: false, error: `Could not read that file: ${messageOf(fault)}` }
   }

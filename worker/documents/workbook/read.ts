@@ -1,14 +1,17 @@
 // A workbook file as a spreadsheet.
 import { type CellObject, read, SSF, type WorkBook, type WorkSheet } from '@e965/xlsx'
-import { strToU8, unzipSync, zipSync } from 'fflate'
+import { strToU8 } from 'fflate'
 import { decodeText } from '../../../shared/decodeText.ts'
-import { parseDelimitedText } from '../../../shared/delimitedText.ts'
+import { parseDelimitedRows } from '../../../shared/delimitedText.ts'
+import { countCells, MOST_CELLS } from '../../../shared/grids.ts'
 import { cellKey, columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { formulaFromWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
 import { plainNumber } from '../../../shared/sheets/numbers.ts'
+import { Losses } from '../losses.ts'
 import { type OfficeParts, openParts } from '../package.ts'
-import { refuseOle } from '../unpack.ts'
+import { packAgain, Refusal, refuseOle } from '../unpack.ts'
+import { countDrawn } from './drawn.ts'
 import { mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
 import { readConditions, readFreeze, readRuleStyles, readValidations } from './readRules.ts'
 
@@ -23,8 +26,12 @@ function dateText(serial: number, date1904: boolean): string {
   return [`${pad(y, 4)}-${pad(m)}-${pad(d)}`, time].filter(Boolean).join(' ')
 }
 
+/** "[1]Prices!A1" means another workbook, "Costs[2024]" a column of a table. */
+export const readsOtherBook = (formula: string): boolean => /(?<![\w.\][:])\[\d+\][^[\]!]*!/.test(formula.replace(/"(?:[^"]|"")*"/g, ''))
+
 function textOfCell({ t, v, w, z, f }: CellObject, date1904: boolean): string {
-  if (f) return `=${formulaFromWorkbook(f)}`
+  // The other workbook is not here: the value that the cell last had stays.
+  if (f && !readsOtherBook(f)) return `=${formulaFromWorkbook(f)}`
   if (v === undefined || v === null) return ''
   if (t === 'b') return v ? 'TRUE' : 'FALSE'
   if (t === 'e') return w ?? ''
@@ -55,12 +62,14 @@ export function usedArea(sheet: WorkSheet): Area | null {
     })
   })
   if (r2 < 0) return null
+  const merged = { r, c, r2, c2 }
   for (const { s, e } of sheet['!merges'] ?? []) {
     if (s.r < r || s.r > r2 || s.c < c || s.c > c2) continue
-    r2 = Math.max(r2, e.r)
-    c2 = Math.max(c2, e.c)
+    merged.r2 = Math.max(merged.r2, e.r)
+    merged.c2 = Math.max(merged.c2, e.c)
   }
-  return { r, c, r2, c2 }
+  // A heading over the whole row ends with the last filled column.
+  return (merged.r2 + 1) * (merged.c2 + 1) > MOST_CELLS ? { r, c, r2, c2 } : merged
 }
 
 let made = 0
@@ -107,7 +116,7 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
   const heights = (sheet['!rows'] ?? []).slice(r, r2 + 1).map((row) => Math.round(row?.hpt ? (row.hpt * 96) / 72 : (row?.hpx ?? 0)))
   const lengths = (sizes: readonly number[]) => Object.fromEntries([...sizes.entries()].filter(([, size]) => size > 0))
   const merges = (sheet['!merges'] ?? [])
-    .map(({ s, e }) => ({ r1: s.r - r, c1: s.c - c, r2: e.r - r, c2: e.c - c }))
+    .map(({ s, e }) => ({ r1: s.r - r, c1: s.c - c, r2: Math.min(e.r, r2) - r, c2: Math.min(e.c, c2) - c }))
     .filter(
       (merge) => merge.r1 >= 0 && merge.c1 >= 0 && merge.r1 <= r2 - r && merge.c1 <= c2 - c && (merge.r2 > merge.r1 || merge.c2 > merge.c1),
     )
@@ -127,11 +136,10 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
 const STYLES = 'xl/styles.xml'
 const NO_STYLES = '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"/>'
 /** Some programs leave the styles out, which the reader takes for a fault. */
-const withStyles = (bytes: Uint8Array, parts: OfficeParts): Uint8Array =>
-  parts.names.includes(STYLES) ? bytes : zipSync({ ...unzipSync(bytes), [STYLES]: strToU8(NO_STYLES) })
+const withStyles = ({ all }: OfficeParts): Uint8Array => packAgain({ [STYLES]: strToU8(NO_STYLES), ...all })
 
 export const readValues = (bytes: Uint8Array, parts: OfficeParts | null, sheets?: number): WorkBook =>
-  read(parts ? withStyles(bytes, parts) : bytes, {
+  read(parts ? withStyles(parts) : bytes, {
     type: 'array',
     dense: true,
     cellNF: true,
@@ -150,12 +158,30 @@ function namesIn({ Workbook }: WorkBook): Record<string, string> {
   return Object.fromEntries(places)
 }
 
-export function readWorkbook(bytes: Uint8Array, name: string): SheetBody {
-  if (/\.csv$/i.test(name)) {
-    const rows = parseDelimitedText(decodeText(bytes))
-    const columns = (rows[0] ?? ['']).map((_, c) => columnLetters(c))
-    return { version: 2, sheets: [{ id: `imp-${++made}`, name: 'Sheet 1', columns, rows: rows.length ? rows : [['']] }], activeSheet: 0 }
-  }
+export interface ReadWorkbook {
+  body: SheetBody
+  notKept?: string
+}
+
+function readCsv(bytes: Uint8Array): ReadWorkbook {
+  const found = parseDelimitedRows(decodeText(bytes))
+  refuseManyCells(countCells(found), 'its longest row')
+  const width = found.reduce((most, row) => Math.max(most, row.length), 1)
+  const columns = Array.from({ length: width }, (_, c) => columnLetters(c))
+  const rows = (found.length ? found : [[]]).map((row) => columns.map((_, c) => row[c] ?? ''))
+  return { body: { version: 2, sheets: [{ id: `imp-${++made}`, name: 'Sheet 1', columns, rows }], activeSheet: 0 } }
+}
+
+/** Every cell between the first and the last one is a text here, also those that hold nothing. */
+function refuseManyCells(count: number, far: string): void {
+  if (count <= MOST_CELLS) return
+  throw new Refusal(
+    `${far} makes it ${count.toLocaleString('en-GB')} cells large. Up to ${MOST_CELLS.toLocaleString('en-GB')} can be opened`,
+  )
+}
+
+export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
+  if (/\.csv$/i.test(name)) return readCsv(bytes)
   if (!/\.xls$/i.test(name)) refuseOle(bytes)
   // Looks at the sizes first: the reader of values unpacks whatever a file claims to hold.
   const parts: OfficeParts | null = isArchive(bytes) ? openParts(bytes) : null
@@ -163,13 +189,24 @@ export function readWorkbook(bytes: Uint8Array, name: string): SheetBody {
   const tabs = parts ? readTabParts(parts) : []
   const styles = parts ? readCellStyles(parts) : []
   const ruleStyles = parts ? readRuleStyles(parts) : []
+  const losses = new Losses()
+  let count = 0
   const sheets = book.SheetNames.flatMap((title): Sheet[] => {
     const sheet = book.Sheets[title]
     // Sheets that are one chart have a name but no cells.
-    if (!sheet || sheet['!type'] === 'chart') return []
+    if (!sheet || sheet['!type'] === 'chart') {
+      losses.add('chart')
+      return []
+    }
     const part = tabs.find((tab) => tab.name === title)
     const used = usedArea(sheet)
     const area = used && { ...used, r: 0, c: 0 }
+    if (area) {
+      count += (area.r2 + 1) * (area.c2 + 1)
+      refuseManyCells(count, `the cell ${columnLetters(area.c2)}${area.r2 + 1} of “${title}”`)
+    }
+    if (parts && part) losses.addAll(countDrawn(parts, part))
+    losses.add('link to another workbook', countLinks(sheet))
     const [freeze, validations, condRules] = [readFreeze(part?.root), readValidations(part?.root), readConditions(part?.root, ruleStyles)]
     return [
       {
@@ -180,7 +217,15 @@ export function readWorkbook(bytes: Uint8Array, name: string): SheetBody {
       },
     ]
   })
-  if (!sheets.length) throw new Error('That workbook has no sheets.')
+  if (!sheets.length) throw new Refusal('it has no sheets with cells')
+  if (parts?.names.some((part) => /^xl\/vbaProject\.bin$/i.test(part))) losses.add('macro project')
   const names = namesIn(book)
-  return { version: 2, sheets, activeSheet: 0, ...(Object.keys(names).length && { names }) }
+  const notKept = losses.text()
+  return { body: { version: 2, sheets, activeSheet: 0, ...(Object.keys(names).length && { names }) }, ...(notKept && { notKept }) }
+}
+
+function countLinks(sheet: WorkSheet): number {
+  let count = 0
+  for (const row of cellsOf(sheet)) for (const cell of row ?? []) if (cell?.f && readsOtherBook(cell.f)) count++
+  return count
 }

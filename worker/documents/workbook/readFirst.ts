@@ -2,6 +2,7 @@
 import { type FirstSheet, MOST_DROPPED_BYTES, refuseCells, refuseLargeFile, refuseManyCells } from '../../../shared/sheets/cellsBlock.ts'
 import { childOf, type OfficeParts, openParts } from '../package.ts'
 import { isOle, isProtected, TOO_LARGE } from '../unpack.ts'
+import { countDrawn } from './drawn.ts'
 import { readCellStyles, readTabParts, type TabPart } from './look.ts'
 import { cellsOf, readValues, tabOf, usedArea, usesOldDates } from './read.ts'
 
@@ -10,20 +11,16 @@ const MOST_CELLS = 100_000
 const readsOtherSheet = (formula: string): boolean => formula.replace(/"(?:[^"]|"")*"/g, '').includes('!')
 
 /** What a block of cells has no room for. */
-function leftBehind(parts: OfficeParts, { place, root }: TabPart): string[] {
-  const leadsTo = (name: string) => parts.relations(name).map(({ target }) => target)
-  const own = leadsTo(place)
-  const drawings = own.filter((target) => /\/drawings\/drawing/i.test(target))
-  const drawn = drawings.flatMap(leadsTo)
-  const holdsShape = (name: string) => /<(?:\w+:)?sp[\s>]/.test(new TextDecoder().decode(parts.bytes(name)))
-  const found: [boolean, string][] = [
-    [drawn.some((target) => /\/charts\//i.test(target)), 'Charts are not kept.'],
-    [drawn.some((target) => /\/media\//i.test(target)), 'Pictures are not kept.'],
-    [drawings.some(holdsShape), 'Shapes and text boxes are not kept.'],
-    [own.some((target) => /pivotTable/i.test(target)), 'Pivot tables become plain cells.'],
-    [own.some((target) => /comment/i.test(target)), 'Comments are not kept.'],
-    [!!childOf(root, 'conditionalFormatting'), 'Conditional formatting is not kept.'],
-    [!!childOf(root, 'dataValidations'), 'Data validation is not kept.'],
+function leftBehind(parts: OfficeParts, part: TabPart): string[] {
+  const drawn = countDrawn(parts, part)
+  const found: [isThere: unknown, note: string][] = [
+    [drawn.chart, 'Charts are not kept.'],
+    [drawn.picture, 'Pictures are not kept.'],
+    [drawn.shape, 'Shapes and text boxes are not kept.'],
+    [drawn['pivot table'], 'Pivot tables become plain cells.'],
+    [drawn.comment, 'Comments are not kept.'],
+    [childOf(part.root, 'conditionalFormatting'), 'Conditional formatting is not kept.'],
+    [childOf(part.root, 'dataValidations'), 'Data validation is not kept.'],
     [parts.names.some((name) => /^xl\/vbaProject\.bin$/i.test(name)), 'Macros are not kept.'],
   ]
   return found.flatMap(([isThere, note]) => (isThere ? note : []))

@@ -1,6 +1,6 @@
 // What a spreadsheet keeps on its way to a workbook file and back.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { strFromU8, unzipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../shared/sheets/body.ts'
 import { mapNumFmt } from './look.ts'
@@ -10,7 +10,7 @@ import { contentOf, tabNames, toExcelNumFmt } from './values.ts'
 import { writeCsv, writeWorkbook } from './write.ts'
 
 const body = (...sheets: Partial<Sheet>[]): SheetBody => normalizeSheetBody({ version: 2, sheets, activeSheet: 0 })
-const back = async (given: SheetBody) => readWorkbook(await writeWorkbook(given), 'x.xlsx')
+const back = async (given: SheetBody) => readWorkbook(await writeWorkbook(given), 'x.xlsx').body
 const bare = ({ id: _, ...sheet }: Sheet) => sheet
 
 test('a workbook comes back with its values, formulas, looks and rules', async () => {
@@ -70,6 +70,9 @@ test.each([
   [' 12 ', { number: 12 }],
   ['0x1F', { text: '0x1F' }],
   ['1e999', { text: '1e999' }],
+  ['-1.1675489243498889', { number: -1.1675489243498889 }],
+  ['0.00012345678901234567', { number: 0.00012345678901234567 }],
+  ['4111111111111111', { text: '4111111111111111' }],
   ['  ', null],
 ])('the cell "%s"', (cell, content) => expect(contentOf(cell)).toEqual(content))
 
@@ -89,7 +92,11 @@ test('comma-separated text holds the open tab as it is shown', () => {
   expect(writeCsv(body({ name: 'a', rows: [['say "hi"', '0.125', '=A1+1'], ['007'], ['a\nb', '1,5']], formats }))).toBe(
     '"say ""hi""",12.50%,=A1+1\n007,,\n"a\nb","1,5",\n',
   )
-  expect(readWorkbook(Buffer.from('M\xfcller;1\n00123,2', 'latin1'), 'x.CSV').sheets[0]?.rows).toEqual([
+  const commands = ["=cmd|' /C calc'!A0", "+cmd|' /C calc'!A0", '@SUM(A1)|x', '-2+HYPERLINK("x")', '+44 (0)20 7946', '-5', '@ann', '=1+1']
+  expect(writeCsv(body({ name: 'a', rows: commands.map((text) => [text]) }))).toBe(
+    `'=cmd|' /C calc'!A0\n'+cmd|' /C calc'!A0\n'@SUM(A1)|x\n"'-2+HYPERLINK(""x"")"\n+44 (0)20 7946\n-5\n@ann\n=1+1\n`,
+  )
+  expect(readWorkbook(Buffer.from('M\xfcller;1\n00123,2', 'latin1'), 'x.CSV').body.sheets[0]?.rows).toEqual([
     ['Müller;1', ''],
     ['00123', '2'],
   ])
@@ -99,7 +106,7 @@ const SAMPLES = new URL('../../../../shared/office-suite/xlsx/', import.meta.url
 test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', () => {
   const failed = readdirSync(SAMPLES).flatMap((name) => {
     try {
-      return readWorkbook(readFileSync(new URL(name, SAMPLES)), name).sheets.length ? [] : [name]
+      return readWorkbook(readFileSync(new URL(name, SAMPLES)), name).body.sheets.length ? [] : [name]
     } catch (fault) {
       return [`${name}: ${fault}`]
     }
@@ -131,4 +138,14 @@ test('the first tab of a dropped workbook lies where it lay, and says what stays
   expect(readFirstSheet(new Uint8Array(12 * 2 ** 20))).toMatchObject({
     reason: expect.stringMatching(/^This workbook is 12 MB. Workbooks up to 10 MB/),
   })
+})
+
+test('a formula that reads another workbook keeps its last value, and what does not arrive is counted', async () => {
+  const file = await writeWorkbook(body({ name: 'a', rows: [['=B1+1', '=Costs!A1', '="[1]x!"']] }, { name: 'Costs', rows: [['2']] }))
+  const parts = unzipSync(file)
+  const name = 'xl/worksheets/sheet1.xml'
+  const xml = strFromU8(parts[name] ?? new Uint8Array()).replace(/<f>Costs!A1<\/f>(?:<v>[^<]*<\/v>)?/, '<f>[1]Costs!A1</f><v>2</v>')
+  const { body: back, notKept } = readWorkbook(zipSync({ ...parts, [name]: strToU8(xml), 'xl/vbaProject.bin': strToU8('x') }), 'x.xlsm')
+  expect(back.sheets[0]?.rows).toEqual([['=B1+1', '2', '="[1]x!"']])
+  expect(notKept).toBe('1 link to another workbook, 1 macro project')
 })

@@ -1,0 +1,36 @@
+// What an import could not keep, by kind and count, as people read it: "2 charts, 1 picture".
+
+const PLURALS = {
+  chart: 'charts',
+  comment: 'comments',
+  diagram: 'diagrams',
+  'drawn text': 'drawn texts',
+  equation: 'equations',
+  film: 'films',
+  'link to another workbook': 'links to other workbooks',
+  'macro project': 'macro projects',
+  object: 'objects of other programs',
+  picture: 'pictures',
+  'pivot table': 'pivot tables',
+  shape: 'shapes',
+  sound: 'sounds',
+} as const
+export type Loss = keyof typeof PLURALS
+
+export class Losses {
+  readonly #counts = new Map<Loss, number>()
+
+  add(kind: Loss, count = 1): void {
+    if (count > 0) this.#counts.set(kind, (this.#counts.get(kind) ?? 0) + count)
+  }
+
+  addAll(counts: Readonly<Partial<Record<Loss, number>>>): void {
+    for (const [kind, count] of Object.entries(counts)) this.add(kind as Loss, count)
+  }
+
+  /** Nothing when all was kept. */
+  text(): string | undefined {
+    const named = [...this.#counts].map(([kind, count]) => (count === 1 ? `1 ${kind}` : `${count} ${PLURALS[kind]}`))
+    return named.length ? named.join(', ') : undefined
+  }
+}

@@ -1,0 +1,79 @@
+// Files that become tables.
+import { utils, write } from '@e965/xlsx'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { guessColumnType } from '../../../shared/grids.ts'
+import { readWorkbook } from './read.ts'
+import { readGrid } from './readGrid.ts'
+
+const text = (content: string) => Buffer.from(content, 'latin1')
+
+test('files become grids with a name for every column', () => {
+  expect(readGrid(text('Name,,Name\r\nScreen 24" wide,"a ""b"", c",caf\xe9,extra\r\n\r\n,,,\r\n'), '.csv')).toEqual({
+    ok: true,
+    grid: {
+      headers: ['Name', 'Column 2', 'Name 2', 'Column 4'],
+      rows: [{ Name: 'Screen 24" wide', 'Column 2': 'a "b", c', 'Name 2': 'café', 'Column 4': 'extra' }],
+    },
+  })
+  const json = readGrid(text('[{"a":1,"__proto__":"x"},{"b":{"c":2}}]'), '.json')
+  expect(json.ok && [json.grid.headers, Object.entries(json.grid.rows[0] ?? {})]).toEqual([
+    ['a', '__proto__', 'b'],
+    [
+      ['a', '1'],
+      ['__proto__', 'x'],
+      ['b', ''],
+    ],
+  ])
+})
+
+test.each(['xlsx', 'biff8'] as const)('the first sheet of a %s file keeps dates, numbers and codes', (bookType) => {
+  const sheet = utils.aoa_to_sheet([
+    ['When', 'Sum', 'Code', 'Text', 'Share'],
+    [{ t: 'n', v: 45356, z: 'd/m/yyyy' }, { t: 'n', v: 1200.5, z: '#,##0.00' }, { t: 'n', v: 7, z: '000' }, 'a', 1 / 3],
+  ])
+  const book = utils.book_new()
+  utils.book_append_sheet(book, sheet, 'One')
+  const answer = readGrid(write(book, { type: 'buffer', bookType }), bookType === 'xlsx' ? '.xlsx' : '.xls')
+  if (!answer.ok) throw new Error(answer.error)
+  expect(answer.grid.rows).toEqual([{ When: '2024-03-05', Sum: '1200.5', Code: '007', Text: 'a', Share: '0.3333333333333333' }])
+  const types = answer.grid.headers.map((header) => guessColumnType(answer.grid.rows.map((row) => row[header] ?? '')))
+  expect(types).toEqual(['date', 'number', 'text-short', 'text-short', 'number'])
+})
+
+/** Two cells, the second as far away as there is room. */
+function spread(): Uint8Array {
+  const book = utils.book_new()
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['near'], [null, 'far']]), 'One')
+  const parts = unzipSync(write(book, { type: 'buffer', bookType: 'xlsx' }))
+  const name = 'xl/worksheets/sheet1.xml'
+  const xml = strFromU8(parts[name] ?? new Uint8Array())
+  return zipSync({ ...parts, [name]: strToU8(xml.replaceAll('B2', 'XFD1048576').replace('<row r="2"', '<row r="1048576"')) })
+}
+
+test('a small file cannot ask for millions of cells', () => {
+  const csv = text(`${'a,'.repeat(20_000)}\n${'b\n'.repeat(90_000)}`)
+  expect(readGrid(csv, '.csv')).toEqual({ ok: false, error: expect.stringMatching(/^The file would need 1,8\d\d,\d{3},\d{3} cells/) })
+  expect(() => readWorkbook(csv, 'x.csv')).toThrow(/cells large/)
+  expect(() => readWorkbook(spread(), 'x.xlsx')).toThrow(/^the cell XFD1048576 of “One” makes it 17,179,869,184 cells large/)
+  // Nothing but what is there: two rows, of which one is long.
+  expect(readGrid(spread(), '.xlsx')).toMatchObject({ ok: true, grid: { rows: [{ near: '' }] } })
+})
+
+test('a heading that is merged over the whole row does not make the sheet a million columns wide', () => {
+  const sheet = utils.aoa_to_sheet([['Costs'], ...Array.from({ length: 300 }, (_, row) => [row, 'Clay'])])
+  sheet['!merges'] = [{ s: { r: 0, c: 0 }, e: { r: 0, c: 16_383 } }]
+  const file = write({ SheetNames: ['One'], Sheets: { One: sheet } }, { type: 'buffer', bookType: 'xlsx' })
+  expect(readWorkbook(file, 'x.xlsx').body.sheets[0]).toMatchObject({ columns: ['A', 'B'], merges: [{ r1: 0, c1: 0, r2: 0, c2: 1 }] })
+})
+
+test.each([
+  ['{"a":1}', '.json', 'To import as table rows the JSON must be an array of objects.'],
+  ['[1]', '.json', 'No objects found in the JSON array.'],
+  ['[{', '.json', 'Could not read file: '],
+  ['PK\x03\x04 broken', '.xlsx', ''],
+])('%s is refused with a sentence', (content, extension, error) => {
+  const answer = readGrid(text(content), extension)
+  expect(answer.ok ? '' : answer.error).toMatch(/\.$|^Could not read file: ./)
+  expect(answer).toMatchObject({ ok: false, error: expect.stringContaining(error) })
+})

@@ -1,0 +1,88 @@
+// CSV, JSON and spreadsheet files as the grid of a table: texts under one head row.
+import { read, SSF, utils, type WorkSheet } from '@e965/xlsx'
+import { decodeText } from '../../../shared/decodeText.ts'
+import { parseDelimitedRows } from '../../../shared/delimitedText.ts'
+import { countCells, type Grid, gridFromCells, MOST_CELLS } from '../../../shared/grids.ts'
+import { isObject } from '../../../shared/records/common.ts'
+import { plainNumber } from '../../../shared/sheets/numbers.ts'
+import { packAgain, Refusal, unpack } from '../unpack.ts'
+
+export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
+
+const MOST_ROWS = 100_000
+
+/** `extension`: as the file is named, in small letters. */
+export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
+  try {
+    const cells = (READERS[extension] ?? cellsOfWorkbook)(bytes)
+    if (cells.length > MOST_ROWS) throw new Refusal('The file has more than 100,000 rows. Split it into smaller files first.')
+    refuseWide(countCells(cells))
+    return { ok: true, grid: gridFromCells(cells) }
+  } catch (error) {
+    if (error instanceof Refusal) return { ok: false, error: error.message }
+    return { ok: false, error: `Could not read file: ${error instanceof Error ? error.message : String(error)}` }
+  }
+}
+
+/** Before the rows are made as long as the longest of them. */
+function refuseWide(count: number): void {
+  if (count <= MOST_CELLS) return
+  throw new Refusal(
+    `The file would need ${count.toLocaleString('en-GB')} cells, since one of its rows is very long. Shorten that row first.`,
+  )
+}
+
+const READERS: Readonly<Record<string, (bytes: Uint8Array) => string[][]>> = {
+  '.csv': (bytes) => parseDelimitedRows(decodeText(bytes)),
+  '.json': (bytes) => cellsOfJson(decodeText(bytes)),
+}
+
+function cellsOfJson(text: string): string[][] {
+  const list: unknown = JSON.parse(text.replace(/^\ufeff/, ''))
+  if (!Array.isArray(list)) throw new Refusal('To import as table rows the JSON must be an array of objects.')
+  const records = list.filter(isObject).map((record) => new Map(Object.entries(record)))
+  if (!records.length) throw new Refusal('No objects found in the JSON array.')
+  const keys = [...new Set(records.flatMap((record) => [...record.keys()]))]
+  refuseWide(keys.length * records.length)
+  return [keys, ...records.map((record) => keys.map((key) => textOfJson(record.get(key))))]
+}
+
+function textOfJson(value: unknown): string {
+  if (value == null) return ''
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+function cellsOfWorkbook(bytes: Uint8Array): string[][] {
+  const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b
+  const admitted = isArchive ? packAgain(unpack(bytes, (part) => /\.(xml|rels|bin)$/i.test(part))) : bytes
+  const workbook = read(admitted, { type: 'array', dense: true, cellNF: true })
+  const sheet = workbook.Sheets[workbook.SheetNames[0] ?? '']
+  if (!sheet) throw new Refusal('The spreadsheet has no sheets.')
+  return cellsOfSheet(sheet, workbook.Workbook?.WBProps?.date1904 === true)
+}
+
+type Cells = ({ t: string; v?: unknown; w?: string; z?: unknown } | undefined)[]
+
+/** Rows that hold nothing are not there, and each ends with its last cell: two cells may lie a million rows apart. */
+function cellsOfSheet(sheet: WorkSheet, date1904: boolean): string[][] {
+  const { s: start } = utils.decode_range(sheet['!ref'] ?? 'A1')
+  const rows = ((sheet['!data'] ?? []) as Cells[]).filter((row) => row)
+  refuseWide(countCells(rows))
+  return rows.map((row) => Array.from(row.slice(start.c), (cell) => textOfCell(cell, date1904)))
+}
+
+function textOfCell(cell: Cells[number], date1904: boolean): string {
+  if (!cell || cell.v == null) return ''
+  if (cell.t !== 'n' || typeof cell.v !== 'number') return cell.w ?? String(cell.v)
+  if (typeof cell.z === 'string' && SSF.is_date(cell.z)) return dateText(cell.v, date1904)
+  // Codes such as "00123" exist only as shown; any other number is worth more without its decoration.
+  return cell.w && /^0\d/.test(cell.w) ? cell.w : plainNumber(cell.v)
+}
+
+function dateText(serial: number, date1904: boolean): string {
+  const { y, m, d, H, M, S } = SSF.parse_date_code(serial, { date1904 }) ?? { y: 0, m: 0, d: 0, H: 0, M: 0, S: 0 }
+  const pad = (value: number, length = 2) => String(value).padStart(length, '0')
+  const time = H || M || S ? `${pad(H)}:${pad(M)}:${pad(S)}` : ''
+  if (serial < 1) return time || '00:00:00'
+  return [`${pad(y, 4)}-${pad(m)}-${pad(d)}`, time].filter(Boolean).join(' ')
+}
