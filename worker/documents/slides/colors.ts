@@ -20,16 +20,26 @@ export function readTheme(theme: Xml | undefined, mapping: Xml | undefined): The
   return colors
 }
 
+const hexOf = (channels: readonly number[]) =>
+  `#${channels
+    .map((channel) =>
+      Math.min(255, Math.max(0, Math.round(channel)))
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`
+const channelsOf = (color: string) => (color.slice(1).match(/../g) ?? []).map((channel) => Number.parseInt(channel, 16))
+
+/** A tint goes towards white, a shade towards black. */
+function shaded(color: string, element: Xml): string {
+  const [tint, shade] = ['a:tint', 'a:shade'].map((name) => (numberOf(childOf(element, name), 'val') ?? 100_000) / 100_000)
+  return hexOf(channelsOf(color).map((channel) => (255 - (255 - channel) * (tint ?? 1)) * (shade ?? 1)))
+}
+
 function modified(color: string, element: Xml): string {
   const [mod, off] = ['a:lumMod', 'a:lumOff'].map((name) => numberOf(childOf(element, name), 'val'))
-  if (mod === undefined && off === undefined) return color
-  const channels = (color.slice(1).match(/../g) ?? []).map((channel) => {
-    const value = (Number.parseInt(channel, 16) / 255) * ((mod ?? 100_000) / 100_000) + (off ?? 0) / 100_000
-    return Math.min(255, Math.max(0, Math.round(value * 255)))
-      .toString(16)
-      .padStart(2, '0')
-  })
-  return `#${channels.join('')}`
+  if (mod === undefined && off === undefined) return shaded(color, element)
+  return hexOf(channelsOf(color).map((channel) => channel * ((mod ?? 100_000) / 100_000) + ((off ?? 0) / 100_000) * 255))
 }
 
 /** Of what a fill, a line or a reference to a style holds. */
@@ -44,6 +54,9 @@ export function colorIn(holder: Xml | undefined, theme: ThemeColors): string | u
   return undefined
 }
 
+export const gradientIn = (holder: Xml | undefined, theme: ThemeColors): string[] =>
+  all(childOf(holder, 'a:gradFill'), 'a:gs').flatMap((stop) => colorIn(stop, theme) ?? [])
+
 /** Without one of its own, a shape has that of its style. */
 const styled = (shape: Xml, name: 'a:fillRef' | 'a:lnRef', theme: ThemeColors) => {
   const reference = at(shape, 'p:style', name)
@@ -56,11 +69,17 @@ export function fillOf(shape: Xml, theme: ThemeColors): Fill | undefined {
   if (childOf(properties, 'a:noFill')) return { type: 'none' }
   const solid = colorIn(childOf(properties, 'a:solidFill'), theme)
   if (solid) return { type: 'solid', color: solid }
-  const stops = all(childOf(properties, 'a:gradFill'), 'a:gs').flatMap((stop) => colorIn(stop, theme) ?? [])
+  const stops = gradientIn(properties, theme)
   const [from, to] = [stops[0], stops.at(-1)]
   if (from && to) return stops.length > 1 ? { type: 'gradient', color: from, color2: to } : { type: 'solid', color: from }
   const color = childOf(properties, 'a:blipFill', 'a:pattFill') ? undefined : styled(shape, 'a:fillRef', theme)
   return color ? { type: 'solid', color } : undefined
+}
+
+/** Of the fill: what shines through a shape belongs to how it looks. */
+export function opacityOf(properties: Xml | undefined): number {
+  const [color] = childrenOf(childOf(properties, 'a:solidFill'))
+  return Math.min(1, Math.max(0, (numberOf(childOf(color, 'a:alpha'), 'val') ?? 100_000) / 100_000))
 }
 
 const DASHED = /^(?:dash|sysDash|lgDash|dashDot)$/

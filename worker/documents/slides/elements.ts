@@ -1,5 +1,6 @@
 // The elements of a slide in PowerPoint's own. The writer changes the options it is given, so each element gets new ones.
 import type PptxGenJS from 'pptxgenjs'
+import { readableTextOn } from '../../../shared/design/brand.ts'
 import { CHART_PALETTE } from '../../../shared/design/render/chartSvg.ts'
 import { fileAddressOf } from '../../../shared/fileAddress.ts'
 import { paragraphText } from '../../../shared/slides/text.ts'
@@ -77,14 +78,14 @@ export async function addElement(page: Page, element: SlideElement, theme: Slide
     case 'chart':
       return addChart(page, element)
     case 'table':
-      return addTable(page, element)
+      return addTable(page, element, theme)
   }
 }
 
 function addText(page: Page, element: TextElement, theme: SlideTheme) {
   const { paragraphs, fontFamily, vAlign = 'top', fill, border, opacity } = element
   const fontFace = faceOf(fontFamily ?? theme.fontBody)
-  const runs = paragraphs.flatMap(({ runs: given, align = 'left', listStyle }, at) => {
+  const runs = paragraphs.flatMap(({ runs: given, align = 'left', listStyle, bulletLevel = 0 }, at) => {
     const own = given.length ? given : [{ text: '' }]
     const isListed = (listStyle === 'bullet' || listStyle === 'number') && given.some(({ text }) => text)
     return own.map((run, index) => ({
@@ -97,6 +98,7 @@ function addText(page: Page, element: TextElement, theme: SlideTheme) {
         fontSize: points(run.fontSize ?? theme.bodyStyle.fontSize),
         fontFace,
         align,
+        ...(bulletLevel > 0 && { indentLevel: bulletLevel }),
         // On each run it would make each one a paragraph of its own.
         ...(isListed &&
           index === 0 && {
@@ -171,7 +173,10 @@ const CHARTS = { bar: 'bar', line: 'line', scatter: 'line', pie: 'pie', area: 'a
 
 function addChart(page: Page, element: Of<'chart'>) {
   const { type, title, data, stacked } = element.chart
-  const kind = CHARTS[type] ?? 'bar'
+  // Points need numbers to stand over.
+  const across = data.categories.map(Number)
+  const isScattered = type === 'scatter' && across.length > 0 && across.every(Number.isFinite)
+  const kind = isScattered ? 'scatter' : (CHARTS[type] ?? 'bar')
   const series = data.series.map(({ name, values }) => ({
     name: xmlText(name) || 'Series',
     labels: data.categories.map(xmlText),
@@ -179,8 +184,12 @@ function addChart(page: Page, element: Of<'chart'>) {
   }))
   if (!series.length) return
   const colors = CHART_PALETTE.map((color) => color.slice(1))
-  page.addChart(kind as PptxGenJS.CHART_NAME, kind === 'pie' ? series.slice(0, 1) : series, {
+  const shown = kind === 'pie' ? series.slice(0, 1) : isScattered ? [{ name: 'X', values: across }, ...series] : series
+  page.addChart(kind as PptxGenJS.CHART_NAME, shown, {
     ...placeOf(element),
+    // On white paper in every theme, as on the slide.
+    chartArea: { fill: { color: 'FFFFFF' } },
+    ...(isScattered && { lineSize: 0 }),
     chartColors: kind === 'pie' ? data.categories.map((_, at) => colors[at % colors.length] ?? '000000') : colors,
     showLegend: true,
     legendPos: 'b',
@@ -189,7 +198,7 @@ function addChart(page: Page, element: Of<'chart'>) {
   })
 }
 
-function addTable(page: Page, element: Of<'table'>) {
+function addTable(page: Page, element: Of<'table'>, theme: SlideTheme) {
   const { cells, headerRow, accent, fontSize = 16 } = element
   const columns = Math.max(0, ...cells.map((row) => row.length))
   if (!columns) return
@@ -197,13 +206,14 @@ function addTable(page: Page, element: Of<'table'>) {
   const rows = cells.map((row, at) =>
     Array.from({ length: columns }, (_, c) => ({
       text: xmlText(row[c] ?? ''),
-      options: headerRow && at === 0 ? { bold: true, fill: { color: edge } } : {},
+      options: headerRow && at === 0 ? { bold: true, fill: { color: edge }, color: hexColor(readableTextOn(`#${edge}`)) ?? '000000' } : {},
     })),
   )
   page.addTable(rows, {
     ...placeOf(element),
     border: { type: 'solid', pt: 1, color: edge },
-    fontSize: fontSize * 0.6,
+    fontSize: points(fontSize),
+    color: hexColor(theme.textColor) ?? '000000',
     valign: 'middle',
     rowH: rows.map(() => down(element.h) / rows.length),
   })

@@ -1,6 +1,6 @@
 // What a deck keeps on its way to PowerPoint and back.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { strFromU8, unzipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
@@ -78,7 +78,7 @@ test('shapes, lines, charts and tables arrive; one shadow does not grow from sha
   expect(xml.match(/0EA5E9/gi)).toHaveLength(3)
   expect(new Set(xml.match(/blurRad="\d+"/g)).size).toBe(1)
   expect(xml).toMatch(/flipH="1"[\s\S]*112233[\s\S]*triangle/)
-  expect(xml).toMatch(/sz="1200"[\s\S]*Item/)
+  expect(xml).toMatch(/sz="1500"[\s\S]*Item/)
   expect(xml).toContain('Embedded work widget')
 })
 
@@ -129,7 +129,7 @@ test('a deck comes back with everything in its place', async () => {
   const [shape, line, words, picture, table, chart] = slide?.elements ?? []
   expect(shape).toMatchObject({ ...box, ...shown[0], z: 10 })
   expect(line).toMatchObject({ x: 300, y: 400, x2: 100, y2: 300, stroke: '#112233', arrowEnd: true })
-  expect(words).toMatchObject({ ...box, rotation: 15, vAlign: 'middle', fontFamily: 'Inter', z: 12 })
+  expect(words).toMatchObject({ ...box, rotation: 15, vAlign: 'middle', fontFamily: 'Inter, sans-serif', z: 12 })
   expect((words as { paragraphs: unknown[] }).paragraphs).toMatchObject([
     { align: 'right', runs: [{ text: 'a', bold: true, color: '#ff0010', fontSize: 26 }, { text: 'b\u00a0' }] },
     { runs: [{ text: '' }] },
@@ -144,6 +144,64 @@ test('a deck comes back with everything in its place', async () => {
     ],
   })
   expect(chart).toMatchObject({ chart: (shown[5] as { chart: object }).chart })
+})
+
+const NAMES =
+  'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main" xmlns:r="r"'
+const INCH = 914_400
+const frame = (x: number, y: number, w: number, h: number, more = '') =>
+  `<a:xfrm ${more}><a:off x="${x * INCH}" y="${y * INCH}"/><a:ext cx="${w * INCH}" cy="${h * INCH}"/></a:xfrm>`
+const held = (place: string, inside = '', text = '') =>
+  `<p:sp><p:nvSpPr><p:cNvPr id="1" name=""/><p:nvPr>${place}</p:nvPr></p:nvSpPr><p:spPr>${inside}</p:spPr><p:txBody><a:bodyPr/>${text}</p:txBody></p:sp>`
+const said = (text: string, look = '', paragraph = '') => `<a:p>${paragraph}<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
+const form = (preset: string, place: string, color = 'FF0000') =>
+  held('', `${place}<a:prstGeom prst="${preset}"/><a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`)
+
+/** A deck as other programs write it: what a slide leaves out, its layout says. */
+function foreignDeck({ width, slide, layout = '' }: { width: number; slide: string; layout?: string }): Uint8Array {
+  const page = (kind: string, inside: string) => `<p:${kind} ${NAMES}><p:cSld><p:spTree>${inside}</p:spTree></p:cSld></p:${kind}>`
+  const leads = (target: string) => `<Relationships><Relationship Id="r1" Target="${target}"/></Relationships>`
+  const parts = {
+    'ppt/presentation.xml': `<p:presentation ${NAMES}><p:sldSz cx="${width * INCH}" cy="${7.5 * INCH}"/></p:presentation>`,
+    'ppt/slides/slide1.xml': page('sld', slide),
+    'ppt/slides/_rels/slide1.xml.rels': leads('../slideLayouts/slideLayout1.xml'),
+    'ppt/slideLayouts/slideLayout1.xml': page('sldLayout', layout),
+  }
+  return zipSync(Object.fromEntries(Object.entries(parts).map(([name, part]) => [name, strToU8(part)])))
+}
+
+test('columns, groups, arrows and words look as they did, also on a narrower paper', () => {
+  const group = `<p:grpSp><p:grpSpPr>${frame(6, 4, 2, 1).replace('</a:xfrm>', `<a:chOff x="0" y="0"/><a:chExt cx="${4 * INCH}" cy="${2 * INCH}"/></a:xfrm>`)}</p:grpSpPr>${form('ellipse', frame(2, 0, 2, 2))}${form('chevron', frame(0, 0, 2, 2))}</p:grpSp>`
+  const line = `<p:cxnSp><p:spPr>${frame(1, 5, 2, 1, 'rot="5400000"')}<a:ln><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill><a:tailEnd type="triangle"/></a:ln></p:spPr></p:cxnSp>`
+  const file = foreignDeck({
+    width: 10,
+    layout:
+      held('<p:ph type="title"/>', frame(1, 0.5, 8, 1)) +
+      held('<p:ph idx="1"/>', frame(1, 2, 4, 2)) +
+      held('<p:ph idx="2"/>', frame(5, 2, 4, 2)),
+    slide:
+      held('<p:ph type="title"/>', '', said('Where we stand', 'i="1" sz="4000"')) +
+      held('<p:ph idx="1"/>', '', said('left') + said('deeper', '', '<a:pPr lvl="1"/>')) +
+      held('<p:ph idx="2"/>', '', said('right')) +
+      form('heart', frame(0, 6, 1, 1), '0000FF') +
+      group +
+      line,
+  })
+  const { body, skippedShapes } = readSlides(file)
+  const [title, left, right, box, ellipse, chevron, arrow] = body.slides[0]?.elements ?? []
+  // 96 to the inch, and 160 left free on both sides.
+  expect(title).toMatchObject({
+    styleRole: 'title',
+    x: 266,
+    paragraphs: [{ runs: [{ text: 'Where we stand', italic: true, fontSize: 53 }] }],
+  })
+  expect([left?.x, right?.x]).toEqual([266, 650])
+  expect(left).toMatchObject({ paragraphs: [{ runs: [{ text: 'left' }] }, { bulletLevel: 1, runs: [{ text: 'deeper' }] }] })
+  expect([box, skippedShapes]).toMatchObject([{ type: 'shape', shape: 'rect', fill: { color: '#0000ff' } }, 1])
+  expect(ellipse).toMatchObject({ type: 'shape', shape: 'ellipse', x: 832, y: 384, w: 96, h: 96 })
+  expect(chevron).toMatchObject({ type: 'image', x: 736, y: 384, w: 96, h: 96, groupId: ellipse?.groupId })
+  expect(decodeURIComponent((chevron as { src: string }).src)).toContain('d="M0 0L48 0L96 48L48 96L0 96L48 48Z" fill="#ff0000"')
+  expect(arrow).toMatchObject({ type: 'line', x: 400, y: 432, x2: 304, y2: 624, arrowEnd: true })
 })
 
 const SAMPLES = new URL('../../../../shared/office-suite/pptx/', import.meta.url)

@@ -1,10 +1,11 @@
-// The words of PowerPoint's shapes.
+// The words of PowerPoint's shapes, with the looks that they have by themselves or from where they stand.
 import { paragraphText } from '../../../shared/slides/text.ts'
 import type { ListStyle, Paragraph, TextAlign, TextRun } from '../../../shared/slides/types.ts'
 import { childOf, childrenOf, isOn, numberOf, textOf, type Xml } from '../package.ts'
-import { colorIn, type ThemeColors } from './colors.ts'
+import { colorIn, gradientIn, type ThemeColors } from './colors.ts'
 
 const ALIGN: Readonly<Record<string, TextAlign>> = { l: 'left', ctr: 'center', r: 'right', just: 'left', dist: 'left' }
+const USUAL_POINTS = 18
 
 const paragraphsIn = (body: Xml | undefined) => childrenOf(body).filter(({ name }) => name === 'a:p')
 
@@ -24,47 +25,76 @@ export interface TextContext {
   unit: number
   /** Of words without a colour of their own. */
   color?: string | undefined
+  /** Lists of levels that say how a text looks, the nearest first. */
+  styles: readonly (Xml | undefined)[]
 }
 
-function runOf(part: Xml, { theme, unit, color: usual }: TextContext): TextRun | null {
+/** The first of these elements that says it. */
+const said = <T>(elements: readonly (Xml | undefined)[], read: (element: Xml | undefined) => T | undefined): T | undefined => {
+  for (const element of elements) {
+    const value = element && read(element)
+    if (value !== undefined) return value
+  }
+  return undefined
+}
+const flag = (name: string) => (element: Xml | undefined) => (element?.attribs[name] === undefined ? undefined : isOn(element, name))
+
+type Levels = readonly (Xml | undefined)[]
+const looksOf = (part: Xml | undefined, levels: Levels) => [
+  childOf(part, 'a:rPr', 'a:endParaRPr'),
+  ...levels.map((level) => childOf(level, 'a:defRPr')),
+]
+const sizeOf = (looks: Levels, { unit }: TextContext): number =>
+  Math.max(1, Math.round(((said(looks, (look) => numberOf(look, 'sz')) ?? USUAL_POINTS * 100) / 100) * unit))
+
+function runOf(part: Xml, levels: Levels, context: TextContext): TextRun | null {
   const text = textOf(childOf(part, 'a:t'))
   if (!text) return null
-  const look = childOf(part, 'a:rPr')
-  const color = colorIn(childOf(look, 'a:solidFill'), theme) ?? usual
-  const size = numberOf(look, 'sz')
+  const { theme, color: usual } = context
+  const looks = looksOf(part, levels)
+  const own = colorIn(childOf(looks[0], 'a:solidFill'), theme) ?? gradientIn(looks[0], theme)[0]
+  const color = own ?? usual ?? said(looks.slice(1), (look) => colorIn(childOf(look, 'a:solidFill'), theme)) ?? theme.get('tx1')
+  const underline = said(looks, (look) => look?.attribs.u)
   return {
     text,
-    ...(isOn(look, 'b') && { bold: true }),
-    ...(isOn(look, 'i') && { italic: true }),
-    ...(look?.attribs.u && look.attribs.u !== 'none' && { underline: true }),
+    ...(said(looks, flag('b')) && { bold: true }),
+    ...(said(looks, flag('i')) && { italic: true }),
+    ...(underline && underline !== 'none' && { underline: true }),
     ...(color && { color }),
-    ...(size && { fontSize: Math.max(1, Math.round((size / 100) * unit)) }),
+    fontSize: sizeOf(looks, context),
   }
 }
 
-const listStyleOf = (look: Xml | undefined): ListStyle | undefined =>
-  childOf(look, 'a:buNone') ? 'none' : childOf(look, 'a:buAutoNum') ? 'number' : childOf(look, 'a:buChar') ? 'bullet' : undefined
+const listStyleOf = (look: Xml | undefined): ListStyle | undefined => {
+  if (childOf(look, 'a:buNone')) return 'none'
+  if (childOf(look, 'a:buAutoNum')) return 'number'
+  return childOf(look, 'a:buChar', 'a:buBlip') ? 'bullet' : undefined
+}
 
 /** None when there are no words; empty lines between others stay. */
 export function richParagraphs(body: Xml | undefined, context: TextContext): Paragraph[] {
+  const shrunk = numberOf(childOf(childOf(body, 'a:bodyPr'), 'a:normAutofit'), 'fontScale') ?? 100_000
+  const own = { ...context, unit: (context.unit * shrunk) / 100_000 }
   const paragraphs = paragraphsIn(body).flatMap((paragraph) => {
     const look = childOf(paragraph, 'a:pPr')
-    const align = ALIGN[look?.attribs.algn ?? '']
     const level = numberOf(look, 'lvl')
-    const listStyle = listStyleOf(look)
+    const levels = context.styles.map((style) => childOf(style, `a:lvl${(level ?? 0) + 1}pPr`))
+    const align = ALIGN[said([look, ...levels], (one) => one?.attribs.algn) ?? '']
+    const listStyle = said([look, ...levels], listStyleOf)
     const style = { ...(align && { align }), ...(level !== undefined && { bulletLevel: level }), ...(listStyle && { listStyle }) }
     // A break begins a new line, and lines are paragraphs here.
     const lines: TextRun[][] = [[]]
     for (const part of childrenOf(paragraph)) {
       if (part.name === 'a:br') lines.push([])
-      const run = part.name === 'a:r' || part.name === 'a:fld' ? runOf(part, context) : null
+      const run = part.name === 'a:r' || part.name === 'a:fld' ? runOf(part, levels, own) : null
       if (run) lines.at(-1)?.push(run)
     }
     return lines.map(
       (runs, index): Paragraph => ({
         ...style,
         ...(index > 0 && listStyle && { listStyle: 'none' as const }),
-        runs: runs.length ? runs : [{ text: '' }],
+        // An empty line is as high as one with words.
+        runs: runs.length ? runs : [{ text: '', fontSize: sizeOf(looksOf(paragraph, levels), own) }],
       }),
     )
   })

@@ -176,7 +176,7 @@ function readCsv(bytes: Uint8Array): ReadWorkbook {
 function refuseManyCells(count: number, far: string): void {
   if (count <= MOST_CELLS) return
   throw new Refusal(
-    `${far} makes it ${count.toLocaleString('en-GB')} cells large. Up to ${MOST_CELLS.toLocaleString('en-GB')} can be opened`,
+    `${far} makes it ${count.toLocaleString('en-GB')} cells large. Up to ${MOST_CELLS.toLocaleString('en-GB')} can be opened.`,
   )
 }
 

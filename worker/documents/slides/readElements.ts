@@ -1,0 +1,300 @@
+// What stands on a slide of PowerPoint as elements of a slide here.
+import {
+  type Border,
+  type Box,
+  type Fill,
+  type Paragraph,
+  type ShapeName,
+  SLIDE_H,
+  SLIDE_W,
+  type SlideElement,
+  type TextElement,
+} from '../../../shared/slides/types.ts'
+import { type Loss, Losses } from '../losses.ts'
+import { all, at, childOf, childrenOf, first, isOn, numberOf, type OfficeParts, type Xml } from '../package.ts'
+import { borderOf, colorIn, fillOf, opacityOf } from './colors.ts'
+import { chartOf, tableOf } from './frames.ts'
+import { outlineOf } from './outlines.ts'
+import { boxOf, endsOf, type Place, type Placed, placedIn, placeInFrame, turnOf } from './place.ts'
+import { masterStyle, type Placeholder, placeholderOf, placeLayers, type Surroundings } from './surroundings.ts'
+import { richParagraphs, type TextContext } from './texts.ts'
+
+/** Without an id and a height, which depend on what else there is. */
+export type Found = SlideElement extends infer E ? (E extends SlideElement ? Omit<E, 'id' | 'z'> : never) : never
+
+/** What the user is told in the end. */
+export class Shortfall {
+  readonly #seen = new Set<Xml>()
+  readonly losses = new Losses()
+  /** Shapes that became plain boxes. */
+  boxes = 0
+
+  lose(kind: Loss, node: Xml): Found[] {
+    // What lies behind every slide is missing once.
+    if (!this.#seen.has(node)) this.losses.add(kind)
+    this.#seen.add(node)
+    return []
+  }
+  box(node: Xml): void {
+    if (!this.#seen.has(node)) this.boxes++
+    this.#seen.add(node)
+  }
+}
+
+export interface Reading {
+  parts: OfficeParts
+  around: Surroundings
+  /** Units of a slide in one point. */
+  unit: number
+  place: Place
+  /** The part that the thing stands in, with its pictures. */
+  layer: string
+  shortfall: Shortfall
+}
+
+const share = (x: number, y: number, w: number, h: number): Box => ({ x: x * SLIDE_W, y: y * SLIDE_H, w: w * SLIDE_W, h: h * SLIDE_H })
+
+// ── shapes ───────────────────────────────────────────────────────────────────
+const SHAPES: readonly [preset: RegExp, shape: ShapeName][] = [
+  [
+    /^(?:roundRect|round1Rect|round2SameRect|round2DiagRect|snip\w*Rect|flowChartAlternateProcess|flowChartTerminator|wedgeRoundRectCallout)$/,
+    'roundRect',
+  ],
+  [/^(?:rect|flowChartProcess|flowChartPredefinedProcess|plaque|wedgeRectCallout)$/, 'rect'],
+  [/^(?:ellipse|flowChartConnector|donut|wedgeEllipseCallout)$/, 'ellipse'],
+  [/^(?:triangle|rtTriangle|flowChartExtract|flowChartMerge)$/, 'triangle'],
+]
+/** Strokes around or beside something: a box would hide it. */
+const OPEN = /^(?:arc|\w*(?:Bracket|Brace|bracketPair|bracePair|Connector\d))$/i
+
+interface Look {
+  fill: Fill | undefined
+  border: Border | undefined
+}
+
+/** As a picture, sharp also when it is shown larger. */
+function drawnShape(outline: string, { w, h, flipH, flipV }: Placed, { fill, border }: Look): string {
+  const edge = border?.width ?? 0
+  const turned = `translate(${flipH ? w - edge / 2 : edge / 2} ${flipV ? h - edge / 2 : edge / 2}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1})`
+  const isGradient = fill?.type === 'gradient'
+  const paint = isGradient ? 'url(#a)' : fill?.type === 'solid' ? (fill.color ?? 'none') : 'none'
+  const stops = isGradient
+    ? `<linearGradient id="a" x1="0" y1="0" x2="1" y2="1"><stop stop-color="${fill.color}"/><stop offset="1" stop-color="${fill.color2}"/></linearGradient>`
+    : ''
+  const dashes = border?.style === 'dashed' ? ` stroke-dasharray="${edge * 4} ${edge * 3}"` : ''
+  const stroke = border ? ` stroke="${border.color}" stroke-width="${edge}" stroke-linejoin="round"${dashes}` : ''
+  const size = `width="${Math.round(w * 3)}" height="${Math.round(h * 3)}" viewBox="0 0 ${w} ${h}" preserveAspectRatio="none"`
+  const path = `<path transform="${turned}" d="${outline}" fill="${paint}" fill-rule="evenodd"${stroke}/>`
+  return `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}>${stops}${path}</svg>`)}`
+}
+
+function shapeElement(shape: Xml, placed: Placed, look: Look, { shortfall }: Reading): Found[] {
+  const { fill, border } = look
+  if ((!fill || fill.type === 'none') && !border) return []
+  const properties = childOf(shape, 'p:spPr')
+  const preset = childOf(properties, 'a:prstGeom')?.attribs.prst
+  const known = preset ? SHAPES.find(([names]) => names.test(preset))?.[1] : undefined
+  const opacity = opacityOf(properties)
+  const common = { ...boxOf(placed), ...turnOf(placed), ...(opacity < 1 && { opacity }) }
+  const plain = { ...(fill && { fill }), ...(border && { border }) }
+  if (known) return [{ type: 'shape', shape: known, ...common, ...plain }]
+  const edge = border?.width ?? 0
+  const outline = outlineOf(properties, { w: Math.max(1, placed.w - edge), h: Math.max(1, placed.h - edge) })
+  if (outline) return [{ type: 'image', ...common, src: drawnShape(outline, placed, look), fit: 'fill' }]
+  if (OPEN.test(preset ?? '') || !fill || fill.type === 'none') return shortfall.lose('shape', shape)
+  shortfall.box(shape)
+  return [{ type: 'shape', shape: 'rect', ...common, ...plain }]
+}
+
+// ── words ────────────────────────────────────────────────────────────────────
+const ANCHORS: Readonly<Record<string, TextElement['vAlign']>> = { ctr: 'middle', b: 'bottom' }
+const INSET = { lIns: 91_440, tIns: 45_720, rIns: 91_440, bIns: 45_720 }
+const POINT = 12_700
+
+/** The room for the words, without the margins inside the shape. */
+function insideOf(placed: Placed, bodies: readonly (Xml | undefined)[], unit: number): Placed {
+  const inset = (name: keyof typeof INSET) => {
+    const said = bodies.map((body) => numberOf(body, name)).find((value) => value !== undefined)
+    return ((said ?? INSET[name]) / POINT) * unit
+  }
+  const [left, top, right, bottom] = [inset('lIns'), inset('tIns'), inset('rIns'), inset('bIns')]
+  if (placed.w <= left + right || placed.h <= top + bottom) return placed
+  return { ...placed, x: placed.x + left, y: placed.y + top, w: placed.w - left - right, h: placed.h - top - bottom }
+}
+
+const LINE = 1.35
+/** Of a sign to its size, on the average. */
+const SIGN = 0.5
+
+/** Lines are a little higher here, and a text box hides what does not fit: it grows to where the words go on. */
+function withRoom(box: Placed, paragraphs: readonly Paragraph[], vAlign: TextElement['vAlign']): Placed {
+  const needed = paragraphs.reduce((sum, { runs }) => {
+    const size = Math.max(...runs.map(({ fontSize = 0 }) => fontSize))
+    const width = runs.reduce((length, { text, fontSize = size }) => length + text.length * fontSize * SIGN, 0)
+    return sum + Math.max(1, Math.ceil(width / Math.max(1, box.w))) * size * LINE
+  }, 0)
+  const more = Math.max(0, needed - box.h)
+  const above = vAlign === 'bottom' ? more : vAlign === 'middle' ? more / 2 : 0
+  return { ...box, y: box.y - above, h: box.h + more }
+}
+
+function fontOf(body: Xml | undefined, styles: TextContext['styles'], { fonts }: Surroundings): string | undefined {
+  const looks = styles.map((style) => at(style, 'a:lvl1pPr', 'a:defRPr', 'a:latin'))
+  const named = (first(body, 'a:latin') ?? looks.find((look) => look))?.attribs.typeface
+  // Names with a plus stand for the theme's own.
+  const face = named?.startsWith('+mj') ? fonts.major : named?.startsWith('+mn') || !named ? fonts.minor : named
+  return face && `${face}, sans-serif`
+}
+
+function textElement(shape: Xml, placed: Placed, holder: Placeholder | undefined, reading: Reading): Found[] {
+  const { around, unit } = reading
+  const { theme } = around
+  const layers = holder ? placeLayers(shape, holder, around) : [shape]
+  const body = childOf(shape, 'p:txBody')
+  const bodies = layers.map((layer) => at(layer, 'p:txBody', 'a:bodyPr'))
+  const styles = [...layers.map((layer) => at(layer, 'p:txBody', 'a:lstStyle')), masterStyle(around, holder?.kind)]
+  const color = colorIn(at(shape, 'p:style', 'a:fontRef'), theme)
+  const paragraphs = richParagraphs(body, { theme, unit, color, styles })
+  if (!paragraphs.length) return []
+  const vAlign = ANCHORS[bodies.find((one) => one?.attribs.anchor)?.attribs.anchor ?? '']
+  const fontFamily = fontOf(body, styles, around)
+  return [
+    {
+      type: 'text',
+      ...boxOf(withRoom(insideOf(placed, bodies, unit), paragraphs, vAlign)),
+      ...turnOf(placed),
+      paragraphs,
+      ...(vAlign && { vAlign }),
+      ...(fontFamily && { fontFamily }),
+      ...(holder && { styleRole: holder.kind === 'title' ? ('title' as const) : ('body' as const) }),
+    },
+  ]
+}
+
+/** Where a place says nothing itself, its layout or master does. */
+function placedOf(thing: Xml, holder: Placeholder | undefined, { around, place }: Reading): Placed | null {
+  for (const layer of holder ? placeLayers(thing, holder, around) : [thing]) {
+    const placed = placedIn(childOf(layer, 'p:spPr') ?? layer, place)
+    if (placed) return placed
+  }
+  return null
+}
+
+function shapeElements(shape: Xml, holder: Placeholder | undefined, reading: Reading): Found[] {
+  const placed = placedOf(shape, holder, reading)
+  if (!placed) return []
+  const { theme } = reading.around
+  const filled = at(shape, 'p:spPr', 'a:blipFill')
+  const look = { fill: fillOf(shape, theme), border: borderOf(shape, theme, reading.unit) }
+  const ground = filled ? pictureIn(shape, filled, placed, reading) : shapeElement(shape, placed, look, reading)
+  if (first(shape, 'm:oMath')) reading.shortfall.lose('equation', shape)
+  return [...ground, ...textElement(shape, placed, holder, reading)]
+}
+
+// ── pictures, lines and frames ───────────────────────────────────────────────
+const PICTURES: Readonly<Record<string, string>> = { png: 'png', jpg: 'jpeg', jpeg: 'jpeg', gif: 'gif', webp: 'webp', svg: 'svg+xml' }
+/** Of a picture behind every slide, which each of them gets. */
+const MOST_REPEATED_BYTES = 256 * 1024
+
+/** `fill`: what names the picture and its cut. */
+function pictureIn(
+  thing: Xml,
+  fill: Xml | undefined,
+  placed: Box & Partial<Placed>,
+  { parts, around, layer, shortfall }: Reading,
+): Found[] {
+  const id = childOf(fill, 'a:blip')?.attribs['r:embed']
+  const target = parts.relations(layer).find((relation) => relation.id === id)?.target ?? ''
+  const type = PICTURES[target.split('.').at(-1)?.toLowerCase() ?? '']
+  const bytes = type && parts.bytes(target)
+  if (!bytes || (layer !== around.slide && bytes.length > MOST_REPEATED_BYTES)) return shortfall.lose('picture', thing)
+  const cut = childOf(fill, 'a:srcRect')
+  const [l = 0, t = 0, r = 0, b = 0] = ['l', 't', 'r', 'b'].map((side) => Math.min(0.99, Math.max(0, (numberOf(cut, side) ?? 0) / 100_000)))
+  const alt = childOf(
+    childrenOf(thing).find(({ name }) => /^p:nv\w*Pr$/.test(name)),
+    'p:cNvPr',
+  )?.attribs.descr
+  const isRound = at(thing, 'p:spPr', 'a:prstGeom')?.attribs.prst === 'ellipse'
+  return [
+    {
+      type: 'image',
+      ...boxOf(placed),
+      ...(placed.turn && turnOf(placed as Placed)),
+      src: `data:image/${type};base64,${Buffer.from(bytes).toString('base64')}`,
+      fit: 'contain',
+      ...(alt && { alt }),
+      ...(isRound && { cornerRadius: Math.round(Math.max(placed.w, placed.h) / 2) }),
+      ...(l + t + r + b > 0 && { crop: { l, t, r, b } }),
+    },
+  ]
+}
+
+function pictureElement(picture: Xml, holder: Placeholder | undefined, reading: Reading): Found[] {
+  const about = at(picture, 'p:nvPicPr', 'p:nvPr')
+  if (childOf(about, 'a:videoFile')) reading.shortfall.lose('film', picture)
+  if (childOf(about, 'a:audioFile', 'a:wavAudioFile', 'a:audioCd')) reading.shortfall.lose('sound', picture)
+  return pictureIn(picture, childOf(picture, 'p:blipFill'), placedOf(picture, holder, reading) ?? share(0.15, 0.15, 0.3, 0.3), reading)
+}
+
+/** Arrows have one head here: where both ends have one, it is the last. */
+function lineElement(line: Xml, { around, unit, place }: Reading): Found[] {
+  const properties = childOf(line, 'p:spPr')
+  const placed = placedIn(properties, place)
+  const border = borderOf(line, around.theme, unit)
+  if (!placed || !border) return []
+  const hasHead = (name: string) => !/^(?:none)?$/.test(at(properties, 'a:ln', name)?.attribs.type ?? '')
+  const { x, y, x2, y2 } = endsOf(placed)
+  const isBackwards = hasHead('a:headEnd') && !hasHead('a:tailEnd')
+  return [
+    {
+      type: 'line',
+      ...(isBackwards ? { x: x2, y: y2, x2: x, y2: y } : { x, y, x2, y2 }),
+      w: Math.abs(x2 - x),
+      h: Math.abs(y2 - y),
+      stroke: border.color,
+      strokeWidth: border.width,
+      ...((isBackwards || hasHead('a:tailEnd')) && { arrowEnd: true }),
+    },
+  ]
+}
+
+/** A diagram is data, mostly with a drawing of how it last looked. Without one its words become a list. */
+function diagramElements(frame: Xml, placed: Placed, reading: Reading): Found[] {
+  const { parts, layer, around, unit, shortfall } = reading
+  const targets = new Map(parts.relations(layer).map(({ id, target }) => [id, target]))
+  const data = parts.root(targets.get(at(frame, 'a:graphic', 'a:graphicData', 'dgm:relIds')?.attribs['r:dm'] ?? '') ?? '')
+  const drawing = parts.bytes(targets.get(first(data, 'dsp:dataModelExt')?.attribs.relId ?? '') ?? '')
+  if (drawing) {
+    // Its shapes are those of slides under another name.
+    const root = parts.parse(new TextDecoder().decode(drawing).replace(/(<\/?)dsp:/g, '$1p:'))
+    const shapes = childrenOf(childOf(root, 'p:spTree')).filter(({ name }) => name === 'p:sp')
+    return shapes.flatMap((shape) => elementsOf(shape, { ...reading, place: placeInFrame(frame, reading.place) }))
+  }
+  shortfall.lose('diagram', frame)
+  const paragraphs = all(data, 'dgm:t').flatMap((body) => richParagraphs(body, { theme: around.theme, unit, styles: [around.usualText] }))
+  const listed = paragraphs.map((paragraph) => ({ ...paragraph, listStyle: 'bullet' as const }))
+  return listed.length ? [{ type: 'text', ...boxOf(withRoom(placed, listed, 'top')), paragraphs: listed }] : []
+}
+
+function frameElement(frame: Xml, holder: Placeholder | undefined, reading: Reading): Found[] {
+  const { parts, unit, layer, shortfall } = reading
+  const placed = placedOf(frame, holder, reading)
+  const box = placed && boxOf(placed)
+  const table = tableOf(frame, unit)
+  if (table) return [{ type: 'table', ...(box ?? share(0.1, 0.1, 0.8, 0.4)), ...table }]
+  const chart = chartOf(frame, layer, parts)
+  if (chart) return [{ type: 'chart', ...(box ?? share(0.1, 0.1, 0.6, 0.5)), chart }]
+  if (placed && first(frame, 'dgm:relIds')) return diagramElements(frame, placed, reading)
+  // Objects of other programs carry a picture of themselves.
+  const picture = first(frame, 'p:pic')
+  const shown = picture && box ? pictureIn(picture, childOf(picture, 'p:blipFill'), box, reading) : []
+  return shown.length ? shown : shortfall.lose('object', frame)
+}
+
+export function elementsOf(thing: Xml, reading: Reading): Found[] {
+  const holder = placeholderOf(thing)
+  if (holder?.kind === 'furniture' || isOn(at(thing, 'p:nvSpPr', 'p:cNvPr'), 'hidden')) return []
+  if (thing.name === 'p:pic') return pictureElement(thing, holder, reading)
+  if (thing.name === 'p:cxnSp' || at(thing, 'p:spPr', 'a:prstGeom')?.attribs.prst === 'line') return lineElement(thing, reading)
+  return thing.name === 'p:sp' ? shapeElements(thing, holder, reading) : frameElement(thing, holder, reading)
+}
