@@ -18,6 +18,8 @@ h1 { font-size: 22pt; } h2 { font-size: 17pt; } h3 { font-size: 14pt; }
 h1, h2, h3, h4, h5, h6 { line-height: 1.25; break-after: avoid; }
 p:empty::before { content: "\\200b"; }
 table { width: 100%; border-collapse: collapse; } tr, img { break-inside: avoid; }
+/* Columns that are wider than the paper together get narrower. */
+table { min-width: 0 !important; max-width: 100% !important; } col { min-width: 0 !important; } td, th { overflow-wrap: anywhere; }
 th, td { padding: 4px 8px; border: 1px solid #999; text-align: left; vertical-align: top; }
 th > p, td > p, li > p { margin: 0; }
 pre { padding: 10px; border-radius: 4px; background: #f5f5f4; white-space: pre-wrap; }

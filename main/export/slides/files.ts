@@ -29,16 +29,19 @@ export function exportSlides({ body, title, format = 'pptx' }: DeckExport): Prom
   })
 }
 
+interface ReadDeck {
+  body: SlideDeck
+  skippedShapes: number
+  notKept?: string
+}
+
 export async function importPptx(): Promise<DeckImport> {
   const filters = [{ name: 'PowerPoint', extensions: ['pptx'] }]
   const [path] = await platform().dialogs.pick('file', { title: 'Import PowerPoint', filters, over: dialogParent() })
   if (!path) return { ok: false }
   try {
-    const { body, skippedShapes } = await askForOffice<{ body: SlideDeck; skippedShapes: number }>('deck', {
-      kind: 'slides-read',
-      file: path,
-    })
-    return { ok: true, name: basename(path), body, ...(skippedShapes > 0 && { skippedShapes }) }
+    const { skippedShapes, ...read } = await askForOffice<ReadDeck>('deck', { kind: 'slides-read', file: path })
+    return { ok: true, name: basename(path), ...read, ...(skippedShapes > 0 && { skippedShapes }) }
   } catch (fault) {
     return { ok: false, error: `Could not read that file: ${messageOf(fault)}` }
   }

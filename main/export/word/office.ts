@@ -17,6 +17,12 @@ async function pickOne(title: string, name: string, extensions: readonly string[
   return path
 }
 
+interface ReadWord {
+  html: string
+  page?: unknown
+  notKept?: string
+}
+
 export async function importDocx(): Promise<WordImport> {
   const path = await pickOne('Import Word document', 'Word document', ['docx'])
   if (!path) return { ok: false }
@@ -24,8 +30,8 @@ export async function importDocx(): Promise<WordImport> {
     return { ok: false, error: 'Only .docx files can be imported (legacy .doc is not supported).' }
   }
   try {
-    const { html, page } = await askForOffice<{ html: string; page?: unknown }>('document', { kind: 'word-read', file: path })
-    return { ok: true, html, fileName: basename(path), ...(page !== undefined && { page: normalizePageSetup(page) }) }
+    const { page, ...read } = await askForOffice<ReadWord>('document', { kind: 'word-read', file: path })
+    return { ok: true, ...read, fileName: basename(path), ...(page !== undefined && { page: normalizePageSetup(page) }) }
   } catch (fault) {
     return { ok: false, error: `Could not read that document: ${messageOf(fault)}` }
   }

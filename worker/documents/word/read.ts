@@ -1,14 +1,19 @@
 // A Word file as markup and page set-up.
 import mammoth from 'mammoth'
 import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
-import { refuseOle, unpack } from '../unpack.ts'
+import { Losses } from '../losses.ts'
+import { openParts } from '../package.ts'
+import { packAgain, Refusal, refuseOle } from '../unpack.ts'
 import { parseDocxPageSetup } from './pageSetup.ts'
+import { lookName, prepareWord } from './prepare.ts'
 import { ALIGNED, restoreMarkup } from './restore.ts'
 import { HIGHLIGHT_NAMES } from './tree.ts'
+import { paperTwips } from './write.ts'
 
 export interface ReadWord {
   html: string
   page?: DocPageSetup
+  notKept?: string
 }
 
 interface WordNode {
@@ -20,13 +25,17 @@ interface WordNode {
 
 const ALIGNMENTS: Readonly<Record<string, (typeof ALIGNED)[number]>> = { center: 'center', right: 'right', end: 'right', both: 'justify' }
 
+/** Styles that become more than a paragraph. */
+const MEANT = /^(?:(?:intense )?quote|code|horizontal line|table heading|list|footnote|endnote|annotation|heading)/i
+
 /** The converter maps names of styles only, so an aligned paragraph gets a name of its own. */
 function nameAlignments(node: WordNode): WordNode {
   const children = node.children?.map(nameAlignments)
   const alignment = node.type === 'paragraph' ? ALIGNMENTS[node.alignment ?? ''] : undefined
   const name = node.styleName ?? ''
-  const isNamed = alignment && (!name || /^(?:normal|heading [1-6])$/i.test(name))
-  return { ...node, ...(children && { children }), ...(isNamed && { styleName: `${name.toLowerCase() || 'normal'} ${alignment}` }) }
+  const heading = /^heading [1-6]$/i.test(name) ? name.toLowerCase() : ''
+  const isNamed = alignment && (heading || !MEANT.test(name))
+  return { ...node, ...(children && { children }), ...(isNamed && { styleName: `${heading || 'normal'} ${alignment}` }) }
 }
 
 const STYLES = [
@@ -51,10 +60,17 @@ const STYLES = [
 
 const SHOWN = /^image\/(?:png|jpe?g|gif|webp|svg\+xml|bmp)$/i
 
+/** Pixels between the margins. */
+function roomOf({ size, orientation, margin }: DocPageSetup): number {
+  const { width, height } = paperTwips[size]
+  return (orientation === 'landscape' ? height : width) / 15 - (margin.left + margin.right) * 96
+}
+
 function readPage(parts: Readonly<Record<string, Uint8Array>>): DocPageSetup | undefined {
   try {
     const decoder = new TextDecoder()
-    return parseDocxPageSetup(new Map(Object.entries(parts).map(([name, part]) => [name, decoder.decode(part)])))
+    const texts = Object.entries(parts).filter(([name]) => /\.(?:xml|rels)$/i.test(name))
+    return parseDocxPageSetup(new Map(texts.map(([name, part]) => [name, decoder.decode(part)])))
   } catch {
     return undefined
   }
@@ -69,20 +85,29 @@ function pictureWidths(main: Uint8Array | undefined, html: string): number[] {
 
 export async function readWord(bytes: Uint8Array): Promise<ReadWord> {
   refuseOle(bytes)
-  // Also looks at the sizes, which the converter does not.
-  const parts = unpack(bytes, (name) => /\.(?:xml|rels)$/i.test(name))
+  const parts = openParts(bytes)
+  const main = parts.names.find((name) => /^word\/document\d*\.xml$/i.test(name))
+  if (!main) throw new Refusal('it is no Word document')
+  const losses = new Losses()
+  const { xml, looks, columns } = prepareWord(parts, main, losses)
+  const prepared = packAgain({ ...parts.all, [main]: new TextEncoder().encode(xml) })
   const { value } = await mammoth.convertToHtml(
-    { buffer: Buffer.from(bytes) },
+    { buffer: Buffer.from(prepared) },
     {
-      styleMap: STYLES,
+      styleMap: [...STYLES, ...looks.map((_, index) => `r.${lookName(index)} => span.${lookName(index)}`)],
       ignoreEmptyParagraphs: false,
       externalFileAccess: false,
       transformDocument: nameAlignments,
-      convertImage: mammoth.images.imgElement(async (image) => ({
-        src: SHOWN.test(image.contentType) ? `data:${image.contentType};base64,${await image.readAsBase64String()}` : '',
-      })),
+      convertImage: mammoth.images.imgElement(async (image) => {
+        if (SHOWN.test(image.contentType)) return { src: `data:${image.contentType};base64,${await image.readAsBase64String()}` }
+        losses.add('picture')
+        return { src: '' }
+      }),
     },
   )
-  const page = readPage(parts)
-  return { html: restoreMarkup(value, pictureWidths(parts['word/document.xml'], value)), ...(page && { page }) }
+  const page = readPage(parts.all)
+  const room = page && roomOf(page)
+  const html = restoreMarkup(value, { pictures: pictureWidths(parts.bytes(main), value), looks, columns, ...(room && { room }) })
+  const notKept = losses.text()
+  return { html, ...(page && { page }), ...(notKept && { notKept }) }
 }

@@ -1,5 +1,6 @@
 // What the converter of Word files gives, in the form that the editor reads: check boxes, footnotes, head cells, alignment.
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import { type Look, lookName } from './prepare.ts'
 import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
 
 const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'img', 'input'])
@@ -29,10 +30,21 @@ const boxOf = (node: Element): Element | undefined => {
 }
 const isTask = (node: Node | undefined): node is Element => isElement(node) && (node.name === 'p' || node.name === 'li') && !!boxOf(node)
 
-/** `widths`: of the pictures in their order, in pixels. */
-export function restoreMarkup(html: string, widths: readonly number[] = []): string {
+interface LostMarkup {
+  /** Widths in their order, in pixels. */
+  pictures: readonly number[]
+  looks: readonly Look[]
+  /** Widths of the columns of each table, in pixels. */
+  columns: readonly (readonly number[])[]
+  /** Between the margins. */
+  room?: number
+}
+
+export function restoreMarkup(html: string, { pictures, looks, columns, room }: LostMarkup): string {
   const nodes = parseMarkup(html)
-  const width = widths.values()
+  const width = pictures.values()
+  const hasAllTables = (html.match(/<table/g)?.length ?? 0) === columns.length
+  const grids = columns.values()
   const notes = notesIn(nodes)
 
   const writeAll = (all: readonly Node[]): string => {
@@ -72,6 +84,9 @@ export function restoreMarkup(html: string, widths: readonly number[] = []): str
     if (name === 'pre') return `<pre><code>${childrenOf(node).map(codeText).join('')}</code></pre>`
     if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside())
     if (name === 'td' || name === 'th') return cell(name, node, inside())
+    const look = name === 'span' ? looks.find((_, index) => lookName(index) === attribs.class) : undefined
+    if (look) return withLook(inside(), look)
+    if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
     if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
     const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: shown && String(shown), ...lookOf(node) }
     const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
@@ -83,8 +98,44 @@ export function restoreMarkup(html: string, widths: readonly number[] = []): str
 const codeText = (node: Node): string =>
   !isElement(node) ? escapeHtml(textOf(node)) : node.name === 'br' ? '\n' : childrenOf(node).map(codeText).join('')
 
+function withLook(inside: string, { color, font, size, change }: Look): string {
+  const rules = [color && `color: ${color}`, font && `font-family: ${font.replace(/["';]/g, '')}`, size && `font-size: ${size}px`].filter(
+    Boolean,
+  )
+  const styled = rules.length ? `<span style="${escapeHtml(rules.join('; '))}">${inside}</span>` : inside
+  if (!change) return styled
+  const { kind, author, time } = change
+  const name = kind === 'ins' ? 'tc-insert' : 'tc-delete'
+  return `<${kind} class="${name}" data-author="${escapeHtml(author)}" data-ts="${time}">${styled}</${kind}>`
+}
+
+/** Cells name the widths of their columns. Equal ones are what a table has anyway; wider than the page is none. */
+function sizeColumns(table: Element, grid: readonly number[], room = Number.POSITIVE_INFINITY): void {
+  const total = grid.reduce((sum, width) => sum + width, 0)
+  if (!total || Math.max(...grid) - Math.min(...grid) < total * 0.02) return
+  const widths = grid.map((width) => Math.max(24, Math.round(width * Math.min(1, room / total))))
+  const rows = elementsOf(table).flatMap((part) => (part.name === 'tr' ? [part] : elementsOf(part)))
+  /** How many rows more a cell from above takes of each column. */
+  const taken: number[] = widths.map(() => 0)
+  for (const row of rows) {
+    let column = 0
+    for (const own of elementsOf(row)) {
+      while ((taken[column] ?? 0) > 0) column++
+      const span = Number(own.attribs.colspan) || 1
+      own.attribs.colwidth = widths.slice(column, column + span).join(',')
+      taken.fill(Number(own.attribs.rowspan) || 1, column, column + span)
+      column += span
+    }
+    taken.forEach((rest, at) => {
+      taken[at] = Math.max(0, rest - 1)
+    })
+  }
+}
+
 function cell(name: 'td' | 'th', { attribs }: Element, inside: string): string {
-  const spans = (['colspan', 'rowspan'] as const).map((span) => (attribs[span] ? ` ${span}="${escapeHtml(attribs[span])}"` : ''))
+  const spans = (['colspan', 'rowspan', 'colwidth'] as const).map((span) =>
+    attribs[span] ? ` ${span}="${escapeHtml(attribs[span])}"` : '',
+  )
   return `<${name}${spans.join('')}>${inside}</${name}>`
 }
 

@@ -1,6 +1,6 @@
 // What a document keeps on its way to Word and back.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { unzipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { type DocPageSetup, defaultPageSetup } from '../../../shared/writing/pageSetup.ts'
@@ -19,6 +19,7 @@ test.each([
   '<blockquote><p>Clay remembers.</p><p>Always.</p></blockquote><pre><code>const a = 1\n  if (a &lt; 2) go()\n\nend</code></pre><hr><p>After</p>',
   '<p>Said<sup data-footnote="By the &quot;baker&quot;"></sup> and <a href="https://example.org/?a=1&amp;b=2">linked</a></p>',
   '<p><mark data-color="#bbf7d0" style="background-color: #bbf7d0">green</mark></p>',
+  '<p>In <span style="color: #c00000; font-family: Georgia; font-size: 24px">red Georgia</span></p>',
 ])('%s', async (html) => expect(await there(html)).toBe(html))
 
 test('a table keeps its head, its merged cells and, when asked, its repeated first row', async () => {
@@ -27,6 +28,11 @@ test('a table keeps its head, its merged cells and, when asked, its repeated fir
   const repeated = `<table data-header-repeat="true"><thead>${head}</thead><tbody>${row}</tbody></table>`
   expect(await there(repeated)).toBe(repeated)
   expect(await there(`<table><tbody>${head}${row}</tbody></table>`)).toBe(`<table>${head}${row}</table>`)
+  const columns = [100, 300, 150].map((width) => `<col style="width: ${width}px">`).join('')
+  const cells = '<tr><td><p>a</p></td><td colspan="2"><p>b</p></td></tr>'
+  expect(await there(`<table><colgroup>${columns}</colgroup><tbody>${cells}</tbody></table>`)).toBe(
+    '<table><tr><td colwidth="100"><p>a</p></td><td colspan="2" colwidth="300,150"><p>b</p></td></tr></table>',
+  )
   const xml = await xmlOf(`<table><tbody>${row}</tbody></table>${repeated}`)
   expect(xml.match(/<w:tblHeader/g)).toHaveLength(1)
 })
@@ -63,7 +69,45 @@ test('pictures fit the page; what XML forbids and what is under review stay out 
   expect(xml).toMatch(/<w:ins [^>]*w:author="Ann"[\s\S]*<w:del /)
   const back = (await readWord(file)).html
   expect(back).toMatch(/^<p><img src="data:image\/png;base64,[^"]+" alt="Red" width="624">/)
-  expect(back).toMatch(/<p>new<\/p>$/)
+  expect(back.endsWith(html.slice(html.indexOf('<p><ins')))).toBe(true)
+})
+
+test('a page without running lines gets none, and a line is as high as the picture in it', async () => {
+  const parts = unzipSync(await write('<p style="line-height: 1.5">x</p>'))
+  expect(Object.keys(parts).filter((name) => /footer\d/.test(name))).toEqual([])
+  const spacings = ['word/styles.xml', 'word/document.xml'].flatMap(
+    (name) => strFromU8(parts[name] ?? new Uint8Array()).match(/<w:spacing [^>]*w:line="[^>]*>/g) ?? [],
+  )
+  expect(spacings.length).toBeGreaterThan(1)
+  expect(spacings.filter((spacing) => !spacing.includes('w:lineRule="auto"'))).toEqual([])
+})
+
+test('words look as the styles of their file say', async () => {
+  const parts = unzipSync(await write('<p>Fern</p>'))
+  const look = '<w:pPr><w:jc w:val="center"/></w:pPr><w:rPr><w:b/><w:color w:val="C00000"/></w:rPr>'
+  const style = `<w:style w:type="paragraph" w:styleId="Cover"><w:name w:val="Cover"/>${look}</w:style>`
+  const edit = (name: string, from: string, to: string) => ({
+    [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(from, to)),
+  })
+  const file = zipSync({
+    ...parts,
+    ...edit('word/styles.xml', '</w:styles>', `${style}</w:styles>`),
+    ...edit('word/document.xml', '<w:p>', '<w:p><w:pPr><w:pStyle w:val="Cover"/></w:pPr>'),
+  })
+  const words = '<span style="color: #c00000"><strong>Fern</strong></span>'
+  expect((await readWord(file)).html).toBe(`<p style="text-align: center">${words}</p>`)
+})
+
+test('what Word alone can draw becomes words, and is counted', async () => {
+  const parts = unzipSync(await write('<p>before</p><p>after</p>'))
+  const main = 'word/document.xml'
+  const math = '<m:oMath><m:f><m:num><m:r><m:t>a+1</m:t></m:r></m:num><m:den><m:r><m:t>b</m:t></m:r></m:den></m:f></m:oMath>'
+  const art = '<w:r><w:pict><v:shape><v:textpath string="Grand opening"/></v:shape></w:pict></w:r>'
+  const chart = '<w:r><w:drawing><wp:inline><a:graphic><a:graphicData><c:chart/></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>'
+  const xml = strFromU8(parts[main] ?? new Uint8Array()).replace('</w:p>', `${math}${art}${chart}</w:p>`)
+  const { html, notKept } = await readWord(zipSync({ ...parts, [main]: strToU8(xml) }))
+  expect(html).toBe('<p>before(a+1)/b</p><p>Grand opening</p><p>after</p>')
+  expect(notKept).toBe('1 equation, 1 chart')
 })
 
 test.each([

@@ -6,6 +6,7 @@ import {
   Footer,
   Header,
   type IStylesOptions,
+  LineRuleType,
   Packer,
   PageNumber,
   PageOrientation,
@@ -41,7 +42,7 @@ const heading = (size: number) => ({
 })
 const STYLES: IStylesOptions = {
   default: {
-    document: { run: { font: 'Calibri', size: 22 }, paragraph: { spacing: { after: 120, line: 276 } } },
+    document: { run: { font: 'Calibri', size: 22 }, paragraph: { spacing: { after: 120, line: 276, lineRule: LineRuleType.AUTO } } },
     heading1: heading(21),
     heading2: heading(16),
     heading3: heading(13),
@@ -65,7 +66,7 @@ const STYLES: IStylesOptions = {
       basedOn: 'Normal',
       quickFormat: true,
       run: { font: 'Consolas', size: 19 },
-      paragraph: { spacing: { line: 240 }, shading: { type: ShadingType.CLEAR, fill: 'f5f5f4' } },
+      paragraph: { spacing: { line: 240, lineRule: LineRuleType.AUTO }, shading: { type: ShadingType.CLEAR, fill: 'f5f5f4' } },
     },
     {
       id: 'HorizontalLine',
@@ -138,7 +139,7 @@ export async function writeWord({ html, title, page, files }: WordDocument): Pro
   const headText = header?.text?.trim() ?? ''
   const footText = footer?.text?.trim() ?? ''
   const headNumber = header?.showPageNumber === true
-  const footNumber = footer ? footer.showPageNumber === true : !headNumber
+  const footNumber = footer?.showPageNumber === true
   const document = new Document({
     title: xmlText(title),
     styles: STYLES,

@@ -1,0 +1,202 @@
+// The converter of Word files knows neither colours, sizes and fonts nor changes under review, equations and drawn words. Before it reads
+// the file, each look gets a character style of its own, and what it would leave out becomes words.
+import { DomUtils } from 'htmlparser2'
+import type { Losses } from '../losses.ts'
+import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
+import { equationText } from './equations.ts'
+
+export interface Look {
+  color?: string
+  font?: string
+  /** Pixels. */
+  size?: number
+  change?: { kind: 'ins' | 'del'; author: string; time: number }
+}
+export interface PreparedWord {
+  /** The main part, as the converter shall read it. */
+  xml: string
+  /** By the number of their style. */
+  looks: readonly Look[]
+  /** Pixels of the columns of each table, in the order in which the tables begin. */
+  columns: readonly (readonly number[])[]
+}
+
+export const lookName = (index: number): string => `zvLook${index}`
+
+const TWIPS = 15
+const valOf = (holder: Xml | undefined, name: string) => childOf(holder, name)?.attribs['w:val']
+const element = (name: string, attribs: Record<string, string>, children: unknown[] = []) =>
+  ({ type: 'tag', name, attribs, children }) as unknown as Xml
+const run = (text: string) => [element('w:t', { 'xml:space': 'preserve' }, [{ type: 'text', data: text }])]
+const add = (holder: Xml, child: Xml) => void holder.children.push(child as never)
+const remove = (holder: Xml | undefined, name: string) => {
+  if (holder) holder.children = holder.children.filter((child) => !('name' in child && child.name === name))
+}
+
+// ── looks ────────────────────────────────────────────────────────────────────
+/** Styles that become something else than a look. */
+const MEANT = /^(?:heading|quote|intense quote|code|hyperlink|strong|list|table|horizontal|embedded|footnote|endnote|annotation)/i
+
+function lookOf(properties: readonly (Xml | undefined)[]): Look {
+  const said = (read: (one: Xml | undefined) => string | undefined) => properties.map(read).find((value) => value !== undefined)
+  const color = said((one) => valOf(one, 'w:color'))
+  const font = said((one) => childOf(one, 'w:rFonts')?.attribs['w:ascii'])
+  const halfPoints = Number(said((one) => valOf(one, 'w:sz')))
+  return {
+    ...(color && /^[\da-f]{6}$/i.test(color) && !/^0{6}$/.test(color) && { color: `#${color.toLowerCase()}` }),
+    ...(font && { font }),
+    ...(halfPoints > 0 && { size: Math.round((halfPoints / 1.5) * 10) / 10 }),
+  }
+}
+
+class Styles {
+  readonly #byId = new Map<string, Xml>()
+  /** What all words look like: nothing that has to be kept. */
+  readonly usual: Look
+
+  constructor(root: Xml | undefined) {
+    const styles = childrenOf(root).filter(({ name }) => name === 'w:style')
+    for (const style of styles) this.#byId.set(style.attribs['w:styleId'] ?? '', style)
+    const normal = styles.find(({ attribs }) => attribs['w:type'] === 'paragraph' && attribs['w:default'] === '1')
+    this.usual = lookOf([childOf(normal, 'w:rPr'), at(root, 'w:docDefaults', 'w:rPrDefault', 'w:rPr')])
+  }
+
+  isMeant(id: string | undefined): boolean {
+    return MEANT.test(valOf(this.#byId.get(id ?? ''), 'w:name') ?? id ?? '')
+  }
+
+  /** The style and those that it is based on, without the one of all paragraphs. */
+  chain(id: string | undefined): readonly Xml[] {
+    const found = new Set<Xml>()
+    for (let style = this.#byId.get(id ?? ''); style && !found.has(style); style = this.#byId.get(valOf(style, 'w:basedOn') ?? '')) {
+      if (style.attribs['w:default'] === '1') break
+      found.add(style)
+    }
+    return [...found]
+  }
+}
+
+// ── what the converter would leave out ───────────────────────────────────────
+const holdsContent = (node: Xml | undefined) => ['w:t', 'v:imagedata', 'v:textpath', 'a:blip'].some((name) => first(node, name))
+/** The converter reads words in drawings only in their older form, which has none of these around them. */
+const WRAPPERS = ['wp:inline', 'wp:anchor', 'a:graphic', 'a:graphicData', 'wps:wsp', 'wps:txbx', 'wpg:wgp', 'wpg:grpSp', 'wpc:wpc']
+
+const OLD_SHAPES = ['v:shape', 'v:rect', 'v:roundrect', 'v:oval', 'v:line']
+/** Lines across the page are drawn this way too. */
+const isDrawn = ({ attribs }: Xml) => attribs['o:hr'] === undefined
+
+interface Around {
+  change?: Look['change']
+  /** Of the paragraph's style. */
+  base: readonly Xml[]
+}
+
+class Preparation {
+  readonly looks: Look[] = []
+  readonly columns: number[][] = []
+  readonly #numbers = new Map<string, number>()
+
+  readonly styles: Styles
+  readonly losses: Losses
+
+  constructor(styles: Styles, losses: Losses) {
+    this.styles = styles
+    this.losses = losses
+  }
+
+  visit(node: Xml, around: Around): void {
+    const { name, attribs } = node
+    if (name === 'w:r') this.#mark(node, around)
+    if (name === 'w:delText') node.name = 'w:t'
+    if (name === 'w:tbl') this.columns.push(childrenOf(childOf(node, 'w:tblGrid')).map((column) => (numberOf(column, 'w:w') ?? 0) / TWIPS))
+    // Rows and paragraphs that are to go stay until somebody accepts it.
+    if (name === 'w:trPr') remove(node, 'w:del')
+    if (name === 'w:pPr') remove(childOf(node, 'w:rPr'), 'w:del')
+    if (name === 'm:oMath') this.#writeEquation(node)
+    if (name === 'm:oMathPara') node.name = 'w:smartTag'
+    if (name === 'v:textpath') this.#writeDrawnWords(node)
+    if (name === 'mc:AlternateContent') this.#choose(node)
+    if (name === 'w:drawing') this.#openDrawing(node)
+    if (name === 'w:pict' && !holdsContent(node))
+      this.losses.add('shape', OLD_SHAPES.flatMap((shape) => all(node, shape)).filter(isDrawn).length)
+    const next = name === 'w:p' ? { ...around, base: this.#styleParagraph(node) } : around
+    const change = /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined ? changeOf(node) : undefined
+    if (change) node.name = 'w:ins'
+    for (const child of childrenOf(node)) this.visit(child, change ? { ...next, change } : next)
+  }
+
+  #mark(node: Xml, { change, base }: Around): void {
+    const properties = childOf(node, 'w:rPr') ?? element('w:rPr', {})
+    if (!node.children.includes(properties as never)) node.children.unshift(properties as never)
+    const style = valOf(properties, 'w:rStyle')
+    if (this.styles.isMeant(style) && !change) return
+    const inherited = [...this.styles.chain(style), ...base].map((one) => childOf(one, 'w:rPr'))
+    // The converter takes these from the words alone, not from their style.
+    for (const name of ['w:b', 'w:i', 'w:u', 'w:strike', 'w:vertAlign']) {
+      const said = [properties, ...inherited].map((one) => childOf(one, name)).find((one) => one)
+      if (said && !childOf(properties, name)) add(properties, element(name, said.attribs))
+    }
+    const { usual } = this.styles
+    const look = Object.fromEntries(
+      Object.entries(lookOf([properties, ...inherited])).filter(([key, value]) => usual[key as keyof Look] !== value),
+    ) as Look
+    if (change) look.change = change
+    if (!Object.keys(look).length) return
+    const key = JSON.stringify(look)
+    const number = this.#numbers.get(key) ?? this.looks.push(look) - 1
+    this.#numbers.set(key, number)
+    remove(properties, 'w:rStyle')
+    add(properties, element('w:rStyle', { 'w:val': lookName(number) }))
+  }
+
+  /** The styles that say how its words look; where it says nothing of its side, they do. */
+  #styleParagraph(node: Xml): readonly Xml[] {
+    const properties = childOf(node, 'w:pPr')
+    const style = valOf(properties, 'w:pStyle')
+    const chain = this.styles.chain(style)
+    const side = chain.map((one) => valOf(childOf(one, 'w:pPr'), 'w:jc')).find((value) => value)
+    if (properties && side && !childOf(properties, 'w:jc')) add(properties, element('w:jc', { 'w:val': side }))
+    return this.styles.isMeant(style) ? [] : chain
+  }
+
+  #writeEquation(node: Xml): void {
+    this.losses.add('equation')
+    Object.assign(node, { name: 'w:r', attribs: {}, children: run(equationText(node)) })
+  }
+
+  #writeDrawnWords(node: Xml): void {
+    const words = element('w:r', {}, run(node.attribs.string ?? ''))
+    Object.assign(node, { name: 'w:p', attribs: {}, children: [words] })
+  }
+
+  /** Of alternatives, the older one unless it is empty. */
+  #choose(node: Xml): void {
+    const [newer, older] = [childOf(node, 'mc:Choice'), childOf(node, 'mc:Fallback')]
+    const chosen = holdsContent(older) || !newer ? older : newer
+    if (chosen) chosen.name = 'mc:Fallback'
+    node.children = chosen ? [chosen as never] : []
+  }
+
+  #openDrawing(node: Xml): void {
+    if (first(node, 'w:txbxContent')) {
+      node.name = 'w:pict'
+      for (const wrapper of WRAPPERS.flatMap((name) => all(node, name))) wrapper.name = 'w:smartTag'
+    } else if (first(node, 'c:chart') || first(node, 'cx:chart')) this.losses.add('chart')
+    else if (first(node, 'dgm:relIds')) this.losses.add('diagram')
+    else if (!first(node, 'a:blip')) this.losses.add('shape')
+  }
+}
+
+function changeOf({ name, attribs }: Xml): Look['change'] {
+  const kind = name === 'w:del' || name === 'w:moveFrom' ? 'del' : 'ins'
+  return { kind, author: attribs['w:author'] || 'Unknown', time: Date.parse(attribs['w:date'] ?? '') || 0 }
+}
+
+export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
+  const root = parts.root(main)
+  const preparation = new Preparation(new Styles(parts.root('word/styles.xml')), losses)
+  if (root) preparation.visit(root, { base: [] })
+  losses.add('comment', all(parts.root('word/comments.xml'), 'w:comment').length)
+  const { looks, columns } = preparation
+  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns }
+}
