@@ -7,6 +7,7 @@ import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/p
 import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '../editorKit/index.ts'
 import { providePrintRequest } from '../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
+import { nameAfterFile } from '../lib/documents/imported.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { offerEditorCommands } from '../lib/services/commandPalette.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
@@ -126,7 +127,20 @@ export function DocEditor(props: DocEditorProps) {
     })
   }, [])
 
-  const actions = useDocActions({ editor, title, page, setPage, setPageView, setPane, setFind, setDialog, setFocusMode, setPicker })
+  const onImported = (fileName: string) => void (documentOps && nameAfterFile({ id: documentId, title }, fileName))
+  const actions = useDocActions({
+    editor,
+    title,
+    onImported,
+    page,
+    setPage,
+    setPageView,
+    setPane,
+    setFind,
+    setDialog,
+    setFocusMode,
+    setPicker,
+  })
   const commands = useMemo(() => buildWriteCommands({ editor, readOnly, pageView, actions }), [editor, readOnly, pageView, actions])
 
   useEffect(() => {

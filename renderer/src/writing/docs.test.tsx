@@ -16,6 +16,7 @@ import { insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
 import { pasteRows } from './pasteText.ts'
 import { applyStyleEverywhere, captureStyle, describeCapturedStyle } from './textStyle.ts'
+import { insertImported } from './useDocActions.ts'
 
 const made: Editor[] = []
 const write = (...paragraphs: string[]) => {
@@ -271,4 +272,11 @@ test('a stored document keeps what this version does not know, and gets its wrap
   fireEvent.click(screen.getByTestId('doc-ribbon-tab-layout'))
   fireEvent.click(screen.getByTestId('doc-paper-size'))
   expect(last()).toMatchObject({ headingStyles: { 1: { italic: true } }, page: { size: 'a4' } })
+})
+
+test('an imported title keeps its side in an empty document', () => {
+  const editor = write('')
+  insertImported(editor, '<p style="text-align: center">Title</p><p>Text</p>')
+  expect(editor.getJSON().content).toMatchObject([{ attrs: { textAlign: 'center' } }, { content: [{ text: 'Text' }] }])
+  expect(editor.state.selection.from).toBe(1)
 })

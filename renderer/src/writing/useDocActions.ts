@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { useMemo, useRef } from 'react'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { api } from '../lib/api/index.ts'
+import { tellNotKept } from '../lib/documents/imported.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
@@ -17,6 +18,7 @@ import { saveSnippet } from './snippets.ts'
 interface DocActionsOptions {
   editor: Editor
   title: string
+  onImported: (fileName: string) => void
   page: DocPageSetup
   setPage: (patch: Partial<DocPageSetup>) => void
   setPageView: (on: boolean) => void
@@ -33,6 +35,8 @@ interface Answer {
   path?: string
   html?: string
   page?: unknown
+  fileName?: string
+  notKept?: string
 }
 
 const tell = (text: string, icon = 'info') => showNotice({ text, icon }, 8000)
@@ -82,16 +86,16 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     rewriteAi: () => rewriteText(now().editor),
     async importDocx() {
       const answer = await ask('open the Word file', () => api.office.importDocx())
-      const { editor, setPage } = now()
+      const { editor, setPage, onImported } = now()
       if (!answer?.html || editor.isDestroyed) return
-      editor.view.focus()
-      editor.view.pasteHTML(sanitizeHtml(answer.html))
+      insertImported(editor, sanitizeHtml(answer.html))
       void storeEmbedded(editor)
+      onImported(answer.fileName ?? '')
       if (answer.page) {
         const { header, footer, ...page } = normalizePageSetup(answer.page)
         setPage({ ...page, ...(header && { header }), ...(footer && { footer }) })
       }
-      tell('Imported. Word styling is approximated, not pixel-perfect.', 'check_circle')
+      tell(`Imported. Word styling is approximated, not pixel-perfect.${tellNotKept(answer.notKept)}`, 'check_circle')
     },
     exportDocx: exportAs('save the Word file', (input) => api.office.exportDocx(input)),
     exportPdf: exportAs('save the PDF', (input) => api.office.exportPdf(input)),
@@ -101,6 +105,23 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     dialog: (name) => now().setDialog(name),
     setPageView: (on) => now().setPageView(on),
   }
+}
+
+/** What is pasted into an empty paragraph takes over its side and its kind: an imported title has its own. */
+export function insertImported(editor: Editor, html: string): void {
+  editor.view.focus()
+  const { empty, $from } = editor.state.selection
+  if (!empty || !$from.parent.isTextblock || $from.parent.content.size) {
+    editor.view.pasteHTML(html)
+    return
+  }
+  const [from, to] = [$from.before(), $from.after()]
+  editor
+    .chain()
+    .insertContentAt({ from, to }, html, { updateSelection: false })
+    .setTextSelection(from + 1)
+    .scrollIntoView()
+    .run()
 }
 
 /** For the menu, which has no event to read from. */

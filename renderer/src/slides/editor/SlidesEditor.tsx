@@ -5,6 +5,7 @@ import { EmbeddingDocument } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { nameAfterFile } from '../../lib/documents/imported.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { PresentMode } from '../present/PresentMode.tsx'
@@ -52,7 +53,11 @@ export function SlidesEditor(props: DocumentEditorProps) {
       commands: buildSlideCommands({
         session,
         exportFile: (format) => exportDeck(session, latest.current.title, format),
-        importPptx: () => importPptx(session),
+        importPptx: () =>
+          importPptx(session, (fileName) => {
+            const { documentOps, documentId: id, title } = latest.current
+            if (documentOps) void nameAfterFile({ id, title }, fileName)
+          }),
       }),
     }),
     [session, readOnly],

@@ -1,6 +1,10 @@
 // Decks as files of other programs.
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
+import { elementText } from '../../../../shared/slides/text.ts'
+import type { Slide, SlideDeck } from '../../../../shared/slides/types.ts'
 import { api } from '../../lib/api/index.ts'
+import { tellNotKept } from '../../lib/documents/imported.ts'
+import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
 import type { SlidesSession } from './session.ts'
 
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
@@ -14,21 +18,46 @@ export async function exportDeck(session: SlidesSession, title: string, format: 
   }
 }
 
-/** The slides of the file follow the open one. */
-export async function importPptx(session: SlidesSession): Promise<void> {
+/** A new deck has one slide, on which nobody has written yet. */
+const isUntouched = ({ slides }: SlideDeck): boolean =>
+  slides.length === 1 &&
+  !!slides[0]?.elements.every((element) => element.type === 'text' && /^(?:title slide)?$/i.test(elementText(element).trim()))
+
+const LEAST_STORED = 4096
+
+/** Pictures come inside the slides, where every save would write them again. */
+async function storePictures(slides: readonly Slide[]): Promise<Slide[]> {
+  const stored = new Map<string, string>()
+  for (const element of slides.flatMap(({ elements }) => elements)) {
+    if (element.type !== 'image' || element.src.length < LEAST_STORED || stored.has(element.src)) continue
+    stored.set(element.src, (await storePictureSource(element.src, element.alt)) ?? element.src)
+  }
+  return slides.map((slide) => ({
+    ...slide,
+    elements: slide.elements.map((element) =>
+      element.type === 'image' ? { ...element, src: stored.get(element.src) ?? element.src } : element,
+    ),
+  }))
+}
+
+/** The slides of the file follow the open one, or take the place of the blank one of a new deck. */
+export async function importPptx(session: SlidesSession, onImported: (fileName: string) => void = () => {}): Promise<void> {
   try {
     const answer = await api.slides.import()
     if (!answer.ok) return answer.error ? session.tell(answer.error) : undefined
-    const { slides } = migrateSlidesBody(answer.body)
+    const slides = await storePictures(migrateSlidesBody(answer.body).slides)
     const { deck, index } = session.state
+    const isNew = isUntouched(deck)
     const taken = new Set(deck.slides.map(({ id }) => id))
     const fresh = slides.map((slide, at) =>
       taken.has(slide.id) ? { ...slide, id: `${slide.id}-${Date.now().toString(36)}-${at}` } : slide,
     )
-    session.changeDeck({ ...deck, slides: deck.slides.toSpliced(index + 1, 0, ...fresh) }, { index: index + 1, selected: new Set() })
-    const { skippedShapes = 0 } = answer
-    if (skippedShapes)
-      session.tell(skippedShapes === 1 ? '1 shape could not be imported.' : `${skippedShapes} shapes could not be imported.`)
+    const at = isNew ? 0 : index + 1
+    session.changeDeck({ ...deck, slides: deck.slides.toSpliced(at, isNew ? 1 : 0, ...fresh) }, { index: at, selected: new Set() })
+    onImported(answer.name)
+    const { skippedShapes = 0, notKept } = answer
+    const boxes = skippedShapes === 1 ? ' 1 shape became a plain box.' : skippedShapes ? ` ${skippedShapes} shapes became plain boxes.` : ''
+    session.tell(`Imported ${answer.name}.${boxes}${tellNotKept(notKept)}`)
   } catch (fault) {
     session.tell(`The file could not be read: ${messageOf(fault)}`)
   }

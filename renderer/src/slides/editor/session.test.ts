@@ -4,7 +4,9 @@ import { emptySlidesBody } from '../../../../shared/slides/deck.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement, TextElement } from '../../../../shared/slides/types.ts'
 import { addElement, group, nudge, placeElement, toggleMark } from '../../elements/index.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { buildSlideCommands, staysHere } from './commands.ts'
+import { importPptx } from './files.ts'
 import { findRecords, replaceFound } from './find.ts'
 import { SlidesSession } from './session.ts'
 import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
@@ -112,4 +114,15 @@ test('words are replaced in texts, cells and notes alike', () => {
   const [words, cells] = first?.elements ?? []
   expect(words?.type === 'text' && elementText(words)).toBe('wax and wax')
   expect([cells, second?.notes]).toMatchObject([{ cells: [['wax', 'x|y wax']] }, 'More wax'])
+})
+
+test('imported slides take the place of the blank one of a new deck, and follow one that is written on', async () => {
+  const body = { ...emptySlidesBody(), slides: [slide('x', text('a', 'Kiln')), slide('y')] }
+  answerCalls({ slides: { import: () => ({ ok: true, name: 'Talk.pptx', body, skippedShapes: 1, notKept: '2 diagrams' }) } })
+  const { session } = open(emptySlidesBody().slides)
+  await importPptx(session)
+  expect(idsOf(session)).toEqual(['x', 'y'])
+  expect(session.state.notice).toBe('Imported Talk.pptx. 1 shape became a plain box. Not kept in full: 2 diagrams.')
+  await importPptx(session)
+  expect(idsOf(session)).toHaveLength(4)
 })
