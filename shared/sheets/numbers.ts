@@ -12,6 +12,53 @@ export function readNumber(text: string): number | undefined {
 
 export const isNumeric = (text: string): boolean => readNumber(text) !== undefined
 
+const SIGN = '(?:[A-Z]{0,2}\\p{Sc}|(?:AUD|BRL|CAD|CHF|CZK|DKK|EUR|GBP|INR|JPY|NOK|NZD|PLN|SEK|USD|ZAR)(?![A-Z]))'
+const DIGITS = "[\\d.,'’ \\u00a0\\u202f]*\\d"
+const AMOUNT = new RegExp(`^(\\()?([-+])?(?:${SIGN}\\s*)?([-+])?(${DIGITS})\\s*(%)?(?:${SIGN})?(\\))?$`, 'u')
+
+/** How digits are written, and the mark before their decimals. One comma before three digits parts thousands. */
+const FORMS: readonly (readonly [form: RegExp, decimalMark: string])[] = [
+  [/^\d*\.?\d+$/, '.'],
+  [/^(?:0|\d{4,}),\d+$|^\d+,(?:\d{1,2}|\d{4,})$/, ','],
+  [/^\d{1,3}([, '’\u00a0\u202f])\d{3}(?:\1\d{3})*(?:\.\d+)?$/, '.'],
+  [/^\d{1,3}([. '’\u00a0\u202f])\d{3}(?:\1\d{3})*,\d+$/, ','],
+  [/^\d{1,3}\.\d{3}\.\d{3}$/, ''],
+]
+
+export function readDigits(digits: string): number | undefined {
+  const mark = FORMS.find(([form]) => form.test(digits))?.[1]
+  if (mark === undefined) return undefined
+  const [whole = '', decimals = ''] = mark ? digits.split(mark) : [digits]
+  return Number(`${whole.replace(/\D/g, '')}.${decimals}`)
+}
+
+const LONGEST_AMOUNT = 40
+const isLetter = (code: number) => (code | 32) > 96 && (code | 32) < 123
+
+/** What people write for a number where no plain one stands: "1,200", "$45.20", "12,50", "8%", "(50)". Undefined for all else. */
+export function readWrittenAmount(text: string): number | undefined {
+  // Most texts are words, and every sum asks them: only "EUR 5" begins with a letter and ends with a digit.
+  if (isLetter(text.charCodeAt(0)) && isLetter(text.charCodeAt(text.length - 1))) return undefined
+  if (text.length < 2 || text.length > LONGEST_AMOUNT || readNumber(text) !== undefined) return undefined
+  const match = AMOUNT.exec(text.trim().replace('\u2212', '-'))
+  if (!match) return undefined
+  const [, opened, before, within, digits = '', percent, closed] = match
+  const size = readDigits(digits)
+  if (size === undefined || !opened !== !closed || (before && within)) return undefined
+  const value = percent ? Number((size / 100).toPrecision(15)) : size
+  return opened || before === '-' || within === '-' ? -value : value
+}
+
+/** The number that a whole text stands for, plain or as people write amounts. */
+export const readAmount = (text: string): number | undefined => readNumber(text) ?? readWrittenAmount(text)
+
+/** Numbers whose first 15 digits are the same count as equal: 0.1 + 0.2 is 0.3. */
+export function compareNumbers(one: number, other: number): number {
+  const difference = one - other
+  if (Math.abs(difference) > Math.abs(one) * 1e-14 || (Number.isInteger(one) && Number.isInteger(other))) return difference
+  return Number(one.toPrecision(15)) - Number(other.toPrecision(15))
+}
+
 /** The shortest digits that read back as the number, and where the point stands before or among them. */
 function shortestDigits(size: number): { digits: string; point: number } {
   const [mantissa = '0', exponent = '0'] = size.toExponential().split('e')
@@ -24,7 +71,10 @@ function scaledDigits(size: number, decimals: number): string {
   const whole = Math.floor(scaled)
   // Only what is nearly a half needs the digits themselves.
   if (scaled < 1e9 && Math.abs(scaled - whole - 0.5) > 1e-6) return String(scaled - whole > 0.5 ? whole + 1 : whole)
-  const { digits, point } = shortestDigits(size)
+  const exact = shortestDigits(size)
+  // What a computation leaves behind the 15th digit would turn a half into less than one.
+  const isNoisy = exact.digits.length > 15 && exact.point + decimals < 15
+  const { digits, point } = isNoisy ? shortestDigits(Number(size.toPrecision(15))) : exact
   const keep = point + decimals
   if (keep < 0 || size === 0) return '0'
   const kept = digits.slice(0, keep).padEnd(keep, '0') || '0'

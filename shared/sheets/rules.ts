@@ -1,7 +1,7 @@
 // Small tests that hold a cell's text against a rule: data validation, value conditions and the filter of a column.
 import { inRect, parseRange } from './address.ts'
 import type { ValidationRule } from './body.ts'
-import { readNumber } from './numbers.ts'
+import { readAmount } from './numbers.ts'
 
 export interface ValueCondition {
   op: 'empty' | 'notEmpty' | 'contains' | 'eq' | 'ne' | 'gt' | 'lt' | 'ge' | 'le' | 'between'
@@ -36,7 +36,7 @@ export function isValidByRule(text: string, rule: ValidationRule['rule']): boole
   if (!trimmed) return true
   if (rule.kind === 'list') return rule.values.includes(text) || rule.values.includes(trimmed)
   if (rule.kind !== 'number') return false
-  const value = readNumber(trimmed)
+  const value = readAmount(trimmed)
   return value !== undefined && holds(rule.op, value, rule.value, rule.value2)
 }
 
@@ -60,11 +60,11 @@ export function testValueCondition(text: string | undefined, condition: ValueCon
     case 'ne':
       return !testValueCondition(text, { ...condition, op: 'eq' })
   }
-  const value = readNumber(trimmed)
-  const first = readNumber(operand)
+  const value = readAmount(trimmed)
+  const first = readAmount(operand)
   if (condition.op === 'eq' && (value === undefined || first === undefined)) return trimmed === operand.trim()
   if (value === undefined || first === undefined) return false
-  const second = condition.op === 'between' ? readNumber(condition.value2 ?? '') : first
+  const second = condition.op === 'between' ? readAmount(condition.value2 ?? '') : first
   return second !== undefined && holds(condition.op, value, first, second)
 }
 
@@ -79,7 +79,7 @@ const collator = new Intl.Collator()
 /** Each shown value once: blanks, then numbers, then texts. Numbers among texts by collation would be no order. */
 export function distinctFilterValues(shown: Iterable<string | undefined>): string[] {
   const values = Array.from(new Set(Array.from(shown, (text) => text ?? '')), (text) => {
-    const number = readNumber(text)
+    const number = readAmount(text)
     return { text, number: number ?? 0, rank: text.trim() === '' ? 0 : number === undefined ? 2 : 1 }
   })
   values.sort((a, b) => a.rank - b.rank || a.number - b.number || collator.compare(a.text, b.text))

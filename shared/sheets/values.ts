@@ -1,6 +1,6 @@
 // What formulas compute with: values and their errors, how one kind is read as another, and how two compare.
 import { readDate } from '../readDate.ts'
-import { readNumber } from './numbers.ts'
+import { compareNumbers, readAmount, readWrittenAmount } from './numbers.ts'
 
 export type Value = number | string | boolean
 
@@ -60,7 +60,7 @@ export function contentValue(content: Content | undefined): Value {
 export function toNumber(value: Value): number {
   if (typeof value === 'number') return value
   if (typeof value === 'boolean') return value ? 1 : 0
-  return readNumber(value) ?? 0
+  return readAmount(value) ?? readTime(value) ?? 0
 }
 
 /** Rounded to 6 decimals; whole numbers keep every digit. */
@@ -94,18 +94,36 @@ const looseCollator = new Intl.Collator(undefined, { sensitivity: 'accent' })
 
 export type Comparison = '=' | '<>' | '<' | '>' | '<=' | '>='
 
+const isWord = (text: string) => /^[a-z]/i.test(text)
+
+/** How two values differ as amounts, times or dates, when both are such; undefined for all others. */
+function measuredOrder(a: Value, b: Value): number | undefined {
+  if (typeof a === 'string' && typeof b === 'string') {
+    if (isWord(a) || isWord(b)) return undefined
+    for (const read of [readWrittenAmount, readTime, readDay]) {
+      const [one, other] = [read(a), read(b)]
+      if (one !== undefined && other !== undefined) return compareNumbers(one, other)
+    }
+    return undefined
+  }
+  const [one, other] = [a, b].map((value) => (typeof value === 'string' ? readWrittenAmount(value) : value))
+  return typeof one === 'number' && typeof other === 'number' ? compareNumbers(one, other) : undefined
+}
+
 /** Below 0, 0 or above 0. Texts are equal only when they are the same in every respect. */
 export function order(a: Value, b: Value): number {
-  if (typeof a === 'number' && typeof b === 'number') return a - b
+  if (typeof a === 'number' && typeof b === 'number') return compareNumbers(a, b)
   const [one, other] = [toText(a), toText(b)]
   if (one === other) return 0
+  const measured = measuredOrder(a, b)
+  if (measured !== undefined) return measured
   return collator.compare(one, other) || (one < other ? -1 : 1)
 }
 
 /** As people look things up: without regard to case. */
 export function looseOrder(a: Value, b: Value): number {
-  if (typeof a === 'number' && typeof b === 'number') return a - b
-  return looseCollator.compare(toText(a), toText(b))
+  if (typeof a === 'number' && typeof b === 'number') return compareNumbers(a, b)
+  return measuredOrder(a, b) ?? looseCollator.compare(toText(a), toText(b))
 }
 
 export function isOrdered(operator: Comparison, sign: number): boolean {
@@ -150,9 +168,36 @@ const ISO_FORM = /^\s*\d{4}-\d{2}-\d{2}(?!\d)/
 const FIRST_DAY = -62_135_596_800_000
 const LAST_DAY = 253_402_300_799_999
 
-/** The moment that a text in ISO form names; other texts are no dates to "+" and "-". */
+/** The moment that a text in ISO form names. */
 export const readIsoDate = (value: Value): number | undefined =>
   typeof value === 'string' && ISO_FORM.test(value) ? parseDateText(value) : undefined
+
+const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)'
+const DATE_FORM = new RegExp(`^\\s*(?:\\d{1,4}([./-])\\d{1,2}\\1\\d|\\d{1,2}(?:st|nd|rd|th)?[ -]${MONTH}|${MONTH}[a-z]*\\.? \\d)`, 'i')
+
+/** The moment that a text names in any form of a date: "2026-01-31", "31.1.2026", "31 Jan 2026". */
+export const readDay = (value: Value): number | undefined =>
+  typeof value === 'string' && DATE_FORM.test(value) ? parseDateText(value) : undefined
+
+const TIME_FORM = /^\s*(-)?(\d{1,4}):([0-5]\d)(?::([0-5]\d))?\s*(am|pm)?\s*$/i
+
+/** A time of day or a length of time such as "17:30", in days. */
+export function readTime(text: string): number | undefined {
+  const match = text.includes(':') ? TIME_FORM.exec(text) : null
+  if (!match) return undefined
+  const [, minus, hours = '', minutes = '', seconds = '0', half] = match
+  if (half && (Number(hours) < 1 || Number(hours) > 12)) return undefined
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours)
+  const days = (hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400
+  return minus ? -days : days
+}
+
+/** A length of time in hours and minutes, with seconds when there are some. */
+export function timeText(days: number): string {
+  const seconds = Math.round(Math.abs(days) * 86_400)
+  const text = `${Math.floor(seconds / 3600)}:${pad(Math.floor(seconds / 60) % 60)}`
+  return `${days < 0 && seconds ? '-' : ''}${text}${seconds % 60 ? `:${pad(seconds % 60)}` : ''}`
+}
 
 export function dateText(time: number): string {
   if (!(time >= FIRST_DAY && time <= LAST_DAY)) return fail('#NUM!')

@@ -1,5 +1,5 @@
 // Exact lookups: the first search of a column walks it, the next ones use an index that is kept until the column changes.
-import { readNumber } from '../numbers.ts'
+import { readAmount } from '../numbers.ts'
 import { type Content, FormulaError, toText, type Value } from '../values.ts'
 import type { Area } from './blocks.ts'
 import { type Column, NUMBER, UNREAD } from './column.ts'
@@ -11,7 +11,7 @@ export type LookupKey = number | string
 export function lookupKey(value: Value): LookupKey {
   if (typeof value === 'number') return value
   if (typeof value === 'boolean') return toText(value).toLowerCase()
-  return readNumber(value) ?? value.toLowerCase()
+  return readAmount(value) ?? value.toLowerCase()
 }
 
 export interface ColumnLookup {

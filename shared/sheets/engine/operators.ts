@@ -1,6 +1,6 @@
 // The operators between values: arithmetic, joining, comparing, and days added to dates.
 import type { InfixOperator } from '../language/parse.ts'
-import { compareValues, DAY, dateText, fail, NO_RESULT, readIsoDate, toNumber, toText, type Value } from '../values.ts'
+import { compareValues, DAY, dateText, fail, NO_RESULT, readDay, readTime, timeText, toNumber, toText, type Value } from '../values.ts'
 import { Operand, type Run } from './run.ts'
 
 export class SignOperand extends Operand {
@@ -17,10 +17,17 @@ export class SignOperand extends Operand {
   }
 }
 
+/** Times are texts too: "17:30" less "9:00" is "8:30". */
+function withTimes(op: '+' | '-', a: Value, b: Value): Value | undefined {
+  if (typeof a !== 'string' || typeof b !== 'string') return undefined
+  const [one, other] = [readTime(a), readTime(b)]
+  return one === undefined || other === undefined ? undefined : timeText(op === '-' ? one - other : one + other)
+}
+
 /** Dates are texts: between two, "-" gives days; with a number, "+" and "-" give the date so many days away. */
 function withDates(op: '+' | '-', a: Value, b: Value): Value | undefined {
-  const [one, other] = [readIsoDate(a), readIsoDate(b)]
-  if (one === undefined && other === undefined) return undefined
+  const [one, other] = [readDay(a), readDay(b)]
+  if (one === undefined && other === undefined) return withTimes(op, a, b)
   if (one !== undefined && other !== undefined) return op === '-' ? (one - other) / DAY : undefined
   if (one !== undefined) return dateText(one + (op === '-' ? -1 : 1) * toNumber(b) * DAY)
   return other !== undefined && op === '+' ? dateText(other + toNumber(a) * DAY) : undefined

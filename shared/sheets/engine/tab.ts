@@ -1,8 +1,8 @@
 // The values of one tab: cell texts read when first needed, results of formulas, and sums that ranges share.
 import { MAX_COLUMNS, MAX_ROWS } from '../address.ts'
 import type { Sheet } from '../body.ts'
-import { readNumber } from '../numbers.ts'
-import { type Content, FormulaError } from '../values.ts'
+import { readNumber, readWrittenAmount } from '../numbers.ts'
+import { type Content, FormulaError, readTime } from '../values.ts'
 import { type Area, Block } from './blocks.ts'
 import { BLANK, Column, NUMBER, OTHER, PENDING, UNREAD } from './column.ts'
 import { RangeIndex } from './rangeIndex.ts'
@@ -11,12 +11,29 @@ import { WAITING } from './run.ts'
 /** Everything that sums and counts ask of a range, gathered in one pass. */
 export interface RangeTotals {
   sum: number
+  /** What the sum has lost so far to rounding. */
+  rest: number
   numbers: number
   least: number
   greatest: number
+  /** Of texts such as "8:30", in days, and how many there are. */
+  time: number
+  times: number
   /** The first error in reading order. */
   error: FormulaError | undefined
   filled: number
+}
+
+const NOTHING: RangeTotals = {
+  sum: 0,
+  rest: 0,
+  numbers: 0,
+  least: Number.POSITIVE_INFINITY,
+  greatest: Number.NEGATIVE_INFINITY,
+  time: 0,
+  times: 0,
+  error: undefined,
+  filled: 0,
 }
 
 /** Ranges wider than this are kept once for the tab instead of once a column. */
@@ -133,9 +150,7 @@ export class Tab {
     const known = this.#totals.get(key)
     if (known?.to === end) return known.totals
     const goesOn = known !== undefined && known.to < end
-    const totals: RangeTotals = goesOn
-      ? { ...known.totals }
-      : { sum: 0, numbers: 0, least: Number.POSITIVE_INFINITY, greatest: Number.NEGATIVE_INFINITY, error: undefined, filled: 0 }
+    const totals: RangeTotals = goesOn ? { ...known.totals } : { ...NOTHING }
     for (let r = goesOn ? known.to : r1; r < end; r++) for (let c = c1; c < c1 + width; c++) this.#add(totals, r, c)
     this.#totals.set(key, { to: end, totals })
     return totals
@@ -145,12 +160,21 @@ export class Tab {
     const content = this.read(r, c)
     if (content === null) return
     totals.filled += 1
-    if (typeof content === 'number') {
-      totals.sum += content
+    if (content instanceof FormulaError) totals.error ??= content
+    const number = typeof content === 'string' ? readWrittenAmount(content) : content
+    if (typeof number === 'number') {
+      const sum = totals.sum + number
+      totals.rest += Math.abs(totals.sum) < Math.abs(number) ? number - sum + totals.sum : totals.sum - sum + number
+      totals.sum = sum
       totals.numbers += 1
-      if (content < totals.least) totals.least = content
-      if (content > totals.greatest) totals.greatest = content
-    } else if (content instanceof FormulaError) totals.error ??= content
+      if (number < totals.least) totals.least = number
+      if (number > totals.greatest) totals.greatest = number
+    } else if (typeof content === 'string') {
+      const time = readTime(content)
+      if (time === undefined) return
+      totals.time += time
+      totals.times += 1
+    }
   }
 
   /** To be called before values change. */

@@ -1,6 +1,6 @@
 // Criteria as people write them: ">5", "<>", "apple*", a number. They look for texts without regard to case.
 import { type LookupKey, lookupKey } from '../engine/lookup.ts'
-import { readNumber } from '../numbers.ts'
+import { compareNumbers, readAmount, readWrittenAmount } from '../numbers.ts'
 import { type Comparison, type Content, FormulaError, isErrorCode, isOrdered, looseOrder, toText, type Value } from '../values.ts'
 
 /** "*" stands for any text, "?" for one character, "~" takes their meaning away. */
@@ -66,8 +66,8 @@ export interface Criterion {
 }
 
 function equals(operand: string): Test {
-  const number = readNumber(operand)
-  if (number !== undefined) return (found) => found === number || (typeof found === 'string' && readNumber(found) === number)
+  const number = readAmount(operand)
+  if (number !== undefined) return (found) => found === number || (typeof found === 'string' && readAmount(found) === number)
   if (isErrorCode(operand)) return (found) => found instanceof FormulaError && found.code === operand
   if (/^(true|false)$/i.test(operand)) return (found) => found === (operand.length === 4)
   const test = hasWildcards(operand) ? wildcardTest(operand) : undefined
@@ -78,14 +78,19 @@ function equals(operand: string): Test {
   }
 }
 
+function isNumberThat(found: Content | undefined, test: (value: number) => boolean): boolean {
+  const value = typeof found === 'string' ? readWrittenAmount(found) : found
+  return typeof value === 'number' && test(value)
+}
+
 function compares(operator: Comparison, operand: string): Test {
   if (operand === '') return () => false
-  const number = readNumber(operand)
+  const number = readAmount(operand)
   // Against a number only numbers count, against a text only texts: "<5" finds no blank cell, ">5" no word.
   return (found) =>
     number === undefined
       ? typeof found === 'string' && found !== '' && isOrdered(operator, looseOrder(found, operand))
-      : typeof found === 'number' && isOrdered(operator, found - number)
+      : isNumberThat(found, (value) => isOrdered(operator, compareNumbers(value, number)))
 }
 
 /** A plain value is looked up; truth values, errors and patterns are not. */
@@ -107,8 +112,8 @@ export function readCriterion(criterion: Content): Criterion {
   const operand = text.slice(operator.length).trim()
   if (operator === '=') return operand === '' ? { test: isBlank } : equalTo(operand)
   if (operator !== '<>') return { test: compares(operator, operand) }
-  const number = readNumber(operand)
-  if (number !== undefined) return { test: (found) => found !== number }
+  const number = readAmount(operand)
+  if (number !== undefined) return { test: (found) => !isNumberThat(found, (value) => value === number) }
   const same = operand === '' ? isBlank : equals(operand)
   return { test: (found) => !same(found) }
 }

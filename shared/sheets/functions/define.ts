@@ -1,7 +1,7 @@
 // How a function is written down: its arguments as the user reads them, what it does, and its code.
 import type { Block } from '../engine/blocks.ts'
 import type { Operand, Run } from '../engine/run.ts'
-import { readNumber } from '../numbers.ts'
+import { readAmount, readWrittenAmount } from '../numbers.ts'
 import { type Content, FormulaError, fail, toBoolean, toNumber, toText, type Value } from '../values.ts'
 
 export type Arguments = readonly Operand[]
@@ -47,7 +47,7 @@ export const defineArray = (args: string, about: string, array: ArrayCode, value
 /** A number for a function that needs one: a text that is none is an error, not 0. */
 export function numberFrom(given: Content): number {
   if (given instanceof FormulaError) throw given
-  return typeof given === 'string' ? (readNumber(given) ?? fail('#VALUE!')) : toNumber(given ?? 0)
+  return typeof given === 'string' ? (readAmount(given) ?? fail('#VALUE!')) : toNumber(given ?? 0)
 }
 
 /** The argument at a place, or what stands for it when it is left out. */
@@ -80,6 +80,13 @@ export const block = (args: Arguments, run: Run, at: number): Block => {
 /** Whether an argument stands for cells or an array: then only what is a number there counts as one. */
 export const isMany = (operand: Operand, run: Run): boolean => operand.many || operand.area(run) !== undefined
 
+/** What an element of cells or an array adds to a sum: a number, or an amount as people write it. Errors are raised. */
+export function numberIn(element: Content | undefined): number | undefined {
+  if (typeof element === 'number') return element
+  if (element instanceof FormulaError) throw element
+  return typeof element === 'string' ? readWrittenAmount(element) : undefined
+}
+
 /** Every number in ranges and arrays, and every other argument read as a number. */
 export function eachNumber(args: Arguments, run: Run, visit: (value: number) => void): void {
   for (const operand of args) {
@@ -90,8 +97,8 @@ export function eachNumber(args: Arguments, run: Run, visit: (value: number) => 
     const read = operand.block(run)
     run.spend(read.height * read.width)
     read.each((element) => {
-      if (typeof element === 'number') visit(element)
-      else if (element instanceof FormulaError) throw element
+      const value = numberIn(element)
+      if (value !== undefined) visit(value)
     })
   }
 }

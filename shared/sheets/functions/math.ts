@@ -2,8 +2,19 @@
 
 import type { Run } from '../engine/run.ts'
 import { roundDecimals } from '../numbers.ts'
-import { FormulaError, fail, type Value } from '../values.ts'
-import { type Arguments, block, collectNumbers, count, define, eachNumber, type FunctionTable, number, numberFrom } from './define.ts'
+import { fail, timeText, type Value } from '../values.ts'
+import {
+  type Arguments,
+  block,
+  collectNumbers,
+  count,
+  define,
+  eachNumber,
+  type FunctionTable,
+  number,
+  numberFrom,
+  numberIn,
+} from './define.ts'
 
 const ofNumber = (about: string, compute: (value: number) => number, args = 'number') =>
   define(args, about, (given, run) => compute(number(given, run, 0)))
@@ -21,9 +32,17 @@ export function sum(args: Arguments, run: Run): number {
     }
     const totals = run.cells.totals(area)
     if (totals.error) throw totals.error
-    total += totals.sum
+    total += totals.sum + totals.rest
   }
   return total
+}
+
+/** A range that holds nothing but times adds up to one. */
+function sumOrTime(args: Arguments, run: Run): Value {
+  const [only, more] = args
+  const area = only && !more ? only.area(run) : undefined
+  const totals = area && run.cells.totals(area)
+  return totals?.times && !totals.numbers && !totals.error ? timeText(totals.time) : sum(args, run)
 }
 
 const within = (value: number, holds: boolean) => (holds ? value : fail('#NUM!'))
@@ -79,9 +98,7 @@ function sumProduct(args: Arguments, run: Run): number {
   first.each((_, r, c) => {
     let product = 1
     for (const factor of blocks) {
-      const element = factor.at(r, c)
-      if (element instanceof FormulaError) throw element
-      product *= typeof element === 'number' ? element : 0
+      product *= numberIn(factor.at(r, c)) ?? 0
     }
     total += product
   })
@@ -97,7 +114,7 @@ function randomBetween(args: Arguments, run: Run): Value {
 }
 
 export const mathFunctions: FunctionTable = {
-  SUM: define('number1, [number2], …', 'Adds numbers.', sum),
+  SUM: define('number1, [number2], …', 'Adds numbers.', sumOrTime),
   PRODUCT: define('number1, [number2], …', 'Multiplies numbers.', (args, run) => {
     const numbers = collectNumbers(args, run)
     return numbers.length ? numbers.reduce((product, value) => product * value, 1) : 0

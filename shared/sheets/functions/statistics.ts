@@ -1,16 +1,51 @@
 // Counting, averages, ranks and spread, with or without conditions.
-import type { Block } from '../engine/blocks.ts'
+import { ArrayBlock, type Block, buildBlock } from '../engine/blocks.ts'
+import { ConstantOperand } from '../engine/operands.ts'
 import type { Run } from '../engine/run.ts'
-import { readNumber } from '../numbers.ts'
-import { type Content, FormulaError, fail, readIsoDate } from '../values.ts'
+import { readAmount } from '../numbers.ts'
+import { type Content, FormulaError, fail, readDay, readTime } from '../values.ts'
 import { type Criterion, readCriterion } from './criteria.ts'
-import { type Arguments, block, cellsOf, collectNumbers, content, count, define, type FunctionTable, isMany, number } from './define.ts'
+import {
+  type Arguments,
+  block,
+  cellsOf,
+  collectNumbers,
+  content,
+  count,
+  define,
+  defineArray,
+  type FunctionTable,
+  isMany,
+  number,
+  numberIn,
+  type ValueCode,
+} from './define.ts'
 import { sum } from './math.ts'
 
 /** What a condition looks at: the range, and the test. Blank cells past the sheet's end take part too. */
 interface Condition extends Criterion {
   range: Block
 }
+/** The criterion at a place. A range is none: its failure must not be taken for an error that is looked for. */
+function criterionAt(args: Arguments, run: Run, at: number): Criterion {
+  const operand = args[at]
+  return readCriterion(operand?.many ? operand.block(run).single() : content(args, run, at))
+}
+
+/** A function whose criterion may be a range: SUM then adds up what it gives for each cell of it. */
+const perCriterion = (args: string, about: string, at: number, compute: ValueCode) =>
+  defineArray(
+    args,
+    about,
+    (given, run) => {
+      const criteria = given[at]
+      if (!criteria?.many) return new ArrayBlock([[compute(given, run)]])
+      const cells = criteria.block(run)
+      return buildBlock(cells.height, cells.width, (r, c) => compute(given.with(at, new ConstantOperand(cells.at(r, c) ?? 0)), run))
+    },
+    compute,
+  )
+
 const fullHeight = (range: Block) => (range.area ? range.area.r2 - range.area.r1 + 1 : range.height)
 const fullWidth = (range: Block) => (range.area ? range.area.c2 - range.area.c1 + 1 : range.width)
 const sameSize = (one: Block, other: Block) => fullHeight(one) === fullHeight(other) && fullWidth(one) === fullWidth(other)
@@ -18,8 +53,7 @@ const sameSize = (one: Block, other: Block) => fullHeight(one) === fullHeight(ot
 function readConditions(args: Arguments, run: Run, from: number): Condition[] {
   if ((args.length - from) % 2) return fail('#N/A')
   const conditions: Condition[] = []
-  for (let at = from; at < args.length; at += 2)
-    conditions.push({ range: cellsOf(args, run, at), ...readCriterion(content(args, run, at + 1)) })
+  for (let at = from; at < args.length; at += 2) conditions.push({ range: cellsOf(args, run, at), ...criterionAt(args, run, at + 1) })
   const first = conditions[0]
   return first && conditions.every(({ range }) => sameSize(range, first.range)) ? conditions : fail('#VALUE!')
 }
@@ -57,9 +91,8 @@ function numbersWhere(from: Block, conditions: readonly Condition[], run: Run): 
   const numbers: number[] = []
   const visit = (r: number, c: number) => {
     if (!holdsAt(conditions, r, c)) return
-    const element = from.at(r, c)
-    if (typeof element === 'number') numbers.push(element)
-    else if (element instanceof FormulaError) throw element
+    const value = numberIn(from.at(r, c))
+    if (value !== undefined) numbers.push(value)
   }
   const places = candidates(conditions, run)
   if (places) {
@@ -75,7 +108,7 @@ function numbersWhere(from: Block, conditions: readonly Condition[], run: Run): 
 /** SUMIF and AVERAGEIF: the range that is added up may be another than the one that is tested, and takes its size. */
 function numbersIf(args: Arguments, run: Run): number[] {
   const range = cellsOf(args, run, 0)
-  const condition = { range, ...readCriterion(content(args, run, 1)) }
+  const condition = { range, ...criterionAt(args, run, 1) }
   const area = args[2]?.area(run)
   if (!area) return numbersWhere(args[2] ? cellsOf(args, run, 2) : range, [condition], run)
   const sized = { ...area, r2: area.r1 + fullHeight(range) - 1, c2: area.c1 + fullWidth(range) - 1 }
@@ -106,16 +139,17 @@ function plainTotals(args: Arguments, run: Run) {
   return totals
 }
 
-/** The dates in ranges, sorted. Dates are texts, and among nothing but dates MAX would otherwise be 0. */
+/** The dates or times in ranges, sorted. Both are texts, and among nothing else MAX would otherwise be 0. */
 function dates(args: Arguments, run: Run): string[] {
-  const found: string[] = []
+  const found: { text: string; at: number }[] = []
   for (const operand of args) {
     if (!isMany(operand, run)) continue
     operand.block(run).each((element) => {
-      if (typeof element === 'string' && readIsoDate(element) !== undefined) found.push(element)
+      const at = typeof element === 'string' ? (readDay(element) ?? readTime(element)) : undefined
+      if (at !== undefined) found.push({ text: String(element), at })
     })
   }
-  return found.sort()
+  return found.sort((one, other) => one.at - other.at).map(({ text }) => text)
 }
 
 function countWhere(range: Block, test: (element: Content) => boolean): number {
@@ -131,10 +165,11 @@ function countNumbers(args: Arguments, run: Run): number {
   for (const operand of args) {
     const area = operand.area(run)
     if (area) counted += run.cells.totals(area).numbers
-    else if (isMany(operand, run)) counted += countWhere(operand.block(run), (element) => typeof element === 'number')
+    else if (isMany(operand, run))
+      counted += countWhere(operand.block(run), (element) => !(element instanceof FormulaError) && numberIn(element) !== undefined)
     else {
       const given = operand.content(run)
-      if (typeof given === 'string' ? readNumber(given) !== undefined : given !== null && !(given instanceof FormulaError)) counted += 1
+      if (typeof given === 'string' ? readAmount(given) !== undefined : given !== null && !(given instanceof FormulaError)) counted += 1
     }
   }
   return counted
@@ -194,10 +229,9 @@ function correlation(args: Arguments, run: Run): number {
   const [one, other] = [block(args, run, 0), block(args, run, 1)]
   if (!sameSize(one, other)) return fail('#N/A')
   const pairs: [number, number][] = []
-  one.each((x, r, c) => {
-    const y = other.at(r, c)
-    if (typeof x === 'number' && typeof y === 'number') pairs.push([x, y])
-    else for (const element of [x, y]) if (element instanceof FormulaError) throw element
+  one.each((element, r, c) => {
+    const [x, y] = [numberIn(element), numberIn(other.at(r, c))]
+    if (x !== undefined && y !== undefined) pairs.push([x, y])
   })
   const [meanX, meanY] = [average(pairs.map(([x]) => x)), average(pairs.map(([, y]) => y))]
   const spread = Math.sqrt(total(pairs.map(([x]) => (x - meanX) ** 2)) * total(pairs.map(([, y]) => (y - meanY) ** 2)))
@@ -215,7 +249,7 @@ function rank(args: Arguments, run: Run): number {
 const ofNumbers = (about: string, compute: (numbers: number[]) => number) =>
   define('number1, [number2], …', about, (args, run) => compute(collectNumbers(args, run)))
 const ifs = (about: string, compute: (numbers: number[]) => number) =>
-  define('values, range1, criterion1, …', about, (args, run) => compute(numbersIfs(args, run)))
+  perCriterion('values, range1, criterion1, …', about, 2, (args, run) => compute(numbersIfs(args, run)))
 
 const SUBTOTALS: readonly ((args: Arguments, run: Run) => number)[] = [
   (args, run) => average(collectNumbers(args, run)),
@@ -235,20 +269,22 @@ export const statisticFunctions: FunctionTable = {
   COUNT: define('value1, [value2], …', 'Counts the numbers.', countNumbers),
   COUNTA: define('value1, [value2], …', 'Counts what is not blank.', countFilled),
   COUNTBLANK: define('range', 'Counts the blank cells.', countBlank),
-  COUNTIF: define('range, criterion', 'Counts the cells that meet a criterion, such as ">5".', (args, run) =>
+  COUNTIF: perCriterion('range, criterion', 'Counts the cells that meet a criterion, such as ">5".', 1, (args, run) =>
     countMatches(readConditions(args, run, 0), run),
   ),
-  COUNTIFS: define('range1, criterion1, …', 'Counts the rows that meet all criteria.', (args, run) =>
+  COUNTIFS: perCriterion('range1, criterion1, …', 'Counts the rows that meet all criteria.', 1, (args, run) =>
     countMatches(readConditions(args, run, 0), run),
   ),
-  SUMIF: define('range, criterion, [values]', 'Adds the values whose cell meets a criterion.', (args, run) => total(numbersIf(args, run))),
+  SUMIF: perCriterion('range, criterion, [values]', 'Adds the values whose cell meets a criterion.', 1, (args, run) =>
+    total(numbersIf(args, run)),
+  ),
   SUMIFS: ifs('Adds the values that meet all criteria.', total),
   AVERAGE: define('number1, [number2], …', 'The mean of numbers.', (args, run) => {
     const totals = plainTotals(args, run)
     if (!totals) return average(collectNumbers(args, run))
-    return totals.numbers ? totals.sum / totals.numbers : fail('#DIV/0!')
+    return totals.numbers ? (totals.sum + totals.rest) / totals.numbers : fail('#DIV/0!')
   }),
-  AVERAGEIF: define('range, criterion, [values]', 'The mean of the values whose cell meets a criterion.', (args, run) =>
+  AVERAGEIF: perCriterion('range, criterion, [values]', 'The mean of the values whose cell meets a criterion.', 1, (args, run) =>
     average(numbersIf(args, run)),
   ),
   AVERAGEIFS: ifs('The mean of the values that meet all criteria.', average),

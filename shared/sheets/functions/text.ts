@@ -71,8 +71,8 @@ function besideDelimiter(args: Arguments, run: Run, cut: (given: string, at: num
   return at < 0 ? (args[3]?.value(run) ?? fail('#N/A')) : cut(given, at, delimiter.length)
 }
 
-/** A number as people write it: with thousands, a currency sign or "%". */
-function readAmount(given: Value): number {
+/** What VALUE promises to read: a number with thousands, a currency sign or "%". */
+function readValue(given: Value): number {
   if (typeof given === 'number') return given
   if (typeof given === 'boolean') return fail('#VALUE!')
   const plain = given
@@ -157,7 +157,7 @@ export const textFunctions: FunctionTable = {
   VALUE: define('text', 'Reads a text such as "1,200.50" or "40%" as a number.', (args, run) => {
     const given = content(args, run, 0)
     if (given instanceof FormulaError) throw given
-    return given === null ? 0 : readAmount(given)
+    return given === null ? 0 : readValue(given)
   }),
   CHAR: define('number', 'The character with a number.', (args, run) => {
     const code = count(args, run, 0)
