@@ -2,7 +2,7 @@
 import { SERIES_CHARTS, type SeriesChartType, type SeriesData } from '../../../../shared/charts/series.ts'
 import { formatRange, parseRange } from '../../../../shared/sheets/address.ts'
 import type { SheetChart } from '../../../../shared/sheets/body.ts'
-import { isNumeric } from '../../../../shared/sheets/numbers.ts'
+import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import type { Selection } from '../grid/types.ts'
 
 export interface ChartSpec {
@@ -32,10 +32,7 @@ export function readChart({ id, type, title, range, headerRow, headerCol, stacke
 export const chartTitle = ({ title, type }: Pick<ChartSpec, 'title' | 'type'>): string =>
   title || `${type.charAt(0).toUpperCase()}${type.slice(1)} chart`
 
-const numberIn = (text: string) => {
-  const number = Number(text)
-  return Number.isFinite(number) ? number : 0
-}
+const numberIn = (text: string) => readAmount(text) ?? 0
 
 export function chartDataFromRange({ range, headerRow, headerCol }: Omit<ChartSpec, 'id' | 'type'>, cellText: CellText): SeriesData {
   const rect = parseRange(range)
@@ -55,7 +52,7 @@ export function chartDataFromRange({ range, headerRow, headerCol }: Omit<ChartSp
 
 /** The first row names the series when it holds no number above numbers; the first column the points when it holds a word. */
 export function newChart(id: string, type: SeriesChartType, { r0, c0, r1, c1 }: Selection, cellText: CellText): ChartSpec {
-  const isNumber = (r: number, c: number) => isNumeric(cellText(r, c))
+  const isNumber = (r: number, c: number) => readAmount(cellText(r, c)) !== undefined
   const isWord = (r: number, c: number) => cellText(r, c) !== '' && !isNumber(r, c)
   const across = (r: number, from: number, test: typeof isWord) => {
     for (let c = from; c <= c1; c++) if (test(r, c)) return true

@@ -2,6 +2,7 @@
 
 import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
 import { CELLS_TYPE, insertCellsPayload, readCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
@@ -52,7 +53,7 @@ export function pasteCells(session: SheetSession, text: string, given = ''): voi
     }
   }
   if (!plain) return
-  const block = splitTextRows(plain)
+  const block = own ? splitTextRows(plain) : settleBlock(splitTextRows(plain), regionOf())
   const shift: BlockTransform = (value, r, c, i, j) =>
     own && !own.cut && value.trimStart().startsWith('=') ? shiftFormulaRefs(value, r - own.r - i, c - own.c - j) : value
   const isWide = selection.r0 !== selection.r1 || selection.c0 !== selection.c1

@@ -2,12 +2,13 @@
 import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
+import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
 import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, setCell } from '../tools/cells.ts'
 import { growSheet } from '../tools/structure.ts'
-import type { SheetSession } from './session.ts'
+import type { Edit, SheetSession } from './session.ts'
 
 /** One cell on, over hidden ones and past the merge it stands in; at the edge it stays. */
 export function stepFrom(session: SheetSession, { r, c }: Cell, direction: Direction): Cell {
@@ -61,14 +62,23 @@ function placeBeyond(sheet: Sheet, { r, c }: Cell, direction: Direction | 'none'
   return direction === 'right' && c1 === sheet.columns.length - 1 && c1 + 1 < MAX_COLUMNS ? { r, c: c1 + 1 } : null
 }
 
+/** An entry that was begun anew is read as the user's region writes it; one that is mended, as the sheet wrote it before. */
+function settledText({ typed }: Edit, text: string): string {
+  const region = regionOf()
+  return settleTyped(text, { ...region, decimalComma: region.decimalComma && typed })
+}
+
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
 export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none'): boolean {
   const { edit, editText, body } = session.state
   if (!edit) return true
   const { r, c } = edit
   cancelEdit(session)
-  const next = withRoomFor(editText, r, session.sheet.rows[r]?.[c] ?? '', setCell(session.sheet, r, c, editText))
+  const before = session.sheet.rows[r]?.[c] ?? ''
   const validation = validationRuleAt(session.sheet.validations, r, c)
+  // What a list offers is taken to the letter.
+  const text = editText === before || validation?.rule.kind === 'list' ? editText : settledText(edit, editText)
+  const next = withRoomFor(text, r, before, setCell(session.sheet, r, c, text))
   if (validation?.strict && editText.trim() && next !== session.sheet) {
     session.calculator.update({ ...body, sheets: body.sheets.with(session.tab, next) })
     const shown = session.calculator.text(session.tab, r, c)

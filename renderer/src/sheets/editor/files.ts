@@ -1,6 +1,7 @@
 // Workbooks of other programs: in, in place of this one, and out.
 import { isObject } from '../../../../shared/records/common.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
 import { longestRow, writeBlockAt } from '../tools/cells.ts'
 import { growSheet } from '../tools/structure.ts'
@@ -40,9 +41,15 @@ export async function importFile(session: SheetSession): Promise<void> {
       return
     }
     const corner = { r: 0, c: 0 }
-    const body = normalizeSheetBody(answer.body)
+    const read = normalizeSheetBody(answer.body)
+    const name = textOf(answer.name)
+    // A workbook tells dates and amounts from texts; plain text leaves them as people write them.
+    const isPlainText = !/\.(?:xls\w?|ods)$/i.test(name)
+    const body = isPlainText
+      ? { ...read, sheets: read.sheets.map((sheet) => ({ ...sheet, rows: settleBlock(sheet.rows, regionOf()) })) }
+      : read
     session.changeBody({ ...body, sheets: body.sheets.map(withRoom) }, { anchor: corner, active: corner, reveal: corner })
-    session.tell(`Imported ${textOf(answer.name) || 'file'}. Values + formulas where available; styling is approximate.`)
+    session.tell(`Imported ${name || 'file'}. Values + formulas where available; styling is approximate.`)
   } catch (error) {
     session.tell(wordsOf(error))
   }

@@ -6,7 +6,7 @@ import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheet
 import type { CellFormat, ConditionalRule, NumberFormat, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'
 import type { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import type { Sparkline } from '../../../../shared/sheets/functions/sparkline.ts'
-import { readNumber } from '../../../../shared/sheets/numbers.ts'
+import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { isValidByRule, testValueCondition } from '../../../../shared/sheets/rules.ts'
 import { colorScaleColor, dataBarFraction, HIGH_COLOUR, iconForValue } from './colours.ts'
 
@@ -99,7 +99,7 @@ export class Painter {
     const [bottom, right] = [Math.min(rect.r2, this.sheet.rows.length - 1), Math.min(rect.c2, this.sheet.columns.length - 1)]
     for (let r = rect.r1; r <= bottom; r++) {
       for (let c = rect.c1; c <= right; c++) {
-        const value = readNumber(this.display(r, c))
+        const value = readAmount(this.display(r, c))
         if (value === undefined) continue
         if (value < smallest) smallest = value
         if (value > largest) largest = value
@@ -119,7 +119,7 @@ export class Painter {
     const display = this.display(r, c)
     const own = this.sheet.rows[r]?.[c] ?? ''
     const format = this.formatOf(r, c, display)
-    const number = display === '' ? undefined : readNumber(display)
+    const number = display === '' ? undefined : readAmount(display)
     const isSpilled = display !== '' && own.trim() === ''
     const look: CellLook = {
       text: format?.numFmt ? this.#formatted(r, c, own, display, number, format.numFmt) : display,
@@ -140,8 +140,9 @@ export class Painter {
   }
 
   #formatted(r: number, c: number, own: string, display: string, number: number | undefined, numFmt: NumberFormat): string {
-    const isResult = number !== undefined && numFmt.kind !== 'date' && own.startsWith('=')
-    return formatCellValue((isResult && this.#calculator.peekNumber(this.#tab, r, c)) || display, numFmt)
+    if (number === undefined || numFmt.kind === 'date') return formatCellValue(display, numFmt)
+    const result = own.startsWith('=') ? this.#calculator.peekNumber(this.#tab, r, c) : undefined
+    return formatCellValue(result || number, numFmt)
   }
 
   #paintScales(look: CellLook, r: number, c: number, value: number): void {

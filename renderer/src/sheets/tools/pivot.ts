@@ -1,7 +1,7 @@
 // Summaries of a block of cells: its first row names the columns, every other row is a record.
 import { parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { PivotSpec as StoredPivot } from '../../../../shared/sheets/body.ts'
-import { readNumber } from '../../../../shared/sheets/numbers.ts'
+import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { writeNumber } from '../../../../shared/sheets/series.ts'
 
 export const AGGREGATES = ['sum', 'count', 'average', 'min', 'max'] as const
@@ -93,7 +93,7 @@ export function computePivot(read: (r: number, c: number) => string, spec: Pivot
     rowValues.add(rowKey)
     if (colField !== undefined) colValues.add(colKey)
     if (excluded.some(({ field, exclude }) => exclude.has(read(r, c1 + field)))) continue
-    const number = readNumber(read(r, c1 + valueField))
+    const number = readAmount(read(r, c1 + valueField))
     if (number === undefined && agg !== 'count') continue
     const value = number ?? 0
     let group = groups.get(rowKey)

@@ -2,14 +2,14 @@
 import { headerDisplayName } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
-import { readNumber } from '../../../../shared/sheets/numbers.ts'
+import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { arrangeSheet, rearrangement } from './structure.ts'
 
 const collator = new Intl.Collator(undefined, { numeric: true })
 
 /** Numbers before texts; the order of a sheet wherever values are sorted. */
 export function compareValues(one: string, other: string): number {
-  const [a, b] = [readNumber(one), readNumber(other)]
+  const [a, b] = [readAmount(one), readAmount(other)]
   if (a !== undefined && b !== undefined) return a - b
   if (a !== undefined || b !== undefined) return a === undefined ? 1 : -1
   return collator.compare(one, other)
@@ -26,7 +26,7 @@ function hasHeadings({ rows, columns }: Sheet, shown: (r: number, c: number) => 
   return names.some((name, c) => {
     const below = rows.slice(1, SAMPLE).map((_, r) => shown(r + 1, c))
     const values = name ? below.filter((text) => text !== '') : []
-    return values.length > 1 && values.every((text) => readNumber(text) !== undefined)
+    return values.length > 1 && values.every((text) => readAmount(text) !== undefined)
   })
 }
 

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { readAmount } from './numbers.ts'
+import { regionOf, settleColumn, settleTyped } from './typedText.ts'
+
+const now = new Date(2026, 5, 1)
+const [american, german] = [regionOf('en-US'), regionOf('de-DE')]
+
+test.each([
+  ['1/5/2026', '2026-01-05', '2026-05-01'],
+  ['1/15/26', '2026-01-15', '2026-01-15'],
+  ['15.01.2026', '2026-01-15', '2026-01-15'],
+  ['2026/3/1 9:30', '2026-03-01T09:30:00', '2026-03-01T09:30:00'],
+  ['5 Jan', '2026-01-05', '2026-01-05'],
+  ['€ 1.200', '€ 1.200', '€ 1200'],
+  ['1.200.000', '1.200.000', '1200000'],
+  ['1,200', '1,200', '1.200'],
+])('%s is kept as %s or %s, by region', (text, there, here) => {
+  expect([settleTyped(text, american, now), settleTyped(text, german, now)]).toEqual([there, here])
+})
+
+test('what is no date or amount stays as typed', () => {
+  for (const text of [
+    '1-2',
+    '12-34-56',
+    '1.2.10',
+    '555 123',
+    '12,50',
+    '5 marbles',
+    'Jan 26',
+    '31/2/2026',
+    '=A1/5/2026',
+    '17:30',
+    '192.168.1.1',
+  ])
+    expect(settleTyped(text, german, now)).toBe(text)
+})
+
+test('one date of a column tells how the others are meant', () => {
+  expect(settleColumn(['Day', '1/5/2026', '1/15/2026'], german, now)).toEqual(['Day', '2026-01-05', '2026-01-15'])
+})
+
+test('amounts as people write them', () => {
+  const texts = ['1,200', '$45.20', '45,20 €', '8%', '(50)', '-61,01', '1.234,56', "CHF 1'200.50", '1 200,5']
+  expect(texts.map(readAmount)).toEqual([1200, 45.2, 45.2, 0.08, -50, -61.01, 1234.56, 1200.5, 1200.5])
+  expect(['Food', '555-123', '1,2,3', '12.5.2026', '192.168.100.200', '(8%', '$'].map(readAmount)).toEqual(Array(7).fill(undefined))
+})

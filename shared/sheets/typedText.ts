@@ -1,0 +1,103 @@
+// Dates and amounts as people type them, written so that every reader of the sheet takes them for the same: "1/5/2026" and "1.200"
+// mean one thing in one region and another in the next.
+import { readAmount } from './numbers.ts'
+import { isoMoment } from './values.ts'
+
+export interface Region {
+  /** 1/5/2026 is 5 January. */
+  monthFirst: boolean
+  /** 1.200 is twelve hundred, and 1,200 little more than one. */
+  decimalComma: boolean
+}
+
+const partsOf = (locale: string | undefined) => ({
+  day: new Intl.DateTimeFormat(locale).formatToParts(0).map(({ type }) => type),
+  decimal: new Intl.NumberFormat(locale).formatToParts(0.5).find(({ type }) => type === 'decimal')?.value,
+})
+
+/** How the user's region writes; another one for tests. */
+export function regionOf(locale?: string): Region {
+  const { day, decimal } = partsOf(locale)
+  return { monthFirst: day.indexOf('month') < day.indexOf('day') && day[0] !== 'year', decimalComma: decimal === ',' }
+}
+
+const MONTHS = 'january february march april may june july august september october november december'.split(' ')
+const TIME = '(?:,? +(\\d{1,2}):(\\d{2}))?'
+const YEAR_FIRST = new RegExp(`^(\\d{4})([/.-])(\\d{1,2})\\2(\\d{1,2})${TIME}$`)
+// Two digits for the year only after slashes: 12-34-56 is an account, 1.2.10 a version.
+const YEAR_LAST = new RegExp(`^(\\d{1,2})(?:([/.-])(\\d{1,2})\\2(\\d{4})|/(\\d{1,2})/(\\d{2}))${TIME}$`)
+const NAMED = /^(\d{1,2})(?:st|nd|rd|th|\.)?[ -]([a-z]{3,9})\.?(?:,?[ -](\d{4}))?$/i
+
+interface Day {
+  year: number
+  month: number
+  day: number
+  hour?: string | undefined
+  minute?: string | undefined
+}
+
+function write({ year, month, day, hour = '0', minute = '0' }: Day): string | undefined {
+  const date = new Date(Date.UTC(year, month - 1, day, Number(hour), Number(minute)))
+  const isSame = date.getUTCMonth() === month - 1 && date.getUTCDate() === day && Number(hour) < 24 && Number(minute) < 60
+  return isSame && year >= 1000 ? isoMoment(date.getTime()) : undefined
+}
+
+function dateFrom(text: string, region: Region, now: Date): string | undefined {
+  const yearFirst = YEAR_FIRST.exec(text)
+  if (yearFirst) {
+    const [, year, , month, day, hour, minute] = yearFirst
+    return write({ year: Number(year), month: Number(month), day: Number(day), hour, minute })
+  }
+  const yearLast = YEAR_LAST.exec(text)
+  if (yearLast) {
+    const [, one, mark = '/', second, fullYear, shortSecond, shortYear, hour, minute] = yearLast
+    const [first, other] = [Number(one), Number(second ?? shortSecond)]
+    const year = fullYear ? Number(fullYear) : Number(shortYear) + (Number(shortYear) < 50 ? 2000 : 1900)
+    const monthFirst = { year, month: first, day: other, hour, minute }
+    const dayFirst = { year, month: other, day: first, hour, minute }
+    // Between full stops the day is always first.
+    const isMonthFirst = region.monthFirst && mark !== '.'
+    return isMonthFirst ? (write(monthFirst) ?? write(dayFirst)) : (write(dayFirst) ?? write(monthFirst))
+  }
+  const [, day, name = '', year] = NAMED.exec(text) ?? []
+  const month = MONTHS.findIndex((month) => month === name.toLowerCase() || month.slice(0, 3) === name.toLowerCase()) + 1
+  return day && month ? write({ year: year ? Number(year) : now.getFullYear(), month, day: Number(day) }) : undefined
+}
+
+const SINGLE_GROUP = /^([^\d.,]*)(\d{1,3})((?:\.\d{3})+|,\d{3})([^\d.,]*)$/
+
+/** What the cell keeps for a typed text: nearly always the same. */
+export function settleTyped(text: string, region: Region, now = new Date()): string {
+  const trimmed = text.trim()
+  if (!/^[^=]*\d/.test(trimmed) || trimmed.length > 40) return text
+  const date = dateFrom(trimmed, region, now)
+  if (date) return date
+  const group = region.decimalComma ? SINGLE_GROUP.exec(trimmed) : null
+  if (!group || readAmount(trimmed) === undefined) return text
+  const [, before, whole, rest = '', after] = group
+  return `${before}${whole}${rest.startsWith(',') ? rest.replace(',', '.') : rest.replaceAll('.', '')}${after}`
+}
+
+/** The same for rows from elsewhere. */
+export function settleBlock(rows: readonly (readonly string[])[], region: Region): string[][] {
+  const width = rows.reduce((longest, row) => Math.max(longest, row.length), 0)
+  const columns = Array.from({ length: width }, (_, c) =>
+    settleColumn(
+      rows.map((row) => row[c] ?? ''),
+      region,
+    ),
+  )
+  return rows.map((row, r) => row.map((text, c) => columns[c]?.[r] ?? text))
+}
+
+/** One date of a column that can only be read one way tells how the others are meant. */
+export function settleColumn(texts: readonly string[], region: Region, now = new Date()): string[] {
+  let monthFirst: boolean | undefined
+  for (const text of texts) {
+    const [, one, , second, , shortSecond] = YEAR_LAST.exec(text.trim()) ?? []
+    if (one && Number(one) > 12) monthFirst ??= false
+    if (one && Number(second ?? shortSecond) > 12) monthFirst ??= true
+  }
+  const own = { ...region, monthFirst: monthFirst ?? region.monthFirst }
+  return texts.map((text) => settleTyped(text, own, now))
+}
