@@ -188,6 +188,30 @@ test('a write that fails keeps the text and is tried again, also after closing',
   expect(bodies()).toEqual({ Budget: 'kept' })
 })
 
+test('a body that can never be stored is tried once and its reason told once; a smaller one is written', async () => {
+  await store().open('a')
+  const reason = 'The document could not be saved: it is larger than 64 MB.'
+  core.answer({
+    documents: {
+      updateBody: (id: string, body: unknown) => {
+        if (String(body).startsWith('large')) throw new Error(reason)
+        return { ok: true, doc: put(id, body) }
+      },
+    },
+  })
+  store().saveBody('large')
+  await later(11_000)
+  await flushPage()
+  expect([writes(), store().saveError, useNoticeStore.getState().notice?.text]).toEqual([['large'], true, reason])
+  useNoticeStore.getState().clear()
+  store().saveBody('larger')
+  await later(700)
+  expect(useNoticeStore.getState().notice).toBeNull()
+  store().saveBody('small')
+  await later(700)
+  expect([bodies(), store().saveError]).toEqual([{ Budget: 'small' }, false])
+})
+
 test('what somebody else wrote shows at once while nothing is typed here', async () => {
   await store().open('a')
   const { bodyEpoch } = store()

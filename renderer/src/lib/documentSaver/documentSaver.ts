@@ -27,6 +27,8 @@ export interface SaverOptions {
 }
 
 const RETRY = 5000
+/** The core begins so when the body itself is the reason, and so answers the same body again. */
+const REFUSAL = /^The document could not be saved:|was called with the wrong arguments/
 const NOTICE = 12_000
 const NONE = Symbol('nothing to write')
 const savers = new Set<DocumentSaver>()
@@ -57,6 +59,9 @@ export class DocumentSaver {
   #written: Promise<void> = Promise.resolve()
   #state: SaverState = { saving: false, failed: false, conflict: null }
   #isClosed = false
+  /** A body that can never be stored; only another one is worth a try. */
+  #refused: unknown = NONE
+  #hasToldWhy = false
   /** Stored when the window had to let go while a clash was still open. */
   #rescued: Document | null = null
   #options: SaverOptions
@@ -115,7 +120,7 @@ export class DocumentSaver {
     try {
       if (this.#state.conflict) await this.#keepAsCopy(this.#state.conflict)
       else await this.#write()
-      if (this.#pending === NONE) savers.delete(this)
+      if (this.#pending === NONE || this.#pending === this.#refused) savers.delete(this)
       else if (!wasClosed)
         showNotice({ text: 'Your last change could not be saved yet. It is kept and tried again.', icon: 'warning' }, NOTICE)
     } catch (error) {
@@ -177,6 +182,7 @@ export class DocumentSaver {
       while (this.#isDue && this.#pending !== NONE && !this.#state.conflict) {
         this.#isDue = false
         const body = this.#read()
+        if (body === this.#refused) return
         let answer: DocumentSave
         try {
           answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body, this.#rev))
@@ -184,6 +190,7 @@ export class DocumentSaver {
           console.error('[documents.saveBody] persist failed', error)
           this.#tell({ saving: false, failed: true })
           clearTimeout(this.#timer)
+          if (error instanceof Error && REFUSAL.test(error.message)) return this.#refuse(body, error.message)
           this.#timer = setTimeout(() => void (this.#isClosed ? this.close() : this.#write()), RETRY)
           return
         }
@@ -192,6 +199,7 @@ export class DocumentSaver {
           const stored = answer.ok ? answer.doc : answer.current
           this.#rev = stored.bodyRev
           if (isNewest) this.#pending = NONE
+          this.#hasToldWhy = false
           this.#tell({ saving: !isNewest, failed: false })
           this.#options.onSaved?.(stored)
         } else if (answer.reason === 'stale') {
@@ -207,6 +215,13 @@ export class DocumentSaver {
       // In the same step as the last look at what is pending, or a change in between would wait for ever.
       this.#isWriting = false
     }
+  }
+
+  /** The user hears why, once, and can still change what is in the way. */
+  #refuse(body: unknown, reason: string): void {
+    this.#refused = body
+    if (!this.#hasToldWhy) showNotice({ text: reason, icon: 'warning' }, NOTICE)
+    this.#hasToldWhy = true
   }
 
   async #keepAsCopy(stored: Document): Promise<void> {
