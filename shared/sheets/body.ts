@@ -93,6 +93,8 @@ export interface Sheet {
   rowHeights?: Record<number, number>
   merges?: Merge[]
   formats?: Record<string, CellFormat>
+  /** For all cells of a column that have no format of their own. */
+  columnFormats?: Record<number, CellFormat>
   freeze?: { rows: number; cols: number }
   rowGroups?: OutlineGroup[]
   colGroups?: OutlineGroup[]
@@ -152,7 +154,7 @@ function readTexts(value: unknown): string[] {
 const readRows = (value: unknown): string[][] => (Array.isArray(value) ? Array.from(value, readTexts) : [])
 
 const LISTS = ['merges', 'rowGroups', 'colGroups', 'condRules', 'validations', 'charts', 'pivots', 'widgets']
-const MAPS = ['colWidths', 'rowHeights', 'formats', 'filters', 'freeze']
+const MAPS = ['colWidths', 'rowHeights', 'formats', 'columnFormats', 'filters', 'freeze']
 
 function readSheet(raw: unknown, index: number, others: readonly Sheet[]): Sheet {
   const fields = isFields(raw) ? raw : {}

@@ -1,7 +1,8 @@
 // Everything that a user can do with a sheet, by name. Menus, strips, rail and keys reach it through the commands.
 
-import { cellKey, formatRange } from '../../../../shared/sheets/address.ts'
+import { formatRange } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, NumberFormat } from '../../../../shared/sheets/body.ts'
+import { changeFormats, formatAt } from '../../../../shared/sheets/formats.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { mergeOf, setCell, toggleMerge } from '../tools/cells.ts'
 import { dataRegion } from '../tools/region.ts'
@@ -56,7 +57,7 @@ export const activeFormatOf = (session: SheetSession): CellFormat | undefined =>
   const { r0, c0 } = session.selection
   const { active } = session.state
   const merged = mergeOf(session.sheet, session.selection)
-  return session.sheet.formats?.[merged ? cellKey(r0, c0) : cellKey(active.r, active.c)]
+  return merged ? formatAt(session.sheet, r0, c0) : formatAt(session.sheet, active.r, active.c)
 }
 
 /** Null when nothing is left of it. */
@@ -78,8 +79,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
   }
   const format: SheetActions['format'] = (part) => {
     commitEdit(session)
-    const { r0, c0, r1, c1 } = session.selection
-    // Cells with the same format before have the same one after: a whole column costs one.
+    // Cells with the same format before have the same one after: many cells cost one.
     const made = new Map<CellFormat | undefined, CellFormat | null>()
     const changed = (before: CellFormat | undefined): CellFormat | null => {
       const known = made.get(before)
@@ -88,18 +88,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
       made.set(before, next)
       return next
     }
-    session.change((sheet) => {
-      const formats = { ...sheet.formats }
-      for (let r = r0; r <= r1; r++) {
-        for (let c = c0; c <= c1; c++) {
-          const key = cellKey(r, c)
-          const next = changed(formats[key])
-          if (next) formats[key] = next
-          else delete formats[key]
-        }
-      }
-      return { ...sheet, formats }
-    })
+    session.change((sheet) => changeFormats(sheet, session.selection, changed))
   }
   /** What is selected afterwards: a whole line when whole lines were, else the cell. */
   const selectAt = (kind: Line, at: number) => {

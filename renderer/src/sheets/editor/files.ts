@@ -1,6 +1,7 @@
 // Workbooks of other programs: in, in place of this one, and out.
 import { isObject } from '../../../../shared/records/common.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { withCellFormats } from '../../../../shared/sheets/formats.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
 import { longestRow, writeBlockAt } from '../tools/cells.ts'
@@ -58,7 +59,9 @@ export async function importFile(session: SheetSession): Promise<void> {
 export async function exportFile(session: SheetSession, title: string, format: 'xlsx' | 'csv'): Promise<void> {
   commitEdit(session)
   try {
-    const answer: unknown = await api.sheet.export({ title, body: session.state.body, format })
+    const { body } = session.state
+    const told = { ...body, sheets: body.sheets.map(withCellFormats) }
+    const answer: unknown = await api.sheet.export({ title, body: told, format })
     const path = isObject(answer) ? textOf(answer.path) : ''
     session.tell((isObject(answer) && textOf(answer.error)) || (path ? `Saved ${path}` : null))
   } catch (error) {

@@ -138,6 +138,18 @@ test('formats are laid over the selection, cleared without leaving anything, and
   expect([session.sheet.filters, session.rows.hidden.size]).toEqual([undefined, 0])
 })
 
+test('a format for whole columns is stored once, and single cells differ from it', () => {
+  const { session } = open(Array.from({ length: 5000 }, () => ['1', '2']))
+  const actions = createSheetActions(session)
+  actions.selectAll()
+  actions.format({ bold: true })
+  session.select({ r: 7, c: 1 })
+  actions.format({ bold: undefined })
+  expect([session.sheet.columnFormats, session.sheet.formats]).toEqual([{ 0: { bold: true }, 1: { bold: true } }, { '7,1': {} }])
+  actions.insertColLeft()
+  expect([session.sheet.columnFormats, actions.activeFormat]).toEqual([{ 0: { bold: true }, 2: { bold: true } }, undefined])
+})
+
 test('what is done to the rows around them leaves rows alone that a filter hides', () => {
   const rows = [['Open'], ['Done'], ['Open'], ['Last']]
   const filtered = () => {

@@ -15,6 +15,7 @@ import {
 import { flushSync } from 'react-dom'
 import { formatCellRef } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { type Axis, COLUMN_HEADER, ROW_HEADER } from './axis.ts'
 import { CellEditor } from './CellEditor.tsx'
@@ -447,7 +448,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
           label={`${formatCellRef(at.r, at.c)}${shown && `, ${shown}`}`}
           readOnly={readOnly}
           commitOnArrow={props.commitOnArrow}
-          align={tab.formats?.[`${at.r},${at.c}`]?.align ?? 'left'}
+          align={formatAt(tab, at.r, at.c)?.align ?? 'left'}
           onEditValue={props.onEditValue}
           onCaret={props.onCaret}
           onFormulaArrow={props.onFormulaArrow}

@@ -2,9 +2,10 @@
 // printer both read it here, so that paper looks like the screen.
 import { findTextMatches, type SearchOptions } from '../../../../shared/findText.ts'
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
-import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
+import { inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, ConditionalRule, NumberFormat, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'
 import type { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
 import type { Sparkline } from '../../../../shared/sheets/functions/sparkline.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { isValidByRule, testValueCondition } from '../../../../shared/sheets/rules.ts'
@@ -83,7 +84,7 @@ export class Painter {
 
   /** The cell's own format with the rules that hold laid over it; of several, the later wins field by field. */
   formatOf(r: number, c: number, display: string): CellFormat | undefined {
-    let format = this.sheet.formats?.[cellKey(r, c)]
+    let format = formatAt(this.sheet, r, c)
     for (const { rule, rect } of this.#compare) {
       if (!inRect(rect, r, c) || !testValueCondition(display, rule)) continue
       const { bg, color, bold } = rule

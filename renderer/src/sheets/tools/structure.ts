@@ -226,6 +226,7 @@ export function arrangeSheet(sheet: Sheet, kind: Line, arrangement: Arrangement)
     }
   } else {
     if (sheet.colWidths) next.colWidths = mapKeys(sheet.colWidths, arrangement)
+    if (sheet.columnFormats) next.columnFormats = mapKeys(sheet.columnFormats, arrangement)
     if (sheet.colGroups) next.colGroups = mapGroups(sheet.colGroups, arrangement)
     if (sheet.filters) next.filters = mapKeys(sheet.filters, arrangement)
   }
