@@ -42,6 +42,8 @@ export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDel
                   event.stopPropagation()
                   if (event.nativeEvent.isComposing) return
                   if (event.key !== 'Enter' && event.key !== 'Escape') return
+                  // The cells take the focus below, and the key would go on into the active one.
+                  event.preventDefault()
                   // Leaving the field renames.
                   if (event.key === 'Escape') event.currentTarget.value = sheet.name
                   event.currentTarget.blur()

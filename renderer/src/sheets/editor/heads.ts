@@ -22,7 +22,7 @@ export function wholeLines(session: SheetSession, kind: Line, from: number, to =
     ? { anchor: { r: 0, c: from }, active: { r: across, c: to } }
     : { anchor: { r: from, c: 0 }, active: { r: to, c: across } }
 }
-function selectLines(session: SheetSession, kind: Line, from: number, to: number): void {
+export function selectLines(session: SheetSession, kind: Line, from: number, to: number): void {
   const { anchor, active } = wholeLines(session, kind, from, to)
   session.select(anchor, active, false)
 }

@@ -6,6 +6,7 @@ import type { Cell, Direction } from '../grid/types.ts'
 import { writeArea } from '../tools/cells.ts'
 import { clearCells } from './clipboard.ts'
 import { beginEdit, stepFrom } from './editing.ts'
+import { selectLines } from './heads.ts'
 import type { SheetSession } from './session.ts'
 import { showTab } from './tabs.ts'
 
@@ -117,7 +118,12 @@ export function answerKey(session: SheetSession, event: KeyboardEvent, commands:
     }
     switch (key) {
       case 'Tab':
-        moveTo(session, stepFrom(session, active, 'right'), false)
+        moveTo(session, stepFrom(session, active, shiftKey ? 'left' : 'right'), false)
+        return true
+      // Alone it begins an entry.
+      case ' ':
+        if (!shiftKey) return false
+        selectLines(session, 'row', active.r, active.r)
         return true
       case 'Enter':
       case 'F2':

@@ -56,7 +56,8 @@ export function CellEditor(props: CellEditorProps) {
       props.onEditValue(event.currentTarget.value)
     } else if (event.key === 'Enter' || event.key === 'Tab') {
       event.preventDefault()
-      props.onCommitEdit(event.key === 'Enter' ? 'down' : 'right')
+      const across = event.shiftKey ? 'left' : 'right'
+      props.onCommitEdit(event.key === 'Enter' ? 'down' : across)
     } else if (event.key === 'Escape') {
       event.preventDefault()
       props.onCancelEdit()
