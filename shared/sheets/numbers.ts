@@ -34,12 +34,16 @@ export function readDigits(digits: string): number | undefined {
 
 const LONGEST_AMOUNT = 40
 const isLetter = (code: number) => (code | 32) > 96 && (code | 32) < 123
+const isCapital = (code: number) => code > 64 && code < 91
+/** Most texts are words, and every sum and lookup asks them: "EUR 5" and "R$5" are known by their first two letters. */
+function isWord(text: string): boolean {
+  const second = text.charCodeAt(1)
+  return isLetter(text.charCodeAt(0)) && !isCapital(second) && second !== 36 && second < 128
+}
 
 /** What people write for a number where no plain one stands: "1,200", "$45.20", "12,50", "8%", "(50)". Undefined for all else. */
 export function readWrittenAmount(text: string): number | undefined {
-  // Most texts are words, and every sum asks them: only "EUR 5" begins with a letter and ends with a digit.
-  if (isLetter(text.charCodeAt(0)) && isLetter(text.charCodeAt(text.length - 1))) return undefined
-  if (text.length < 2 || text.length > LONGEST_AMOUNT || readNumber(text) !== undefined) return undefined
+  if (text.length < 2 || isWord(text) || text.length > LONGEST_AMOUNT || readNumber(text) !== undefined) return undefined
   const match = AMOUNT.exec(text.trim().replace('\u2212', '-'))
   if (!match) return undefined
   const [, opened, before, within, digits = '', percent, closed] = match

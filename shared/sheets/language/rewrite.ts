@@ -34,23 +34,47 @@ function rewrite(text: string, move: MoveReference): string {
 /** A formula copied so many rows down and columns right: what is not marked absolute moves along. */
 export function shiftFormulaRefs(text: string, rows: number, columns: number): string {
   if (!rows && !columns) return text
+  return rewrite(text, (node) => shiftReference(node, rows, columns))
+}
+
+function shiftReference(node: RefNode | RangeNode, rows: number, columns: number): RefNode | RangeNode | undefined {
   const down = (r: number, absolute: boolean) => (absolute ? r : r + rows)
   const right = (c: number, absolute: boolean) => (absolute ? c : c + columns)
-  return rewrite(text, (node) => {
-    if (node.kind === 'ref') {
-      const moved = { ...node, r: down(node.r, node.absR), c: right(node.c, node.absC) }
-      return moved.r < 0 || moved.c < 0 ? undefined : moved
-    }
-    const moved = {
-      ...node,
-      r1: down(node.r1, node.absR1),
-      c1: right(node.c1, node.absC1),
-      r2: down(node.r2, node.absR2),
-      c2: right(node.c2, node.absC2),
-    }
-    return Math.min(moved.r1, moved.c1, moved.r2, moved.c2) < 0 ? undefined : moved
-  })
+  if (node.kind === 'ref') {
+    const moved = { ...node, r: down(node.r, node.absR), c: right(node.c, node.absC) }
+    return moved.r < 0 || moved.c < 0 ? undefined : moved
+  }
+  const moved = {
+    ...node,
+    r1: down(node.r1, node.absR1),
+    c1: right(node.c1, node.absC1),
+    r2: down(node.r2, node.absR2),
+    c2: right(node.c2, node.absC2),
+  }
+  return Math.min(moved.r1, moved.c1, moved.r2, moved.c2) < 0 ? undefined : moved
 }
+
+/** Whether a formula looks at several rows at once, as totals do. */
+export function readsManyRows(text: string): boolean {
+  let many = false
+  if (text.includes(':'))
+    rewrite(text, (node) => {
+      many ||= node.kind === 'range' && node.r1 !== node.r2
+      return node
+    })
+  return many
+}
+
+/**
+ * A formula whose row was sorted so many rows down among others. It goes on reading its own row and those beside it; cells outside the
+ * sorted rows, and ranges over all of them, have not moved.
+ */
+export const moveSortedFormula = (text: string, distance: number, { r0, r1 }: { r0: number; r1: number }): string =>
+  rewrite(text, (node) => {
+    const [first, last] = node.kind === 'ref' ? [node.r, node.r] : [node.r1, node.r2]
+    if (node.sheet !== undefined || last < r0 || first > r1 || (first <= r0 && last >= r1)) return node
+    return shiftReference(node, distance, 0)
+  })
 
 /** The new place of a bound, or of the next index towards the other bound that is still there. */
 function mapBound(from: number, to: number, map: IndexMap): number | undefined {

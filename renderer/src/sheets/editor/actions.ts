@@ -192,7 +192,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
     namedRanges: dialog('namedRanges'),
     sort(direction) {
       commitEdit(session)
-      const answer = sortSheet(session.sheet, session.state.active.c, direction, session.cellText)
+      const answer = sortSheet(session.sheet, { column: session.state.active.c, direction, selection: session.selection }, session.cellText)
       if ('refused' in answer) session.tell(answer.refused)
       else session.change(() => answer.sheet)
     },

@@ -1,8 +1,12 @@
-// Sorts all rows of a tab by one column.
+// Sorts a table by one of its columns. Headings, totals and whatever stands beside the table keep their places.
 import { headerDisplayName } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
+import { moveSortedFormula, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
+import { readDay, readTime } from '../../../../shared/sheets/values.ts'
+import type { Selection } from '../grid/types.ts'
+import { dataRegion } from './region.ts'
 import { arrangeSheet, rearrangement } from './structure.ts'
 
 const collator = new Intl.Collator(undefined, { numeric: true })
@@ -12,43 +16,106 @@ export function compareValues(one: string, other: string): number {
   const [a, b] = [readAmount(one), readAmount(other)]
   if (a !== undefined && b !== undefined) return a - b
   if (a !== undefined || b !== undefined) return a === undefined ? 1 : -1
+  for (const read of [readDay, readTime]) {
+    const [first, second] = [read(one), read(other)]
+    if (first !== undefined && second !== undefined) return first - second
+  }
   return collator.compare(one, other)
 }
 
 const SAMPLE = 100
-/** Names over figures in the first row: people write headings there without freezing them. */
-function hasHeadings({ rows, columns }: Sheet, shown: (r: number, c: number) => string): boolean {
+type Shown = (r: number, c: number) => string
+const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
+
+/** Names over figures, or a first row that is marked as no other: people write headings without freezing them. */
+function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: Shown): boolean {
   // Columns with names of their own need no others.
-  if (columns.some(headerDisplayName)) return false
-  const names = columns.map((_, c) => shown(0, c).trim())
-  const filled = names.filter((name) => name !== '')
-  if (filled.length < 2 || filled.some((name) => /^[\d.,+-]/.test(name)) || new Set(filled).size < filled.length) return false
-  return names.some((name, c) => {
-    const below = rows.slice(1, SAMPLE).map((_, r) => shown(r + 1, c))
-    const values = name ? below.filter((text) => text !== '') : []
-    return values.length > 1 && values.every((text) => readAmount(text) !== undefined)
+  if (r1 === r0 || (r0 === 0 && sheet.columns.some(headerDisplayName))) return false
+  const columns = Array.from({ length: c1 - c0 + 1 }, (_, index) => c0 + index)
+  const filled = columns.filter((c) => shown(r0, c).trim() !== '')
+  const names = new Set(filled.map((c) => shown(r0, c).trim()))
+  if (filled.length < 2 || names.size < filled.length || filled.some((c) => isFigure(shown(r0, c)))) return false
+  const isMarked = (r: number) => filled.every((c) => formatAt(sheet, r, c)?.bold || formatAt(sheet, r, c)?.bg)
+  if (isMarked(r0) && !isMarked(r0 + 1)) return true
+  return filled.some((c) => {
+    const below = Array.from({ length: Math.min(SAMPLE, r1 - r0) }, (_, index) => shown(r0 + 1 + index, c)).filter((text) => text !== '')
+    return below.length > 1 && below.every(isFigure)
   })
 }
 
-/** Frozen rows are headings and stay. Blanks come last in either direction. */
-export function sortSheet(
-  sheet: Sheet,
-  column: number,
-  direction: 'asc' | 'desc',
-  shown: (r: number, c: number) => string,
-): { sheet: Sheet } | { refused: string } {
-  if (sheet.merges?.some(({ r1, r2 }) => r1 !== r2))
+/** Totals in the last row: formulas over many rows, below cells that hold none. */
+function hasTotals(sheet: Sheet, { r0, c0, r1, c1 }: Selection): boolean {
+  const readsMany = (r: number, c: number) => readsManyRows(sheet.rows[r]?.[c] ?? '')
+  for (let c = c0; c <= c1 && r1 - r0 > 1; c++) if (readsMany(r1, c) && !readsMany(r1 - 1, c)) return true
+  return false
+}
+
+export interface SortOrder {
+  column: number
+  direction: 'asc' | 'desc'
+  /** Several rows of it are sorted alone; else the table is, in which it lies. */
+  selection: Selection
+}
+
+/** The rows that change places, and the columns of their table. */
+function tableOf(sheet: Sheet, { column, selection }: SortOrder, shown: Shown): Selection {
+  const { r0, r1 } = selection
+  const isWhole = r0 === 0 && r1 >= sheet.rows.length - 1
+  const isBlank = r0 === r1 && shown(r0, column) === ''
+  const firstFilled = isBlank || isWhole ? sheet.rows.findIndex((_, r) => shown(r, column) !== '') : r0
+  const at = Math.max(0, firstFilled)
+  const block = dataRegion(sheet, { r0: at, c0: column, r1: at, c1: column }, shown)
+  const table = r0 === r1 || isWhole ? block : { ...block, r0, r1 }
+  const frozen = sheet.freeze?.rows ?? 0
+  const first = table.r0 < frozen ? frozen : table.r0 + (hasHeadings(sheet, table, shown) ? 1 : 0)
+  return { ...table, r0: first, r1: hasTotals(sheet, table) ? table.r1 - 1 : table.r1 }
+}
+
+/** Columns beside the table that add it up. All others go along with their rows: a gap does not part a record. */
+function columnsThatStay(sheet: Sheet, { r0, c0, r1, c1 }: Selection): Set<number> {
+  const staying = new Set<number>()
+  let group: number[] = []
+  let hasTotal = false
+  for (let c = 0; c <= sheet.columns.length; c++) {
+    const texts = c < c0 || c > c1 ? sheet.rows.slice(r0, r1 + 1).flatMap((row) => row[c] || []) : []
+    if (texts.length) {
+      group.push(c)
+      const sums = texts.filter(readsManyRows).length
+      hasTotal ||= sums > 0 && sums <= r1 - r0
+      continue
+    }
+    if (hasTotal) for (const one of group) staying.add(one)
+    group = []
+    hasTotal = false
+  }
+  return staying
+}
+
+function keepColumns(moved: Sheet, before: Sheet, staying: ReadonlySet<number>): Sheet {
+  if (!staying.size) return moved
+  const rows = moved.rows.map((row, r) =>
+    row === before.rows[r] ? row : row.map((text, c) => (staying.has(c) ? (before.rows[r]?.[c] ?? '') : text)),
+  )
+  const isStaying = ([key]: [string, unknown]) => staying.has(Number(key.slice(key.indexOf(',') + 1)))
+  const others = Object.entries(moved.formats ?? {}).filter((entry) => !isStaying(entry))
+  const formats = Object.fromEntries([...others, ...Object.entries(before.formats ?? {}).filter(isStaying)])
+  return { ...moved, rows, ...(before.formats && { formats }) }
+}
+
+/** Blanks come last in either direction. */
+export function sortSheet(sheet: Sheet, by: SortOrder, shown: Shown): { sheet: Sheet } | { refused: string } {
+  const table = tableOf(sheet, by, shown)
+  if (sheet.merges?.some(({ r1, r2 }) => r1 !== r2 && r1 <= table.r1 && r2 >= table.r0))
     return { refused: 'Merged cells that span several rows cannot be sorted. Unmerge them first.' }
-  const frozen = Math.min(sheet.freeze?.rows || (hasHeadings(sheet, shown) ? 1 : 0), sheet.rows.length)
-  const keys = sheet.rows.map((_, r) => shown(r, column).trim())
-  const sign = direction === 'asc' ? 1 : -1
+  const keys = sheet.rows.map((_, r) => shown(r, by.column).trim())
+  const sign = by.direction === 'asc' ? 1 : -1
   const order = sheet.rows.map((_, r) => r)
-  const sorted = order.slice(frozen).sort((one, other) => {
+  const sorted = order.slice(table.r0, table.r1 + 1).sort((one, other) => {
     const [a = '', b = ''] = [keys[one], keys[other]]
     if (a === '' || b === '') return a === b ? one - other : a === '' ? 1 : -1
     return sign * compareValues(a, b) || one - other
   })
-  const places = [...order.slice(0, frozen), ...sorted]
+  const places = [...order.slice(0, table.r0), ...sorted, ...order.slice(table.r1 + 1)]
   if (places.every((old, index) => old === index)) return { sheet }
   // Outline groups and rules belong to places, formats and heights to their rows.
   const { rowGroups, condRules, validations, charts, pivots, printArea, repeatRows } = sheet
@@ -60,7 +127,7 @@ export function sortSheet(
   const rows = moved.rows.map((row, index) => {
     const distance = index - (places[index] ?? index)
     const hasFormula = distance !== 0 && row.some((text) => text.trimStart().startsWith('='))
-    return hasFormula ? row.map((text) => (text.trimStart().startsWith('=') ? shiftFormulaRefs(text, distance, 0) : text)) : row
+    return hasFormula ? row.map((text) => (text.trimStart().startsWith('=') ? moveSortedFormula(text, distance, table) : text)) : row
   })
-  return { sheet: { ...moved, rows } }
+  return { sheet: keepColumns({ ...moved, rows }, sheet, columnsThatStay(sheet, table)) }
 }

@@ -134,12 +134,14 @@ test('cells go from one sheet to another with their formats, and refuse where th
   expect(buildCellsSnippetBody(sheet(['|']), area('0 0 0 1'))).toBeNull()
 })
 
+const ascending = { column: 0, direction: 'asc', selection: area('0 0') } as const
+
 test('sorting takes whole rows along, keeps frozen headings above and blanks below', () => {
   const before = sheet(['Name|Price|Twice', 'b|10|=B2*2', '|1|', 'a|9|=B4*2'], {
     freeze: { rows: 1, cols: 0 },
     formats: { '3,0': { bold: true } },
   })
-  const sorted = sortSheet(before, 0, 'asc', reader(before))
+  const sorted = sortSheet(before, ascending, reader(before))
   expect('sheet' in sorted && written(sorted.sheet)).toEqual(['Name|Price|Twice', 'a|9|=B2*2', 'b|10|=B3*2', '|1|'])
   expect(sorted).toMatchObject({ sheet: { formats: { '1,0': { bold: true } } } })
   for (const [rows, after] of [
@@ -153,10 +155,37 @@ test('sorting takes whole rows along, keeps frozen headings above and blanks bel
     ],
   ] as const) {
     const plain = sheet(rows)
-    const answer = sortSheet(plain, 0, 'asc', reader(plain))
+    const answer = sortSheet(plain, ascending, reader(plain))
     expect('sheet' in answer && written(answer.sheet)).toEqual(after)
   }
-  expect(sortSheet(sheet(['a', 'b'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }), 0, 'asc', () => '')).toHaveProperty('refused')
+  expect(sortSheet(sheet(['a', 'b'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }), ascending, () => 'a')).toHaveProperty('refused')
+})
+
+test.each([
+  [
+    'a figure beside the headings',
+    ['Name|Price||=SUM(B2:B4)', 'c|1||', 'b|2||', 'a|3||'],
+    '1 0',
+    ['Name|Price||=SUM(B2:B4)', 'a|3||', 'b|2||', 'c|1||'],
+  ],
+  [
+    'a total below and one beside',
+    ['Name|Price|Share||All', 'b|2|=B2/SUM(B2:B3)||', 'a|1|=B3/$E$3||=SUM(B2:B3)', 'Total|=SUM(B2:B3)|||'],
+    '2 0',
+    ['Name|Price|Share||All', 'a|1|=B2/$E$3||', 'b|2|=B3/SUM(B2:B3)||=SUM(B2:B3)', 'Total|=SUM(B2:B3)|||'],
+  ],
+  [
+    'what belongs to a row behind a gap, and another table below',
+    ['b|2||late', 'a|1||soon', '|||', 'z|1||', 'y|2||'],
+    '0 0',
+    ['a|1||soon', 'b|2||late', '|||', 'z|1||', 'y|2||'],
+  ],
+  ['selected rows alone', ['d|=A1&F1', 'c|', 'b|', 'a|'], '1 0 2 0', ['d|=A1&F1', 'b|', 'c|', 'a|']],
+])('sorting: %s', (_, rows, selection, after) => {
+  const before = sheet(rows)
+  const calculator = new Calculator({ sheets: [before] })
+  const sorted = sortSheet(before, { ...ascending, selection: area(selection) }, (r, c) => calculator.text(0, r, c))
+  expect('sheet' in sorted && written(sorted.sheet)).toEqual(after)
 })
 
 const sales = sheet(['Region|Product|Sales', 'North|Pens|3', 'South|Pens|4', 'North|Ink|5', 'North|Pens|x', 'South|Ink|1'])
