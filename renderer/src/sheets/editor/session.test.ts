@@ -167,6 +167,16 @@ test('what is done to the rows around them leaves rows alone that a filter hides
   expect(afterwards((session) => createSheetActions(session).deleteRow())).toEqual(['Done', 'Last'])
 })
 
+test('a filter that hides everything leaves the headings', () => {
+  const rows = [
+    ['Name', 'Price'],
+    ['a', '1'],
+    ['b', '2'],
+  ]
+  const hidden = (more: object) => [...open(rows, { filters: { 0: ['Name', 'a', 'b'] }, ...more }).session.filteredRows]
+  expect([hidden({}), hidden({ freeze: { rows: 2, cols: 0 } })]).toEqual([[1, 2], [2]])
+})
+
 test('undo takes back what is still being typed, and a merge is one cell wherever it is pressed', () => {
   const { session } = open(
     [

@@ -1,6 +1,7 @@
 import { type RefObject, useMemo, useRef } from 'react'
 import { distinctFilterValues } from '../../../../shared/sheets/rules.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
+import { rowsAboveRecords } from '../tools/headings.ts'
 import type { Painter } from './painter.ts'
 import { SheetFilterDropdown } from './SheetFilterDropdown.tsx'
 
@@ -16,7 +17,12 @@ interface FilterPopoverProps {
 export function FilterPopover({ column, painter, scroller, hidden, onApply, onClose }: FilterPopoverProps) {
   const anchor = useRef<Element | null>(null)
   anchor.current ??= scroller.current?.querySelector(`[data-filter="${column}"]`) ?? null
-  const values = useMemo(() => distinctFilterValues(painter.sheet.rows.map((_, r) => painter.display(r, column))), [painter, column])
+  const values = useMemo(() => {
+    const { sheet } = painter
+    const shown = (r: number, c: number) => painter.display(r, c)
+    const first = rowsAboveRecords(sheet, column, shown)
+    return distinctFilterValues(sheet.rows.slice(first).map((_, index) => shown(first + index, column)))
+  }, [painter, column])
   return (
     <Popover anchor={anchor} onClose={onClose} label="Filter this column">
       <SheetFilterDropdown {...{ values, hidden, onApply }} />

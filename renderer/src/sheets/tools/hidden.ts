@@ -1,5 +1,6 @@
 // The rows and columns that are not shown: those of collapsed groups, and those that the filters hide.
 import type { OutlineGroup, Sheet } from '../../../../shared/sheets/body.ts'
+import { rowsAboveRecords } from './headings.ts'
 
 const NONE: ReadonlySet<number> = new Set()
 
@@ -11,13 +12,13 @@ export function collapsed(groups: readonly OutlineGroup[] | undefined): Readonly
 
 export const hasFilters = ({ filters }: Sheet): boolean => Object.values(filters ?? {}).some((hidden) => hidden.length > 0)
 
-/** A row is filtered out when any filtered column lists what the row shows there. */
+/** A row is filtered out when any filtered column lists what the row shows there. Headings never are. */
 export function filteredRows(sheet: Sheet, shown: (r: number, c: number) => string): ReadonlySet<number> {
   const hidden = new Set<number>()
   for (const [column, values] of Object.entries(sheet.filters ?? {})) {
     if (!values.length) continue
     const [c, listed] = [Number(column), new Set(values)]
-    for (let r = 0; r < sheet.rows.length; r++) if (listed.has(shown(r, c))) hidden.add(r)
+    for (let r = rowsAboveRecords(sheet, c, shown); r < sheet.rows.length; r++) if (listed.has(shown(r, c))) hidden.add(r)
   }
   return hidden.size ? hidden : NONE
 }

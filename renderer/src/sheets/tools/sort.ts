@@ -1,11 +1,10 @@
 // Sorts a table by one of its columns. Headings, totals and whatever stands beside the table keep their places.
-import { headerDisplayName } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import { formatAt } from '../../../../shared/sheets/formats.ts'
 import { moveSortedFormula, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { readDay, readTime } from '../../../../shared/sheets/values.ts'
 import type { Selection } from '../grid/types.ts'
+import { hasHeadings } from './headings.ts'
 import { dataRegion } from './region.ts'
 import { arrangeSheet, rearrangement } from './structure.ts'
 
@@ -23,25 +22,7 @@ export function compareValues(one: string, other: string): number {
   return collator.compare(one, other)
 }
 
-const SAMPLE = 100
 type Shown = (r: number, c: number) => string
-const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
-
-/** Names over figures, or a first row that is marked as no other: people write headings without freezing them. */
-function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: Shown): boolean {
-  // Columns with names of their own need no others.
-  if (r1 === r0 || (r0 === 0 && sheet.columns.some(headerDisplayName))) return false
-  const columns = Array.from({ length: c1 - c0 + 1 }, (_, index) => c0 + index)
-  const filled = columns.filter((c) => shown(r0, c).trim() !== '')
-  const names = new Set(filled.map((c) => shown(r0, c).trim()))
-  if (filled.length < 2 || names.size < filled.length || filled.some((c) => isFigure(shown(r0, c)))) return false
-  const isMarked = (r: number) => filled.every((c) => formatAt(sheet, r, c)?.bold || formatAt(sheet, r, c)?.bg)
-  if (isMarked(r0) && !isMarked(r0 + 1)) return true
-  return filled.some((c) => {
-    const below = Array.from({ length: Math.min(SAMPLE, r1 - r0) }, (_, index) => shown(r0 + 1 + index, c)).filter((text) => text !== '')
-    return below.length > 1 && below.every(isFigure)
-  })
-}
 
 /** Totals in the last row: formulas over many rows, below cells that hold none. */
 function hasTotals(sheet: Sheet, { r0, c0, r1, c1 }: Selection): boolean {

@@ -1,0 +1,39 @@
+// Headings that nobody froze: sorting and filtering leave them where they are.
+import { headerDisplayName } from '../../../../shared/sheets/address.ts'
+import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
+import { readAmount } from '../../../../shared/sheets/numbers.ts'
+import { readDay, readTime } from '../../../../shared/sheets/values.ts'
+import type { Selection } from '../grid/types.ts'
+
+const SAMPLE = 100
+type Shown = (r: number, c: number) => string
+const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
+
+/** Names over figures, or a first row that is marked as no other: people write headings without freezing them. */
+export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: Shown): boolean {
+  // Columns with names of their own need no others.
+  if (r1 === r0 || (r0 === 0 && sheet.columns.some(headerDisplayName))) return false
+  const columns = Array.from({ length: c1 - c0 + 1 }, (_, index) => c0 + index)
+  const filled = columns.filter((c) => shown(r0, c).trim() !== '')
+  const names = new Set(filled.map((c) => shown(r0, c).trim()))
+  if (filled.length < 2 || names.size < filled.length || filled.some((c) => isFigure(shown(r0, c)))) return false
+  const isMarked = (r: number) => filled.every((c) => formatAt(sheet, r, c)?.bold || formatAt(sheet, r, c)?.bg)
+  if (isMarked(r0) && !isMarked(r0 + 1)) return true
+  return filled.some((c) => {
+    const below = Array.from({ length: Math.min(SAMPLE, r1 - r0) }, (_, index) => shown(r0 + 1 + index, c)).filter((text) => text !== '')
+    return below.length > 1 && below.every(isFigure)
+  })
+}
+
+/** How many rows at the top of a column its filter leaves alone. */
+export function rowsAboveRecords(sheet: Sheet, column: number, shown: Shown): number {
+  const frozen = sheet.freeze?.rows ?? 0
+  if (frozen) return frozen
+  const r0 = sheet.rows.findIndex((_, r) => shown(r, column) !== '')
+  if (r0 < 0) return 0
+  let [c0, c1] = [column, column]
+  while (c0 > 0 && shown(r0, c0 - 1) !== '') c0 -= 1
+  while (c1 + 1 < sheet.columns.length && shown(r0, c1 + 1) !== '') c1 += 1
+  return hasHeadings(sheet, { r0, c0, r1: sheet.rows.length - 1, c1 }, shown) ? r0 + 1 : 0
+}
