@@ -1,4 +1,5 @@
 // Keeps formulas pointing at the right cells: when they are copied, and when rows or columns move under them.
+import type { Rect } from '../address.ts'
 import type { NamedRanges, Sheet, SheetBody } from '../body.ts'
 import { type FormulaNode, parseFormula, parseNamedReference, type RangeNode, type RefNode } from './parse.ts'
 import { printFormula } from './print.ts'
@@ -114,13 +115,13 @@ const remapForeignRefs = (text: string, rows: IndexMap, columns: IndexMap, tab: 
 
 const mentions = (text: string, tab: string) => text.includes('!') && text.toLowerCase().includes(tab.toLowerCase().replaceAll("'", "''"))
 
-function rewriteFormulas(sheet: Sheet, change: (text: string) => string): Sheet {
-  const rows = sheet.rows.map((row) => {
+function rewriteFormulas(sheet: Sheet, change: (text: string, r: number, c: number) => string): Sheet {
+  const rows = sheet.rows.map((row, r) => {
     let changed: string[] | undefined
     for (let c = 0; c < row.length; c++) {
       const text = row[c] ?? ''
       if (!text.trimStart().startsWith('=')) continue
-      const after = change(text)
+      const after = change(text, r, c)
       if (after === text) continue
       changed ??= row.slice()
       changed[c] = after
@@ -153,6 +154,49 @@ export function remapWorkbookRefs(body: SheetBody, changed: number, rows: IndexM
     ),
   )
   return body.names ? { ...body, sheets, names: remapNames(body.names, rows, columns, tab, sheets.length === 1) } : { ...body, sheets }
+}
+
+export interface CellMove {
+  from: Rect & { tab: number }
+  to: { tab: number; r: number; c: number }
+}
+
+/** All formulas and named ranges after cells were taken to another place, where they must already stand: what names them follows. */
+export function moveWorkbookRefs(body: SheetBody, { from, to }: CellMove): SheetBody {
+  const [rows, columns] = [to.r - from.r1, to.c - from.c1]
+  const hasMoved = (tab: number, r: number, c: number) =>
+    tab === to.tab && r >= to.r && r <= from.r2 + rows && c >= to.c && c <= from.c2 + columns
+  const names = body.sheets.map(({ name }) => name)
+  /** `home` is where a reference without a tab pointed to, `now` where it stands. */
+  const follow = (node: RefNode | RangeNode, home: number, now: number): RefNode | RangeNode => {
+    const tab = node.sheet === undefined ? home : names.findIndex((name) => sameName(name, node.sheet))
+    const corners = node.kind === 'ref' ? { r1: node.r, c1: node.c, r2: node.r, c2: node.c } : node
+    const isTaken = tab === from.tab && corners.r1 >= from.r1 && corners.r2 <= from.r2 && corners.c1 >= from.c1 && corners.c2 <= from.c2
+    const target = isTaken ? to.tab : tab
+    const moved = isTaken
+      ? (mapReference(
+          node,
+          (r) => r + rows,
+          (c) => c + columns,
+        ) ?? node)
+      : node
+    const { sheet, ...plain } = moved
+    if (target === now && (sheet === undefined || isTaken)) return plain
+    return sheet === undefined || isTaken ? { ...moved, sheet: names[target] ?? '' } : moved
+  }
+  const sheets = body.sheets.map((sheet, tab) =>
+    rewriteFormulas(sheet, (text, r, c) => {
+      const home = hasMoved(tab, r, c) ? from.tab : tab
+      return home !== tab || tab === from.tab || text.includes('!') ? rewrite(text, (node) => follow(node, home, tab)) : text
+    }),
+  )
+  if (!body.names) return { ...body, sheets }
+  const named = Object.entries(body.names).map(([name, text]): [string, string] => {
+    const node = parseNamedReference(text)
+    if (!node || (node.sheet === undefined && sheets.length > 1)) return [name, text]
+    return [name, printFormula(follow(node, from.tab, node.sheet === undefined ? from.tab : -1))]
+  })
+  return { ...body, sheets, names: Object.fromEntries(named) }
 }
 
 /** All formulas and named ranges after a tab got another name. */

@@ -1,8 +1,10 @@
 // Cells on their way through the clipboard. The editor's own copy comes back as text whose formulas move along; a cut keeps them.
 
 import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
-import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import type { SheetBody } from '../../../../shared/sheets/body.ts'
+import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
+import type { Cell } from '../grid/types.ts'
 import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
 import { CELLS_TYPE, insertCellsPayload, readCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
@@ -15,6 +17,9 @@ interface LastCopy {
   payload: string
   r: number
   c: number
+  /** The tab that they were taken from. */
+  tab: string
+  /** Until they stand somewhere else. */
   cut: boolean
   session: SheetSession
 }
@@ -25,7 +30,7 @@ export function copyCells(session: SheetSession, data: DataTransfer, cut: boolea
   const { tsv, json, origin } = buildRangeCopySnapshot(sheet, selection, session.cellText)
   data.setData('text/plain', tsv)
   if (json) data.setData(CELLS_TYPE, json)
-  lastCopy = { text: tsv, payload: json ?? '', ...origin, cut, session }
+  lastCopy = { text: tsv, payload: json ?? '', ...origin, tab: sheet.id, cut, session }
   // All that was taken goes, also from rows that a filter hides.
   if (cut) session.change((now) => writeArea(now, selection, () => ''))
 }
@@ -74,10 +79,11 @@ export function pasteCells(session: SheetSession, text: string, given = ''): voi
     r1: Math.max(size.r1, isWide ? selection.r1 : 0),
     c1: Math.max(size.c1, isWide ? selection.c1 : 0),
   }
-  session.change(
-    (sheet) => (isWide ? pasteBlockIntoRange(sheet, selection, block, shift) : writeBlockAt(sheet, active.r, active.c, block, shift)),
-    selectionOfBlock(covered),
-  )
+  const { sheet } = session
+  const written = isWide ? pasteBlockIntoRange(sheet, selection, block, shift) : writeBlockAt(sheet, active.r, active.c, block, shift)
+  const { body } = session.state
+  const next = written === sheet ? body : { ...body, sheets: body.sheets.with(session.tab, written) }
+  session.changeBody(own?.cut ? followCut(session, next, own, { ...from, height: block.length, width }) : next, selectionOfBlock(covered))
   const hidden = session.filteredRows
   for (let r = covered.r0; hidden.size && r <= covered.r1; r++) {
     if (!hidden.has(r)) continue
@@ -86,6 +92,22 @@ export function pasteCells(session: SheetSession, text: string, given = ''): voi
   }
   // What was cut is where it belongs now; pasted once more it is a copy.
   if (own?.cut) own.cut = false
+}
+
+/** Formulas that named the cells which were cut name them where they are now. */
+function followCut(
+  { state, tab }: SheetSession,
+  next: SheetBody,
+  cut: LastCopy,
+  { r, c, height, width }: Cell & { height: number; width: number },
+): SheetBody {
+  const from = state.body.sheets.findIndex(({ id }) => id === cut.tab)
+  const rect = { r1: cut.r, c1: cut.c, r2: cut.r + height - 1, c2: cut.c + width - 1 }
+  // Taken back by an undo, or filled again: then what names the place means what stands there.
+  const isEmpty = state.body.sheets[from]?.rows
+    .slice(rect.r1, rect.r2 + 1)
+    .every((row) => row.slice(rect.c1, rect.c2 + 1).every((text) => !text))
+  return isEmpty ? moveWorkbookRefs(next, { from: { tab: from, ...rect }, to: { tab, r, c } }) : next
 }
 
 /** The pasted cells are selected, with the corner where they begin kept. */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { createSheetActions } from './actions.ts'
-import { pasteCells } from './clipboard.ts'
+import { copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
 import { withEveryCell } from './files.ts'
 import { SheetSession } from './session.ts'
@@ -175,6 +175,35 @@ test('a filter that hides everything leaves the headings', () => {
   ]
   const hidden = (more: object) => [...open(rows, { filters: { 0: ['Name', 'a', 'b'] }, ...more }).session.filteredRows]
   expect([hidden({}), hidden({ freeze: { rows: 2, cols: 0 } })]).toEqual([[1, 2], [2]])
+})
+
+test('what is cut is followed by the formulas that name it, also into another tab', () => {
+  const { session } = open([
+    ['5', '=A1*1000', '=SUM(A1:A2)'],
+    ['', '=B1', ''],
+    ['', '', ''],
+  ])
+  const clipboard = new Map<string, string>()
+  const cut = (r: number, c: number) => {
+    session.select({ r, c })
+    copyCells(session, { setData: (type: string, text: string) => void clipboard.set(type, text) } as unknown as DataTransfer, true)
+  }
+  const paste = () => pasteCells(session, clipboard.get('text/plain') ?? '')
+  cut(0, 0)
+  session.select({ r: 2, c: 0 })
+  paste()
+  expect(session.sheet.rows).toEqual([
+    ['', '=A3*1000', '=SUM(A1:A2)'],
+    ['', '=B1', ''],
+    ['5', '', ''],
+  ])
+  cut(0, 1)
+  addTab(session)
+  paste()
+  expect([session.sheet.rows[0]?.[0], session.cellText(0, 0)]).toEqual(['=Data!A3*1000', '5000'])
+  expect(session.state.body.sheets[0]?.rows[1]?.[1]).toBe("='Sheet 2'!A1")
+  session.undo()
+  expect(session.state.body.sheets[0]?.rows[1]?.[1]).toBe('=B1')
 })
 
 test('undo takes back what is still being typed, and a merge is one cell wherever it is pressed', () => {
