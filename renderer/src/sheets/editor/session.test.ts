@@ -3,7 +3,7 @@ import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { createSheetActions } from './actions.ts'
 import { copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
-import { withEveryCell } from './files.ts'
+import { valuesOf, withEveryCell } from './files.ts'
 import { SheetSession } from './session.ts'
 import { announceEditor, leaveTo, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab } from './tabs.ts'
@@ -106,6 +106,20 @@ test('every cell of a body can be reached, however few columns and rows it names
   }
   expect(reached({ rows: [['a', 'b', 'c']] })).toEqual([3, 1])
   expect(reached({ columns: ['Name'], rows: [] })).toEqual([48, 100])
+})
+
+test('plain text for other programs holds results and no empty ends', () => {
+  const { session } = open([
+    ['2', '=A1/3', '', ''],
+    ['=SEQUENCE(2)', 'x', '', ''],
+    ['', '', '', ''],
+    ['', '', '', ''],
+  ])
+  expect(valuesOf(session).sheets[0]?.rows).toEqual([
+    ['2', '0.666666666666667'],
+    ['1', 'x'],
+    ['2', ''],
+  ])
 })
 
 test('a read-only sheet can be looked at and not changed', () => {
