@@ -1,6 +1,8 @@
 // Whole rows and columns: chosen by their heads, dragged to another place, resized at their edges.
 import type { PointerEvent } from 'react'
 import { scaleOf } from '../grid/gridPointer.ts'
+import { Painter } from '../grid/painter.ts'
+import { textWidth } from '../grid/textWidth.ts'
 import type { Cell } from '../grid/types.ts'
 import { bandOrder, type Line, moveLines } from '../tools/structure.ts'
 import { commitEdit } from './editing.ts'
@@ -100,14 +102,17 @@ const SEARCHED = 2000
 
 /** As wide as the longest text of the column; of a long sheet the first rows and those in view are measured. */
 export function fitColumn(session: SheetSession, c: number): void {
-  const context = document.createElement('canvas').getContext('2d')
   const { scroller, sheet } = session
-  if (!context || !scroller.current) return
-  context.font = getComputedStyle(scroller.current).font
-  const drawn = [...scroller.current.querySelectorAll<HTMLElement>(`[data-cell$=" ${c}"]`)].map((cell) => cell.textContent ?? '')
-  const texts = Array.from({ length: Math.min(SEARCHED, sheet.rows.length) }, (_, r) => session.cellText(r, c))
-  let widest = context.measureText(sheet.columns[c] ?? '').width
-  for (const text of new Set([...texts, ...drawn]))
-    for (const line of text.split('\n')) widest = Math.max(widest, context.measureText(line).width)
+  if (!scroller.current) return
+  const painter = new Painter(session.calculator, session.tab, sheet)
+  const drawn = [...scroller.current.querySelectorAll<HTMLElement>(`[data-cell$=" ${c}"]`)].map((cell) =>
+    Number(cell.dataset.cell?.split(' ')[0]),
+  )
+  const rows = new Set([...Array.from({ length: Math.min(SEARCHED, sheet.rows.length) }, (_, r) => r), ...drawn])
+  let widest = textWidth(sheet.columns[c] ?? '')
+  for (const r of rows) {
+    const { text, format } = painter.look(r, c)
+    for (const line of text ? text.split('\n') : []) widest = Math.max(widest, textWidth(line, format))
+  }
   setSize(session, 'col', c, Math.min(WIDEST, Math.max(LEAST.col, Math.ceil(widest) + 16)))
 }

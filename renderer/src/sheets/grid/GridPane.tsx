@@ -9,6 +9,7 @@ import { inkOn } from './colours.ts'
 import styles from './grid.module.css'
 import type { CellLook, Painter } from './painter.ts'
 import { SheetSparkline } from './SheetSparkline.tsx'
+import { fittingText } from './textWidth.ts'
 import type { Cell } from './types.ts'
 
 export interface PaneArea {
@@ -76,6 +77,7 @@ function roomFor({ text, align, format, sparkline, bg }: CellLook, width: number
 
 function drawCell({ r, c, look, place, width, height, merged, room = width }: CellProps) {
   const { text, bar, icon, sparkline, invalid, choices, color, bg, found } = look
+  const written = fittingText(look, width)
   if (text === '' && !bg && !sparkline && !invalid && !choices && !merged) return null
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field of the active cell
@@ -103,10 +105,10 @@ function drawCell({ r, c, look, place, width, height, merged, room = width }: Ce
         <SheetSparkline sparkline={sparkline} width={width - 16} />
       ) : icon ? (
         <>
-          <b style={{ color: icon.color }}>{icon.char}</b> {text}
+          <b style={{ color: icon.color }}>{icon.char}</b> {written}
         </>
       ) : (
-        text
+        written
       )}
       {invalid && <i className={styles.invalid} title="Value does not match this cell's data validation" />}
       {choices && (

@@ -18,6 +18,7 @@ export interface CellLook {
   display: string
   format: CellFormat | undefined
   align: 'left' | 'center' | 'right'
+  isNumber: boolean
   color: string | undefined
   bg: string | undefined
   bar?: { fraction: number; color: string }
@@ -127,6 +128,7 @@ export class Painter {
       display,
       format,
       align: format?.align ?? (number === undefined ? 'left' : 'right'),
+      isNumber: number !== undefined,
       color: ERRORS.has(display) ? ERROR_COLOUR : isSpilled ? SPILL_COLOUR : format?.color,
       bg: format?.bg,
     }

@@ -7,6 +7,7 @@ import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { Axis, COLUMN_HEADER, COLUMN_WIDTH, ROW_HEADER, ROW_HEIGHT } from '../grid/axis.ts'
 import { Painter } from '../grid/painter.ts'
 import { sparklineSvg } from '../grid/SheetSparkline.tsx'
+import { fittingText } from '../grid/textWidth.ts'
 import { collapsed, hiddenRows } from './hidden.ts'
 import { pivotPrintHtml, readPivot } from './pivot.ts'
 
@@ -56,7 +57,10 @@ export function readRowBand(text: string | undefined): readonly [number, number]
 }
 
 function printCell(painter: Painter, r: number, c: number, width: number): PrintCell | null {
-  const { text, format, align, color, bg, bar, icon, sparkline } = painter.look(r, c)
+  const look = painter.look(r, c)
+  const { format, align, color, bg, bar, icon, sparkline } = look
+  const isMerged = painter.sheet.merges?.some((merge) => inRect(merge, r, c))
+  const text = isMerged ? look.text : fittingText(look, width)
   if (text === '' && !bg && !sparkline) return null
   return {
     text: sparkline ? '' : text,
