@@ -54,7 +54,6 @@ function join(args: Arguments, run: Run): string {
 
 /** Where the n-th delimiter begins, counted from the end when n is negative; -1 when there are not so many. */
 function nthPlace(given: string, delimiter: string, n: number): number {
-  if (!n) return fail('#VALUE!')
   let at = n > 0 ? -1 : given.length
   for (let k = 0; k < Math.abs(n); k++) {
     if (n < 0 && at === 0) return -1
@@ -64,11 +63,23 @@ function nthPlace(given: string, delimiter: string, n: number): number {
   return at
 }
 
-/** The text before or after the n-th delimiter; a fourth argument stands in when there is none. */
+/**
+ * The text before or after the n-th delimiter. The fourth argument, 1, passes over the case of letters; with 1 as the fifth the end
+ * of the text counts as a delimiter; the sixth stands in when there is none, and so does a text in place of the fourth.
+ */
 function besideDelimiter(args: Arguments, run: Run, cut: (given: string, at: number, length: number) => string): Value {
-  const [given, delimiter] = [text(args, run, 0), text(args, run, 1)]
-  const at = nthPlace(given, delimiter, count(args, run, 2, 1))
-  return at < 0 ? (args[3]?.value(run) ?? fail('#N/A')) : cut(given, at, delimiter.length)
+  const [given, delimiter, n] = [text(args, run, 0), text(args, run, 1), count(args, run, 2, 1)]
+  if (!n) return fail('#VALUE!')
+  const fourth = args[3]?.content(run) ?? 0
+  const isFallback = args.length === 4 && typeof fourth === 'string'
+  const anyCase = !isFallback && count(args, run, 3) === 1
+  const place = (which: number) =>
+    anyCase ? nthPlace(given.toLowerCase(), delimiter.toLowerCase(), which) : nthPlace(given, delimiter, which)
+  const at = place(n)
+  if (at >= 0) return cut(given, at, delimiter.length)
+  const isAtEnd = count(args, run, 4) === 1 && (Math.abs(n) === 1 || place(n - Math.sign(n)) >= 0)
+  if (isAtEnd) return cut(given, n > 0 ? given.length : 0, 0)
+  return isFallback ? fourth : (args[5]?.value(run) ?? fail('#N/A'))
 }
 
 /** What VALUE promises to read: a number with thousands, a currency sign or "%". */
@@ -145,10 +156,10 @@ export const textFunctions: FunctionTable = {
   CONCAT: define('text1, [text2], …', 'Joins texts and ranges.', (args, run) => joined(...texts(args, run))),
   CONCATENATE: define('text1, [text2], …', 'Joins texts.', (args, run) => joined(...texts(args, run))),
   TEXTJOIN: define('delimiter, skip blank, text1, …', 'Joins texts with something between them.', join),
-  TEXTBEFORE: define('text, delimiter, [occurrence], [if none]', 'The text before a delimiter.', (args, run) =>
+  TEXTBEFORE: define('text, delimiter, [occurrence], [any case], [end counts], [if none]', 'The text before a delimiter.', (args, run) =>
     besideDelimiter(args, run, (given, at) => given.slice(0, at)),
   ),
-  TEXTAFTER: define('text, delimiter, [occurrence], [if none]', 'The text after a delimiter.', (args, run) =>
+  TEXTAFTER: define('text, delimiter, [occurrence], [any case], [end counts], [if none]', 'The text after a delimiter.', (args, run) =>
     besideDelimiter(args, run, (given, at, length) => given.slice(at + length)),
   ),
   TEXT: define('value, pattern', 'Writes a number or date by a pattern such as "0.00" or "d mmm yyyy".', (args, run) =>
