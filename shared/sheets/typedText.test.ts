@@ -35,6 +35,19 @@ test('what is no date or amount stays as typed', () => {
     expect(settleTyped(text, german, now)).toBe(text)
 })
 
+test.each([
+  ['=B1*10%', '=B1*(10/100)'],
+  ['=.5*2', '=0.5*2'],
+  ['=SUM(A:B)', '=SUM($A$1:$B$1048576)'],
+  ['=IF(A1>5,"a",)', '=IF(A1>5, "a", 0)'],
+  ['=SUM(B2:M2', '=SUM(B2:M2)'],
+  ['=IF(A1="(",ROUND(B1,2', '=IF(A1="(",ROUND(B1,2))'],
+  ['=sum(a1:a2)', '=sum(a1:a2)'],
+  ['="open', '="open'],
+])('the formula %s is kept as %s', (typed, kept) => {
+  expect(settleTyped(typed, american, now)).toBe(kept)
+})
+
 test('one date of a column tells how the others are meant', () => {
   expect(settleColumn(['Day', '1/5/2026', '1/15/2026'], german, now)).toEqual(['Day', '2026-01-05', '2026-01-15'])
 })

@@ -1,5 +1,7 @@
 // Dates and amounts as people type them, written so that every reader of the sheet takes them for the same: "1/5/2026" and "1.200"
 // mean one thing in one region and another in the next.
+import { parseFormula } from './language/parse.ts'
+import { formulaFromWorkbook } from './language/workbookFormulas.ts'
 import { readAmount } from './numbers.ts'
 import { isoMoment } from './values.ts'
 
@@ -66,10 +68,27 @@ function dateFrom(text: string, region: Region, now: Date): string | undefined {
 
 const SINGLE_GROUP = /^([^\d.,]*)(\d{1,3})((?:\.\d{3})+|,\d{3})([^\d.,]*)$/
 
+/** Brackets that were left open at the end; none inside a text that does not end either. */
+function closeBrackets(formula: string): string {
+  const signs = formula.replace(/"[^"]*"|'[^']*'/g, '')
+  const open = signs.split('(').length - signs.split(')').length
+  return open > 0 && !/["']/.test(signs) ? formula + ')'.repeat(open) : formula
+}
+
+/** A formula as other programs take it: with "10%", whole columns, arguments left out, or without its last bracket. */
+function settleFormula(text: string): string {
+  const formula = text.trimStart().slice(1)
+  if (parseFormula(formula)) return text
+  const closed = closeBrackets(formula)
+  const ours = parseFormula(closed) ? closed : formulaFromWorkbook(closed)
+  return parseFormula(ours) ? `=${ours}` : text
+}
+
 /** What the cell keeps for a typed text: nearly always the same. */
 export function settleTyped(text: string, region: Region, now = new Date()): string {
   const trimmed = text.trim()
-  if (!/^[^=]*\d/.test(trimmed) || trimmed.length > 40) return text
+  if (trimmed.startsWith('=')) return settleFormula(text)
+  if (!/\d/.test(trimmed) || trimmed.length > 40) return text
   const date = dateFrom(trimmed, region, now)
   if (date) return date
   const group = region.decimalComma ? SINGLE_GROUP.exec(trimmed) : null

@@ -98,7 +98,7 @@ function drawCell({ r, c, look, place, width, height, merged, room = width }: Ce
         height >= TWO_LINES && styles.wraps,
       )}
       style={styleOf(look, room > width ? { ...place, width: undefined, minWidth: width, maxWidth: room } : place)}
-      title={text || undefined}
+      title={look.reason ?? (text || undefined)}
     >
       {bar && <i className={styles.bar} style={{ width: `${bar.fraction * 100}%`, background: bar.color }} />}
       {sparkline ? (

@@ -24,6 +24,8 @@ export interface CellLook {
   bar?: { fraction: number; color: string }
   icon?: { char: string; color: string }
   sparkline?: Sparkline
+  /** Why there is an error, as a sentence. */
+  reason?: string
   /** Holds what is searched for. */
   found?: boolean
   /** The text breaks the rule of the cell. */
@@ -131,6 +133,10 @@ export class Painter {
       isNumber: number !== undefined,
       color: ERRORS.has(display) ? ERROR_COLOUR : isSpilled ? SPILL_COLOUR : format?.color,
       bg: format?.bg,
+    }
+    if (ERRORS.has(display)) {
+      const reason = this.#calculator.explain(this.#tab, r, c)
+      if (reason) look.reason = reason
     }
     if (number !== undefined) this.#paintScales(look, r, c, number)
     if (this.#validations.length) this.#judge(look, r, c, display)
