@@ -4,10 +4,11 @@ import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
-import type { Cell } from '../grid/types.ts'
+import type { Cell, Selection } from '../grid/types.ts'
 import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
 import { CELLS_TYPE, insertCellsPayload, readCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
+import { arrangeSheet, deletion } from '../tools/structure.ts'
 import type { SheetSession } from './session.ts'
 
 /** What an editor of this window put on the clipboard last. */
@@ -19,18 +20,50 @@ interface LastCopy {
   c: number
   /** The tab that they were taken from. */
   tab: string
+  /** The same cells without formulas, when there were some. */
+  values: string[][] | null
   /** Until they stand somewhere else. */
   cut: boolean
   session: SheetSession
 }
 let lastCopy: LastCopy | null = null
 
+/**
+ * The selected cells without the rows that a filter hides. Formulas would then stand among other neighbours than before, so their
+ * results go in their place.
+ */
+function visibleCells(session: SheetSession) {
+  const { selection: range, sheet, filteredRows, cellText, valueText } = session
+  const visible = new Set(
+    Array.from({ length: range.r1 - range.r0 + 1 }, (_, index) => range.r0 + index).filter((r) => !filteredRows.has(r)),
+  )
+  if (!visible.size || visible.size > range.r1 - range.r0) return { sheet, range, shown: cellText }
+  const rows = sheet.rows.map((row, r) => (visible.has(r) ? row.map((_, c) => valueText(r, c)) : row))
+  const left = arrangeSheet({ ...sheet, rows }, 'row', deletion(rows.length, range.r0, range.r1, visible))
+  return { sheet: left, range: { ...range, r1: range.r0 + visible.size - 1 }, shown: (r: number, c: number) => left.rows[r]?.[c] ?? '' }
+}
+
+function withoutFormulas({ sheet, valueText }: SheetSession, { r0, c0, r1, c1 }: Selection): string[][] | null {
+  const texts = sheet.rows.slice(r0, r1 + 1).map((row) => row.slice(c0, c1 + 1))
+  if (!texts.some((row) => row.some((text) => text.trimStart().startsWith('=')))) return null
+  return texts.map((row, r) => row.map((_, c) => valueText(r0 + r, c0 + c)))
+}
+
 export function copyCells(session: SheetSession, data: DataTransfer, cut: boolean): void {
-  const { selection, sheet } = session
-  const { tsv, json, origin } = buildRangeCopySnapshot(sheet, selection, session.cellText)
+  const { selection } = session
+  const { sheet, range, shown } = cut ? { sheet: session.sheet, range: selection, shown: session.cellText } : visibleCells(session)
+  const { tsv, json, origin } = buildRangeCopySnapshot(sheet, range, shown)
   data.setData('text/plain', tsv)
   if (json) data.setData(CELLS_TYPE, json)
-  lastCopy = { text: tsv, payload: json ?? '', ...origin, tab: sheet.id, cut, session }
+  lastCopy = {
+    text: tsv,
+    payload: json ?? '',
+    ...origin,
+    tab: sheet.id,
+    cut,
+    session,
+    values: sheet === session.sheet ? withoutFormulas(session, range) : null,
+  }
   // All that was taken goes, also from rows that a filter hides.
   if (cut) session.change((now) => writeArea(now, selection, () => ''))
 }
@@ -43,12 +76,15 @@ export function clearCells(session: SheetSession): boolean {
 /** Puts a text with tabs, or a block of cells from another sheet, where the selection is. */
 export function pasteCells(session: SheetSession, text: string, given = ''): void {
   if (session.readOnly) return
+  const onlyValues = session.pastesValues
+  session.pastesValues = false
   const { active, selection } = { active: session.state.active, selection: session.selection }
   const plain = text.replace(/\r\n/g, '\n')
-  const own = lastCopy?.text === plain && lastCopy.session === session ? lastCopy : null
+  const copied = lastCopy?.text === plain ? lastCopy : null
+  const own = copied?.session === session && !onlyValues ? copied : null
   // Commands read only the text, from which the copy is known.
-  const payload = given || (lastCopy?.text === plain ? lastCopy.payload : '')
-  if (!own && payload) {
+  const payload = given || (copied?.payload ?? '')
+  if (!own && payload && !onlyValues) {
     const cells = readCellsPayload(payload)
     if (cells) {
       const answer = insertCellsPayload(session.sheet, cells, { r: selection.r0, c: selection.c0 })
@@ -58,7 +94,7 @@ export function pasteCells(session: SheetSession, text: string, given = ''): voi
     }
   }
   if (!plain) return
-  const block = own ? splitTextRows(plain) : settleBlock(splitTextRows(plain), regionOf())
+  const block = copied ? (onlyValues && copied.values) || splitTextRows(plain) : settleBlock(splitTextRows(plain), regionOf())
   const shift: BlockTransform = (value, r, c, i, j) =>
     own && !own.cut && value.trimStart().startsWith('=') ? shiftFormulaRefs(value, r - own.r - i, c - own.c - j) : value
   const isWide = selection.r0 !== selection.r1 || selection.c0 !== selection.c1

@@ -2,7 +2,6 @@
 import { isObject } from '../../../../shared/records/common.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { withCellFormats } from '../../../../shared/sheets/formats.ts'
-import { plainNumber } from '../../../../shared/sheets/numbers.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
 import { longestRow, writeBlockAt } from '../tools/cells.ts'
@@ -58,14 +57,8 @@ export async function importFile(session: SheetSession): Promise<void> {
 }
 
 /** The open tab as other programs read plain text: results instead of formulas, up to the last filled row and column. */
-export function valuesOf({ calculator, state, tab, sheet }: SheetSession): SheetBody {
-  const valueAt = (text: string, r: number, c: number) => {
-    if (text !== '' && !text.trimStart().startsWith('=')) return text
-    const shown = calculator.text(tab, r, c)
-    const number = shown === '' ? undefined : calculator.peekNumber(tab, r, c)
-    return number === undefined ? shown : plainNumber(number)
-  }
-  const rows = sheet.rows.map((_, r) => sheet.columns.map((_, c) => valueAt(sheet.rows[r]?.[c] ?? '', r, c)))
+export function valuesOf({ state, sheet, valueText }: SheetSession): SheetBody {
+  const rows = sheet.rows.map((_, r) => sheet.columns.map((_, c) => valueText(r, c)))
   const height = rows.findLastIndex((row) => row.some((text) => text !== '')) + 1
   const width = rows.reduce((widest, row) => Math.max(widest, row.findLastIndex((text) => text !== '') + 1), 0)
   const filled = { ...sheet, columns: sheet.columns.slice(0, width), rows: rows.slice(0, height).map((row) => row.slice(0, width)) }

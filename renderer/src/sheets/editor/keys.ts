@@ -101,9 +101,11 @@ export function answerKey(session: SheetSession, event: KeyboardEvent, commands:
         showTab(session, session.tab + (key === 'PageDown' ? 1 : -1))
         return true
       // The page's own clipboard events follow.
+      case 'v':
+        session.pastesValues = shiftKey
+        return false
       case 'c':
       case 'x':
-      case 'v':
         return false
     }
     if (arrow) {

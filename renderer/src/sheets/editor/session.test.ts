@@ -220,6 +220,27 @@ test('what is cut is followed by the formulas that name it, also into another ta
   expect(session.state.body.sheets[0]?.rows[1]?.[1]).toBe('=B1')
 })
 
+test('a copy can be pasted without its formulas, and holds only what a filter shows', () => {
+  const { session } = open([
+    ['4', '=A1/3'],
+    ['5', '=A2/3'],
+    ['6', '=A3/3'],
+    ['', ''],
+  ])
+  const written = new Map<string, string>()
+  const copy = () => copyCells(session, { setData: (type: string, text: string) => written.set(type, text) } as never, false)
+  session.select({ r: 0, c: 1 })
+  copy()
+  session.select({ r: 3, c: 1 })
+  session.pastesValues = true
+  pasteCells(session, written.get('text/plain') ?? '')
+  expect(session.sheet.rows[3]).toEqual(['', '1.33333333333333'])
+  session.change((sheet) => ({ ...sheet, filters: { 0: ['5'] } }))
+  session.select({ r: 0, c: 0 }, { r: 2, c: 1 })
+  copy()
+  expect(written.get('text/plain')).toBe('4\t1.33333333333333\n6\t2')
+})
+
 test('undo takes back what is still being typed, and a merge is one cell wherever it is pressed', () => {
   const { session } = open(
     [

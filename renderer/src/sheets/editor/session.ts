@@ -4,6 +4,7 @@ import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { plainNumber } from '../../../../shared/sheets/numbers.ts'
 import { EditHistory } from '../../editorKit/index.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
 import type { CellSearch } from '../grid/painter.ts'
@@ -102,6 +103,8 @@ export class SheetSession {
   /** The field of the active cell, which keeps the focus. */
   readonly field: { current: HTMLTextAreaElement | null } = { current: null }
   readonly scroller: { current: HTMLDivElement | null } = { current: null }
+  /** The next paste leaves formulas behind. */
+  pastesValues = false
   headerAnchor: { kind: Line; index: number } | null = null
   readonly #onChange: (body: SheetBody) => void
   readonly #history = new EditHistory<Step>()
@@ -181,6 +184,15 @@ export class SheetSession {
 
   /** What the cell shows before its number format, as formulas see it. */
   readonly cellText = (r: number, c: number): string => this.calculator.peekText(this.tab, r, c)
+
+  /** What a cell holds once formulas are gone: its text, or the result with all digits. */
+  readonly valueText = (r: number, c: number): string => {
+    const text = this.sheet.rows[r]?.[c] ?? ''
+    if (text !== '' && !text.trimStart().startsWith('=')) return text
+    const shown = this.calculator.text(this.tab, r, c)
+    const number = shown === '' ? undefined : this.calculator.peekNumber(this.tab, r, c)
+    return number === undefined ? shown : plainNumber(number)
+  }
 
   #compute(milliseconds: number): void {
     clearTimeout(this.#slices)
