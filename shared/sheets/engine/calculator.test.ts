@@ -264,3 +264,19 @@ test.each([
 ])('%s counts what people write as what it is', (formula, cells, result) => {
   expect(first(formula, ...cells)).toBe(result)
 })
+
+test('SUBTOTAL leaves out what a filter hides, as soon as it hides it', () => {
+  const [sheet, ...others] = bodyOf([
+    ['a', '1'],
+    ['b', '2'],
+    ['=A1', '4'],
+    ['', '=SUBTOTAL(9, B1:B3)'],
+  ]).sheets
+  if (!sheet) throw new Error('There is a sheet.')
+  const calculator = new Calculator({ sheets: [sheet, ...others] })
+  const total = (filters: Record<number, string[]>) => {
+    calculator.update({ sheets: [{ ...sheet, filters }] })
+    return calculator.text(0, 3, 1)
+  }
+  expect([calculator.text(0, 3, 1), total({ 0: ['a'] }), total({ 1: ['4'] }), total({})]).toEqual(['7', '2', '3', '7'])
+})

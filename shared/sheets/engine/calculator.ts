@@ -103,13 +103,18 @@ export class Calculator implements Cells {
       this.#build()
       return
     }
+    let hasOtherFilters = false
     for (const tab of this.#tabs) {
       const sheet = workbook.sheets[tab.index] ?? tab.sheet
       if (sheet.rows !== tab.sheet.rows) this.#spills[tab.index] = undefined
+      hasOtherFilters ||= sheet.filters !== tab.sheet.filters
       tab.sheet = sheet
       tab.measure()
     }
-    if (!cells.length) return
+    if (!cells.length) {
+      if (hasOtherFilters) this.refresh()
+      return
+    }
     for (const tab of this.#tabs) tab.forgetTotals()
     for (const cell of cells) this.#replace(cell)
     for (const { tab, r, c } of cells) this.#markReaders(this.#tabs[tab], r, c)
@@ -334,6 +339,10 @@ export class Calculator implements Cells {
 
   totals(area: Area): RangeTotals {
     return (this.#tabs[area.tab] ?? this.#missing()).totals(area)
+  }
+
+  rowFilter(tab: number): ((r: number) => boolean) | undefined {
+    return this.#tabs[tab]?.rowFilter()
   }
 
   findExact(area: Area, wanted: Value, fromEnd: boolean): number {

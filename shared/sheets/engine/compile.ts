@@ -46,7 +46,8 @@ export interface Shape {
   spills: boolean
 }
 
-const VOLATILE = new Set(['NOW', 'TODAY', 'RAND', 'RANDBETWEEN'])
+/** What changes though no cell that they name does; SUBTOTAL with the filters. */
+const VOLATILE = new Set(['NOW', 'TODAY', 'RAND', 'RANDBETWEEN', 'SUBTOTAL'])
 
 /** Walks a tree in the order of its text, so that the operands of the shape get their places. */
 class Compiler {

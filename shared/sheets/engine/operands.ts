@@ -22,6 +22,22 @@ export class ConstantOperand extends Operand {
   }
 }
 
+/** An array that a function made for another one. */
+export class BlockOperand extends Operand {
+  readonly #block: Block
+  override readonly many = true
+  constructor(block: Block) {
+    super()
+    this.#block = block
+  }
+  value(): Value {
+    return this.#block.single()
+  }
+  override block(): Block {
+    return this.#block
+  }
+}
+
 export class NumberOperand extends Operand {
   readonly #at: number
   constructor(at: number) {

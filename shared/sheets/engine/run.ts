@@ -20,6 +20,8 @@ export interface Cells {
   /** A range as it stands, cut at the sheet's extent. */
   range(area: Area): Block
   totals(area: Area): RangeTotals
+  /** Undefined when the tab filters no rows. */
+  rowFilter(tab: number): ((r: number) => boolean) | undefined
   /** The place of a value in one row or column of cells, counted from its start, or -1. */
   findExact(area: Area, wanted: Value, fromEnd: boolean): number
   /** All places of a value in one column; undefined where they must be searched. */

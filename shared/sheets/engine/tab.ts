@@ -2,7 +2,7 @@
 import { MAX_COLUMNS, MAX_ROWS } from '../address.ts'
 import type { Sheet } from '../body.ts'
 import { readNumber, readWrittenAmount } from '../numbers.ts'
-import { type Content, FormulaError, readTime } from '../values.ts'
+import { type Content, displayText, FormulaError, readTime } from '../values.ts'
 import { type Area, Block } from './blocks.ts'
 import { BLANK, Column, NUMBER, OTHER, PENDING, UNREAD } from './column.ts'
 import { RangeIndex } from './rangeIndex.ts'
@@ -175,6 +175,18 @@ export class Tab {
       totals.time += time
       totals.times += 1
     }
+  }
+
+  /** Whether a row is shown, by what it shows in each filtered column. */
+  rowFilter(): ((r: number) => boolean) | undefined {
+    const filters = Object.entries(this.sheet.filters ?? {}).filter(([, hidden]) => hidden.length)
+    if (!filters.length) return undefined
+    const listed = filters.map(([column, hidden]) => ({ c: Number(column), hidden: new Set(hidden) }))
+    const shown = (r: number, c: number) => {
+      const text = this.sheet.rows[r]?.[c] ?? ''
+      return text.startsWith('=') ? displayText(this.read(r, c)) : text
+    }
+    return (r) => !listed.some(({ c, hidden }) => hidden.has(shown(r, c)))
   }
 
   /** To be called before values change. */

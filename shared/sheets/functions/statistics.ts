@@ -1,6 +1,6 @@
 // Counting, averages, ranks and spread, with or without conditions.
 import { ArrayBlock, type Block, buildBlock } from '../engine/blocks.ts'
-import { ConstantOperand } from '../engine/operands.ts'
+import { BlockOperand, ConstantOperand } from '../engine/operands.ts'
 import type { Run } from '../engine/run.ts'
 import { readAmount } from '../numbers.ts'
 import { type Content, FormulaError, fail, readDay, readTime } from '../values.ts'
@@ -265,6 +265,17 @@ const SUBTOTALS: readonly ((args: Arguments, run: Run) => number)[] = [
   (args, run) => variance(collectNumbers(args, run), false),
 ]
 
+/** The arguments without the rows that a filter hides. */
+const visible = (args: Arguments, run: Run): Arguments =>
+  args.map((operand) => {
+    const area = operand.area(run)
+    const isShown = area && run.cells.rowFilter(area.tab)
+    if (!isShown) return operand
+    const range = operand.block(run)
+    run.spend(range.height * range.width)
+    return new BlockOperand(new ArrayBlock(range.rows().filter((_, r) => isShown(area.r1 + r))))
+  })
+
 export const statisticFunctions: FunctionTable = {
   COUNT: define('value1, [value2], …', 'Counts the numbers.', countNumbers),
   COUNTA: define('value1, [value2], …', 'Counts what is not blank.', countFilled),
@@ -318,8 +329,12 @@ export const statisticFunctions: FunctionTable = {
   VAR: ofNumbers('The variance of a sample.', (numbers) => variance(numbers, true)),
   VARP: ofNumbers('The variance of all numbers.', (numbers) => variance(numbers, false)),
   CORREL: define('range1, range2', 'How far two series go together, from -1 to 1.', correlation),
-  SUBTOTAL: define('function, range1, [range2], …', 'One of 11 sums and counts by its number: 9 adds, 1 is the mean.', (args, run) => {
-    const compute = SUBTOTALS[(count(args, run, 0) % 100) - 1] ?? fail('#VALUE!')
-    return compute(args.slice(1), run)
-  }),
+  SUBTOTAL: define(
+    'function, range1, [range2], …',
+    'One of 11 sums and counts of the rows that a filter shows: 9 adds, 1 is the mean.',
+    (args, run) => {
+      const compute = SUBTOTALS[(count(args, run, 0) % 100) - 1] ?? fail('#VALUE!')
+      return compute(visible(args.slice(1), run), run)
+    },
+  ),
 }
