@@ -10,6 +10,7 @@ import { useSheetSession } from '../editor/session.ts'
 import { setCell } from '../tools/cells.ts'
 import { sheetUsedRange } from '../tools/printModel.ts'
 import styles from '../tools/rules.module.css'
+import { submitTo } from '../tools/submitTo.ts'
 
 interface LookupDialogProps {
   defaultKey: string
@@ -28,9 +29,10 @@ export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClo
   const [back, setBack] = useState('2')
   const [notFound, setNotFound] = useState('')
   const [isUnread, setIsUnread] = useState(false)
+  const create = () => setIsUnread(!onCreate({ key, table, matchColumn: Number(match) || 1, returnColumn: Number(back) || 2, notFound }))
   return (
     <OfficeDialog title="Lookup a value" width={460} onClose={onClose}>
-      <div className={styles.form}>
+      <form className={styles.form} onSubmit={submitTo(create)}>
         <p>
           Writes <code>=XLOOKUP(…)</code> into {target}. It looks the key up in the match column of the table and returns the matching
           return-column value, recomputing live.
@@ -58,17 +60,11 @@ export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClo
           />
         </div>
         <div className={styles.actions}>
-          <Button
-            tone="primary"
-            disabled={!key.trim() || !table.trim()}
-            onClick={() =>
-              setIsUnread(!onCreate({ key, table, matchColumn: Number(match) || 1, returnColumn: Number(back) || 2, notFound }))
-            }
-          >
+          <Button tone="primary" type="submit" disabled={!key.trim() || !table.trim()}>
             Insert lookup
           </Button>
         </div>
-      </div>
+      </form>
     </OfficeDialog>
   )
 }

@@ -91,7 +91,13 @@ export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
           onBlur={props.onLeaveName}
           onKeyDown={(event) => {
             event.stopPropagation()
-            if ((event.key === 'Enter' || event.key === 'Escape') && !event.nativeEvent.isComposing) event.currentTarget.blur()
+            if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
+            // The key ends the name, and the keyboard goes back to the cells without it.
+            event.preventDefault()
+            event.currentTarget
+              .closest('[data-sheet-grid]')
+              ?.querySelector<HTMLElement>('[data-cell-field]')
+              ?.focus({ preventScroll: true })
           }}
         />
         <i className={styles.columnEdge} data-column-edge={c} data-tip="Drag to resize · double-click to fit" />

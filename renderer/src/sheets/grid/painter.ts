@@ -9,6 +9,7 @@ import { formatAt } from '../../../../shared/sheets/formats.ts'
 import type { Sparkline } from '../../../../shared/sheets/functions/sparkline.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { isValidByRule, testValueCondition } from '../../../../shared/sheets/rules.ts'
+import { rowsAboveRecords } from '../tools/headings.ts'
 import { colorScaleColor, dataBarFraction, HIGH_COLOUR, iconForValue } from './colours.ts'
 
 export interface CellLook {
@@ -66,6 +67,7 @@ export class Painter {
   readonly #compare: PlacedRule[]
   readonly #scales: PlacedRule[]
   readonly #validations: { rule: ValidationRule; rect: Rect }[]
+  readonly #firstRecords = new Map<number, number>()
   readonly #extremes = new Map<ConditionalRule, Extremes | null>()
   readonly #search: CellSearch | null
 
@@ -168,10 +170,19 @@ export class Painter {
     }
   }
 
+  /** Rules for whole columns do not mean their headings. */
+  #firstRecord(c: number): number {
+    const known = this.#firstRecords.get(c)
+    if (known !== undefined) return known
+    const first = rowsAboveRecords(this.sheet, c, (r, column) => this.display(r, column))
+    this.#firstRecords.set(c, first)
+    return first
+  }
+
   #judge(look: CellLook, r: number, c: number, display: string): void {
     const rule = this.#validations.findLast(({ rect }) => inRect(rect, r, c))?.rule.rule
     if (!rule) return
-    if (!isValidByRule(display, rule)) look.invalid = true
+    if (!isValidByRule(display, rule) && r >= this.#firstRecord(c)) look.invalid = true
     if (rule.kind === 'list') look.choices = rule.values
   }
 }

@@ -10,6 +10,7 @@ import { sheetOf, useSheet, useSheetSession } from '../editor/session.ts'
 import { HIGH_COLOUR, LOW_COLOUR } from '../grid/colours.ts'
 import { RuleList } from './RuleList.tsx'
 import styles from './rules.module.css'
+import { submitTo } from './submitTo.ts'
 
 type Style = 'compare' | 'colorScale' | 'dataBar' | 'iconSet'
 const STYLES: readonly { value: Style; label: string }[] = [
@@ -107,7 +108,7 @@ export function ConditionalFormatDialog({ range, rules, onAdd, onRemove, onClose
 
   return (
     <OfficeDialog title="Conditional formatting" width={460} onClose={onClose}>
-      <div className={styles.form}>
+      <form className={styles.form} onSubmit={submitTo(add)}>
         <p>Applies to {range}. Cells whose value matches the rule are painted.</p>
         <Segmented label="Style" value={style} options={STYLES} onChange={setStyle} />
         {style === 'compare' && (
@@ -170,7 +171,7 @@ export function ConditionalFormatDialog({ range, rules, onAdd, onRemove, onClose
         {style === 'dataBar' && <div className={styles.row}>{colour('Bar colour', barColor, setBarColor)}</div>}
         {style === 'iconSet' && <Segmented label="Icons" value={iconSet} options={ICONS} onChange={setIconSet} />}
         <div className={styles.actions}>
-          <Button tone="primary" onClick={add}>
+          <Button tone="primary" type="submit">
             Add rule
           </Button>
         </div>
@@ -178,7 +179,7 @@ export function ConditionalFormatDialog({ range, rules, onAdd, onRemove, onClose
           rules={rules.map((rule) => ({ id: rule.id, range: rule.range, words: describe(rule), swatch: swatchOf(rule) }))}
           onRemove={onRemove}
         />
-      </div>
+      </form>
     </OfficeDialog>
   )
 }

@@ -9,6 +9,7 @@ import { sheetOf, useSheet, useSheetSession } from '../editor/session.ts'
 import { OPERATORS } from './conditionalFormat.dialog.tsx'
 import { RuleList } from './RuleList.tsx'
 import styles from './rules.module.css'
+import { submitTo } from './submitTo.ts'
 
 type Rule = ValidationRule['rule']
 type NumberOp = Extract<Rule, { kind: 'number' }>['op']
@@ -82,7 +83,7 @@ export function DataValidationDialog({ range, validations, onAdd, onRemove, onCl
   )
   return (
     <OfficeDialog title="Data validation" width={460} onClose={onClose}>
-      <div className={styles.form}>
+      <form className={styles.form} onSubmit={submitTo(add)}>
         <p>Applies to {range}.</p>
         <select className="zv-field" aria-label="Kind" value={kind} onChange={(event) => setKind(event.target.value as Rule['kind'])}>
           {KINDS.map((one) => (
@@ -109,12 +110,12 @@ export function DataValidationDialog({ range, validations, onAdd, onRemove, onCl
           <Check label="Reject invalid entries" checked={strict} onChange={setStrict} />
         </div>
         <div className={styles.actions}>
-          <Button tone="primary" disabled={!build()} onClick={add}>
+          <Button tone="primary" disabled={!build()} type="submit">
             Add rule
           </Button>
         </div>
         <RuleList rules={validations.map((one) => ({ id: one.id, range: one.range, words: describe(one) }))} onRemove={onRemove} />
-      </div>
+      </form>
     </OfficeDialog>
   )
 }

@@ -1,6 +1,7 @@
 // Which columns a new pivot groups by and which one it adds up.
 import { useState } from 'react'
 import { columnLetters, headerDisplayName, parseRange } from '../../../../shared/sheets/address.ts'
+import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
@@ -13,7 +14,7 @@ let made = 0
 
 interface PivotDialogProps {
   range: string
-  columns: readonly { rel: number; label: string }[]
+  columns: readonly { rel: number; label: string; hasFigures?: boolean }[]
   onCreate: (spec: PivotSpec) => void
   onClose: () => void
 }
@@ -21,7 +22,7 @@ interface PivotDialogProps {
 export function PivotDialog({ range, columns, onCreate, onClose }: PivotDialogProps) {
   const [rows, setRows] = useState(String(columns[0]?.rel ?? 0))
   const [across, setAcross] = useState('')
-  const [values, setValues] = useState(String(columns.at(-1)?.rel ?? 0))
+  const [values, setValues] = useState(String((columns.findLast(({ hasFigures }) => hasFigures) ?? columns.at(-1))?.rel ?? 0))
   const [agg, setAgg] = useState<PivotAggregate>('sum')
   const options = columns.map(({ rel, label }) => ({ value: String(rel), label }))
   const create = () => {
@@ -62,7 +63,7 @@ function Connected({ onClose, props }: { onClose: () => void; props: Readonly<Re
   const columns = Array.from({ length: c2 - c1 + 1 }, (_, rel) => {
     const c = c1 + rel
     const label = session.cellText(r1, c) || headerDisplayName(session.sheet.columns[c] ?? '', c) || `Column ${columnLetters(c)}`
-    return { rel, label }
+    return { rel, label, hasFigures: readAmount(session.cellText(r1 + 1, c)) !== undefined }
   })
   return (
     <PivotDialog
