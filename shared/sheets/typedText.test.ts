@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { readAmount } from './numbers.ts'
-import { regionOf, settleColumn, settleTyped } from './typedText.ts'
+import { regionOf, settleBlock, settleColumn, settleTyped } from './typedText.ts'
 
 const now = new Date(2026, 5, 1)
 const [american, german] = [regionOf('en-US'), regionOf('de-DE')]
@@ -29,6 +29,7 @@ test('what is no date or amount stays as typed', () => {
     'Jan 26',
     '31/2/2026',
     '=A1/5/2026',
+    '0.125',
     '17:30',
     '192.168.1.1',
   ])
@@ -50,6 +51,13 @@ test.each([
 
 test('one date of a column tells how the others are meant', () => {
   expect(settleColumn(['Day', '1/5/2026', '1/15/2026'], german, now)).toEqual(['Day', '2026-01-05', '2026-01-15'])
+})
+
+test('one amount tells how the others are meant, whoever reads them', () => {
+  const settled = (rows: string[][]) => [american, german].map((region) => settleBlock(rows, region).flat().map(readAmount))
+  expect(settled([['1.200', '1,5']])).toEqual(Array(2).fill([1200, 1.5]))
+  expect(settled([['1.234', '0.125', '2,000']])).toEqual(Array(2).fill([1.234, 0.125, 2000]))
+  expect(settled([['1.200']])).toEqual([[1.2], [1200]])
 })
 
 test('amounts as people write them', () => {

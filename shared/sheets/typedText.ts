@@ -66,7 +66,7 @@ function dateFrom(text: string, region: Region, now: Date): string | undefined {
   return day && month ? write({ year: year ? Number(year) : now.getFullYear(), month, day: Number(day) }) : undefined
 }
 
-const SINGLE_GROUP = /^([^\d.,]*)(\d{1,3})((?:\.\d{3})+|,\d{3})([^\d.,]*)$/
+const SINGLE_GROUP = /^([^\d.,]*)([1-9]\d{0,2})((?:\.\d{3})+|,\d{3})([^\d.,]*)$/
 
 /** Brackets that were left open at the end; none inside a text that does not end either. */
 function closeBrackets(formula: string): string {
@@ -84,12 +84,14 @@ function settleFormula(text: string): string {
   return parseFormula(ours) ? `=${ours}` : text
 }
 
+const isDigit = (text: string) => text.charCodeAt(0) > 47 && text.charCodeAt(0) < 58
+
 /** What the cell keeps for a typed text: nearly always the same. */
 export function settleTyped(text: string, region: Region, now = new Date()): string {
   const trimmed = text.trim()
   if (trimmed.startsWith('=')) return settleFormula(text)
   if (!/\d/.test(trimmed) || trimmed.length > 40) return text
-  const date = dateFrom(trimmed, region, now)
+  const date = isDigit(trimmed) ? dateFrom(trimmed, region, now) : undefined
   if (date) return date
   const group = region.decimalComma ? SINGLE_GROUP.exec(trimmed) : null
   if (!group || readAmount(trimmed) === undefined) return text
@@ -97,8 +99,22 @@ export function settleTyped(text: string, region: Region, now = new Date()): str
   return `${before}${whole}${rest.startsWith(',') ? rest.replace(',', '.') : rest.replaceAll('.', '')}${after}`
 }
 
+const COMMA_DECIMALS = /^[^\d.,]*\d[\d.]*,\d{1,2}[^\d.,]*$/
+const POINT_DECIMALS = /^[^\d.,]*(?:0|\d[\d,]*(?=\.(?:\d{1,2}|\d{4,})\D*$))\.\d+[^\d.,]*$/
+
+/** One amount that can only be read one way tells how all are meant. */
+function hasDecimalComma(rows: readonly (readonly string[])[]): boolean | undefined {
+  for (const row of rows)
+    for (const text of row) {
+      if (text.includes(',') && COMMA_DECIMALS.test(text)) return true
+      if (text.includes('.') && POINT_DECIMALS.test(text)) return false
+    }
+  return undefined
+}
+
 /** The same for rows from elsewhere. */
-export function settleBlock(rows: readonly (readonly string[])[], region: Region): string[][] {
+export function settleBlock(rows: readonly (readonly string[])[], own: Region): string[][] {
+  const region = { ...own, decimalComma: hasDecimalComma(rows) ?? own.decimalComma }
   const width = rows.reduce((longest, row) => Math.max(longest, row.length), 0)
   const columns = Array.from({ length: width }, (_, c) =>
     settleColumn(
@@ -113,7 +129,7 @@ export function settleBlock(rows: readonly (readonly string[])[], region: Region
 export function settleColumn(texts: readonly string[], region: Region, now = new Date()): string[] {
   let monthFirst: boolean | undefined
   for (const text of texts) {
-    const [, one, , second, , shortSecond] = YEAR_LAST.exec(text.trim()) ?? []
+    const [, one, , second, , shortSecond] = (isDigit(text) && YEAR_LAST.exec(text)) || []
     if (one && Number(one) > 12) monthFirst ??= false
     if (one && Number(second ?? shortSecond) > 12) monthFirst ??= true
   }
