@@ -9,7 +9,8 @@ const ISO = pattern('(\\d{4})-(\\d{1,2})(?:-(\\d{1,2}))?')
 const DAY_NAME = /^(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*\.?,?\s+/i
 const DAY_MONTH = pattern(`(\\d{1,2})(?:st|nd|rd|th)?[ -]${MONTH}(?:,?[ -](\\d{4}|\\d{2}))`)
 const MONTH_DAY = pattern(`${MONTH} (\\d{1,2})(?:st|nd|rd|th)?(?:,? (\\d{4}))`)
-const SEPARATED = pattern('(\\d{1,4})([/.-])(\\d{1,2})\\2(\\d{4}|\\d{2})')
+const YEAR_FIRST = pattern('(\\d{4})([/.])(\\d{1,2})\\2(\\d{1,2})')
+const SEPARATED = pattern('(\\d{1,2})([/.-])(\\d{1,2})\\2(\\d{4}|\\d{2})')
 
 /** Milliseconds since the epoch, or null. All digits are milliseconds already; a text without a zone is in UTC. */
 export function readDate(text: string): number | null {
@@ -23,10 +24,11 @@ export function readDate(text: string): number | null {
   if (named) return at(fullYear(named[3]), monthOf(named[2]), Number(named[1]), named.slice(4))
   const american = MONTH_DAY.exec(plain)
   if (american) return at(fullYear(american[3]), monthOf(american[1]), Number(american[2]), american.slice(4))
+  const yearFirst = YEAR_FIRST.exec(plain)
+  if (yearFirst) return at(Number(yearFirst[1]), Number(yearFirst[3]), Number(yearFirst[4]), yearFirst.slice(5))
   const separated = SEPARATED.exec(plain)
   if (!separated) return null
-  const [, first = '', , second, third, ...time] = separated
-  if (first.length === 4) return at(Number(first), Number(second), Number(third), time)
+  const [, first, , second, third, ...time] = separated
   // Day first, unless only the other order names a day.
   const [day, month] = Number(second) > 12 ? [Number(second), Number(first)] : [Number(first), Number(second)]
   return at(fullYear(third), month, day, time)

@@ -25,7 +25,7 @@ const FORMS: readonly (readonly [form: RegExp, decimalMark: string])[] = [
   [/^\d{1,3}\.\d{3}\.\d{3}$/, ''],
 ]
 
-export function readDigits(digits: string): number | undefined {
+function readDigits(digits: string): number | undefined {
   const mark = FORMS.find(([form]) => form.test(digits))?.[1]
   if (mark === undefined) return undefined
   const [whole = '', decimals = ''] = mark ? digits.split(mark) : [digits]

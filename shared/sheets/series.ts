@@ -1,5 +1,6 @@
 // How the fill handle goes on: the series that a line of values forms, and the values that follow it.
 import { readNumber } from './numbers.ts'
+import { readDay } from './values.ts'
 
 /** The value at a position; the first given value stands at 0. */
 export type Series = (position: number) => string
@@ -70,7 +71,8 @@ function dateSeries(values: readonly string[]): Series | null {
 export function numberedTextSeries(values: readonly string[]): Series | null {
   const parts = values.map((value) => /^(.*?)(\d+)$/s.exec(value))
   const prefix = parts[0]?.[1]
-  if (!prefix || parts.some((part) => part?.[1] !== prefix)) return null
+  // The year of a date is not what goes on from day to day.
+  if (!prefix || parts.some((part) => part?.[1] !== prefix) || values.some(readDay)) return null
   const digits = parts.map((part) => part?.[2] ?? '')
   // Long ids have more digits than a number holds.
   const numbers = digits.map(BigInt)
