@@ -41,17 +41,15 @@ export function changeFormats(sheet: Sheet, area: FormattedArea, change: (before
   return { ...sheet, formats }
 }
 
-/** For readers that know only single cells: the formats of columns with each of their cells that shows something. */
-export function withCellFormats(sheet: Sheet): Sheet {
+/** For readers that know only single cells: the formats of columns with each of their cells that shows something, within these rows. */
+export function withCellFormats(sheet: Sheet, from = 0, to = sheet.rows.length - 1): Sheet {
   const { columnFormats, ...rest } = sheet
   const columns = Object.entries(columnFormats ?? {})
   if (!columns.length) return sheet
   const formats = { ...sheet.formats }
   for (const [column, format] of columns) {
     const c = Number(column)
-    sheet.rows.forEach((row, r) => {
-      if (row[c]) formats[cellKey(r, c)] ??= format
-    })
+    for (let r = from; r <= to; r++) if (sheet.rows[r]?.[c]) formats[cellKey(r, c)] ??= format
   }
   return { ...rest, formats }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readAmount } from './numbers.ts'
+import { withPlainAmounts } from './plainAmounts.ts'
 import { regionOf, settleBlock, settleColumn, settleTyped } from './typedText.ts'
 
 const now = new Date(2026, 5, 1)
@@ -58,6 +59,25 @@ test('one amount tells how the others are meant, whoever reads them', () => {
   expect(settled([['1.200', '1,5']])).toEqual(Array(2).fill([1200, 1.5]))
   expect(settled([['1.234', '0.125', '2,000']])).toEqual(Array(2).fill([1.234, 0.125, 2000]))
   expect(settled([['1.200']])).toEqual([[1.2], [1200]])
+})
+
+test('workbook files get plain numbers that show the same, and telephone numbers as they are', () => {
+  const rows = [
+    ['$45.20', '(555)'],
+    ['(50)', '555 123'],
+    ['8%', '=A1'],
+  ]
+  const told = withPlainAmounts({ id: 'a', name: 'A', columns: ['A', 'B'], rows, formats: { '2,0': { bold: true } } })
+  expect(told.rows).toEqual([
+    ['45.2', '(555)'],
+    ['-50', '555 123'],
+    ['0.08', '=A1'],
+  ])
+  expect(told.formats).toEqual({
+    '0,0': { numFmt: { kind: 'currency', decimals: 2, symbol: '$' } },
+    '1,0': { numFmt: { kind: 'number', decimals: 0, thousands: true } },
+    '2,0': { bold: true, numFmt: { kind: 'percent', decimals: 0 } },
+  })
 })
 
 test('amounts as people write them', () => {

@@ -99,7 +99,7 @@ export function pasteCells(session: SheetSession, text: string, given = ''): voi
     own && !own.cut && value.trimStart().startsWith('=') ? shiftFormulaRefs(value, r - own.r - i, c - own.c - j) : value
   const isWide = selection.r0 !== selection.r1 || selection.c0 !== selection.c1
   const single = block.length === 1 && block[0]?.length === 1
-  if (single && isWide) {
+  if (single && isWide && !own?.cut) {
     // One cell for all: its place in the copy is always the first.
     const hidden = session.filteredRows
     const toAll: BlockTransform = (value, r, c) => (hidden.has(r) ? undefined : shift(value, r, c, 0, 0))

@@ -2,6 +2,7 @@
 import { isObject } from '../../../../shared/records/common.ts'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { withCellFormats } from '../../../../shared/sheets/formats.ts'
+import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
 import { longestRow, writeBlockAt } from '../tools/cells.ts'
@@ -69,7 +70,8 @@ export async function exportFile(session: SheetSession, title: string, format: '
   commitEdit(session)
   try {
     const body = format === 'csv' ? valuesOf(session) : session.state.body
-    const told = { ...body, sheets: body.sheets.map(withCellFormats) }
+    const forFile = format === 'csv' ? (sheet: Sheet) => sheet : withPlainAmounts
+    const told = { ...body, sheets: body.sheets.map((sheet) => forFile(withCellFormats(sheet))) }
     const answer: unknown = await api.sheet.export({ title, body: told, format })
     const path = isObject(answer) ? textOf(answer.path) : ''
     session.tell((isObject(answer) && textOf(answer.error)) || (path ? `Saved ${path}` : null))

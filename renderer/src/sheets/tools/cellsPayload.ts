@@ -44,7 +44,7 @@ export function buildCellsSnippetBody(sheet: Sheet, selection: Selection): Cells
     Array.from({ length: c1 - c0 + 1 }, (_, c) => sheet.rows[r0 + r]?.[c0 + c] ?? ''),
   )
   const formats: Record<string, CellFormat> = {}
-  for (const [key, format] of Object.entries(withCellFormats(sheet).formats ?? {})) {
+  for (const [key, format] of Object.entries(withCellFormats(sheet, r0, r1).formats ?? {})) {
     const [r = -1, c = -1] = key.split(',').map(Number)
     if (r >= r0 && r <= r1 && c >= c0 && c <= c1 && Object.keys(format).length) formats[cellKey(r - r0, c - c0)] = { ...format }
   }
