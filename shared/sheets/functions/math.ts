@@ -37,12 +37,17 @@ export function sum(args: Arguments, run: Run): number {
   return total
 }
 
-/** A range that holds nothing but times adds up to one. */
+/** Cells that hold nothing but times add up to one. */
 function sumOrTime(args: Arguments, run: Run): Value {
-  const [only, more] = args
-  const area = only && !more ? only.area(run) : undefined
-  const totals = area && run.cells.totals(area)
-  return totals?.times && !totals.numbers && !totals.error ? timeText(totals.time) : sum(args, run)
+  let [time, times] = [0, 0]
+  for (const operand of args) {
+    const area = operand.area(run)
+    const totals = area && run.cells.totals(area)
+    if (!totals || totals.numbers || totals.error) return sum(args, run)
+    time += totals.time
+    times += totals.times
+  }
+  return times ? timeText(time) : 0
 }
 
 const within = (value: number, holds: boolean) => (holds ? value : fail('#NUM!'))
