@@ -84,14 +84,15 @@ function settleFormula(text: string): string {
   return parseFormula(ours) ? `=${ours}` : text
 }
 
-const isDigit = (text: string) => text.charCodeAt(0) > 47 && text.charCodeAt(0) < 58
+/** "5 Jan" is the shortest date, and most cells hold less or begin with a letter. */
+const mayBeDate = (text: string) => text.length > 4 && text.charCodeAt(0) > 47 && text.charCodeAt(0) < 58
 
 /** What the cell keeps for a typed text: nearly always the same. */
 export function settleTyped(text: string, region: Region, now = new Date()): string {
   const trimmed = text.trim()
   if (trimmed.startsWith('=')) return settleFormula(text)
   if (!/\d/.test(trimmed) || trimmed.length > 40) return text
-  const date = isDigit(trimmed) ? dateFrom(trimmed, region, now) : undefined
+  const date = mayBeDate(trimmed) ? dateFrom(trimmed, region, now) : undefined
   if (date) return date
   const group = region.decimalComma ? SINGLE_GROUP.exec(trimmed) : null
   if (!group || readAmount(trimmed) === undefined) return text
@@ -129,7 +130,7 @@ export function settleBlock(rows: readonly (readonly string[])[], own: Region): 
 export function settleColumn(texts: readonly string[], region: Region, now = new Date()): string[] {
   let monthFirst: boolean | undefined
   for (const text of texts) {
-    const [, one, , second, , shortSecond] = (isDigit(text) && YEAR_LAST.exec(text)) || []
+    const [, one, , second, , shortSecond] = (mayBeDate(text) && YEAR_LAST.exec(text)) || []
     if (one && Number(one) > 12) monthFirst ??= false
     if (one && Number(second ?? shortSecond) > 12) monthFirst ??= true
   }
