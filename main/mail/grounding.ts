@@ -2,7 +2,7 @@
 import type { MailSearchHit } from '../../shared/records/mail.ts'
 import type { RetrievalSource } from '../knowledge/ranking/index.ts'
 import { getAccountKey } from './account.ts'
-import { searchStoredMail } from './search.ts'
+import { answeringMail } from './search.ts'
 
 const MOST_BODY = 3500
 const MOST_ATTACHMENT = 1500
@@ -48,7 +48,7 @@ export function mailSourceText({ message, attachments }: MailSearchHit): string 
 
 export function findInStoredMail(question: string, accountKey: string, want = 6): { hits: MailSearchHit[]; notDownloaded: number } {
   const most = Math.max(1, want)
-  const found = searchStoredMail(question, { accountKey, limit: 2 * most })
+  const found = answeringMail(question, { accountKey, limit: 2 * most })
   const read = found.filter(({ message }) => message.bodyAt !== null)
   return { hits: read.slice(0, most), notDownloaded: found.length - read.length }
 }

@@ -112,6 +112,17 @@ test('what a sender wrote cannot leave its fence', async () => {
   expect(sources[0]?.text).toContain('…(body truncated)')
 })
 
+test('a question is answered from the letter that has its rare words, not from the newest that share common ones', async () => {
+  await saveMailAccount({ host: 'imap.example.org', port: 993, secure: true, user: 'Ann', email: '', password: 'secret' })
+  const newsletters = Array.from({ length: 60 }, (_, at) => item(at + 2, { subject: `News ${at}` }))
+  upsertMailHeaders([item(1, { subject: 'Our offer' }), ...newsletters], ann)
+  upsertMailBody(1, { text: 'The catering is 38 euros per person.' }, ann)
+  for (const { uid } of newsletters) upsertMailBody(uid, { text: 'What it costs a person to travel.' }, ann)
+  const ask = async (question: string) => (await mailGroundingForQuestion(question)).sources.map(({ docId }) => docId)
+  expect((await ask('What does the catering cost per person?'))[0]).toBe('mail:1')
+  expect((await ask('costs'))[0]).toBe('mail:61')
+})
+
 test('the password is kept sealed, or not at all', async () => {
   const config = { host: 'imap.example.org', port: 993, secure: true, user: 'ann', email: '', password: 'secret' }
   core.secretsAvailable = false

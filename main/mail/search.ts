@@ -8,23 +8,22 @@ const STOP_WORDS = new Set(
   could would should said say says tell find show get got into out over been email emails mail inbox message messages`.split(/\s+/),
 )
 const DAY_MS = 86_400_000
-/** Relevance is worth its time only for the few hits that a question is answered from. */
-const MOST_SCORED = 12
 
-/** Free text as a match expression of the index, or null when no word of weight is in it. */
-export function toMailFtsQuery(question: string): string | null {
+/** Each word of weight as a match expression of the index. */
+function wordsOf(question: string): string[] {
   const words = question
     .toLowerCase()
     .replace(/[^\p{L}\p{N}\s]+/gu, ' ')
     .split(/\s+/)
-  const terms = new Set<string>()
-  for (const word of words) {
-    if (word.length < 3 || STOP_WORDS.has(word)) continue
-    terms.add(word)
-    if (word.length > 4 && word.endsWith('s') && !word.endsWith('ss')) terms.add(word.slice(0, -1))
-  }
-  return terms.size ? [...terms].map((term) => `"${term}"*`).join(' OR ') : null
+    .filter((word) => word.length >= 3 && !STOP_WORDS.has(word))
+  return [...new Set(words)].map((word) => {
+    const isPlural = word.length > 4 && word.endsWith('s') && !word.endsWith('ss')
+    return isPlural ? `"${word}"* OR "${word.slice(0, -1)}"*` : `"${word}"*`
+  })
 }
+
+/** Free text as a match expression of the index, or null when no word of weight is in it. */
+export const toMailFtsQuery = (question: string): string | null => wordsOf(question).join(' OR ') || null
 
 export interface MailSearch extends MailboxScope {
   limit?: number
@@ -66,21 +65,48 @@ export function searchStoredMail(query: string, { limit, beforeDate, filter = {}
       if (holds(row.sender, from) && holds(row.subject, subject)) found.push(row.number)
       if (found.length === most) break
     }
-    const scoreOf = (number: number): number =>
-      words && most <= MOST_SCORED
-        ? -(sqlValue<unknown[], number>('SELECT bm25(mail_fts) FROM mail_fts WHERE mail_fts MATCH ? AND rowid = ?').get(words, number) ?? 0)
-        : 0
-    return found.flatMap((number) =>
-      selectMail('WHERE number = ?', number).map((message) => ({
-        message,
-        attachments: getStoredAttachments(message.uid, scope),
-        score: scoreOf(number),
-      })),
-    )
+    return found.flatMap((number) => readHit(number, 0, scope))
   } catch (error) {
     console.error('[mail] a search failed:', error)
     return []
   }
+}
+
+const readHit = (number: number, score: number, scope: MailboxScope): MailSearchHit[] =>
+  selectMail('WHERE number = ?', number).map((message) => ({ message, attachments: getStoredAttachments(message.uid, scope), score }))
+
+/** So many messages are weighed for a word at most: the core stands still meanwhile. */
+const MOST_WEIGHED = 1000
+
+/**
+ * The messages that answer a question, the best first and of equals the newest. A word counts the more the fewer messages have it:
+ * the one offer of a caterer stands before fifty newsletters that speak of costs too.
+ */
+export function answeringMail(question: string, { limit, ...scope }: MailboxScope & { limit: number }): MailSearchHit[] {
+  const count = sqlValue<[string], number>('SELECT count(*) FROM mail_fts WHERE mail_fts MATCH ?')
+  const newest = sql<unknown[], { number: number; date: number }>(
+    `SELECT number, date FROM mail_messages WHERE account_key = ? AND mailbox = ?
+     AND number IN (SELECT rowid FROM mail_fts WHERE mail_fts MATCH ?) ORDER BY date DESC, uid DESC LIMIT ${MOST_WEIGHED}`,
+  )
+  const words = wordsOf(question)
+    .map((match) => ({ match, messages: count.get(match) ?? 0 }))
+    .filter(({ messages }) => messages > 0)
+    .sort((a, b) => a.messages - b.messages)
+  const all = sqlValue<[], number>('SELECT count(*) FROM mail_messages').get() ?? 0
+  const found = new Map<number, { date: number; score: number }>()
+  const asked: string[] = []
+  for (const { match, messages } of words) {
+    // Where a rarer word has found something, a common one only tells those finds apart.
+    const isCommon = messages > MOST_WEIGHED && found.size > 0
+    const wanted = isCommon ? `(${asked.join(' OR ')}) AND (${match})` : match
+    for (const { number, date } of newest.all(...placeOf(scope), wanted))
+      found.set(number, { date, score: (found.get(number)?.score ?? 0) + Math.log(1 + all / messages) })
+    if (!isCommon) asked.push(match)
+  }
+  return [...found]
+    .sort(([, a], [, b]) => b.score - a.score || b.date - a.date)
+    .slice(0, limit)
+    .flatMap(([number, { score }]) => readHit(number, score, scope))
 }
 
 export interface ThreadSearch extends MailboxScope {
