@@ -109,14 +109,25 @@ export function keywordScore(query: string, title: string, text: string): number
   return words.reduce((sum, word) => sum + (lowerTitle.includes(word) ? 3 : 0) + (lowerText.includes(word) ? 1 : 0), 0)
 }
 
-/** By words, and by meaning where that is known. An empty query gives the first entries. */
-export async function semanticSearchKnowledge(query: string, limit = 20, entries = listKnowledge()): Promise<KnowledgeEntry[]> {
-  if (!query.trim()) return entries.slice(0, limit)
+/** By words, and by meaning where that is known; `clear` are those that their meaning alone speaks for. */
+export async function findKnowledge(
+  query: string,
+  limit: number,
+  entries: readonly KnowledgeEntry[],
+): Promise<{ entries: KnowledgeEntry[]; clear: ReadonlySet<KnowledgeEntry> }> {
   const near = await meanings().nearness(query, 'knowledge')
   const scored: Scored<KnowledgeEntry>[] = entries.map((item) => ({
     item,
     keyword: keywordScore(query, item.title, knowledgeText(item)),
     semantic: near?.get(item.id) ?? null,
   }))
-  return blendSemantic(gateSemantic(scored), { limit, coverage: semanticShare(scored) })
+  const gated = gateSemantic(scored)
+  return {
+    entries: blendSemantic(gated, { limit, coverage: semanticShare(scored) }),
+    clear: new Set(gated.filter(({ isClear }) => isClear).map(({ item }) => item)),
+  }
 }
+
+/** An empty query gives the first entries. */
+export const semanticSearchKnowledge = async (query: string, limit = 20, entries = listKnowledge()): Promise<KnowledgeEntry[]> =>
+  query.trim() ? (await findKnowledge(query, limit, entries)).entries : entries.slice(0, limit)

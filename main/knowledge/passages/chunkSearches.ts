@@ -3,7 +3,7 @@ import { getActiveOrgId } from '../../db/session.ts'
 import { sqlValue } from '../../db/statements.ts'
 import { type ChunkSearchHit, type ChunkSourceType, searchChunks } from '../chunks/index.ts'
 import { getDocMetadata } from '../metadata.ts'
-import { mergeScopedPools, PASSAGE_GAP, type RetrievalSource, selectPassages } from '../ranking/index.ts'
+import { mergeScopedPools, PASSAGE_GAP, type RetrievalSource, selectPassages, snippetFor } from '../ranking/index.ts'
 
 const SNIPPET = 200
 
@@ -82,6 +82,20 @@ export function chunkSearchWidgets(query: string, limit = 6, scopeNodeIds?: read
   return inScopeFirst(found, limit, scopeNodeIds ?? found.flatMap(({ roomId }) => roomId ?? []))
 }
 
+/**
+ * What the user told the assistant. Its own answers prove nothing, or a mistake would be the source of the next answer; and a question
+ * that was asked before says nothing about what is so.
+ */
+function toldBy(conversationId: string): string {
+  const said = sqlValue<[string], string>(
+    "SELECT content FROM ai_chat_messages WHERE conversation_id = ? AND role = 'user' ORDER BY ts, rowid",
+  ).all(conversationId)
+  return said
+    .flatMap((text) => text.split(/(?<=[.!?。？！])\s+|\n+/))
+    .filter((sentence) => sentence.trim() && !/[?？]\s*$/.test(sentence))
+    .join('\n')
+}
+
 /** Without the conversation that is being answered. */
 export function chunkSearchChats(
   query: string,
@@ -89,6 +103,11 @@ export function chunkSearchChats(
   excludeConversationId?: string,
   scopeNodeIds?: readonly string[],
 ): RetrievalSource[] {
-  const found = find(query, KINDS.chat, (scopeNodeIds ? 2 : 1) * limit + 1).filter(({ docId }) => docId !== excludeConversationId)
+  const found = find(query, KINDS.chat, (scopeNodeIds ? 2 : 1) * limit + 1).flatMap((chat) => {
+    const told = chat.docId === excludeConversationId ? '' : toldBy(chat.docId)
+    // Its title is its first question, whose words would count as found.
+    const source = { ...chat, title: snippetFor(told, query, 60), snippet: snippetFor(told, query), text: selectPassages(query, told) }
+    return told ? [source] : []
+  })
   return scopeNodeIds ? inScopeFirst(found, limit, scopeNodeIds) : found.slice(0, limit).map(withoutRoom)
 }

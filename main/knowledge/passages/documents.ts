@@ -57,9 +57,12 @@ export async function semanticSearchDocuments(query: string, limit = 6): Promise
     keyword: keywordScore(query, item.title, item.text),
     semantic: near?.get(item.docId) ?? null,
   }))
-  return blendSemantic(gateSemantic(scored), { limit, coverage: semanticShare(scored) }).map((item, place) =>
-    toSource(query, item, selectPassages(query, item.text), place),
-  )
+  const gated = gateSemantic(scored)
+  const clear = new Set(gated.filter(({ isClear }) => isClear).map(({ item }) => item))
+  return blendSemantic(gated, { limit, coverage: semanticShare(scored) }).map((item, place) => ({
+    ...toSource(query, item, selectPassages(query, item.text), place),
+    ...(clear.has(item) && { byMeaning: true }),
+  }))
 }
 
 // ── passages ─────────────────────────────────────────────────────────────────
@@ -107,10 +110,12 @@ function rankDocumentPassages(
   })
   const gated = gateSemantic(scored)
   const isNear = new Set(gated.filter(({ semantic }) => semantic !== null).map(({ item }) => item))
+  const clear = new Set(gated.filter(({ isClear }) => isClear).map(({ item }) => item))
   return blendSemantic(gated, { limit, coverage: semanticShare(scored) }).map((item, place) => {
     const nearest = isNear.has(item) ? item.byMeaning.slice(0, PASSAGES_BY_MEANING).map(({ text }) => text) : []
     const passages = new Set([...nearest, ...item.byWords].map((text) => text.trim()).filter(Boolean))
-    return toSource(query, item, [...passages].join(PASSAGE_GAP).slice(0, PASSAGE_TEXT_CAP), place)
+    const source = toSource(query, item, [...passages].join(PASSAGE_GAP).slice(0, PASSAGE_TEXT_CAP), place)
+    return clear.has(item) ? { ...source, byMeaning: true } : source
   })
 }
 

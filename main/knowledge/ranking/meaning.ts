@@ -6,6 +6,8 @@ export interface Scored<T> {
   keyword: number
   /** The cosine of both meanings; null when one of them is unknown. */
   semantic: number | null
+  /** So much nearer than the others that no shared word has to vouch for it. */
+  isClear?: true
 }
 export interface Coverage {
   total: number
@@ -49,7 +51,18 @@ export function coverageFor(
 export const needsEmbedding = (record: { model: string | null } | undefined, activeModel: string | null): boolean =>
   !record || (activeModel !== null && activeModel !== record.model)
 
-/** Keeps a nearness in meaning only where shared words vouch for that neighbourhood: otherwise anything is near to something. */
+/**
+ * How much of the way from an unrelated text to the question itself a text must have gone to be clearly near. Models differ in what
+ * they call unrelated (0.1 with some, 0.7 with others), so the texts that have nothing to do with the question are the measure.
+ */
+const CLEAR_SHARE = 0.3
+
+function clearNearness(near: readonly number[]): number {
+  const unrelated = near.toSorted((a, b) => a - b)[Math.floor((near.length - 1) / 4)] ?? 1
+  return unrelated + CLEAR_SHARE * (1 - unrelated)
+}
+
+/** Keeps a nearness in meaning where it is clear, or where shared words vouch for it: otherwise anything is near to something. */
 export function gateSemantic<T>(
   scored: readonly Scored<T>[],
   { relFrac = 0.85, maxKeep = 6, paraphraseFrac = 0.92 }: { relFrac?: number; maxKeep?: number; paraphraseFrac?: number } = {},
@@ -63,7 +76,12 @@ export function gateSemantic<T>(
     .slice(0, maxKeep)
   const anchor = band.find(({ keyword }) => keyword > 0)
   const kept = new Set(anchor && band.filter((entry) => entry.keyword > 0 || nearness(entry) >= paraphraseFrac * nearness(anchor)))
-  return scored.map((entry) => (entry.semantic === null || kept.has(entry) ? entry : { ...entry, semantic: null }))
+  const least = clearNearness(scored.flatMap(({ semantic }) => semantic ?? []))
+  const clear = new Set(band.filter((entry) => nearness(entry) >= least))
+  return scored.map((entry) => {
+    if (clear.has(entry)) return { ...entry, isClear: true }
+    return entry.semantic === null || kept.has(entry) ? entry : { ...entry, semantic: null }
+  })
 }
 
 export interface BlendOptions {

@@ -45,6 +45,8 @@ test.each([
   ['glaze', 'Glazing day', true],
   ['ärzte', 'Die Ärzte.', true],
   ['ärzte', 'Zahnärzte', false],
+  ['cancel', 'Free cancellation', true],
+  ['kiln', 'kilnwash', false],
 ])('whole words only: %s in "%s" is %s', (term, text, found) => expect(matcherFor(term).test(text)).toBe(found))
 
 test('texts are cut at lines, and the passages that speak of the question are picked', () => {
@@ -77,6 +79,12 @@ test('off the desk a source must have several words of the question, on it one',
   expect([1, 2, 4, 5, 7, 20].map(coverageNeeded)).toEqual([1, 2, 2, 3, 4, 4])
 })
 
+test('a word that no source has speaks against none of them', () => {
+  const sources = [source('price', 'The florist takes 450 euros'), source('other', 'A seat for the driver')]
+  const keep = (query: string) => relevanceGate(query, sources).map(({ docId }) => docId)
+  expect([keep('What does the florist charge?'), keep('Where is a seat for the florist?')]).toEqual([['price'], ['price', 'other']])
+})
+
 test('pools take turns, what stands elsewhere comes last, and nothing comes twice', () => {
   const far = { ...source('far', ''), inScope: false }
   const order = interleaveByAffinity(
@@ -89,11 +97,13 @@ test('pools take turns, what stands elsewhere comes last, and nothing comes twic
   expect(order.map(({ docId }) => docId)).toEqual(['a', 'b', 'c', 'far'])
 })
 
-test('meaning counts only where shared words vouch for it', () => {
+test('meaning counts where shared words vouch for it, or where it stands out by itself', () => {
   const item = (name: string, keyword: number, semantic: number | null) => ({ item: name, keyword, semantic })
   const near = [item('a', 0, 0.9), item('b', 0, 0.88)]
   expect(blendSemantic(gateSemantic(near))).toEqual([])
   expect(blendSemantic(gateSemantic([...near, item('c', 2, 0.87), item('d', 1, null)]))).toEqual(['c', 'a', 'b', 'd'])
+  const unrelated = [item('x', 0, 0.71), item('y', 0, 0.7), item('z', 0, 0.72)]
+  expect(blendSemantic(gateSemantic([item('same', 0, 0.86), ...unrelated]))).toEqual(['same'])
   const many = [
     ...Array.from({ length: 10 }, (_, at) => item(`s${at}`, 1, 0.9)),
     ...Array.from({ length: 5 }, (_, at) => item(`w${at}`, 1, null)),

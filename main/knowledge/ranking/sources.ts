@@ -11,6 +11,8 @@ export interface RetrievalSource {
   /** The passages that speak of the question. */
   text: string
   score: number
+  /** Its meaning is so clearly the question's that it needs no word of it. */
+  byMeaning?: true
   /** Whether it stands on the desks in question; absent when no desks were given. */
   inScope?: boolean
   summary?: string
@@ -23,6 +25,7 @@ export type SourceRecord = Pick<RetrievalSource, 'docId' | 'title' | 'docType' |
 export const OFF_SCOPE_DEMOTION = 0.45
 const MIN_ABSOLUTE_SCORE = 0.08
 const MIN_SHARE_OF_BEST = 0.3
+const MOST_HALF_FITTING = 2
 
 export function rankSources(query: string, sources: readonly SourceRecord[], limit = 6): RetrievalSource[] {
   const terms = queryTerms(query)
@@ -79,15 +82,32 @@ export function interleaveByAffinity(pools: readonly (readonly RetrievalSource[]
 /** How many terms of a question a source must have to count as speaking of it. */
 export const coverageNeeded = (termCount: number): number => (termCount <= 1 ? 1 : Math.min(4, Math.max(2, Math.ceil(termCount / 2))))
 
-/** A source on the desk in view needs one word of the question; any other must earn its place. */
-export function relevanceGate(query: string, sources: readonly RetrievalSource[], onDesk?: ReadonlySet<string>): RetrievalSource[] {
+/**
+ * A source on the desk in view needs one word of the question; any other must earn its place. A word that none of them has, such as
+ * "cost" where only prices stand, speaks against none of them. Scores are compared within a pool, words across all.
+ */
+export function relevantInPools(
+  query: string,
+  pools: readonly (readonly RetrievalSource[])[],
+  onDesk?: ReadonlySet<string>,
+): RetrievalSource[][] {
   const terms = queryTerms(query)
-  if (!sources.length || !terms.length) return [...sources]
-  const best = Math.max(...sources.map(({ score }) => score))
-  return sources.filter(({ docId, title, text, score }) => {
-    const words = `${title}\n${text}`
-    const hits = terms.filter((term) => termMatches(words, term)).length
-    if (onDesk?.has(docId)) return hits > 0
-    return hits >= coverageNeeded(terms.length) && score >= MIN_SHARE_OF_BEST * best && score >= MIN_ABSOLUTE_SCORE
+  if (!terms.length) return pools.map((pool) => [...pool])
+  const hits = new Map(pools.flat().map((source) => [source, terms.filter((term) => termMatches(`${source.title}\n${source.text}`, term))]))
+  const known = new Set([...hits.values()].flat()).size
+  const kept = pools.map((pool) => {
+    const best = Math.max(...pool.map(({ score }) => score))
+    return pool.filter((source) => {
+      const { docId, score, byMeaning } = source
+      const count = hits.get(source)?.length ?? 0
+      if (byMeaning || (onDesk?.has(docId) && count > 0)) return true
+      return count >= coverageNeeded(known) && score >= MIN_SHARE_OF_BEST * best && score >= MIN_ABSOLUTE_SCORE
+    })
   })
+  if (!known || kept.some(({ length }) => length)) return kept
+  // One speaks of the guests and another of the parking: either may answer where guests can park.
+  return pools.map((pool) => pool.filter((source) => 2 * (hits.get(source)?.length ?? 0) >= known).slice(0, MOST_HALF_FITTING))
 }
+
+export const relevanceGate = (query: string, sources: readonly RetrievalSource[], onDesk?: ReadonlySet<string>): RetrievalSource[] =>
+  relevantInPools(query, [sources], onDesk)[0] ?? []

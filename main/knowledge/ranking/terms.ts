@@ -2,9 +2,9 @@
 
 /** Function words, auxiliaries and words that ask for something to be done. Words that can be the subject are not among them. */
 const STOPWORDS: ReadonlySet<string> = new Set(
-  `the and for that this with from are was but not you your our its has have had will can all any out who what when how why were they their
+  `the and for that this with from are was but not you your our its has have had will can all any out who what when where how why were they their
   them then than into over per via etc also such each about would there which been more some one two get got use using new did does doing done
-  add top make create list show find give put set need want please help tell write build update fill generate populate best good great thing
+  much many add top make create list show find give put set need want please help tell write build update fill generate populate best good great thing
   things stuff something anything everything just like now here`.split(/\s+/),
 )
 
@@ -29,6 +29,9 @@ export function termVariants(term: string): string[] {
 
 const matchers = new Map<string, RegExp>()
 
+/** A term so long says what a longer word that begins with it is about: "cancel" and "cancellation". */
+const LEAST_BEGINNING = 6
+
 /** Finds any form of the term as a whole word, in any script. */
 export function matcherFor(term: string): RegExp {
   const kept = matchers.get(term)
@@ -40,7 +43,8 @@ export function matcherFor(term: string): RegExp {
     ...(form.endsWith('y') ? [`${form.slice(0, -1)}ies`] : []),
   ])
   const longestFirst = [...new Set(forms.length ? forms : [term])].sort((a, b) => b.length - a.length).map(literally)
-  const matcher = new RegExp(`(?<![\\p{L}\\p{N}])(?:${longestFirst.join('|')})(?![\\p{L}\\p{N}])`, 'iu')
+  const longer = term.length >= LEAST_BEGINNING ? `|${literally(term)}\\p{L}+` : ''
+  const matcher = new RegExp(`(?<![\\p{L}\\p{N}])(?:${longestFirst.join('|')}${longer})(?![\\p{L}\\p{N}])`, 'iu')
   matchers.set(term, matcher)
   return matcher
 }

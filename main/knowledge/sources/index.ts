@@ -4,7 +4,7 @@ import { listOwnKnowledge } from '../../db/knowledge.ts'
 import { sqlValue } from '../../db/statements.ts'
 import { chunkIndexActive } from '../chunks/index.ts'
 import { extractDocText } from '../content/index.ts'
-import { knowledgeText, semanticSearchKnowledge } from '../entries/index.ts'
+import { findKnowledge, knowledgeText } from '../entries/index.ts'
 import { type DocMetadata, listDocMetadata } from '../metadata.ts'
 import {
   chunkSearchChats,
@@ -19,7 +19,7 @@ import {
   mergeScopedPools,
   queryTerms,
   type RetrievalSource,
-  relevanceGate,
+  relevantInPools,
   selectPassages,
   snippetFor,
   termMatches,
@@ -47,7 +47,8 @@ export const deskWidgetIds = (scopeNodeIds: readonly string[]): Set<string> =>
   new Set(sqlValue<[string], string>(`SELECT id FROM widgets WHERE task_id ${IN_LIST}`).all(JSON.stringify(scopeNodeIds)))
 
 async function knowledgeSources(query: string, limit: number): Promise<RetrievalSource[]> {
-  const entries = await semanticSearchKnowledge(query, limit, listOwnKnowledge())
+  const own = listOwnKnowledge()
+  const { entries, clear } = query.trim() ? await findKnowledge(query, limit, own) : { entries: own.slice(0, limit), clear: new Set() }
   return entries
     .map((entry, place) => {
       const whole = knowledgeText(entry)
@@ -59,6 +60,7 @@ async function knowledgeSources(query: string, limit: number): Promise<Retrieval
         snippet: snippetFor(whole, query),
         text,
         score: scoreOfPlace(place),
+        ...(clear.has(entry) && { byMeaning: true as const }),
       }
     })
     .filter(({ text }) => text.trim())
@@ -149,5 +151,5 @@ export async function retrieveSources(
   ]
   const onDesk = scope && new Set([...objects, ...(await attempt('the desks', () => deskWidgetIds(scope), new Set<string>()))])
   const described = await attempt('descriptions', () => describedDocuments(query, limit, documents), none)
-  return interleaveByAffinity([...pools.map((pool) => relevanceGate(query, pool, onDesk)), described], limit)
+  return interleaveByAffinity([...relevantInPools(query, pools, onDesk), described], limit)
 }

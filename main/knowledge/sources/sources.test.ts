@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { appendMessage, createConversation } from '../../ai/chat/conversations.ts'
 import { createDocument } from '../../db/documents.ts'
 import { getKnowledge, listKnowledge } from '../../db/knowledge.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -8,6 +9,7 @@ import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { trashNode } from '../../db/trash.ts'
 import { createWidget } from '../../db/widgets.ts'
 import { lookupAnswer, storeAnswer } from '../answers/index.ts'
+import { writeChatChunks } from '../chunks/chats.ts'
 import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
 import {
   createKnowledge,
@@ -112,6 +114,25 @@ test('with a model that reads meanings, other words for the same thing are found
   ])
   setMeanings({ nearness: async () => near } as Partial<Meanings> as Meanings)
   expect((await semanticSearchKnowledge('vacation')).map(({ id }) => id)).toEqual([holiday, leave])
+})
+
+test('what means the same in other words answers a question, and what the assistant once said does not', async () => {
+  const physician = createKnowledge({ title: 'Physician', body: 'Friday at nine' }).id
+  const others = ['Kiln', 'Roses', 'Glass'].map((title) => createKnowledge({ title }).id)
+  const near = new Map([[physician, 0.6], ...others.map((id): [string, number] => [id, 0.1])])
+  setMeanings({ nearness: async () => near } as Partial<Meanings> as Meanings)
+  expect((await retrieveSources('When do I see the doctor?')).map(({ docId }) => docId)).toEqual([physician])
+  setMeanings(null)
+
+  const say = (id: string, ...said: [role: 'user' | 'assistant', content: string][]) => {
+    for (const [ts, [role, content]] of said.entries()) appendMessage(id, { role, content, ts })
+    writeChatChunks(id)
+  }
+  const [invented, told] = [createConversation({ title: 'Florist' }).id, createConversation({ title: 'Plans' }).id]
+  say(invented, ['user', 'What does the florist cost?'], ['assistant', 'The florist costs 77 euros.'])
+  say(told, ['user', 'The florist wants 450 euros. Is that much?'], ['assistant', 'The florist is cheap.'])
+  const found = await retrieveSources('What does the florist cost?')
+  expect(found.map(({ docId, text }) => [docId, text])).toEqual([[told, 'The florist wants 450 euros.']])
 })
 
 test('related documents share their telling words', async () => {
