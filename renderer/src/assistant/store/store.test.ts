@@ -1,5 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { ChatConversationMeta, ChatMessageDraft, ChatProposal, StoredConversation } from '../../../../shared/assistant/types.ts'
+import type {
+  ChatConversationMeta,
+  ChatMessageDraft,
+  ChatProposal,
+  ChatStreamRequest,
+  StoredConversation,
+} from '../../../../shared/assistant/types.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { humaniseChatError } from './chatError.ts'
 import { PENDING_THREAD_KEY, useChatStore } from './chatStore.ts'
@@ -47,7 +53,7 @@ const texts = (key: string) =>
   store()
     .getMessages(key)
     .map(({ role, content }) => `${role}: ${content}`)
-const requests = () => core.argsOf('chat:sendStream').map(([request]) => request as { requestId: string; conversationId?: string })
+const requests = () => core.argsOf('chat:sendStream').map(([request]) => request as ChatStreamRequest)
 const settled = () => new Promise((done) => setTimeout(done, 20))
 const say = (type: string, payload: unknown, at = -1) => core.tell(`chat:stream:${requests().at(at)?.requestId}`, { type, payload })
 const answer = (content: string) => ({ ok: true, message: { role: 'assistant', content, ts: 1 }, proposals: [table] })
@@ -107,11 +113,17 @@ test('a turn always ends with an answer: a failure in plain words, a stop as a s
   store().cancelSend('c1')
   await stopped
   expect(requests()).toHaveLength(1)
-  expect(texts('c1')).toEqual(['user: One', 'assistant: The key was refused.', 'user: Two', 'assistant: Stopped.'])
+  void store().send(null, 'Three', 'c1')
+  await settled()
+  expect(requests()[1]?.messages.map(({ content }) => content)).toEqual(['One', 'Two', 'Three'])
+  say('complete', answer('Fine.'))
+  await settled()
+  const failures = ['user: One', 'assistant: The key was refused.', 'user: Two', 'assistant: Stopped.']
+  expect(texts('c1')).toEqual([...failures, 'user: Three', 'assistant: Fine.'])
   const times = store()
     .getMessages('c1')
     .map(({ ts }) => ts)
-  expect(new Set(times).size).toBe(4)
+  expect(new Set(times).size).toBe(6)
 })
 
 test.each([

@@ -64,10 +64,12 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
     }
   }
 
-  /** What was said before, with what each answer proposed and asked. */
+  /** What was said before, with what each answer proposed and asked. Why an answer failed is no word of the assistant's. */
   function history(key: string): ChatRequest['messages'] {
-    const { messagesByTask, proposalsByMessage, questionByMessage } = get()
-    return (messagesByTask[key] ?? []).map((message) => {
+    const { messagesByTask, proposalsByMessage, questionByMessage, traceByMessage } = get()
+    const isAnswer = ({ role, content, ts }: ChatMessage) =>
+      role === 'user' || (content !== STOPPED && content !== traceByMessage[ts]?.error)
+    return (messagesByTask[key] ?? []).filter(isAnswer).map((message) => {
       const proposals = message.role === 'assistant' ? proposalsByMessage[message.ts] : undefined
       const question = questionByMessage[message.ts]
       return {
