@@ -32,10 +32,20 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
   const conversations = useChatStore((state) => state.conversations)
   const activeId = useChatStore((state) => state.activeConversationId)
   const { historyOpen, setHistoryOpen } = useAssistantPanelStore()
-  const [count, setCount] = useState(FIRST)
+  const [firstTs, setFirstTs] = useState<number | null>(null)
   const scroller = useRef<HTMLDivElement>(null)
   const inner = useRef<HTMLDivElement>(null)
   const follows = useRef(true)
+  /** The height that was last followed: what has grown since is not the user going up. */
+  const seenHeight = useRef(0)
+
+  const firstAt = messages.findIndex(({ ts }) => ts === firstTs)
+  const start = firstAt < 0 ? Math.max(0, messages.length - FIRST) : firstAt
+  const showFrom = (at: number) => setFirstTs(messages[at]?.ts ?? null)
+  // The first message that is drawn stays the first: if one went away above, the view would jump with every new one below.
+  useLayoutEffect(() => {
+    if (firstAt < 0 && messages.length) showFrom(start)
+  })
 
   const last = messages.at(-1)
   const question = useChatStore((state) => (last?.role === 'assistant' ? state.questionByMessage[last.ts] : undefined))
@@ -80,7 +90,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
   // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation begins anew
   useLayoutEffect(() => {
     follows.current = true
-    setCount(FIRST)
+    setFirstTs(null)
     const own = scroller.current
     if (own) own.scrollTop = own.scrollHeight
   }, [key, isShown])
@@ -88,6 +98,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
     const own = scroller.current
     if (!own || !inner.current) return
     const observer = new ResizeObserver(() => {
+      seenHeight.current = own.scrollHeight
       if (follows.current) own.scrollTop = own.scrollHeight
     })
     observer.observe(inner.current)
@@ -96,11 +107,11 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
   const onScroll = () => {
     const own = scroller.current
     if (!own) return
-    follows.current = own.scrollHeight - own.scrollTop - own.clientHeight < NEAR_END
-    if (own.scrollTop < 400 && count < messages.length) setCount(count + FIRST)
+    follows.current = Math.min(seenHeight.current, own.scrollHeight) - own.scrollTop - own.clientHeight < NEAR_END
+    if (own.scrollTop < 400 && start > 0) showFrom(Math.max(0, start - FIRST))
   }
 
-  const shown = messages.slice(-count)
+  const shown = messages.slice(start)
   const isAnswering = sending && last?.role === 'assistant'
   const list = (variant: 'rail' | 'overlay') => (
     <ConversationList
