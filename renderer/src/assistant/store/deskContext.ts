@@ -9,11 +9,15 @@ import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Widget, WidgetLink } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
+import { readWebviewText } from '../../lib/guests/deskWebviews.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 
 const MOST_WIDGETS = 6
 const MOST_TEXT = 4000
+/** What stands first on a page is often its menu. */
+const MOST_PAGE_TEXT = 8000
+const PAGE_WAIT_MS = 2000
 
 const LABELS: Readonly<Record<string, string>> = {
   webview: 'browser page',
@@ -64,6 +68,9 @@ function relationsTo(focusedId: string | null, links: readonly WidgetLink[]): Re
   return relations
 }
 
+/** A page that hangs must not hold up the question. */
+const inTime = (reading: Promise<string | null>): Promise<string | null> =>
+  Promise.race([reading, new Promise<null>((done) => setTimeout(done, PAGE_WAIT_MS, null))])
 const quietly = <T>(work: Promise<T>): Promise<T | null> => work.catch(() => null)
 
 async function readTable(id: string): Promise<TextTable | null> {
@@ -83,6 +90,8 @@ async function attach(widget: Widget, relation: string | undefined): Promise<Cha
   const { id, kind, title, content } = widget
   const label = widgetKindLabel(kind)
   if (WEB_WIDGET_KINDS.has(kind)) {
+    const page = await inTime(readWebviewText(id))
+    if (page) return { widgetId: id, kind: label, title, source: content || null, text: cutText(page, MOST_PAGE_TEXT) }
     const at = content ? ` at ${content}` : ''
     const text = `(This ${label} work widget is open on the desk${at}, but its page text could not be read. If asked about its contents, say so rather than guessing.)`
     return { widgetId: id, kind: label, title, source: content || null, text }
