@@ -7,7 +7,7 @@ export const UPDATE_TASK_DEFINITION =
 export const ADD_SUBTASK_DEFINITION =
   'adds a task UNDER the desk the user is on. Prefer it to create-task, which makes a whole new desk; omit parentId for the current desk'
 export const PROTOCOL_VOCAB_NOTE =
-  'VOCABULARY: in the names of kinds and ids ("create-task", "update-task", "taskId") the word "task" always means a DESK. Only the "task" field of "agent-browse" is something else: a browsing goal in plain words.'
+  'VOCABULARY: in the names of kinds and ids ("create-task", "update-task", "taskId") the word "task" always means a DESK.'
 export const MINDMAP_TASK_SCOPE_NOTE =
   'The "task" kind of a mind-map node marks a point of the map as something to do. It has nothing to do with "create-task", which makes a new desk.'
 
@@ -83,15 +83,6 @@ const EXAMPLES: readonly [example: object | string, rule?: string][] = [
   ],
   [
     {
-      kind: 'agent-browse',
-      task: 'Find the three cheapest direct flights from Vienna to Lisbon on 4 May and list their prices',
-      url: 'https://www.example.com',
-      reason: 'Saves you going through the results yourself',
-    },
-    'drives the in-app browser step by step to DO something on a website: visible, stoppable, asking for consent. It never signs in, pays, solves CAPTCHAs or moves files. url is where to start; omit it to act on the page that is open. At most ONE per response',
-  ],
-  [
-    {
       kind: 'create-widget',
       widgetKind: 'sticky',
       title: 'Remember',
@@ -110,10 +101,10 @@ const EXAMPLES: readonly [example: object | string, rule?: string][] = [
     'a page inside OmbrixDesk, made of sections with a heading and a body',
   ],
   [
-    'DESK PLACEMENT: create-page, create-widget, create-todo-list and create-table take an optional "deskId". Set it to the exact id of a desk from the roster when the user names that desk or the request plainly belongs to it. Omit it for the desk the user is on. Never guess an id.',
+    'DESK PLACEMENT: create-page, create-widget, create-todo-list and create-table take an optional "deskId". Set it to the exact id of a desk from the roster when the user names that desk or the request plainly belongs to it. Omit it for the desk the user is on. When the same response makes a new desk, what is meant for it comes after that "create-task" and has "$" and its id as "deskId". Never guess an id.',
   ],
   [
-    { kind: 'create-task', title: 'Website relaunch', notes: 'Optional detail', reason: 'A stream of work of its own' },
+    { kind: 'create-task', id: 'desk-1', title: 'Website relaunch', notes: 'Optional detail', reason: 'A stream of work of its own' },
     CREATE_TASK_DEFINITION,
   ],
   [
@@ -274,16 +265,6 @@ const EXAMPLES: readonly [example: object | string, rule?: string][] = [
   [
     { kind: 'mail-action', op: 'archive', uid: 4211, subject: 'Your receipt', reason: 'It needs nothing from you' },
     'files or flags ONE existing message: mark-read, archive, move (with "mailbox"), trash or spam. The uid must be one you were actually shown in an inbox widget: never invent it or guess it from a subject. One action per message. "trash" and "spam" move the message; nothing deletes it for good',
-  ],
-  [
-    {
-      kind: 'post-chat',
-      conversationId: '<id from the conversations list>',
-      conversationLabel: 'Design team',
-      body: 'The poster is ready to look at.',
-      reason: 'They asked to be told',
-    },
-    'a DRAFT only; the user sends it',
   ],
 ]
 

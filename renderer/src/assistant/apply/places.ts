@@ -21,7 +21,7 @@ const TARGETS: Record<NavigateTarget, Go> = {
   rooms: () => view().goRooms(),
   desks: (id) => view().goDesks(id),
   shared: () => view().goShared(),
-  documents: () => view().goDocuments(),
+  documents: (id) => (id ? view().goDocument(id) : view().goDocuments()),
   files: () => view().goFiles(),
   mail: () => view().goMail(),
   messages: () => view().goMessages(),
@@ -110,9 +110,8 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
 
   async 'compose-mail'({ to = [], subject, body }) {
     const { composeMail, hasMailbox } = assistantHands()
-    if (!composeMail || hasMailbox?.() === false) return refused('Connect a mailbox in Mail first — then I can pre-fill drafts.')
-    view().goMail()
-    await composeMail({ to, subject, body })
+    if (!composeMail || (await hasMailbox?.()) === false) return refused('Connect a mailbox in Mail first — then I can pre-fill drafts.')
+    if (!(await composeMail({ to, subject, body }))) return refused('You are writing another mail. Send or discard it first.')
     return done('Opened a pre-filled draft — review and send it yourself')
   },
 
@@ -124,7 +123,7 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
   },
 
   async 'mail-action'({ op, uid, subject, mailbox = '' }) {
-    if (assistantHands().hasMailbox?.() === false) return refused('Connect a mailbox in Mail first.')
+    if ((await assistantHands().hasMailbox?.()) === false) return refused('Connect a mailbox in Mail first.')
     const action = Object.hasOwn(MAIL, op) ? MAIL[op] : undefined
     if (!action) return refused('Unknown mail operation.')
     if (op === 'move' && !mailbox) return refused('No destination mailbox was given.')

@@ -151,6 +151,7 @@ export const widgetHandlers: Handlers<
   async 'ask-widget-ai'({ widgetId, label, intent }) {
     const found = await resolveWidgetRef(widgetId)
     if (!found) return noWidget(widgetId)
+    await reveal(found, false)
     const { askWidgetAi } = assistantHands()
     if (!askWidgetAi?.(found.widget.id, intent)) return refused(`No AI expert registered for a ${found.widget.kind} work widget yet.`)
     return done(`Asked the ${label} to ${intent}`)

@@ -2,9 +2,11 @@
 
 export interface AssistantHands {
   /** False: no mailbox is connected. */
-  hasMailbox(): boolean
-  /** Opens a draft that the user sends. */
-  composeMail(draft: { to: string[]; subject: string; body: string }): unknown
+  hasMailbox(): Promise<boolean>
+  /** Opens a draft that the user sends; false while another mail is being written. */
+  composeMail(draft: { to: string[]; subject: string; body: string }): Promise<boolean>
+  /** The number of the message that is open in Mail. */
+  openMail(): Promise<number | null>
   /** Puts the text into the composer of a conversation that the user has; false when they have none of that id. */
   draftMessage(conversationId: string, text: string): boolean
   /** Begins a browsing run in the web panel; false when it could not begin. */

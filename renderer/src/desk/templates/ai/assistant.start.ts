@@ -1,0 +1,15 @@
+import { provideAssistantHands } from '../../../lib/services/assistantHands.ts'
+import { widgetById } from '../../../lib/stores/widgets.ts'
+import { aiOfWidget, useWidgetAiSetupStore } from './widgetAi.ts'
+
+/** The assistant hands wishes about what a widget shows to the widget's own AI. */
+export function offerWidgetAiToAssistant(): void {
+  provideAssistantHands({
+    askWidgetAi(widgetId, intent) {
+      const widget = widgetById(widgetId)
+      if (!widget || !aiOfWidget(widget)) return false
+      useWidgetAiSetupStore.getState().start(widgetId, intent)
+      return true
+    },
+  })
+}
