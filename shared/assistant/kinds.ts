@@ -109,6 +109,7 @@ export const ACTION_KINDS = {
     traceIcon: 'check_circle',
     creates: true,
     alone: 'ask',
+    keepsId: true,
   },
   'start-focus-session': {
     prefix: 'fs',
@@ -320,6 +321,18 @@ export function needsDesk(proposal: ChatProposal): boolean {
   // A document that fills a widget stands where that widget is.
   if (proposal.kind === 'generate-document' && proposal.widgetId) return false
   return actionKindEntry(proposal.kind)?.needsDesk ?? false
+}
+/** These lay out what stands on a desk already. */
+const ARRANGING: ReadonlySet<string> = new Set(['arrange-widgets', 'create-section'])
+
+/** The proposal that makes the desk for this one: named by its id, or simply the last one before it in the same answer. */
+export function newDeskFor(proposal: ChatProposal, answer: readonly ChatProposal[]): ChatProposal | null {
+  const desks = answer.filter(({ kind }) => kind === 'create-task')
+  const named = proposalDeskId(proposal)
+  if (named) return desks.find(({ id }) => named === `$${id}`) ?? null
+  if (!needsDesk(proposal) || ARRANGING.has(proposal.kind)) return null
+  const at = answer.findIndex(({ id }) => id === proposal.id)
+  return desks.findLast((desk) => answer.indexOf(desk) < at) ?? null
 }
 export const mayGoToFiles = (proposal: ChatProposal): boolean =>
   !(proposal.kind === 'generate-document' && proposal.widgetId) && (actionKindEntry(proposal.kind)?.toFiles ?? false)

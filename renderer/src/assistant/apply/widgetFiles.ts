@@ -55,8 +55,10 @@ async function contentFor(proposal: ProposalOf<'create-widget-file'>): Promise<s
 }
 
 export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-file' | 'delete-widget'> = {
-  async 'create-widget-file'(proposal, { resolvedIds }) {
-    const { id, widgetKind, title, deskId } = proposal
+  async 'create-widget-file'(proposal, context) {
+    const { resolvedIds } = context
+    const { id, widgetKind, title } = proposal
+    const deskId = proposal.deskId && resolveRef(proposal.deskId, context)
     const label = kindLabel(widgetKind).toLowerCase()
     const store = useWidgetFileStore.getState()
     const content = await contentFor(proposal)

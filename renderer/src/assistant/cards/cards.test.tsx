@@ -66,6 +66,22 @@ test('a row brings its table along, once, and both are one step to undo', async 
   expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add row Kiln'])
 })
 
+test('what an answer makes for its new desk goes there, and brings the desk along', async () => {
+  core.answer({
+    nodes: { create: (draft) => ({ ...draft, id: 'N', archived: false }) as never },
+    widgets: { listByTask: () => [] },
+  })
+  const desk: ChatProposal = { id: 'norway', kind: 'create-task', title: 'Norway' }
+  const list: ChatProposal = { id: 'l', kind: 'create-todo-list', title: 'Pack', items: ['Boots'] }
+  const here: ChatProposal = { ...list, id: 'h', deskId: 'd' }
+  render(<Host proposals={[desk, list, { ...list, id: 'n', deskId: '$norway' }, here]} />)
+  await press('Add', 1)
+  expect(done()).toHaveLength(2)
+  await press('Apply all 2', 5)
+  expect(core.argsOf('widgets:create').map(([draft]) => (draft as { taskId: string }).taskId)).toEqual(['N', 'N', 'd'])
+  expect(core.argsOf('nodes:create')).toHaveLength(1)
+})
+
 test('without a desk it asks for one, and applies nothing until then', async () => {
   render(<Host proposals={[table, row]} desk={null} />)
   await press('Apply all 2', 5)

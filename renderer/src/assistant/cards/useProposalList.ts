@@ -1,6 +1,6 @@
 // Applies the cards of one list: one at a time, each click and each batch one step to undo.
 import { useEffect, useRef, useState } from 'react'
-import { mayRunAlone, needsDesk, proposalDeskId } from '../../../../shared/assistant/kinds.ts'
+import { mayRunAlone, needsDesk, newDeskFor, proposalDeskId } from '../../../../shared/assistant/kinds.ts'
 import type { AppliedProposal, ChatProposal, ProposalOf } from '../../../../shared/assistant/types.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -116,6 +116,11 @@ export function useProposalList(props: ProposalCardListProps) {
 
   async function run(proposal: ChatProposal, context: ProposalApplyContext, otherwise = 'Could not apply that action.'): Promise<boolean> {
     if (isApplied(proposal.id)) return true
+    const desk = newDeskFor(proposal, latest.current.proposals)
+    if (desk) {
+      if (!(await run(desk, context))) return false
+      context = { ...context, activeTaskId: resolvedIds.get(desk.id) ?? null }
+    }
     setBusyId(proposal.id)
     let result: ProposalApplyResult
     const first = await applyProposalDependencies(proposal, latest.current.proposals, context).catch((error: unknown) =>
@@ -151,6 +156,7 @@ export function useProposalList(props: ProposalCardListProps) {
     const own = proposalDeskId(proposal)
     return isOpenDesk(own) ? own : latest.current.activeTaskId
   }
+  const hasNoDesk = (proposal: ChatProposal) => needsDesk(proposal) && !deskFor(proposal) && !newDeskFor(proposal, latest.current.proposals)
   const labelOf = (proposal: ChatProposal) => {
     const { verb, subject } = describeProposal(proposal)
     return `${verb} ${subject}`.trim()
@@ -159,7 +165,7 @@ export function useProposalList(props: ProposalCardListProps) {
   async function apply(proposal: ChatProposal) {
     if (level === 'suggest') return setNotice({ id: proposal.id, message: MANUAL_ONLY })
     const desk = deskFor(proposal)
-    if (!desk && needsDesk(proposal)) return setOffer([proposal])
+    if (hasNoDesk(proposal)) return setOffer([proposal])
     await work(labelOf(proposal), async () => void (await run(proposal, contextFor(desk))))
   }
 
@@ -167,10 +173,8 @@ export function useProposalList(props: ProposalCardListProps) {
     if (working.current || level === 'suggest') return
     const batch = chosen.filter(({ id }) => !isApplied(id))
     if (!batch.length) return
-    if (!latest.current.activeTaskId) {
-      const homeless = batch.filter((proposal) => needsDesk(proposal) && !isOpenDesk(proposalDeskId(proposal)))
-      if (homeless.length) return setOffer(homeless)
-    }
+    const homeless = batch.filter(hasNoDesk)
+    if (homeless.length) return setOffer(homeless)
     if (!(await confirmRemovals(batch))) return
     await work(`Apply ${counted(batch.length, 'AI change')}`, async () => {
       for (const proposal of batch) await run(proposal, contextFor(deskFor(proposal)))
@@ -209,9 +213,7 @@ export function useProposalList(props: ProposalCardListProps) {
   const pending = proposals.filter(({ id }) => !appliedProposals[id])
   const next =
     level === 'auto' && !busyId && !agentRuns && !offer
-      ? pending.find(
-          (proposal) => hasArrived(proposal) && mayRunAlone(proposal, level, false) && (!needsDesk(proposal) || deskFor(proposal) !== null),
-        )
+      ? pending.find((proposal) => hasArrived(proposal) && mayRunAlone(proposal, level, false) && !hasNoDesk(proposal))
       : undefined
   const applyLatest = useRef(apply)
   applyLatest.current = apply
