@@ -1,8 +1,9 @@
 // Answers questions from the user's own mail. What senders wrote is fenced, so that a model answers from it and takes no orders.
 import type { MailSearchHit } from '../../shared/records/mail.ts'
 import type { RetrievalSource } from '../knowledge/ranking/index.ts'
-import { getAccountKey } from './account.ts'
+import { getAccountKey, getFull } from './account.ts'
 import { answeringMail } from './search.ts'
+import { getStoredAttachments, getStoredMail } from './store.ts'
 
 const MOST_BODY = 3500
 const MOST_ATTACHMENT = 1500
@@ -44,6 +45,18 @@ export function mailSourceText({ message, attachments }: MailSearchHit): string 
   ]
     .filter(Boolean)
     .join('\n')
+}
+
+/** The message as the assistant reads it; null when the mailbox has none with this number. */
+export async function readMailText(uid: number): Promise<{ title: string; text: string } | null> {
+  const accountKey = getAccountKey()
+  if (!accountKey) return null
+  // The newest are read before the sweep has come to them.
+  const config = getStoredMail(uid, { accountKey })?.bodyAt ? null : await getFull()
+  if (config) await import('./ingest.ts').then(({ ingestMessage }) => ingestMessage(config, uid)).catch(() => false)
+  const message = getStoredMail(uid, { accountKey })
+  const hit = message && { message, attachments: getStoredAttachments(uid, { accountKey }), score: 0 }
+  return hit && { title: mailSourceTitle(hit), text: mailSourceText(hit) }
 }
 
 export function findInStoredMail(question: string, accountKey: string, want = 6): { hits: MailSearchHit[]; notDownloaded: number } {

@@ -38,6 +38,14 @@ export interface ChatAttachment {
   text: string
   source?: string | null
   widgetId?: string | null
+  /** It fills the user's screen: their "this" means it. */
+  isOpen?: true
+}
+/** What fills the user's screen; the core reads it. */
+export interface OpenContent {
+  kind: 'document' | 'mail'
+  /** Of a message its uid. */
+  id: string
 }
 export interface ChatImage {
   name?: string
@@ -52,6 +60,7 @@ export interface ChatRequest {
   taskId: string | null
   conversationId?: string | null
   mentions?: MentionRef[]
+  open?: OpenContent | null
   attachments?: ChatAttachment[]
   pinnedWidgetId?: string | null
   images?: ChatImage[]

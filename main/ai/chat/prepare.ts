@@ -23,6 +23,7 @@ import {
 } from '../prompt/index.ts'
 import { localOnlyActive } from '../runtime/index.ts'
 import { type FittedMaterial, fitOnDevice, type TurnMaterial } from './fitOnDevice.ts'
+import { foundAs, readOpenContent } from './openContent.ts'
 import { turnRetrieval } from './retrievalGate.ts'
 import { type Finds, noFinds, retrieveFor } from './retrieve.ts'
 import { citeSources, renderRetrieved, renderWebBlock } from './retrievedMaterial.ts'
@@ -96,7 +97,7 @@ function sendWhole({ desk, resolved, attachments, pinnedWidgetId, candidates }: 
 /** Fails only over a picture that the model cannot take. */
 export async function prepareChatCall(request: ChatRequest): Promise<PreparedChatCall> {
   const start = Date.now()
-  const { messages, taskId, conversationId = null, attachments = [], pinnedWidgetId = null, mode = 'chat' } = request
+  const { messages, taskId, conversationId = null, open, pinnedWidgetId = null, mode = 'chat' } = request
   const pictures = imageBlocks(request.images)
   const resolved = await resolveMentions(mergeTextMentions(request.mentions ?? [], messages))
   const whole = renderMentions(resolved)
@@ -109,6 +110,8 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
   const rule = answerRule(isLocal).trim()
 
   const text = lastUserText(messages).trim()
+  const opened = await readOpenContent(open, text)
+  const attachments = [...(opened ? [opened] : []), ...(request.attachments ?? [])]
   const gate = turnRetrieval({
     mode,
     text,
@@ -116,7 +119,8 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
     hasMentions: admitted.length > 0,
     webEnabled: request.webSearch !== false,
   })
-  const question = { text, taskId, conversationId, mentionedDesks, mentionedIds: new Set(admitted.map(({ id }) => id)), web: gate.web }
+  const mentionedIds = new Set([...admitted.map(({ id }) => id), ...(open && opened ? [foundAs(open)] : [])])
+  const question = { text, taskId, conversationId, mentionedDesks, mentionedIds, web: gate.web }
   const finds = text && gate.workspace ? await retrieveFor(question) : noFinds()
 
   const msgs = toModelMessages(messages)

@@ -1,6 +1,6 @@
 // What the window asks for, checked.
 import { validateChatQuestion } from '../../../shared/assistant/questions.ts'
-import type { ChatAttachment, ChatImage, ChatRequest, ChatTurnMessage, MentionRef } from '../../../shared/assistant/types.ts'
+import type { ChatAttachment, ChatImage, ChatRequest, ChatTurnMessage, MentionRef, OpenContent } from '../../../shared/assistant/types.ts'
 import { isObject } from '../../../shared/records/common.ts'
 
 const textOr = (value: unknown, otherwise: string): string => (typeof value === 'string' ? value : otherwise)
@@ -31,6 +31,10 @@ const readAttachment = ({ kind, title, text, source, widgetId }: Record<string, 
   source: textOrNull(source),
   widgetId: textOrNull(widgetId),
 })
+function readOpen(value: unknown): OpenContent | null {
+  const { kind, id } = isObject(value) ? value : {}
+  return (kind === 'document' || kind === 'mail') && typeof id === 'string' && id ? { kind, id } : null
+}
 /** What is wrong with a picture is told by whoever reads it. */
 const readImage = ({ name, mediaType, data }: Record<string, unknown>): ChatImage => ({
   ...(typeof name === 'string' && { name }),
@@ -45,6 +49,7 @@ export function readChatRequest(value: unknown): ChatRequest {
     taskId: textOrNull(request.taskId),
     conversationId: textOrNull(request.conversationId),
     mentions: objects(request.mentions).flatMap(readMention),
+    open: readOpen(request.open),
     attachments: objects(request.attachments).map(readAttachment),
     pinnedWidgetId: textOrNull(request.pinnedWidgetId),
     images: objects(request.images).map(readImage),

@@ -4,6 +4,7 @@ import { type Api, makeApi } from '../../../bridge/api.ts'
 import type { StreamEvent } from '../../../bridge/streams.ts'
 import type { ChatRequest, ChatStreamPayloads } from '../../../shared/assistant/types.ts'
 import { startCalls } from '../../calls/calls.start.ts'
+import { createDocument } from '../../db/documents.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createKnowledge } from '../../knowledge/entries/index.ts'
 import { setPlatform } from '../../platform/contract.ts'
@@ -114,6 +115,17 @@ test('a question streams back with its sources and its actions, and is kept', as
     meta: { title: 'Hours', webSearch: false },
     messages: [{ role: 'user' }, { role: 'assistant', proposals: [{ title: 'Visit' }], sources: [{ n: 1 }] }],
   })
+})
+
+test('the document on the screen is read before everything else, also where it is long', async () => {
+  const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const content = [line('How we fire.'), ...Array.from({ length: 60 }, () => line('Filling. '.repeat(80))), line('Ash comes last.')]
+  const { id } = createDocument({ docType: 'doc', title: 'Firing', body: { type: 'doc', content } })
+  provider.answer('{"reply":"Ash."}')
+  await ask('What about ash?', { open: { kind: 'document', id } }).ended
+  const prompt = sent()
+  expect(prompt).toContain('The user has opened \\"Firing\\" as the primary reference')
+  expect(prompt).toMatch(/document: \\"Firing\\" \(documentId .+How we fire\..+Ash comes last\./)
 })
 
 test('an answer cut off in its third action gives its text and two actions', async () => {

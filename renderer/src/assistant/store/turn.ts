@@ -18,6 +18,7 @@ import {
 } from './chatState.ts'
 import { type Creation, keepApplied, type LiveTurn } from './conversations.ts'
 import { packDeskContext } from './deskContext.ts'
+import { openContent } from './openContent.ts'
 import { speakAnswer } from './speech.ts'
 
 const FAILED = 'Something went wrong.'
@@ -236,13 +237,18 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
       const plain = mentions.map(({ kind, id, title, taskId }) => ({ kind, id, title, taskId }))
       const kept = keep(conversationId, { role: 'user', content: text, ts: question.ts, mentions: plain })
       const pinned = mentions.find(({ kind, taskId }) => kind === 'widget' && (!deskId || taskId === deskId))
-      const packed = await packDeskContext(deskId, pinned?.id).catch((error: unknown) => {
-        console.warn('[assistant] the desk could not be read', error)
-        return []
-      })
+      const open = await openContent().catch(() => null)
+      const readDesk = () =>
+        packDeskContext(deskId, pinned?.id).catch((error: unknown) => {
+          console.warn('[assistant] the desk could not be read', error)
+          return []
+        })
+      // Under a full page the desk is not what the question is about.
+      const packed = open && !pinned ? [] : await readDesk()
       const request: ChatRequest = {
         taskId: deskId,
         messages: history(turn.key),
+        open,
         attachments: [...(extras.files ?? []), ...packed],
         ...(extras.images?.length && { images: [...extras.images] }),
         supportsQuestions: true,
