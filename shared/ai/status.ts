@@ -13,6 +13,8 @@ import type { AiFeature } from './features.ts'
 
 export interface AiStatus {
   mode: AiMode
+  /** Who answers, also while no source is chosen. */
+  provider?: LocalAiStatus['provider']
 }
 
 export interface ModelDownloadProgress {

@@ -45,6 +45,8 @@ test.each<[Choices, Parameters<typeof resolveModel>[0], string]>([
   [{ mode: 'local', keys: ['anthropic'], writing: 'ask' }, 'document', 'local:document'],
   [{ mode: 'local', keys: ['anthropic'], routes: { office: 'local' } }, 'document', 'local:document'],
   [{ mode: 'auto', routes: { summaries: 'openai' } }, 'trail_summary', 'route:openai:trail_summary:claude-haiku-5-5'],
+  [{ mode: 'auto', keys: ['openai'] }, 'chat', 'route:openai:chat:claude-sonnet-5-5'],
+  [{ mode: 'auto', keys: ['openai', 'anthropic'] }, 'chat', 'route:cloud:chat:claude-sonnet-5-5'],
   [{ mode: 'byok' }, 'custom_widget', 'route:cloud:custom_widget:claude-opus-5-5'],
   [{ mode: 'auto' }, 'generic', 'route:cloud:generic:claude-haiku-5-5'],
 ])('with %j, %s runs as %s', (choices, purpose, model) => {

@@ -67,9 +67,11 @@ export const routeModel = (purpose: AiPurpose, cloudModel: string): string => ta
 const CONTENT_WRITING_FEATURES: readonly AiFeature[] = ['office', 'writing', 'build']
 const KEY_FIRST_FEATURES: readonly AiFeature[] = [...CONTENT_WRITING_FEATURES, 'assistant']
 
+/** Until the user has chosen, the key that is there answers. */
 export function providerChoice(): 'local' | 'byok' | 'openai' | 'cloud' {
   const mode = settings.aiMode()
-  return mode === 'auto' ? 'cloud' : mode
+  if (mode !== 'auto') return mode
+  return !providers.anthropic() && providers.openai() ? 'openai' : 'cloud'
 }
 const featureRoute = (feature: AiFeature): AiRoute | undefined => settings.featureRoutes()[feature]
 

@@ -16,7 +16,7 @@ import {
   providerChoice,
 } from '../runtime/routing.ts'
 
-export const aiStatus = (): AiStatus => ({ mode: getAiMode() })
+export const aiStatus = (): AiStatus => ({ mode: getAiMode(), provider: providerChoice() })
 export const openAIModels = () => ({ ...DEFAULT_OPENAI_MODELS, ...getOpenAIModels() })
 
 const byFeature = <T>(tell: (feature: AiFeature) => T) =>

@@ -17,7 +17,7 @@ export function AiRouteChooser() {
   const [open, setOpen] = useState(false)
   const [changing, setChanging] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
-  const mode = useAiStatusStore(({ status }) => status?.mode)
+  const mode = useAiStatusStore(({ status }) => status?.provider ?? status?.mode)
   const { choice, load, choose } = useModelChoice()
   useEffect(() => {
     void useAiStatusStore.getState().refresh()
