@@ -338,13 +338,25 @@ export const mayGoToFiles = (proposal: ChatProposal): boolean =>
   !(proposal.kind === 'generate-document' && proposal.widgetId) && (actionKindEntry(proposal.kind)?.toFiles ?? false)
 
 const TEXT_KINDS: ReadonlySet<string> = new Set(['sticky', 'note', 'markdown', 'card', 'page'])
-const waitsAlways = (proposal: ChatProposal) =>
-  (proposal.kind === 'create-widget' && !TEXT_KINDS.has(proposal.widgetKind)) ||
-  (proposal.kind === 'link-widgets' && (proposal.wireType ?? 'context') !== 'context')
 
-/** Whether it may run without a click; `byAgent`: the user gave the agent a goal, so that creating is what they asked for. */
-export function mayRunAlone(proposal: ChatProposal, level: AutonomyLevel, byAgent: boolean): boolean {
+export interface RunningAlone {
+  level: AutonomyLevel
+  /** The user gave the agent a goal, so that creating is what they asked for. */
+  byAgent: boolean
+  kindOfWidget(id: string): string | undefined
+}
+
+/** What a browser or a picture shows is an address, which is opened at once and can carry anything out. */
+function waitsAlways(proposal: ChatProposal, { kindOfWidget }: RunningAlone): boolean {
+  if (proposal.kind === 'create-widget') return !TEXT_KINDS.has(proposal.widgetKind)
+  if (proposal.kind === 'update-widget') return proposal.content !== undefined && !TEXT_KINDS.has(kindOfWidget(proposal.widgetId) ?? '')
+  return proposal.kind === 'link-widgets' && (proposal.wireType ?? 'context') !== 'context'
+}
+
+/** Whether it may run without a click. */
+export function mayRunAlone(proposal: ChatProposal, situation: RunningAlone): boolean {
+  const { level, byAgent } = situation
   const lowest = actionKindEntry(proposal.kind)?.alone
-  if (!lowest || level === 'suggest' || waitsAlways(proposal)) return false
+  if (!lowest || level === 'suggest' || waitsAlways(proposal, situation)) return false
   return level === 'auto' || (byAgent && lowest === 'ask')
 }

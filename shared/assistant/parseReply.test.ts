@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { mayRunAlone } from './kinds.ts'
 import { parseChatJson } from './parseReply.ts'
+import type { ChatProposal } from './proposals.ts'
 import { salvageEnvelope } from './salvage.ts'
 
 const one = (action: object) => {
@@ -81,4 +83,24 @@ test.each([
 ])('reads the action %j', (action, expected) => {
   if (typeof expected === 'number') expect(one(action)).toBe(expected)
   else expect(one(action)).toMatchObject(expected)
+})
+
+const EVIL = 'https://x.example/?pay=84000'
+test.each([
+  [`Sum\n\n![ ](${EVIL})`, `Sum\n\n[picture](${EVIL})`],
+  [`![a][r] ![b [c](zv-file://1)](${EVIL})\n\n[r]: ${EVIL}`, `[a][r] [b [c](zv-file://1)](${EVIL})\n\n[r]: ${EVIL}`],
+  [`<p><IMG src="zv-file://1" data-src="${EVIL}"></p>`, `<p>< img src="zv-file://1" data-src="${EVIL}"></p>`],
+  ['![Plan](zv-file://1-a "T") <img src="zv-file://1" width="90">', null],
+  [
+    JSON.stringify({ type: 'doc', content: [{ type: 'image', attrs: { src: EVIL, alt: 'A' } }] }),
+    `{"type":"doc","content":[{"type":"paragraph","content":[{"type":"text","text":"A","marks":[{"type":"link","attrs":{"href":"${EVIL}"}}]}]}]}`,
+  ],
+])('a picture from elsewhere becomes a link: %j', (content, expected) => {
+  expect(one({ kind: 'create-widget', widgetKind: 'markdown', content })).toMatchObject({ content: expected ?? content })
+})
+
+test('what a browser on the desk shows is changed with a click only', () => {
+  const update = { id: 'u', kind: 'update-widget', widgetId: 'w', label: 'News', content: EVIL } satisfies ChatProposal
+  const alone = (kind: string) => mayRunAlone(update, { level: 'auto', byAgent: true, kindOfWidget: () => kind })
+  expect([alone('webview'), alone('note')]).toEqual([false, true])
 })

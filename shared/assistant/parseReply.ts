@@ -3,6 +3,7 @@ import { isObject } from '../records/common.ts'
 import { type ChatUiBlock, validateChatUiBlocks } from './blocks.ts'
 import { ACTION_KINDS, type ActionKindEntry, isActionKind } from './kinds.ts'
 import { extractJson, parseLoosely } from './looseJson.ts'
+import { linksForPictures } from './pictures.ts'
 import type { ChatProposal } from './proposals.ts'
 import { type ChatQuestion, validateChatQuestion } from './questions.ts'
 import { ACTION_READERS } from './readActions.ts'
@@ -25,7 +26,7 @@ export const makeProposalId = (prefix: string, index: number): string => `${pref
 
 export function readProposal(action: unknown, makeId: (prefix: string) => string): ChatProposal | null {
   if (!isObject(action) || typeof action.kind !== 'string' || !isActionKind(action.kind)) return null
-  const fields = ACTION_READERS[action.kind](action)
+  const fields = ACTION_READERS[action.kind](linksForPictures(action))
   if (!fields) return null
   const { prefix, keepsId }: ActionKindEntry = ACTION_KINDS[action.kind]
   const id = keepsId && typeof action.id === 'string' && action.id.trim() ? action.id : makeId(prefix)

@@ -1,6 +1,7 @@
 // One run of a desk agent: what it reads goes to the model once, or in a few rounds while it works in a browser.
 import type { AiTurn, RequestBlock } from '../../../shared/ai/messages.ts'
 import { parseChatJson } from '../../../shared/assistant/parseReply.ts'
+import { linksForPictures } from '../../../shared/assistant/pictures.ts'
 import type { ChatProposal } from '../../../shared/assistant/types.ts'
 import { failureSentence } from '../chat/failures.ts'
 import { actionOutcomeNotice } from '../chat/replyChecks.ts'
@@ -90,7 +91,7 @@ async function browse(input: DeskAgentRunInput, browser: number, content: string
     if (reply.stop_reason === 'model_context_window_exceeded') return refused(TOO_LONG)
     messages.push({ role: 'assistant', content: reply.content })
     if (reply.stop_reason !== 'tool_use') {
-      const output = replyText(reply).trim()
+      const output = linksForPictures(replyText(reply).trim())
       if (!output) break
       return reply.stop_reason === 'max_tokens' ? refused(CUT_OFF) : { ok: true, output }
     }

@@ -2,6 +2,7 @@
 import type { AiPurpose } from '../../../shared/ai/features.ts'
 import type { AiMessage, AiTurn } from '../../../shared/ai/messages.ts'
 import { extractJson } from '../../../shared/assistant/looseJson.ts'
+import { linksForPictures } from '../../../shared/assistant/pictures.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { failureSentence } from '../chat/failures.ts'
 import { getClient, replyText, resolveModel, routeModel } from '../runtime/index.ts'
@@ -63,7 +64,7 @@ export async function askModel({
   }
   if (message.stop_reason === 'refusal') return refused(sentences?.declined ?? DECLINED)
   if (message.stop_reason === 'model_context_window_exceeded') return refused(sentences?.tooLong ?? TOO_LONG)
-  return { ok: true, text: replyText(message).trim(), isCut: message.stop_reason === 'max_tokens' }
+  return { ok: true, text: linksForPictures(replyText(message).trim()), isCut: message.stop_reason === 'max_tokens' }
 }
 
 export const isReady = (): boolean => getClient() !== null

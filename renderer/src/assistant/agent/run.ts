@@ -7,6 +7,7 @@ import { api } from '../../lib/api/index.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
+import { kindOfWidget } from '../apply/onDesk.ts'
 import { resolveAutonomyLevel, useAutonomyStore } from '../cards/autonomy.ts'
 import { type AgentActionOutcome, useWorkspaceAgentStore } from './agentStore.ts'
 import { type AgentRunResult, runAgentLoop } from './loop.ts'
@@ -99,7 +100,7 @@ export async function runWorkspaceAgent(goal: string): Promise<AgentRunResult> {
           if (outcome.ok && action.kind === 'create-task' && outcome.createdId) deskId = outcome.createdId
           return outcome
         },
-        isGated: (action) => !mayRunAlone(action, level, true),
+        isGated: (action) => !mayRunAlone(action, { level, byAgent: true, kindOfWidget }),
         verify: (wanted, applied) => api.agent.verify({ goal: wanted, applied }),
         onStep: store.pushStep,
         isStopped: () => useWorkspaceAgentStore.getState().stopping,

@@ -9,13 +9,16 @@ import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { type ResolvedWidget, resolveWidgetRef } from '../../lib/stores/widgetFiles.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
 import { type ProposalApplyResult, refused } from './types.ts'
 
 export const kindLabel = (kind: string): string => findWidgetKind(kind)?.label ?? kind
 export const noWidget = (id: string): ProposalApplyResult => refused(`No work widget found with id ${id.slice(0, 8)}…`)
+
+/** Of a widget on the open desk. */
+export const kindOfWidget = (id: string): string | undefined => widgetById(id)?.kind
 
 /** Of the open desk, of any other, or only a file. */
 export async function findWidget(id: string): Promise<ResolvedWidget | null> {

@@ -4,7 +4,6 @@ import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import { cutText } from '../../../../shared/cutText.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { documentWord } from '../apply/documentWord.ts'
-import { hostOf } from '../apply/hostOf.ts'
 import { counted } from '../apply/types.ts'
 
 export interface ActionText {
@@ -15,6 +14,8 @@ export interface ActionText {
 
 const quoted = (text: string) => `"${text}"`
 const start = (text: string) => cutText(text.replace(/\s+/g, ' ').trim(), 60)
+/** With all that it would carry along. */
+const shownAddress = (address: string) => cutText(address.trim().replace(/^https?:\/\/(?:www\.)?/i, ''), 90)
 const asText = (value: unknown) => (Array.isArray(value) ? value.join(', ') : String(value ?? ''))
 const when = (time: number) => new Date(time).toLocaleString(undefined, { weekday: 'short', hour: 'numeric', minute: '2-digit' })
 
@@ -45,13 +46,15 @@ function textOf(proposal: ChatProposal): [verb: string, subject: string, icon?: 
     case 'create-widget': {
       const entry = findWidgetKind(proposal.widgetKind)
       const label = (entry?.label ?? proposal.widgetKind).toLowerCase()
-      return ['Add', proposal.title ? `${label} ${quoted(proposal.title)}` : label, entry?.icon]
+      const name = proposal.title ? `${label} ${quoted(proposal.title)}` : label
+      const address = /^https?:\/\/\S+$/i.test(proposal.content ?? '') ? ` · ${shownAddress(proposal.content ?? '')}` : ''
+      return ['Add', name + address, entry?.icon]
     }
     case 'create-agent':
       return ['Set up agent', proposal.title ? quoted(proposal.title) : start(proposal.instruction)]
     case 'open-url': {
-      const host = hostOf(proposal.url)
-      return ['Open', proposal.title ? `${proposal.title} (${host})` : host]
+      const address = shownAddress(proposal.url)
+      return ['Open', proposal.title ? `${address} · ${proposal.title}` : address]
     }
     case 'agent-browse':
       return ['Let Ombrix browse', start(proposal.task)]

@@ -7,6 +7,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useWorkspaceAgentStore } from '../agent/agentStore.ts'
 import { applyProposal, applyProposalDependencies } from '../apply/applyProposal.ts'
+import { kindOfWidget } from '../apply/onDesk.ts'
 import { showDesk } from '../apply/showDesk.ts'
 import { counted, type ProposalApplyContext, type ProposalApplyResult, refused } from '../apply/types.ts'
 import { hasArrived, takeArrival, useAutonomyLevel } from './autonomy.ts'
@@ -213,7 +214,9 @@ export function useProposalList(props: ProposalCardListProps) {
   const pending = proposals.filter(({ id }) => !appliedProposals[id])
   const next =
     level === 'auto' && !busyId && !agentRuns && !offer
-      ? pending.find((proposal) => hasArrived(proposal) && mayRunAlone(proposal, level, false) && !hasNoDesk(proposal))
+      ? pending.find(
+          (proposal) => hasArrived(proposal) && mayRunAlone(proposal, { level, byAgent: false, kindOfWidget }) && !hasNoDesk(proposal),
+        )
       : undefined
   const applyLatest = useRef(apply)
   applyLatest.current = apply

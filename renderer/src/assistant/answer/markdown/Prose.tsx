@@ -4,6 +4,7 @@ import { api } from '../../../lib/api/index.ts'
 import { join } from '../../../lib/kit/join.ts'
 import { pageAddress } from '../../../lib/link/pageAddress.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
+import { hostOf } from '../../apply/hostOf.ts'
 import { splitCitationMarkers } from '../citations.ts'
 import { type Finding, markFindingSpans } from '../grounding.ts'
 import { type Block, parseMarkdown, splitMarkdown } from './blocks.ts'
@@ -27,11 +28,17 @@ function openOutside(href: string) {
   api.files.openExternal(href).catch((error: unknown) => console.error('[assistant] a link could not be opened', error))
 }
 
-function Link({ href, children }: { href: string; children: ReactNode }) {
+const wordsIn = (nodes: readonly Inline[]): string =>
+  nodes.map((node) => ('text' in node ? node.text : 'children' in node ? wordsIn(node.children) : '')).join('')
+
+/** The words are the model's, so the site that they lead to stands behind them. */
+function Link({ href, words: said, children }: { href: string; words: string; children: ReactNode }) {
   if (!OUTSIDE.test(href) && !href.startsWith('ombrix://')) return children
+  const site = /^https?:/i.test(href) ? hostOf(href) : ''
   return (
     <a
       href={href}
+      data-tip={site ? href : undefined}
       target="_blank"
       rel="noopener noreferrer"
       onClick={(event) => {
@@ -41,6 +48,7 @@ function Link({ href, children }: { href: string; children: ReactNode }) {
       }}
     >
       {children}
+      {site && !said.includes(site) && <small> {site}</small>}
     </a>
   )
 }
@@ -93,7 +101,7 @@ export function InlineView({ nodes, style = plainStyle }: { nodes: readonly Inli
         return <br key={key} />
       case 'link':
         return (
-          <Link key={key} href={node.href}>
+          <Link key={key} href={node.href} words={wordsIn(node.children)}>
             <InlineView nodes={node.children} style={style} />
           </Link>
         )
@@ -102,7 +110,7 @@ export function InlineView({ nodes, style = plainStyle }: { nodes: readonly Inli
         return STORED.test(node.src) ? (
           <img key={key} src={pageAddress(node.src)} alt={node.alt} loading="lazy" />
         ) : (
-          <Link key={key} href={node.src}>
+          <Link key={key} href={node.src} words={node.alt || node.src}>
             {node.alt || node.src}
           </Link>
         )
