@@ -1,5 +1,6 @@
 // A new document from a topic. The window stores it.
 import type { DocumentRequest, GeneratedDocument } from '../../../bridge/families/documents.ts'
+import type { AiTurn } from '../../../shared/ai/messages.ts'
 import { normalizeMapBody } from '../../../shared/diagrams/body.ts'
 import { autoLayout } from '../../../shared/diagrams/layout/autoLayout.ts'
 import { textToPage } from '../../../shared/markdown/pageText.ts'
@@ -66,9 +67,39 @@ async function askForObject(
 }
 const titleFrom = (given: unknown, topic: string) => (typeof given === 'string' && given.trim() ? given.trim() : topic.slice(0, 80))
 
+const TEXT_TOKENS = 4000
+/** A longer text comes in so many answers at most. */
+const MOST_ANSWERS = 4
+const GO_ON =
+  'Your answer reached its limit. Go on with the next paragraph or list item. Repeat nothing, add no preamble, and bring the document to its end.'
+const UNFINISHED = '*The text was too long to be written at once, so it ends here.*'
+
+/** The whole lines, which the next answer goes on after; half a sentence would stay one. */
+const wholeLines = (text: string): string => text.slice(0, text.lastIndexOf('\n') + 1).trimEnd() || text
+
+async function writeText(system: string, topic: string): Promise<{ ok: true; text: string } | Refused> {
+  let text = ''
+  for (let count = 0; count < MOST_ANSWERS; count++) {
+    const turns: AiTurn[] = text
+      ? [
+          { role: 'user', content: topic },
+          { role: 'assistant', content: text },
+          { role: 'user', content: GO_ON },
+        ]
+      : [{ role: 'user', content: topic }]
+    const answer = await askModel({ purpose: 'document', system, content: turns, maxTokens: TEXT_TOKENS, sentences: SENTENCES })
+    if (!answer.ok && !text) return answer
+    if (!answer.ok) break
+    const more = answer.isCut ? wholeLines(answer.text) : answer.text
+    text = [text, more].filter(Boolean).join('\n\n')
+    if (!answer.isCut) return text ? { ok: true, text } : refused('Empty response from model.')
+  }
+  return { ok: true, text: `${text}\n\n${UNFINISHED}` }
+}
+
 async function writeDocument({ topic, audience }: Draft): Promise<Outcome> {
   const system = `You draft a complete, well-structured business document in Markdown.${audience}${DOCUMENT}${PROSE}`
-  const answer = await ask(system, topic, 3000)
+  const answer = await writeText(system, topic)
   if (!answer.ok) return answer
   const [, title, body] = /^#\s+(.*)(?:\n([\s\S]*))?$/.exec(answer.text) ?? []
   const text = title === undefined ? answer.text : (body ?? '').trim()

@@ -203,6 +203,15 @@ test('a document of each kind comes from a topic, in the form that its store rea
   expect(await generateDocument({ docType: 'draw', prompt: 'x' })).toMatchObject({ ok: false })
 })
 
+test('a document that one answer cannot hold is written on, from its last whole line', async () => {
+  const cut = (text: string) => ({ content: [{ type: 'text' as const, text }], stop_reason: 'max_tokens' as const })
+  script(cut('# Fair\n\nWe open at nine.\n\nAnd then the day when they'), 'We close at five.')
+  const textOf = (answer: object) => JSON.stringify(answer).match(/(?<="text":")[^"]+/g)
+  expect(textOf(await generateDocument({ docType: 'doc', prompt: 'the fair' }))).toEqual(['We open at nine.', 'We close at five.'])
+  script(cut('# Fair\n\nOn and on.\nAnd'))
+  expect(textOf(await generateDocument({ docType: 'doc', prompt: 'the fair' }))?.at(-1)).toContain('it ends here')
+})
+
 test('a figure is bound only to a table and columns that exist', async () => {
   const { id } = createTable({
     taskId: 'desk',

@@ -23,6 +23,7 @@ const asPage = (markdown: string) => JSON.stringify(textToPage(markdown, { gaps:
 async function write(system: string, content: string): Promise<{ ok: true; text: string } | Refused> {
   const answer = await askModel({ purpose: 'living_page', system, content, maxTokens: TOKENS })
   if (!answer.ok) return answer
+  if (answer.isCut) return refused('The text stopped before its end, so nothing was changed. Ask for something shorter.')
   return answer.text ? answer : refused('Empty response from model')
 }
 
