@@ -1,5 +1,5 @@
 import type { agent } from '../../bridge/families/agent.ts'
-import { readAgentStep, runAgentStep, verifyAgentGoal } from '../ai/agent/index.ts'
+import { readAgentStep, runAgentStep, stopAgentRun, verifyAgentGoal } from '../ai/agent/index.ts'
 import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -12,4 +12,5 @@ export const handlers: Handlers<typeof agent> = {
     recordAiCall()
     return verifyAgentGoal({ goal: String(goal ?? ''), applied: String(applied ?? '') })
   },
+  stop: stopAgentRun,
 }

@@ -6,6 +6,7 @@ import { cachedSystem, cacheTokens } from '../prompt/index.ts'
 import { type AiMessage, getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { parseAgentEnvelope } from './envelope.ts'
 import { agentSystemPrompt } from './prompt.ts'
+import { askForRun } from './request.ts'
 
 const MOST_TOKENS = 4096
 
@@ -45,7 +46,7 @@ export async function runAgentStep(input: AgentStepInput): Promise<AgentStepResu
       return { ...fail('No Anthropic API key set. Open Settings → AI → API keys.', 'No AI key configured.'), needsApiKey: true }
     }
     const first: AgentMessage = { role: 'user', content: `GOAL: ${goal}${context ? `\n\n${context}` : ''}` }
-    const message = await client.messages.create({
+    const message = await askForRun(client, goal, {
       model: resolveModel('agent_step'),
       max_tokens: MOST_TOKENS,
       system: cachedSystem(systemPrompt),

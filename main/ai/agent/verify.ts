@@ -3,6 +3,7 @@ import type { AgentVerdict } from '../../../shared/assistant/agent.ts'
 import { cachedSystem } from '../prompt/index.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { parseVerifyResult } from './envelope.ts'
+import { askForRun } from './request.ts'
 import { noteUsage } from './step.ts'
 
 const REVIEWER = `You are a strict quality reviewer of an autonomous agent. Judge whether the GOAL is fully met, grounded ONLY in the list of what was actually applied. Assume nothing that is not on the list. Be conservative: any part of the goal that the list cannot confirm is a gap.
@@ -15,7 +16,7 @@ export async function verifyAgentGoal({ goal, applied }: { goal: string; applied
   const client = getClient()
   if (!client) return unmet('No AI key available to verify the run.')
   try {
-    const message = await client.messages.create({
+    const message = await askForRun(client, goal, {
       model: resolveModel('agent_step'),
       max_tokens: 600,
       system: cachedSystem(REVIEWER),

@@ -94,8 +94,8 @@ function AutonomousAgent() {
           </Button>
         )}
         {running ? (
-          <Button small icon="stop" disabled={stopping} data-tip="Ends it after the round under way" onClick={run.stop}>
-            {stopping ? 'Stopping…' : 'Working…'}
+          <Button small icon="stop" disabled={stopping} data-tip="What it has done stays" onClick={run.stop}>
+            {stopping ? 'Stopping…' : 'Stop'}
           </Button>
         ) : (
           <Button small tone="soft" icon="play_arrow" disabled={!goal.trim()} onClick={start}>

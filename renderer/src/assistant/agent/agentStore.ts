@@ -1,6 +1,7 @@
 // The agent's current run towards a goal: what it has done so far, and what waits for the user.
 import type { AgentStatus } from '../../../../shared/assistant/agent.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
 export interface AgentActionOutcome {
@@ -22,7 +23,7 @@ export interface AgentStepRecord {
 
 interface WorkspaceAgentState {
   running: boolean
-  /** The run ends after the round under way. */
+  /** The run ends as soon as its request and the action under way have ended. */
   stopping: boolean
   goal: string
   steps: readonly AgentStepRecord[]
@@ -38,7 +39,7 @@ interface WorkspaceAgentState {
 
 const empty = { steps: [], finalStatus: null, finalBlocker: null, pendingApprovals: [], stopping: false }
 
-export const useWorkspaceAgentStore = createWindowStore<WorkspaceAgentState>((set) => ({
+export const useWorkspaceAgentStore = createWindowStore<WorkspaceAgentState>((set, get) => ({
   ...empty,
   running: false,
   goal: '',
@@ -46,6 +47,9 @@ export const useWorkspaceAgentStore = createWindowStore<WorkspaceAgentState>((se
   pushStep: (step) => set(({ steps }) => ({ steps: [...steps, step] })),
   finish: (finalStatus, finalBlocker, pendingApprovals) =>
     set({ running: false, stopping: false, finalStatus, finalBlocker, pendingApprovals }),
-  stop: () => set({ stopping: true }),
+  stop() {
+    set({ stopping: true })
+    api.agent.stop(get().goal).catch((error: unknown) => console.warn('[agent] its request could not be ended', error))
+  },
   reset: () => set({ ...empty, running: false, goal: '' }),
 }))

@@ -64,8 +64,10 @@ test('it can be stopped, and ends by itself after its last round', async () => {
   expect((await run(works(), [], 2)).result).toMatchObject({
     status: 'blocked',
     rounds: 2,
-    blocker: 'You stopped it after round 2. What it has done stays.',
+    blocker: 'You stopped it in round 2. What it has done stays.',
   })
+  // The answer that was under way changes nothing any more.
+  expect((await run([round({ actions: [table], status: 'done' })], [], 1)).narrated).toEqual([])
   expect((await run(works(), [])).result).toMatchObject({ status: 'blocked', rounds: 4 })
   expect((await run([round({ ok: false, status: 'blocked', error: 'No key' })], [])).result).toMatchObject({ blocker: 'No key', rounds: 1 })
 })

@@ -78,6 +78,7 @@ export async function runAgentLoop(options: AgentLoopOptions, dependencies: Agen
     rounds: round + 1,
     pendingApprovals: [...held.values()].map((proposal) => withRealIds(proposal, resolvedIds)),
   })
+  const stopped = (round: number) => end('blocked', `You stopped it in round ${round + 1}. What it has done stays.`, round)
 
   for (let round = 0; round < maxRounds; round++) {
     const record = (more: Partial<AgentStepRecord>) =>
@@ -86,10 +87,12 @@ export async function runAgentLoop(options: AgentLoopOptions, dependencies: Agen
     try {
       result = await step({ goal, taskId, systemPrompt, messages: [...messages], priorFailedCount, context })
     } catch (error) {
+      if (isStopped()) return stopped(round)
       const blocker = reason(error, 'The agent step call failed.')
       record({ status: 'blocked', blocker })
       return end('blocked', blocker, round)
     }
+    if (isStopped()) return stopped(round)
     if (!result.ok) {
       const blocker = result.blocker || result.error || 'The agent step failed.'
       record({ narration: result.narration, status: 'blocked', blocker })
@@ -103,6 +106,7 @@ export async function runAgentLoop(options: AgentLoopOptions, dependencies: Agen
     beginBatch()
     try {
       for (const action of actions) {
+        if (isStopped()) break
         if (!isGated(action)) outcomes.push(await applyAction(action, actions, resolvedIds))
         else {
           deferred.push(action)
@@ -119,11 +123,12 @@ export async function runAgentLoop(options: AgentLoopOptions, dependencies: Agen
     messages.push({ role: 'assistant', content: result.rawAssistant }, { role: 'user', content: formatObservations(outcomes, deferred) })
     record({ narration, outcomes, deferred: deferred.map(({ kind }) => kind), status, blocker })
     if (status === 'blocked' || status === 'need_input') return end(status, blocker, round)
-    if (isStopped()) return end('blocked', `You stopped it after round ${round + 1}. What it has done stays.`, round)
+    if (isStopped()) return stopped(round)
     if (status !== 'done') continue
 
     const waiting = [...held.values()].map((proposal) => `awaiting approval: ${sameness(proposal)}`)
     const verdict = await verify(goal, [...applied, ...waiting].join('\n'))
+    if (isStopped()) return stopped(round)
     const percent = Math.round(verdict.score * 100)
     const gaps = verdict.gaps.join('; ')
     record(
