@@ -7,6 +7,7 @@ import { searchTyped } from '../chunks/store.ts'
 import { semanticSearchKnowledge } from '../entries/index.ts'
 import { passageSearchDocuments } from '../passages/index.ts'
 import { fold } from '../ranking/fold.ts'
+import { removedTables } from '../removedTables.ts'
 import { meanings } from '../vectors/index.ts'
 import { mayContain } from './like.ts'
 import { rowsWith } from './rows.ts'
@@ -117,10 +118,11 @@ const documents: Category = async ({ text, folded, words }) => {
 }
 
 const tableRows: Category = ({ text, folded }) => {
+  const removed = removedTables()
   const tables = rows<Found & { taskId: string }>(
     `SELECT t.id, t.title, t.task_id AS taskId FROM zv_tables t JOIN nodes n ON n.id = t.task_id
      WHERE t.trashed_at IS NULL AND ${DESK_IS_LIVE} ORDER BY t.updated_at DESC`,
-  )
+  ).filter(({ id }) => !removed.has(id))
   const left = new Map(tables.map((table) => [table.id, table]))
   const hits: SearchHit[] = []
   const add = ({ id, title, taskId }: (typeof tables)[number], text: string, score: number) => {

@@ -8,6 +8,7 @@ import { getActiveOrgId } from '../../db/session.ts'
 import { sql, sqlValue } from '../../db/statements.ts'
 import { listTables } from '../../db/tables.ts'
 import { mergeScopedPools, type RetrievalSource, rankSources, type SourceRecord } from '../ranking/index.ts'
+import { removedTables } from '../removedTables.ts'
 
 export interface CorpusEntry {
   cand: SourceRecord
@@ -145,7 +146,8 @@ function corpus(): CorpusEntry[] {
 }
 
 export function collectExtraSources(query: string, limit = 6, scopeNodeIds?: readonly string[]): RetrievalSource[] {
-  const entries = corpus()
+  const removed = removedTables()
+  const entries = corpus().filter(({ cand }) => !removed.has(cand.docId))
   const isInScope = ({ taskId }: CorpusEntry) => !scopeNodeIds || taskId === null || scopeNodeIds.includes(taskId)
   const rank = (wanted: boolean) =>
     rankSources(

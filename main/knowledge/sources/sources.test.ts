@@ -7,7 +7,7 @@ import { setActiveOrgId } from '../../db/session.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { trashNode } from '../../db/trash.ts'
-import { createWidget } from '../../db/widgets.ts'
+import { createWidget, deleteWidget, restoreWidget } from '../../db/widgets.ts'
 import { lookupAnswer, storeAnswer } from '../answers/index.ts'
 import { writeChatChunks } from '../chunks/chats.ts'
 import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
@@ -19,6 +19,7 @@ import {
   upsertKnowledgeBySource,
 } from '../entries/index.ts'
 import { documentScopeText } from '../passages/index.ts'
+import { searchAll } from '../search/index.ts'
 import { type Meanings, setMeanings } from '../vectors/index.ts'
 import { relatedDocuments, retrieveSources } from './index.ts'
 
@@ -68,6 +69,17 @@ test('a question gathers its sources from everywhere, the desk in question first
   expect((await retrieveSources('kiln firing')).some(({ docId }) => docId === away)).toBe(false)
   setActiveOrgId('elsewhere')
   expect(await retrieveSources('kiln firing')).toEqual([])
+})
+
+test('a table that was taken off its desk is no source, until it is back', async () => {
+  const { taskId, table } = await studio()
+  const widget = createWidget({ taskId, kind: 'table', content: table }).id
+  const isFound = async () => (await retrieveSources('kiln firing costs')).some(({ docId }) => docId === table)
+  expect(await isFound()).toBe(true)
+  deleteWidget(widget)
+  expect([await isFound(), (await searchAll('Kiln firing costs')).some(({ id }) => id === table)]).toEqual([false, false])
+  restoreWidget(widget)
+  expect(await isFound()).toBe(true)
 })
 
 test('a pool that cannot be read leaves the others alone', async () => {
