@@ -2,6 +2,7 @@
 import type { AgentMessage, AgentStepInput, AgentStepResult } from '../../../shared/assistant/agent.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { recordAiUsage } from '../../upkeep/usage.ts'
+import { failureSentence } from '../chat/failures.ts'
 import { cachedSystem, cacheTokens } from '../prompt/index.ts'
 import { type AiMessage, getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { parseAgentEnvelope } from './envelope.ts'
@@ -63,6 +64,6 @@ export async function runAgentStep(input: AgentStepInput): Promise<AgentStepResu
     if (!envelope) return fail('The agent step did not return usable JSON.', 'Could not read the model output this round.', raw)
     return { ok: true, ...envelope, rawAssistant: raw, systemPrompt }
   } catch (fault) {
-    return fail((fault instanceof Error && fault.message) || 'The agent step failed.')
+    return fail(failureSentence(fault))
   }
 }

@@ -1,5 +1,6 @@
 // Whether a run has reached its goal, judged by what was carried out and not by what the agent says of itself.
 import type { AgentVerdict } from '../../../shared/assistant/agent.ts'
+import { failureSentence } from '../chat/failures.ts'
 import { cachedSystem } from '../prompt/index.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { parseVerifyResult } from './envelope.ts'
@@ -31,6 +32,6 @@ export async function verifyAgentGoal({ goal, applied }: { goal: string; applied
     if (message.stop_reason === 'refusal') return unmet('Verification was declined by the model.')
     return parseVerifyResult(replyText(message).trim())
   } catch (fault) {
-    return unmet(`Verification failed: ${(fault instanceof Error && fault.message) || String(fault)}`)
+    return unmet(`Whether it is done could not be checked. ${failureSentence(fault)}`)
   }
 }

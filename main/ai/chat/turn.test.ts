@@ -164,7 +164,10 @@ test.each([
     /^The connection .* broke off/,
   ],
   ['a torn one', { text: '{"reply": "One two three four five"}', broken: { after: 3, how: 'socket' } }, /^The connection .* broke off/],
-  ['a refused key', { status: 401, error: 'invalid x-api-key' }, /^Your Anthropic key was refused\./],
+  ['a refused key', { status: 401, error: 'invalid x-api-key' }, /^Your Anthropic key was refused\. Check it/],
+  ['an empty account', { status: 400, error: 'Your credit balance is too low.' }, /^Your Anthropic key is out of credit\. Add/],
+  ['too many questions', { status: 429, error: 'rate_limit_error' }, /^Your Anthropic key has reached its limit for now\. Wait/],
+  ['an unknown model', { status: 404, error: 'model: claude-sonnet-5-5' }, /^The model "claude-sonnet-5-5" is not available/],
   ['a provider in trouble', { status: 529, error: 'Overloaded' }, /^The AI provider could not answer right now\./],
   ['a refused request', { status: 400, error: 'prompt is odd' }, /^The AI provider refused this request: prompt is odd\.$/],
 ] satisfies [string, ProviderReply, RegExp][])('%s is told in a sentence, once', async (_, reply, sentence) => {

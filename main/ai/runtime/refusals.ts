@@ -30,16 +30,23 @@ export const PROVIDER_NAME: Record<PreferredKey, string> = {
   openai: 'OpenAI with your key',
 }
 
+export type KeyTrouble = 'refused' | 'credit' | 'busy'
+
 /** What is wrong with the user's own key; null when the fault is another one. */
-export function keyRefusalNote(error: unknown, provider: PreferredKey): string | null {
+export function keyTrouble(error: unknown): KeyTrouble | null {
   const message = error instanceof Error ? error.message : String(error)
   const given = isObject(error) || error instanceof Error ? (error as { status?: unknown }).status : undefined
   const status = typeof given === 'number' ? given : Number(/\((\d{3})\)/.exec(message)?.[1])
-  const key = `Your ${provider === 'anthropic' ? 'Anthropic' : 'OpenAI'} key`
-  if (status === 401 || status === 403 || /invalid.{0,20}(?:api )?key|authentication/i.test(message)) return `${key} was refused`
-  if (status === 429 || status === 402 || /quota|credit balance|insufficient/i.test(message))
-    return `${key} is out of credit or rate-limited`
-  return null
+  if (status === 401 || status === 403 || /invalid.{0,20}(?:api )?key|authentication/i.test(message)) return 'refused'
+  if (status === 402 || /quota|credit balance|insufficient/i.test(message)) return 'credit'
+  return status === 429 ? 'busy' : null
+}
+
+const TROUBLES: Record<KeyTrouble, string> = { refused: 'was refused', credit: 'is out of credit', busy: 'has reached its limit for now' }
+
+export function keyRefusalNote(error: unknown, provider: PreferredKey): string | null {
+  const trouble = keyTrouble(error)
+  return trouble && `Your ${provider === 'anthropic' ? 'Anthropic' : 'OpenAI'} key ${TROUBLES[trouble]}`
 }
 
 /** Some services repeat the key they refuse, and what they say is shown and logged. */

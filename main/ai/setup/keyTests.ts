@@ -3,15 +3,13 @@ import { openAIAddress } from '../../../shared/ai/addresses.ts'
 import { MODEL_HAIKU } from '../../../shared/ai/models.ts'
 import { isObject, type Result } from '../../../shared/records/common.ts'
 import { resolveAnthropicKey, resolveOpenAIKey } from '../../db/settings.ts'
+import { failureSentence } from '../chat/failures.ts'
 import { getModelClient } from '../runtime/anthropic.ts'
 import { withCloudGrant } from '../runtime/grants.ts'
-import { hideKey } from '../runtime/refusals.ts'
+import { failure } from '../runtime/openai.ts'
 
 const cut = (text: string) => (text.length > 240 ? `${text.slice(0, 240)}…` : text)
-const fail = (error: unknown): { ok: false; error: string } => ({
-  ok: false,
-  error: cut(error instanceof Error ? error.message : String(error)),
-})
+const fail = (error: string): { ok: false; error: string } => ({ ok: false, error: cut(error) })
 
 export async function testAnthropicKey(): Promise<Result<{ model: string }>> {
   const key = await resolveAnthropicKey()
@@ -23,7 +21,7 @@ export async function testAnthropicKey(): Promise<Result<{ model: string }>> {
     if (stop_reason === 'model_context_window_exceeded') return fail('The key works, but the model had no room to answer the test.')
     return { ok: true, model }
   } catch (error) {
-    return fail(error)
+    return fail(failureSentence(error, 'anthropic'))
   }
 }
 
@@ -43,11 +41,11 @@ export async function testOpenAIKey(): Promise<Result<{ model: string }>> {
   if (!key) return fail('No key set.')
   try {
     const response = await askModels(key)
-    if (!response.ok) return fail(`${response.status} ${response.statusText} · ${cut(hideKey(await response.text(), key))}`)
+    if (!response.ok) throw await failure(response, key)
     const whisper = (await modelIds(response)).some((id) => id.startsWith('whisper'))
     return { ok: true, model: whisper ? 'whisper available' : 'no whisper model in account' }
   } catch (error) {
-    return fail(error)
+    return fail(failureSentence(error, 'openai'))
   }
 }
 
