@@ -3,7 +3,6 @@ import { isCategoryName } from '../../shared/mail/folders.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { InboxItem, TriageAction, TriagePlan, TriageResult, TriageSuggestion } from '../../shared/records/mail.ts'
 import { getClient, replyText, resolveModel } from '../ai/runtime/index.ts'
-import { recordAiUsage } from '../upkeep/usage.ts'
 
 export const TRIAGE_BATCH = 60
 const DAY_MS = 86_400_000
@@ -142,8 +141,6 @@ export const liveTriageDeps = (clientOf = getClient): TriageDependencies => ({
       system: [{ type: 'text', text: system, cache_control: { type: 'ephemeral' } }],
       messages: [{ role: 'user', content: text }],
     })
-    const { input_tokens, output_tokens, cache_read_input_tokens, cache_creation_input_tokens } = reply.usage
-    recordAiUsage(reply.model, input_tokens, output_tokens, cache_read_input_tokens ?? 0, cache_creation_input_tokens ?? 0)
     return replyText(reply, '\n').trim()
   },
 })

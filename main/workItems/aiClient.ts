@@ -2,7 +2,6 @@
 import { isObject } from '../../shared/records/common.ts'
 import { extractModelJson } from '../ai/review/index.ts'
 import { getClient, replyText, resolveModel } from '../ai/runtime/index.ts'
-import { recordAiUsage } from '../upkeep/usage.ts'
 
 interface Question {
   purpose: 'intent_classify' | 'capture_cleanup'
@@ -18,7 +17,6 @@ export async function askForJson({ purpose, system, text, maxTokens }: Question)
     if (!client) return null
     const model = resolveModel(purpose)
     const reply = await client.messages.create({ model, system, max_tokens: maxTokens, messages: [{ role: 'user', content: text }] })
-    recordAiUsage(reply.model, reply.usage.input_tokens, reply.usage.output_tokens)
     const value: unknown = JSON.parse(extractModelJson(replyText(reply, '\n')) ?? 'null')
     return isObject(value) ? value : null
   } catch {

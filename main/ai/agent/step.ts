@@ -1,20 +1,14 @@
 // One round: the model sees the goal and everything that has happened, and says what to do next.
 import type { AgentMessage, AgentStepInput, AgentStepResult } from '../../../shared/assistant/agent.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import { recordAiUsage } from '../../upkeep/usage.ts'
 import { failureSentence } from '../chat/failures.ts'
-import { cachedSystem, cacheTokens } from '../prompt/index.ts'
-import { type AiMessage, getClient, replyText, resolveModel } from '../runtime/index.ts'
+import { cachedSystem } from '../prompt/index.ts'
+import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { parseAgentEnvelope } from './envelope.ts'
 import { agentSystemPrompt } from './prompt.ts'
 import { askForRun } from './request.ts'
 
 const MOST_TOKENS = 4096
-
-export function noteUsage({ model, usage }: AiMessage): void {
-  const { read, write } = cacheTokens(usage)
-  recordAiUsage(model, usage.input_tokens, usage.output_tokens, read, write)
-}
 
 export function readAgentStep(value: unknown): AgentStepInput {
   const input = isObject(value) ? value : {}
@@ -54,7 +48,6 @@ export async function runAgentStep(input: AgentStepInput): Promise<AgentStepResu
       // The goal stands before the rounds: without it the model would know only what it has done.
       messages: [first, ...messages],
     })
-    noteUsage(message)
     if (message.stop_reason === 'refusal') return fail('Claude declined this request.', 'The model declined this request.')
     if (message.stop_reason === 'model_context_window_exceeded') {
       return fail('The run grew past the model context window.', 'Too much context for one step — start a narrower goal.')

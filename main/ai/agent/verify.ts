@@ -5,7 +5,6 @@ import { cachedSystem } from '../prompt/index.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { parseVerifyResult } from './envelope.ts'
 import { askForRun } from './request.ts'
-import { noteUsage } from './step.ts'
 
 const REVIEWER = `You are a strict quality reviewer of an autonomous agent. Judge whether the GOAL is fully met, grounded ONLY in the list of what was actually applied. Assume nothing that is not on the list. Be conservative: any part of the goal that the list cannot confirm is a gap.
 A line that begins with "awaiting approval" was prepared and waits for the user's click. That part of the goal counts as met.
@@ -28,7 +27,6 @@ export async function verifyAgentGoal({ goal, applied }: { goal: string; applied
         },
       ],
     })
-    noteUsage(message)
     if (message.stop_reason === 'refusal') return unmet('Verification was declined by the model.')
     return parseVerifyResult(replyText(message).trim())
   } catch (fault) {

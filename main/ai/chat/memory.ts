@@ -1,6 +1,5 @@
 // Learns from a conversation, in the background, what is worth knowing later.
 import type { ChatRequest, ChatResponse } from '../../../shared/assistant/types.ts'
-import { recordAiUsage } from '../../upkeep/usage.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { lastUserText } from './prepare.ts'
 
@@ -29,7 +28,6 @@ export async function maybeExtractChatMemory(request: ChatRequest, response: Cha
       system: MEMORY_SYSTEM,
       messages: [{ role: 'user', content: buildChatMemoryPrompt(text, response.message.content) }],
     })
-    recordAiUsage(message.model, message.usage.input_tokens, message.usage.output_tokens)
     const sourceRef = request.conversationId ? `chat:${request.conversationId}` : 'chat'
     addMemories(
       parseMemoryResponse(replyText(message)).map((memory) => ({ ...memory, source: 'extracted', sourceRef, confidence: CONFIDENCE })),

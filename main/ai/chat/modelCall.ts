@@ -1,7 +1,5 @@
-// One question of the chat to the model, streamed where the route can, and what it cost.
+// One question of the chat to the model, streamed where the route can.
 import type { AiMessage, AiRequest } from '../../../shared/ai/messages.ts'
-import { recordAiUsage } from '../../upkeep/usage.ts'
-import { cacheTokens } from '../prompt/index.ts'
 import { type RoutedAiClient, replyText, resolveModel } from '../runtime/index.ts'
 import type { PreparedChatCall } from './prepare.ts'
 
@@ -14,11 +12,6 @@ export const chatBody = ({ system, msgs }: Pick<PreparedChatCall, 'system' | 'ms
   system,
   messages: msgs,
 })
-
-export function noteUsage({ model, usage }: AiMessage): void {
-  const { read, write } = cacheTokens(usage)
-  recordAiUsage(model, usage.input_tokens, usage.output_tokens, read, write)
-}
 
 export const messageOf = (fault: unknown): string => (fault instanceof Error && fault.message) || String(fault)
 export const isAbort = (fault: unknown): boolean =>

@@ -1,7 +1,7 @@
 // Asks once more for the actions of an answer that only described them.
 import type { ChatSuccess } from '../../../shared/assistant/types.ts'
 import { type RoutedAiClient, replyText } from '../runtime/index.ts'
-import { chatBody, messageOf, noteUsage } from './modelCall.ts'
+import { chatBody, messageOf } from './modelCall.ts'
 import type { PreparedChatCall } from './prepare.ts'
 import { buildChatResponse, type ChatGateContext } from './replyChecks.ts'
 
@@ -21,7 +21,6 @@ export async function repairMissingActions(
       { ...body, messages: [...body.messages, { role: 'assistant', content: priorText }, { role: 'user', content: REQUEST }] },
       { signal: stopped },
     )
-    noteUsage(message)
     const repaired = buildChatResponse(replyText(message, '\n').trim(), prepared.sources, prepared.mentions, gate)
     if (repaired?.proposals?.length) {
       console.info(`[chat] action repair recovered ${repaired.proposals.length} proposal(s)`)

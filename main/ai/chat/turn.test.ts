@@ -9,6 +9,7 @@ import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createKnowledge } from '../../knowledge/entries/index.ts'
 import { setPlatform } from '../../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../../platform/standIn.ts'
+import type { UsageSummary } from '../../upkeep/usage.ts'
 import { type ProviderReply, type ProviderServer, startProviderServer } from '../runtime/testing/index.ts'
 import { startLocalAi } from '../setup/localAi.start.ts'
 
@@ -147,6 +148,23 @@ test('Stop ends the turn with what was written and asks nothing more', async () 
   expect(await turn.ended).toMatchObject({ ok: true, message: { content: expect.stringMatching(/^I have created/) } })
   expect(provider.requests).toHaveLength(1)
   await vi.waitFor(async () => expect(await api.chat.cancelStream(turn.id)).toEqual({ ok: false }))
+})
+
+test('every answer is counted once, whoever asked, and a stopped one too', async () => {
+  const used = async () => {
+    const { aiInputTokens, aiOutputTokens } = (await api.ai.collectTelemetry()) as UsageSummary
+    return [aiInputTokens, aiOutputTokens]
+  }
+  provider.answer('{"reply":"Hi."}', '# Fair')
+  await ask('Hello').ended
+  await api.documents.generate({ docType: 'doc', prompt: 'the fair' })
+  expect(await used()).toEqual([14, 10])
+  provider.answer({ text: `{"reply": "${'word '.repeat(5000)}"}`, pieceMs: 5 })
+  const turn = ask('Tell me a lot')
+  await vi.waitFor(() => expect(turn.events.at(-1)?.[0]).toBe('reply-delta'))
+  await api.chat.cancelStream(turn.id)
+  await turn.ended
+  await vi.waitFor(async () => expect((await used())[0]).toBeGreaterThan(1000))
 })
 
 test('Stop before the answer began ends it at once and without text', async () => {

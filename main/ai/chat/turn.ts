@@ -5,7 +5,7 @@ import { getClient, NO_ANTHROPIC_KEY, type RoutedAiClient, replyText } from '../
 import { failureSentence } from './failures.ts'
 import { latestOnly } from './latestOnly.ts'
 import { maybeExtractChatMemory } from './memory.ts'
-import { chatBody, isAbort, messageOf, noteUsage, streamAnswer } from './modelCall.ts'
+import { chatBody, isAbort, messageOf, streamAnswer } from './modelCall.ts'
 import { logSlowRetrieval } from './pools.ts'
 import { type PreparedChatCall, prepareChatCall, userTurns } from './prepare.ts'
 import { repairMissingActions } from './repair.ts'
@@ -88,7 +88,6 @@ export async function sendChatStream(request: ChatRequest, tell: ChatSink, stopp
     const body = chatBody(prepared)
     const { message, firstTokenMs, streamed } = await streamAnswer(client, body, stopped, consumer.push)
     deltas.end()
-    if (message) noteUsage(message)
     logLatency({ start, prepared, firstTokenMs, streamed, message })
     const refusal = refusalOf(message?.stop_reason ?? null, request)
     if (refusal) return tell('error', failure(refusal))
@@ -134,7 +133,6 @@ async function askAgain(
 ): Promise<string> {
   try {
     const message = await client.messages.create(body, { signal: stopped })
-    noteUsage(message)
     const text = replyText(message).trim()
     console.info(
       `[chat] empty response, retried once — recovered=${text ? 'yes' : 'no'} out=${message.usage.output_tokens} stop=${stopReason}`,
@@ -179,7 +177,6 @@ export async function sendChat(request: ChatRequest): Promise<ChatResponse> {
     if (!client) return NO_CLIENT
     const prepared = await prepareChatCall(request)
     const message = await client.messages.create(chatBody(prepared))
-    noteUsage(message)
     const refusal = refusalOf(message.stop_reason, request)
     if (refusal) return failure(refusal)
     const answer = { text: replyText(message, '\n').trim(), stopReason: message.stop_reason, model: message.model }

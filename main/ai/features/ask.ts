@@ -6,7 +6,6 @@ import { isObject } from '../../../shared/records/common.ts'
 import { type AskedQuestion, lookupAnswer, storeAnswer } from '../../knowledge/answers/index.ts'
 import { type RetrievalSource, retrieveSources } from '../../knowledge/sources/index.ts'
 import { readQuestion } from '../../knowledge/vectors/questions.ts'
-import { noteUsage } from '../chat/modelCall.ts'
 import { answerRule, asMaterial, cachedUserContent, fitAskSources, groundAnswer, groundingBlock, runsOnDevice } from '../prompt/index.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { messageOf } from './askModel.ts'
@@ -72,7 +71,6 @@ async function writeAnswer(question: string, sources: readonly RetrievalSource[]
       },
     ],
   })
-  noteUsage(reply)
   const stopped = STOPPED[String(reply.stop_reason)]
   if (stopped) throw new Error(stopped)
   const json = extractJson(replyText(reply))

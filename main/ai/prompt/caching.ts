@@ -1,5 +1,5 @@
 // Marks the part of a prompt that stays the same from call to call, so that the provider reads it from its cache.
-import type { AiTurn, AiUsage, TextBlock } from '../../../shared/ai/messages.ts'
+import type { AiTurn, TextBlock } from '../../../shared/ai/messages.ts'
 
 const CACHE = { type: 'ephemeral' } as const
 
@@ -27,8 +27,3 @@ export function withCacheBreakpoint(messages: AiTurn[], index: number): AiTurn[]
   if (last?.type !== 'text') return messages
   return messages.with(index, { ...message, content: content.with(-1, { ...last, cache_control: CACHE }) })
 }
-
-export const cacheTokens = (usage?: Partial<AiUsage> | null): { read: number; write: number } => ({
-  read: usage?.cache_read_input_tokens ?? 0,
-  write: usage?.cache_creation_input_tokens ?? 0,
-})

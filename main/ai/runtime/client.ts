@@ -4,17 +4,18 @@ import { getModelClient, invalidateModelClients } from './anthropic.ts'
 import { dispatch, streamed } from './dispatch.ts'
 import { anyLocalRouting, providerChoice, providerClient } from './routing.ts'
 import type { AiClient, RoutedAiClient } from './types.ts'
+import { countingUse } from './usage.ts'
 
 /** null when nothing could answer: no key, and no AI on this device. */
 export function routedClient(cloud: AiClient | null): RoutedAiClient | null {
   if (!cloud && !anyLocalRouting() && !providerClient('anthropic', null) && !providerClient('openai', null)) return null
-  return {
+  return countingUse({
     baseURL: anyLocalRouting() || providerChoice() === 'openai' ? 'local://device' : (cloud?.baseURL ?? null),
     messages: {
       create: (body, options) => dispatch(body, cloud, options),
       stream: (body) => streamed(body, cloud),
     },
-  }
+  })
 }
 
 export const clientForKey = (key: string | null, makeCloud: (key: string) => AiClient): RoutedAiClient | null =>
