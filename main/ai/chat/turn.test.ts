@@ -129,6 +129,16 @@ test('the document on the screen is read before everything else, also where it i
   expect(prompt).toMatch(/document: \\"Firing\\" \(documentId .+How we fire\..+Ash comes last\./)
 })
 
+test.each([
+  ['When did the moon landing happen?', 'On 20 July 1969, when Neil Armstrong walked for 150 minutes.', undefined],
+  ['How much does the florist take?', 'Greta Blum takes 77 euros for two bunches.', ['77 euros']],
+  ['Who is my florist?', 'It is Greta Blum.', ['Greta Blum']],
+])('asked "%s", "%s" is to be checked: %j', async (question, reply, spans) => {
+  provider.answer(JSON.stringify({ reply, actions: [] }))
+  const answer = await ask(question).ended
+  expect('grounding' in answer ? answer.grounding?.flagged.map(({ span }) => span) : undefined).toEqual(spans)
+})
+
 test('an answer cut off in its third action gives its text and two actions', async () => {
   const actions = ['A', 'B', 'C'].map((title) => ({ kind: 'create-task', title }))
   const text = JSON.stringify({ reply: 'Three desks.', actions }).slice(0, -6)

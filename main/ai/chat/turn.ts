@@ -7,7 +7,7 @@ import { latestOnly } from './latestOnly.ts'
 import { maybeExtractChatMemory } from './memory.ts'
 import { chatBody, isAbort, messageOf, streamAnswer } from './modelCall.ts'
 import { logSlowRetrieval } from './pools.ts'
-import { type PreparedChatCall, prepareChatCall, userTurns } from './prepare.ts'
+import { lastUserText, type PreparedChatCall, prepareChatCall, userTurns } from './prepare.ts'
 import { repairMissingActions } from './repair.ts'
 import { buildChatResponse, chatGateContext, needsActionRepair, unparseableChatResponse } from './replyChecks.ts'
 import { createChatStreamConsumer } from './streamConsumer.ts'
@@ -50,7 +50,8 @@ async function finish(
     response = (await repairMissingActions(client, prepared, text, gate, stopped)) ?? response
   }
   response ??= unparseableChatResponse(text, stopReason, sources, mentions)
-  return withFitNotice(groundChatResponse(response, groundingSupplied, model), fitNotice)
+  const asked = { question: lastUserText(request.messages), supplied: groundingSupplied }
+  return withFitNotice(groundChatResponse(response, model, asked), fitNotice)
 }
 
 export type ChatSink = <Type extends keyof ChatStreamPayloads>(type: Type, payload: ChatStreamPayloads[Type]) => void

@@ -78,7 +78,7 @@ async function writeAnswer(question: string, sources: readonly RetrievalSource[]
   const written = parseLoosely(json)
   if (!isObject(written)) throw new Error('AI returned invalid JSON')
   const answer = cutText(typeof written.answer === 'string' ? written.answer : '', ANSWER_LENGTH)
-  const { text, grounding } = groundAnswer(answer, `${documents}\n${earlier}\n${question}`, isLocal)
+  const { text, grounding } = groundAnswer(answer, { supplied: `${documents}\n${earlier}\n${question}`, local: isLocal })
   const listed = Array.isArray(written.sources) ? written.sources : []
   return {
     ...citeInOrder(

@@ -1,6 +1,6 @@
 // The specifics in a model's text: everything that would be a claim if nothing backs it.
 import type { FindingKind } from '../../../shared/ai/events.ts'
-import { MONTH, NOT_A_NAME, NUMBER_WORDS, SENTENCE_LEAD, STRUCTURAL_NOUNS, UNIT } from './words.ts'
+import { FIGURE, MONEY, MONTH, NOT_A_NAME, NUMBER_WORDS, SENTENCE_LEAD, STRUCTURAL_NOUNS, UNIT } from './words.ts'
 
 export interface Candidate {
   index: number
@@ -18,11 +18,9 @@ const DAY = '(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?'
 const TH = '(?:st|nd|rd|th)?'
 const YEAR = '(?:,?\\s+\\d{4})?'
 const COUNT = `(?:${[...NUMBER_WORDS.keys()].join('|')}|dozens?|hundreds?|thousands?)`
-// A number starts where no digit stands before it: else a long run of digits is read again from each of them.
-const FIGURE = '(?<![\\d,.])\\d+(?:,\\d{3})*(?:\\.\\d+)?'
 
 const PATTERNS: readonly [FindingKind, RegExp, string][] = [
-  ['money', /[$£€]\s?\d+(?:,\d+)*(?:\.\d+)?(?:\s?(?:k|m|bn|billion|million|thousand)\b)?/gi, 'a monetary figure that is not in the brief'],
+  ...MONEY.map((form): [FindingKind, RegExp, string] => ['money', form, 'a monetary figure that is not in the brief']),
   ['percent', new RegExp(`${FIGURE}\\s?(?:%|per\\s?cent\\b)`, 'gi'), 'a percentage that is not in the brief'],
   ['date', new RegExp(`\\b${MONTH}\\s+\\d{1,2}${TH}\\b${YEAR}\\b`, 'gi'), 'a specific date that is not in the brief'],
   ['date', /\b\d{4}-\d{2}-\d{2}(?!\d)/g, 'a specific date that is not in the brief'],

@@ -9,6 +9,7 @@ test.each([
   ['Monday to Friday, 9:00 am to 5 pm', 'Open Mon-Fri, 9am-5pm'],
   ['March 5', 'due 2024-03-05'],
   ['Q1 2024', 'due 2024-03-05'],
+  ['5 euros, or 1,200 EUR', 'It is €5 or €1200.'],
   ['See [2] and [launch date] in `5 users` or <b class="5 users">it</b>.', ''],
   ['=SUM(A1:A5)*20%', ''],
   ['Next Steps: three steps. The Board met. 5 meetings.', ''],
@@ -24,6 +25,8 @@ test.each([
   ['Introducing Acme Cloud Suite today', '', ['name Acme Cloud Suite']],
   ['He said "this is our best year" twice.', '', ['quote this is our best year']],
   ['Support is there 24/7 until 18:30.', '', ['time 24/7', 'time 18:30']],
+  ['The florist takes 77 euros, the band 1,200 €.', '', ['money 77 euros', 'money 1,200 €']],
+  ['It took 4310 visits.', 'id 0a4310bc-1111-4222-8333-444455556666', ['number 4310 visits']],
   ['It costs $4.5 million, up 3 per cent.', '', ['money $4.5 million', 'percent 3 per cent']],
 ])('"%s" against "%s"', (output, supplied, findings) => {
   expect(found(output, supplied)).toEqual(findings)

@@ -1,6 +1,6 @@
 // What a text backs: read once, then asked about every specific of a model's answer.
 import type { FindingKind } from '../../../shared/ai/events.ts'
-import { MONTH, monthOf, NUMBER_WORDS } from './words.ts'
+import { MONEY, MONTH, monthOf, NUMBER_WORDS } from './words.ts'
 
 /** One spelling for comparison. */
 export const norm = (text: string): string =>
@@ -122,9 +122,14 @@ function wholeFinder(text: string, word: '[a-z0-9]' | '[0-9]'): (needle: string)
 
 export type IsSupplied = (span: string, kind: FindingKind) => boolean
 
-export function readSupplied(text: string): IsSupplied {
+/** What only programs read: digits within an id back no figure. */
+const IDS = /\b[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\b/gi
+
+export function readSupplied(given: string): IsSupplied {
+  const text = given.replace(IDS, ' ')
   const haystack = norm(text)
   const { dates, figures } = indexNumbers(text)
+  const amounts = new Set(MONEY.flatMap((form) => (text.match(form) ?? []).flatMap(numbersIn)))
   const holds = wholeFinder(haystack, '[a-z0-9]')
   const holdsTime = wholeFinder(canonTime(text), '[0-9]')
   return (span, kind) => {
@@ -133,6 +138,7 @@ export function readSupplied(text: string): IsSupplied {
     if (holds(plain)) return true
     if ((span.match(/\d/g)?.length ?? 0) >= 2 && numbersIn(span).every((key) => figures.has(key))) return true
     if (kind === 'date' && isDateSupplied(span, dates)) return true
+    if (kind === 'money' && numbersIn(span).every((key) => amounts.has(key))) return true
     const words = plain.split(' ')
     return words.some((word) => {
       if (!figures.has(NUMBER_WORDS.get(word) ?? '')) return false

@@ -49,4 +49,13 @@ export const UNIT = `(?:${words(`minutes? mins? hours? hrs? days? weeks? months?
   offices? orders? requests? tickets? leads? deals? units? products? sales? visits? views? downloads? installs? signups?
   sign-ups? kg lbs? km miles? m ft gb mb tb kb`).join('|')})`
 
+// A number starts where no digit stands before it: else a long run of digits is read again from each of them.
+export const FIGURE = '(?<![\\d,.])\\d+(?:,\\d{3})*(?:\\.\\d+)?'
+/** Amounts of money, with their currency before or behind them. */
+export const MONEY: readonly RegExp[] = [
+  /[$£€]\s?\d+(?:,\d+)*(?:\.\d+)?(?:\s?(?:k|m|bn|billion|million|thousand)\b)?/gi,
+  new RegExp(`\\b(?:eur|usd|gbp|chf)\\s?${FIGURE}`, 'gi'),
+  new RegExp(`${FIGURE}\\s?(?:[$£€]|(?:euros?|dollars?|pounds?(?!\\s+of)|francs?|eur|usd|gbp|chf)\\b)`, 'gi'),
+]
+
 export const monthOf = (word: string): number => MONTHS.findIndex((month) => month.startsWith(word.slice(0, 3).toLowerCase())) + 1
