@@ -1,6 +1,7 @@
 // Mail.
 import type { Result } from '../../shared/records/common.ts'
 import type {
+  AttachmentChoice,
   InboxItem,
   InboxPage,
   MailAccount,
@@ -32,6 +33,8 @@ export const mail = {
   >([string, optional(object), optional(object)]),
   storedThread: call<(request: StoredThreadRequest) => Result<{ messages: ThreadMessage[] }>>([object]),
   archive: call<(uid: number) => Result>([number]),
+  /** Into the inbox again, from wherever it was moved to. `uid` is its new number. */
+  bringBack: call<(uid: number) => Result<{ uid: number }>>([number]),
   triage: call<(limit?: number) => TriageResult & { unsubTargets?: Record<number, Unsubscribe> }>(null),
   createCategory: call<(path: string) => Result<{ created: boolean; path: string }>>([string]),
   move: call<(uid: number, target: string) => Result>([number, string]),
@@ -42,7 +45,13 @@ export const mail = {
   testAccount: call<(config: MailAccountDraft) => Result>([object]),
   clearAccount: call<() => Result>(null),
   list: call<(limit?: number, beforeUid?: number) => Result<InboxPage>>(null),
+  /** The same pages as far as they are kept on this computer, without asking the server. */
+  listStored: call<(limit?: number, beforeUid?: number) => Result<InboxPage>>(null),
   get: call<(uid: number) => Result<{ message: MailMessage }>>([number]),
+  /** With the program that the system has for such files; a kind that could act is only saved. */
+  openAttachment: call<(file: AttachmentChoice) => Result>([object]),
+  /** Asks where to. */
+  saveAttachment: call<(file: AttachmentChoice) => Result<{ saved: boolean }>>([object]),
   markSeen: call<(uid: number) => Result>([number]),
   send: call<(mail: Partial<OutgoingMail>) => SendResult>([object], { large: true }),
   suggestReply: call<(incoming: Partial<MailToAnswer>, trail?: TrailEntry[]) => ReplyDraft>([object, optional(any)]),

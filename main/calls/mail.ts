@@ -1,10 +1,11 @@
 import type { mail } from '../../bridge/families/mail.ts'
 import { isCategoryName } from '../../shared/mail/folders.ts'
 import { isObject, type Result } from '../../shared/records/common.ts'
-import type { InboxPage, TrailEntry, Unsubscribe } from '../../shared/records/mail.ts'
+import type { InboxItem, InboxPage, StoredMail, TrailEntry, Unsubscribe } from '../../shared/records/mail.ts'
 import { setMailSearchCache } from '../knowledge/search/index.ts'
 import * as account from '../mail/account.ts'
 import { announceNewMail } from '../mail/announce.ts'
+import { openAttachment, readChoice, saveAttachment } from '../mail/attachments.ts'
 import { resetConnection, testConnection } from '../mail/connection.ts'
 import {
   archiveMessage,
@@ -17,11 +18,13 @@ import {
   moveMessage,
   trashMessage,
 } from '../mail/imap.ts'
-import { backfillBodies, ingestHeaderPage, snippetOf, withSnippet } from '../mail/ingest.ts'
+import { backfillBodies, ingestHeaderPage, scopeOf, snippetOf, withSnippet } from '../mail/ingest.ts'
+import { bringBack, forgetPlaces, readMoved, takeOut } from '../mail/moved.ts'
+import { toMessage } from '../mail/reading.ts'
 import { resetToneCache, suggestReply } from '../mail/replies.ts'
 import { searchStoredMail, storedThread } from '../mail/search.ts'
 import { send } from '../mail/smtp.ts'
-import { getStoredAttachments } from '../mail/store.ts'
+import { getStoredAttachments, listStoredInbox, noteSeen } from '../mail/store.ts'
 import { forgetFailures, mailSyncProgress } from '../mail/sweep.ts'
 import { liveTriageDeps, TRIAGE_BATCH, triageInbox } from '../mail/triage.ts'
 import type { Handlers } from './handlers.ts'
@@ -50,6 +53,7 @@ function accountChanged(): void {
   resetConnection()
   resetToneCache()
   forgetFailures()
+  forgetPlaces()
 }
 
 async function listPage(config: account.MailConfig, limit: unknown, beforeUid: unknown): Promise<Result<InboxPage>> {
@@ -68,6 +72,13 @@ async function listPage(config: account.MailConfig, limit: unknown, beforeUid: u
     backfillBodies(config, { listed: uids }).catch((error) => console.warn('[mail] texts could not be fetched:', error))
   }
   return { ok: true, ...page, items }
+}
+
+function toListed(message: StoredMail): InboxItem {
+  const { uid, fromName, fromAddress, subject, date, seen, flagged, hasAttachments } = message
+  const { messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe, bodyText, away } = message
+  const listed = { uid, fromName, fromAddress, subject, date, seen, flagged, hasAttachments, snippet: snippetOf(bodyText) }
+  return { ...listed, messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe, ...(away && { away }) }
 }
 
 const addresses = (value: unknown): string[] => asTexts(value).flatMap((one) => one.trim() || [])
@@ -104,16 +115,34 @@ export const handlers: Handlers<typeof mail> = {
 
   // ── the mailbox ────────────────────────────────────────────────────────────
   list: (limit, beforeUid) => withAccount((config) => listPage(config, limit, beforeUid)),
+  listStored(limit, beforeUid) {
+    const accountKey = account.getAccountKey()
+    if (!accountKey) return NO_ACCOUNT
+    const beforeOrNot = typeof beforeUid === 'number' ? beforeUid : undefined
+    const { messages, hasMore, total } = listStoredInbox({ accountKey, limit: Number(limit) || undefined, beforeUid: beforeOrNot })
+    const items = messages.map(toListed).sort((a, b) => b.date - a.date)
+    return { ok: true, items, hasMore, nextCursor: messages.at(-1)?.uid ?? null, total }
+  },
   get: (uid) =>
     withAccount(async (config) => {
       const message = await getMessage(config, uid)
-      return message ? { ok: true as const, message } : { ok: false as const, error: 'Message not found.' }
+      if (message) return { ok: true as const, message }
+      const moved = await readMoved(config, uid)
+      if (!moved) return { ok: false as const, error: 'This message is no longer on the mail server.' }
+      return { ok: true as const, message: { ...toMessage(uid, moved.mail), folder: moved.folder } }
     }),
-  markSeen: (uid) => done((config) => markSeen(config, uid)),
-  archive: (uid) => done((config) => archiveMessage(config, uid)),
-  trash: (uid) => done((config) => trashMessage(config, uid)),
-  spam: (uid) => done((config) => junkMessage(config, uid)),
-  move: (uid, target) => done((config) => moveMessage(config, uid, target)),
+  openAttachment: (file) => done((config) => openAttachment(config, readChoice(file))),
+  saveAttachment: (file) => withAccount(async (config) => ({ ok: true as const, saved: await saveAttachment(config, readChoice(file)) })),
+  markSeen: (uid) =>
+    done(async (config) => {
+      await markSeen(config, uid)
+      noteSeen(uid, scopeOf(config))
+    }),
+  archive: (uid) => done((config) => takeOut(config, uid, archiveMessage)),
+  trash: (uid) => done((config) => takeOut(config, uid, trashMessage)),
+  spam: (uid) => done((config) => takeOut(config, uid, junkMessage)),
+  move: (uid, target) => done((config) => takeOut(config, uid, () => moveMessage(config, uid, target))),
+  bringBack: (uid) => withAccount(async (config) => ({ ok: true as const, uid: await bringBack(config, uid) })),
   createCategory: (path) =>
     withAccount(async (config) =>
       isCategoryName(path)
@@ -126,13 +155,11 @@ export const handlers: Handlers<typeof mail> = {
     const accountKey = account.getAccountKey()
     if (!accountKey) return NO_ACCOUNT
     const hits = searchStoredMail(query, { accountKey, filter, limit: options?.limit ?? 60, beforeDate: options?.beforeDate })
-    const items = hits.map(({ message }) => {
-      const { uid, fromName, fromAddress, subject, date, seen, flagged, hasAttachments } = message
-      const { messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe, bodyText } = message
-      const listed = { uid, fromName, fromAddress, subject, date, seen, flagged, hasAttachments, snippet: snippetOf(bodyText) }
-      return { ...listed, messageId, inReplyTo, references, unsubscribe, oneClickUnsubscribe }
-    })
-    return { ok: true, items, coverage: mailSyncProgress() }
+    const items = hits.map(({ message }) => toListed(message))
+    // Brought back by another device, a message has a second number.
+    const there = new Set(items.flatMap(({ away, messageId }) => (away ? [] : (messageId ?? []))))
+    const shown = items.filter(({ away, messageId }) => !away || !messageId || !there.has(messageId))
+    return { ok: true, items: shown, coverage: mailSyncProgress() }
   },
   storedThread(request) {
     const accountKey = asText(request.accountKey).trim() || account.getAccountKey()

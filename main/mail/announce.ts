@@ -6,6 +6,9 @@ import type { Listing } from './imap.ts'
 import { accountKeyOf } from './store.ts'
 
 let known: { mailbox: string; newest: number } | null = null
+const back = new Set<number>()
+/** The user took it out of the inbox and back again: it has a new number, and is not new. */
+export const expectBack = (uid: number): void => void back.add(uid)
 
 export function announceNewMail({ items, uids, uidValidity }: Listing, { host, user }: MailConfig): void {
   const mailbox = [host, accountKeyOf(user), uidValidity].join(' ')
@@ -13,7 +16,7 @@ export function announceNewMail({ items, uids, uidValidity }: Listing, { host, u
   known = { mailbox, newest: uids.reduce((most, uid) => Math.max(most, uid), before ?? 0) }
   if (before === null) return
   // Numbers only grow, so older mail that is read later, or marked as unread again, is not taken for new.
-  const fresh = items.filter(({ seen, uid }) => !seen && uid > before)
+  const fresh = items.filter(({ seen, uid }) => !seen && uid > before && !back.has(uid))
   const [first] = fresh
   if (!first) return
   const title = fresh.length === 1 ? `Mail from ${first.fromName || first.fromAddress}` : `${fresh.length} new emails`

@@ -3,6 +3,9 @@ import { ImapFlow } from 'imapflow'
 import type { MailConfig } from './account.ts'
 
 const IDLE_MS = 60_000
+/** After sleep or a change of network the line is dead and nobody was told: one that was silent that long is asked first. */
+const SILENT_MS = 5000
+const ANSWER_MS = 4000
 const GREETING_MS = 12_000
 const SOCKET_MS = 30_000
 
@@ -28,6 +31,7 @@ interface Warm {
   client: ImapFlow
   connected: Promise<void>
   users: number
+  usedAt: number
   timer: NodeJS.Timeout | null
 }
 let warm: Warm | null = null
@@ -45,10 +49,12 @@ function open(config: MailConfig): Warm {
   const client = createClient(config)
   // A changed password would otherwise read "Command failed".
   const connected = client.connect().catch((error: Error) => {
-    error.message = explainMailFailure(error)
+    const reason = explainMailFailure(error)
+    // These settings have worked before, so they are not what to check.
+    error.message = reason === NOT_FOUND || reason === NOT_REACHED ? NO_ANSWER : reason
     throw error
   })
-  const connection: Warm = { key: keyOf(config), client, connected, users: 0, timer: null }
+  const connection: Warm = { key: keyOf(config), client, connected, users: 0, usedAt: Date.now(), timer: null }
   const forget = () => {
     if (warm === connection) warm = null
   }
@@ -59,18 +65,47 @@ function open(config: MailConfig): Warm {
   return connection
 }
 
+async function stillAnswers({ client, users, usedAt }: Warm): Promise<boolean> {
+  if (users || Date.now() - usedAt < SILENT_MS) return true
+  let late: NodeJS.Timeout | undefined
+  const tooLate = new Promise<false>((done) => {
+    late = setTimeout(done, ANSWER_MS, false)
+  })
+  const answer = client.noop().then(
+    () => !client.isClosed,
+    () => false,
+  )
+  return Promise.race([answer, tooLate]).finally(() => clearTimeout(late))
+}
+
+async function connectionFor(config: MailConfig): Promise<Warm> {
+  const known = warm?.key === keyOf(config) && !warm.client.isClosed ? warm : null
+  if (!known) return open(config)
+  if (known.timer) clearTimeout(known.timer)
+  known.timer = null
+  if (await stillAnswers(known)) return known
+  known.client.close()
+  // Somebody else may have found it dead as well, and opened the next one.
+  return warm && warm !== known && warm.key === known.key ? warm : open(config)
+}
+
 /** Runs with a signed-in client that others may use at the same time. */
 export async function withMailServer<T>(config: MailConfig, run: (client: ImapFlow) => Promise<T>): Promise<T> {
-  const usable = warm?.key === keyOf(config) && !warm.client.isClosed ? warm : null
-  const connection = usable ?? open(config)
+  const connection = await connectionFor(config)
   if (connection.timer) clearTimeout(connection.timer)
   connection.timer = null
   connection.users++
   try {
     await connection.connected
-    return await run(connection.client)
+    const answer = await run(connection.client).catch((error) => {
+      throw connection.client.isClosed ? new Error(NO_ANSWER, { cause: error }) : error
+    })
+    // Some commands answer as if there were nothing when the line breaks under them.
+    if (connection.client.isClosed) throw new Error(NO_ANSWER)
+    return answer
   } finally {
     connection.users--
+    connection.usedAt = Date.now()
     if (!connection.users && warm === connection) connection.timer = setTimeout(() => drop(connection), IDLE_MS).unref()
   }
 }
@@ -79,6 +114,10 @@ export async function withMailServer<T>(config: MailConfig, run: (client: ImapFl
 export function resetConnection(): void {
   if (warm) drop(warm)
 }
+
+const NO_ANSWER = 'The mail server does not answer.'
+const NOT_FOUND = 'Could not find that mail server. Check the IMAP host.'
+const NOT_REACHED = 'Could not reach that mail server. Check the host, the port, and the SSL/TLS setting.'
 
 const said = (value: unknown): string => (typeof value === 'string' ? value : '')
 
@@ -90,9 +129,9 @@ export function explainMailFailure(error: unknown): string {
   const rejected =
     'Login was rejected. Check the username and password. Gmail, iCloud and Fastmail need an app-specific password, not your normal one.'
   if (authenticationFailed) return rejected
-  if (/ENOTFOUND|EAI_AGAIN|getaddrinfo/i.test(by)) return 'Could not find that mail server. Check the IMAP host.'
+  if (/ENOTFOUND|EAI_AGAIN|getaddrinfo/i.test(by)) return NOT_FOUND
   if (/ECONNREFUSED|ETIMEDOUT|ETIMEOUT|timeout|greeting|EHOSTUNREACH|ENETUNREACH|ECONNRESET|WRONG_VERSION_NUMBER/i.test(by))
-    return 'Could not reach that mail server. Check the host, the port, and the SSL/TLS setting.'
+    return NOT_REACHED
   if (/self.signed|certificate|cert|tls|ssl|UNABLE_TO_VERIFY/i.test(by)) return 'The server’s TLS certificate could not be verified.'
   if (!code && /auth|credential|login|invalid|password/i.test(about)) return rejected
   return about || 'The mail server could not be reached.'

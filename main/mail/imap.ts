@@ -1,17 +1,24 @@
 // What is read from and done on the user's mail server, in the inbox.
-import type { FetchMessageObject, ImapFlow, MessageStructureObject } from 'imapflow'
+import type { FetchMessageObject, ImapFlow, MessageStructureObject, SearchObject } from 'imapflow'
 import { type FolderDuty, folderFor, isReservedFolder, type MailFolder } from '../../shared/mail/folders.ts'
 import { asMailLine, readThreading, readUnsubscribe } from '../../shared/mail/headers.ts'
 import { pageOfUids, uidRange } from '../../shared/mail/uids.ts'
 import type { InboxItem, InboxPage, MailMessage, ParsedMail } from '../../shared/records/mail.ts'
 import type { MailConfig } from './account.ts'
 import { withMailServer } from './connection.ts'
-import { NO_SENDER, NO_SUBJECT, parseMail, toMessage } from './reading.ts'
+import { NO_SENDER, NO_SUBJECT, parseMail, timeOf, toMessage } from './reading.ts'
 
 const PAGE = 40
 const HEADERS = ['in-reply-to', 'references', 'list-unsubscribe', 'list-unsubscribe-post']
 
-async function withFolder<T>(client: ImapFlow, path: string, run: () => Promise<T>): Promise<T> {
+export const INBOX = 'INBOX'
+/** Where the server keeps a message. */
+export interface MailPlace {
+  folder: string
+  uid: number
+}
+
+export async function withFolder<T>(client: ImapFlow, path: string, run: () => Promise<T>): Promise<T> {
   const lock = await client.getMailboxLock(path)
   try {
     return await run()
@@ -20,13 +27,13 @@ async function withFolder<T>(client: ImapFlow, path: string, run: () => Promise<
   }
 }
 const inInbox = <T>(config: MailConfig, run: (client: ImapFlow) => Promise<T>): Promise<T> =>
-  withMailServer(config, (client) => withFolder(client, 'INBOX', () => run(client)))
+  withMailServer(config, (client) => withFolder(client, INBOX, () => run(client)))
 
 // ── listing ──────────────────────────────────────────────────────────────────
 const hasRealAttachment = (part: MessageStructureObject | undefined): boolean =>
   part?.disposition?.toLowerCase() === 'attachment' || (part?.childNodes ?? []).some(hasRealAttachment)
 
-function toItem({ uid, envelope, flags, bodyStructure, headers }: FetchMessageObject): InboxItem {
+function toItem({ uid, envelope, flags, bodyStructure, headers, internalDate }: FetchMessageObject): InboxItem {
   const [sender] = envelope?.from ?? []
   const lines = headers?.toString('utf8') ?? ''
   return {
@@ -34,7 +41,7 @@ function toItem({ uid, envelope, flags, bodyStructure, headers }: FetchMessageOb
     fromName: asMailLine(sender?.name) || sender?.address || NO_SENDER,
     fromAddress: sender?.address ?? '',
     subject: asMailLine(envelope?.subject) || NO_SUBJECT,
-    date: envelope?.date ? new Date(envelope.date).getTime() || 0 : 0,
+    date: timeOf(envelope?.date, internalDate),
     seen: flags?.has('\\Seen') ?? false,
     flagged: flags?.has('\\Flagged') ?? false,
     hasAttachments: hasRealAttachment(bodyStructure),
@@ -47,8 +54,10 @@ function toItem({ uid, envelope, flags, bodyStructure, headers }: FetchMessageOb
 export interface Listing extends InboxPage {
   /** Changes when the server numbers its messages anew. */
   uidValidity: number
-  /** Of all messages in the inbox. */
+  /** Of all messages in the inbox, then of those that are unread and flagged: other devices change them too. */
   uids: number[]
+  unseen: number[]
+  flagged: number[]
 }
 
 /** The messages that `choose` takes out of all numbers, newest first. */
@@ -60,17 +69,23 @@ export function listChosen(
     // On a connection that has stood open, the server tells of new mail only when it is asked something.
     await client.noop()
     const box = client.mailbox
-    const uidValidity = box ? Number(box.uidValidity) : 0
-    const total = box ? box.exists : 0
-    const nothing: Listing = { items: [], hasMore: false, nextCursor: null, total, uidValidity, uids: [] }
+    if (!box) throw new Error('The mail server closed the mailbox.')
+    const uidValidity = Number(box.uidValidity)
+    const total = box.exists
+    const nothing: Listing = { items: [], hasMore: false, nextCursor: null, total, uidValidity, uids: [], unseen: [], flagged: [] }
     if (!total) return nothing
-    const all = await client.search({ all: true }, { uid: true })
-    if (!all) throw new Error('The mail server refused to list the mailbox.')
+    const find = async (query: SearchObject): Promise<number[]> => {
+      const found = await client.search(query, { uid: true })
+      if (!found) throw new Error('The mail server refused to list the mailbox.')
+      return found
+    }
+    const all = await find({ all: true })
+    const state = { uids: all, unseen: await find({ seen: false }), flagged: await find({ flagged: true }) }
     const { uids, ...page } = choose(all, uidValidity)
-    if (!uids.length) return { ...nothing, uids: all }
-    const query = { uid: true, envelope: true, flags: true, bodyStructure: true, headers: HEADERS }
+    if (!uids.length) return { ...nothing, ...state }
+    const query = { uid: true, envelope: true, flags: true, bodyStructure: true, headers: HEADERS, internalDate: true }
     const found = await client.fetchAll(uidRange(uids), query, { uid: true })
-    return { ...nothing, ...page, items: found.map(toItem).sort((a, b) => b.date - a.date), uids: all }
+    return { ...nothing, ...page, ...state, items: found.map(toItem).sort((a, b) => b.date - a.date) }
   })
 }
 
@@ -78,31 +93,40 @@ export const listInbox = (config: MailConfig, { limit = PAGE, beforeUid }: { lim
   listChosen(config, (uids) => pageOfUids(uids, limit, beforeUid))
 
 // ── single messages ──────────────────────────────────────────────────────────
-function readSource(config: MailConfig, uid: number, withContent: boolean): Promise<ParsedMail | null> {
-  return inInbox(config, async (client) => {
-    const found = await client.fetchOne(String(uid), { source: true }, { uid: true })
-    return found ? (found.source ?? null) : null
-  }).then((source) => source && parseMail(source, withContent))
+export async function readMessage(config: MailConfig, { folder, uid }: MailPlace, withContent = false): Promise<ParsedMail | null> {
+  const found = await withMailServer(config, (client) =>
+    withFolder(client, folder, () => client.fetchOne(String(uid), { source: true, internalDate: true }, { uid: true })),
+  )
+  const source = found ? found.source : undefined
+  if (!found || !source) return null
+  const parsed = await parseMail(source, withContent)
+  return { ...parsed, date: timeOf(parsed.date, found.internalDate) }
 }
 export async function getMessage(config: MailConfig, uid: number): Promise<MailMessage | null> {
-  const parsed = await readSource(config, uid, false)
+  const parsed = await readMessage(config, { folder: INBOX, uid })
   return parsed && toMessage(uid, parsed)
 }
-/** With the bytes of its attachments. */
-export const getMessageForIngest = (config: MailConfig, uid: number): Promise<ParsedMail | null> => readSource(config, uid, true)
 
 export const markSeen = (config: MailConfig, uid: number): Promise<void> =>
   inInbox(config, async (client) => {
     await client.messageFlagsAdd(String(uid), ['\\Seen'], { uid: true })
   })
 
-export const moveMessage = (config: MailConfig, uid: number, target: string): Promise<void> =>
-  inInbox(config, async (client) => {
-    if (!(await client.messageMove(String(uid), target, { uid: true }))) throw new Error('The mail server did not move the message.')
-  })
+/** Answers where it is now, when the server says so. */
+export const moveFrom = (config: MailConfig, { folder, uid }: MailPlace, target: string): Promise<MailPlace | null> =>
+  withMailServer(config, (client) =>
+    withFolder(client, folder, async () => {
+      const moved = await client.messageMove(String(uid), target, { uid: true })
+      if (!moved) throw new Error('The mail server did not move the message.')
+      const now = moved.uidMap?.get(uid)
+      return now === undefined ? null : { folder: moved.destination, uid: now }
+    }),
+  )
+export const moveMessage = (config: MailConfig, uid: number, target: string): Promise<MailPlace | null> =>
+  moveFrom(config, { folder: INBOX, uid }, target)
 
 // ── folders ──────────────────────────────────────────────────────────────────
-const foldersOf = async (client: ImapFlow): Promise<MailFolder[]> =>
+export const foldersOf = async (client: ImapFlow): Promise<MailFolder[]> =>
   (await client.list()).map(({ path, name, specialUse }) => ({
     path,
     name,
@@ -112,7 +136,7 @@ const foldersOf = async (client: ImapFlow): Promise<MailFolder[]> =>
 
 export const listMailboxes = (config: MailConfig): Promise<MailFolder[]> => withMailServer(config, foldersOf)
 
-async function moveToDuty(config: MailConfig, uid: number, duty: FolderDuty): Promise<void> {
+async function moveToDuty(config: MailConfig, uid: number, duty: FolderDuty): Promise<MailPlace | null> {
   const target = await withMailServer(config, async (client) => {
     const folders = await foldersOf(client).catch(() => null)
     const { path, exists } = folderFor(duty, folders ?? [])
@@ -120,15 +144,15 @@ async function moveToDuty(config: MailConfig, uid: number, duty: FolderDuty): Pr
     if (!exists && (folders || duty !== 'archive')) await client.mailboxCreate(path).catch(() => {})
     return path
   })
-  await moveMessage(config, uid, target)
+  return moveMessage(config, uid, target)
 }
-export const archiveMessage = (config: MailConfig, uid: number): Promise<void> => moveToDuty(config, uid, 'archive')
-export const trashMessage = (config: MailConfig, uid: number): Promise<void> => moveToDuty(config, uid, 'trash')
+export const archiveMessage = (config: MailConfig, uid: number): Promise<MailPlace | null> => moveToDuty(config, uid, 'archive')
+export const trashMessage = (config: MailConfig, uid: number): Promise<MailPlace | null> => moveToDuty(config, uid, 'trash')
 
-export async function junkMessage(config: MailConfig, uid: number): Promise<void> {
+export async function junkMessage(config: MailConfig, uid: number): Promise<MailPlace | null> {
   // Servers that learn from it read the keyword; others may refuse it.
   await inInbox(config, (client) => client.messageFlagsAdd(String(uid), ['$Junk'], { uid: true })).catch(() => {})
-  await moveToDuty(config, uid, 'junk')
+  return moveToDuty(config, uid, 'junk')
 }
 
 export function createMailbox(config: MailConfig, path: string): Promise<{ created: boolean; path: string }> {
@@ -142,21 +166,24 @@ export function createMailbox(config: MailConfig, path: string): Promise<{ creat
   })
 }
 
-async function sentFolder(client: ImapFlow): Promise<string> {
+const SENT = 'Sent'
+async function sentFolder(client: ImapFlow): Promise<string | null> {
   const folders = await foldersOf(client).catch(() => [])
   const sent = folders.find(({ specialUse }) => specialUse === '\\Sent') ?? folders.find(({ path }) => /sent/i.test(path))
-  return sent?.path ?? 'Sent'
+  return sent?.path ?? null
 }
 
 export const keepSent = (config: MailConfig, message: Buffer): Promise<void> =>
   withMailServer(config, async (client) => {
-    await client.append(await sentFolder(client), message, ['\\Seen'])
+    const known = await sentFolder(client)
+    if (!known) await client.mailboxCreate(SENT).catch(() => {})
+    await client.append(known ?? SENT, message, ['\\Seen'])
   })
 
 /** How the user writes: the texts of the newest sent messages, oldest first. */
 export async function sampleSent(config: MailConfig, limit = 20): Promise<string[]> {
   const sources = await withMailServer(config, async (client) => {
-    return withFolder(client, await sentFolder(client), async () => {
+    return withFolder(client, (await sentFolder(client)) ?? SENT, async () => {
       const count = client.mailbox ? client.mailbox.exists : 0
       return count ? client.fetchAll(`${Math.max(1, count - limit + 1)}:*`, { source: true }) : []
     })

@@ -1,14 +1,16 @@
 // Files what the server tells in the copy on this computer: headers, whole messages and the words of their attachments.
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { InboxItem } from '../../shared/records/mail.ts'
 import { extractTextFromBuffer } from '../knowledge/files/index.ts'
 import type { MailConfig } from './account.ts'
-import { getMessageForIngest, type Listing, listChosen } from './imap.ts'
+import { INBOX, type Listing, listChosen, readMessage } from './imap.ts'
 import {
   getStoredMail,
   keepMailboxOf,
   type MailboxScope,
   mailLacking,
   mailMissingBodies,
+  noteInbox,
   upsertMailAttachments,
   upsertMailBody,
   upsertMailHeaders,
@@ -17,13 +19,33 @@ import {
 const MOST_BYTES = 12 * 1024 * 1024
 const BODY_BUDGET = 12
 const PAGE = 60
+const SLICE = 2000
 
 export const scopeOf = ({ user }: MailConfig): MailboxScope => ({ accountKey: user })
 
-export function ingestHeaderPage({ items, uidValidity }: Pick<Listing, 'items' | 'uidValidity'>, config: MailConfig): number {
+export function ingestHeaderPage(listing: Listing, config: MailConfig): void {
   const scope = scopeOf(config)
-  if (uidValidity) keepMailboxOf(uidValidity, scope)
-  return upsertMailHeaders(items, scope)
+  if (listing.uidValidity) keepMailboxOf(listing.uidValidity, scope)
+  upsertMailHeaders(listing.items, scope)
+  noteChanges(listing, scope).catch((error) => console.error('[mail] changes of the inbox could not be stored:', error))
+}
+
+let noting = 0
+let noted = ''
+/** In slices, since a large mailbox would hold up the core; and only when something is different. */
+async function noteChanges({ uids, unseen, flagged, uidValidity }: Listing, scope: MailboxScope): Promise<void> {
+  const own = ++noting
+  const state = JSON.stringify([scope.accountKey, uidValidity, uids, unseen, flagged])
+  if (state === noted) return
+  noted = ''
+  const sorted = [...uids].sort((a, b) => a - b)
+  for (let at = 0; at <= sorted.length; at += SLICE) {
+    noteInbox({ uids, unseen, flagged }, scope, sorted[at - 1], sorted[at + SLICE - 1])
+    await nextTurn()
+    // A newer listing knows better.
+    if (own !== noting) return
+  }
+  noted = state
 }
 
 async function wordsOf(content: Uint8Array, filename: string, contentType: string): Promise<string | null> {
@@ -34,7 +56,7 @@ async function wordsOf(content: Uint8Array, filename: string, contentType: strin
 
 /** False when the server no longer has it. */
 export async function ingestMessage(config: MailConfig, uid: number): Promise<boolean> {
-  const mail = await getMessageForIngest(config, uid)
+  const mail = await readMessage(config, { folder: INBOX, uid }, true)
   if (!mail) return false
   const scope = scopeOf(config)
   const attachments: Parameters<typeof upsertMailAttachments>[1][number][] = []
@@ -81,6 +103,7 @@ export async function ingestOlderPage(
     return { uids: missing.slice(-limit), hasMore: lacking > 0, nextCursor: null }
   })
   upsertMailHeaders(page.items, scope)
+  await noteChanges(page, scope)
   return { ...page, lacking }
 }
 

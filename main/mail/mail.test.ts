@@ -1,10 +1,13 @@
+import { type AddressInfo, createServer } from 'node:net'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { clear, getFull, getPublic, saveMailAccount } from './account.ts'
-import { withMailServer } from './connection.ts'
+import { resetConnection, withMailServer } from './connection.ts'
 import { mailGroundingForQuestion } from './grounding.ts'
+import { listChosen } from './imap.ts'
+import { timeOf } from './reading.ts'
 import { sanitizeBody } from './replies.ts'
 import { searchStoredMail, storedThread, toMailFtsQuery } from './search.ts'
 import { deriveSmtp } from './smtp.ts'
@@ -12,8 +15,11 @@ import {
   getStoredMail,
   type HeaderItem,
   keepMailboxOf,
+  listStoredInbox,
   listStoredMail,
   mailMissingBodies,
+  noteBroughtBack,
+  noteInbox,
   upsertMailAttachments,
   upsertMailBody,
   upsertMailHeaders,
@@ -75,6 +81,20 @@ test('a thread holds all that name its root', () => {
   expect(thread({ uids: [1] })).toEqual([1, 2, 3])
   expect(thread({ rootMessageId: '<a@x>', limit: 2 })).toEqual([1, 2])
   expect(thread({ uids: [4, 1], mode: 'one' })).toEqual([1, 4])
+})
+
+test('a message on a desk stays the same one, and knows its conversation, when the server has counted anew', () => {
+  upsertMailHeaders(
+    [
+      item(1, { messageId: '<other@x>' }),
+      item(7, { messageId: '<a@x>' }),
+      item(8, { messageId: '<b@x>', inReplyTo: '<a@x>', references: ['<a@x>'] }),
+    ],
+    ann,
+  )
+  const card = { ...ann, uids: [1], rootMessageId: '<b@x>' }
+  expect(storedThread({ ...card, mode: 'one' }).map(({ uid }) => uid)).toEqual([8])
+  expect(storedThread({ ...card, mode: 'thread' }).map(({ uid }) => uid)).toEqual([7, 8])
 })
 
 test('when the server counts anew, nothing of the old numbers is left', () => {
@@ -148,7 +168,69 @@ test.each([
 
 test('a server that cannot be reached is told in words', async () => {
   const config = { host: '127.0.0.1', port: 1, secure: true, user: 'ann', email: '', password: 'x' }
-  await expect(withMailServer(config, async () => {})).rejects.toThrow(/^Could not reach that mail server/)
+  await expect(withMailServer(config, async () => {})).rejects.toThrow(/^The mail server does not answer/)
+})
+
+/** A mail server with two messages, whose line breaks as soon as `dies` is set and somebody asks for news. */
+async function startFragileServer() {
+  const state = { dies: false }
+  const answers: Record<string, string[]> = {
+    CAPABILITY: ['CAPABILITY IMAP4rev1'],
+    SELECT: ['2 EXISTS', 'OK [UIDVALIDITY 7] ok'],
+    UID: ['SEARCH 1 2'],
+  }
+  const server = createServer((socket) => {
+    socket.on('error', () => {})
+    socket.write('* OK ready\r\n')
+    socket.on('data', (data) => {
+      for (const line of String(data).split('\r\n').filter(Boolean)) {
+        const [tag, command = ''] = line.split(' ')
+        if (state.dies && command === 'NOOP') return socket.destroy()
+        const said = (answers[command.toUpperCase()] ?? []).map((one) => `* ${one}\r\n`)
+        socket.write(`${said.join('')}${tag} OK done\r\n`)
+      }
+    })
+  })
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  const { port } = server.address() as AddressInfo
+  const config = { host: '127.0.0.1', port, secure: false, user: 'ann', email: '', password: 'x' }
+  return { state, config, end: () => server.close() }
+}
+
+test('a dead line is a failure, not an empty inbox, and the next look takes a new one', async () => {
+  const { state, config, end } = await startFragileServer()
+  const look = () => listChosen(config, () => ({ uids: [], hasMore: false, nextCursor: null }))
+  expect((await look()).uids).toEqual([1, 2])
+  state.dies = true
+  await expect(look()).rejects.toThrow('The mail server does not answer.')
+  state.dies = false
+  expect((await look()).total).toBe(2)
+  resetConnection()
+  end()
+})
+
+test('what other devices did to the inbox is known here, and a message that comes back keeps its text', () => {
+  upsertMailHeaders([item(1, { messageId: '<1@x>' }), item(2), item(3, { seen: true })], ann)
+  upsertMailBody(1, { text: 'celadon' }, ann)
+  noteInbox({ uids: [2, 3], unseen: [3], flagged: [2] }, ann)
+  const inbox = () => listStoredInbox(ann).messages.map(({ uid, seen, flagged }) => [uid, seen, flagged])
+  expect(inbox()).toEqual([
+    [3, false, false],
+    [2, true, true],
+  ])
+  expect(searchStoredMail('celadon', ann)[0]?.message).toMatchObject({ uid: 1, away: true, seen: true })
+  upsertMailHeaders([item(4, { messageId: '<1@x>' })], ann)
+  noteBroughtBack(1, 4, ann)
+  expect(searchStoredMail('celadon', ann).map(({ message }) => [message.uid, message.away])).toEqual([[4, false]])
+  expect(inbox()).toHaveLength(3)
+})
+
+test.each([
+  ['a date', 1000, 5000, 1000],
+  ['no date', 0, 5000, 5000],
+  ['a date years ahead', 5000 + 9e11, 5000, 5000],
+])('a letter with %s stands where it belongs', (_, written, arrived, expected) => {
+  expect(timeOf(written, new Date(arrived))).toBe(expected)
 })
 
 test('only what somebody wrote themselves is left of a mail', () => {

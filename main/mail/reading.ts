@@ -9,6 +9,15 @@ const ask = readerProcess('mail', 'Mail reader', PARSE_MS)
 export const NO_SENDER = 'Unknown sender'
 export const NO_SUBJECT = '(no subject)'
 
+const DAY_MS = 86_400_000
+
+/** When it was written. A letter without a date, or with one that lies ahead, counts from its arrival: it would stand above or below all others for good. */
+export function timeOf(written: Date | number | string | undefined, arrived: Date | string | undefined): number {
+  const own = written ? new Date(written).getTime() || 0 : 0
+  const arrival = arrived ? new Date(arrived).getTime() || 0 : 0
+  return arrival && (own <= 0 || own > arrival + DAY_MS) ? arrival : own
+}
+
 export async function parseMail(source: Uint8Array, withContent = false): Promise<ParsedMail> {
   const { mail, error } = await ask({ source, withContent })
   if (!mail) throw new Error(`This message could not be read: ${String(error)}.`)

@@ -116,23 +116,33 @@ export interface ThreadSearch extends MailboxScope {
   limit?: number
 }
 
-/** The given messages, or all that belong to their conversation; oldest first. */
-export function storedThread({ mode, uids, rootMessageId, limit, ...scope }: ThreadSearch): StoredMail[] {
-  const found = new Map<number, StoredMail>()
-  for (const uid of uids) {
+const speaksOf = ({ messageId, inReplyTo, references }: StoredMail, id: string): boolean =>
+  messageId === id || inReplyTo === id || references.includes(id)
+
+/**
+ * The given messages, or all that belong to their conversation; oldest first. `rootMessageId` names any message of it. It decides
+ * over the numbers, which name other messages once the server has counted anew.
+ */
+export function storedThread({ mode, uids, rootMessageId: named, limit, ...scope }: ThreadSearch): StoredMail[] {
+  const place = placeOf(scope)
+  const byDate = (messages: readonly StoredMail[]) => [...messages].sort((a, b) => a.date - b.date)
+  const given = [...new Set(uids)].flatMap((uid) => {
     const message = getStoredMail(uid, scope)
-    if (message) found.set(uid, message)
-  }
-  const byDate = () => [...found.values()].sort((a, b) => a.date - b.date)
-  if (mode === 'one') return byDate()
+    return message && (!named || !message.messageId || speaksOf(message, named)) ? message : []
+  })
+  const own = named
+    ? selectMail('WHERE account_key = ? AND mailbox = ? AND message_id = ? ORDER BY headers_at DESC LIMIT 1', ...place, named)
+    : []
+  if (mode === 'one') return byDate(given.length ? given : own)
   const most = clamp(limit, 50, 200)
-  const root = rootMessageId || found.values().next().value?.messageId
+  const start = own[0] ?? given[0]
+  const root = start?.references[0] ?? start?.inReplyTo ?? named ?? start?.messageId
   const thread = root
     ? selectMail(
         `WHERE account_key = ? AND mailbox = ? AND (message_id = ? OR in_reply_to = ? OR instr(refs, ?)) ORDER BY date LIMIT ?`,
-        ...[...placeOf(scope), root, root, root, most],
+        ...[...place, root, root, root, most],
       )
     : []
-  for (const message of thread) found.set(message.uid, message)
-  return byDate().slice(0, most)
+  const found = new Map([...given, ...own, ...thread].map((message) => [message.uid, message]))
+  return byDate([...found.values()]).slice(0, most)
 }

@@ -2,7 +2,7 @@
 import { createTransport } from 'nodemailer'
 import type { OutgoingMail, SendResult } from '../../shared/records/mail.ts'
 import type { MailConfig } from './account.ts'
-import { keepSent } from './imap.ts'
+import { fileSentCopy } from './sentCopies.ts'
 
 type SMTPEnvelope = { from: string | false; to: string[] }
 
@@ -84,7 +84,7 @@ export async function sendMail(config: MailConfig, mail: OutgoingMail, endpoint 
   }
   // These put what was sent into the folder themselves.
   if (!/(gmail|googlemail|office365|outlook|hotmail|live)\.com$/i.test(config.host.trim())) {
-    await keepSent(config, raw).catch((error) => console.warn(`[mail] the sent message was not filed: ${error.message}`))
+    await fileSentCopy(config, raw).catch((error) => console.error('[mail] the sent message has no copy:', error))
   }
   return { rejected }
 }

@@ -59,6 +59,7 @@ function toMail(row: MailRow): StoredMail {
     oneClickUnsubscribe: row.one_click_unsub === 1,
     inReplyTo: row.in_reply_to,
     references: parseTextList(row.refs),
+    away: row.headers_at === 0,
   }
 }
 /** Messages by a condition; the texts come from this folder alone. */
@@ -97,12 +98,13 @@ export function upsertMailHeaders(items: readonly HeaderItem[], scope: MailboxSc
   const now = Date.now()
   const write = sql(`
     INSERT INTO mail_messages (account_key, mailbox, uid, message_id, from_name, from_address, subject, date, has_attachments, headers_at,
-      unsubscribe_kind, unsubscribe_target, seen, flagged, one_click_unsub)
-    VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, COALESCE(?, 0), COALESCE(?, 0), COALESCE(?, 0))
+      unsubscribe_kind, unsubscribe_target, in_reply_to, refs, seen, flagged, one_click_unsub)
+    VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, COALESCE(?, 0), COALESCE(?, 0), COALESCE(?, 0))
     ON CONFLICT (account_key, mailbox, uid) DO UPDATE SET
       message_id = COALESCE(excluded.message_id, message_id),
       unsubscribe_kind = COALESCE(excluded.unsubscribe_kind, unsubscribe_kind),
       unsubscribe_target = COALESCE(excluded.unsubscribe_target, unsubscribe_target),
+      in_reply_to = COALESCE(excluded.in_reply_to, in_reply_to), refs = COALESCE(excluded.refs, refs),
       from_name = excluded.from_name, from_address = excluded.from_address, subject = excluded.subject, date = excluded.date,
       has_attachments = excluded.has_attachments, headers_at = excluded.headers_at,
       seen = COALESCE(?, seen), flagged = COALESCE(?, flagged), one_click_unsub = COALESCE(?, one_click_unsub)`)
@@ -112,7 +114,8 @@ export function upsertMailHeaders(items: readonly HeaderItem[], scope: MailboxSc
       const flags = [flag(item.seen), flag(item.flagged), flag(item.oneClickUnsubscribe)]
       const sender = [item.messageId ?? null, item.fromName ?? '', item.fromAddress ?? '', item.subject ?? '', item.date ?? 0]
       const rest = [Number(item.hasAttachments ?? false), now, item.unsubscribe?.kind ?? null, item.unsubscribe?.target ?? null]
-      write.run(...place, item.uid, ...sender, ...rest, ...flags, ...flags)
+      const answers = [item.inReplyTo ?? null, item.references?.length ? JSON.stringify(item.references) : null]
+      write.run(...place, item.uid, ...sender, ...rest, ...answers, ...flags, ...flags)
       reindexStoredMail(item.uid, scope)
     }
   })
@@ -173,6 +176,53 @@ export function setMailSyncState({ headersComplete, ...scope }: MailboxScope & {
   `).run(...placeOf(scope), Date.now(), complete, complete)
 }
 
+/** The numbers of messages in the inbox, and of those that are unread and flagged. */
+export interface InboxState {
+  uids: readonly number[]
+  unseen: readonly number[]
+  flagged: readonly number[]
+}
+/**
+ * What the server says of its inbox: messages are read, flagged and taken away on other devices as well. What left has no headers
+ * there any more, hence `headers_at` 0, and counts as read. Only numbers above `after` and up to `upTo` are looked at.
+ */
+export function noteInbox(state: InboxState, scope: MailboxScope, after = 0, upTo = Number.MAX_SAFE_INTEGER): void {
+  const [uids, unseen, flagged] = [state.uids, state.unseen, state.flagged].map((list) =>
+    JSON.stringify(list.filter((uid) => uid > after && uid <= upTo)),
+  )
+  sql(`
+    WITH now AS (
+      SELECT number, uid IN (SELECT value FROM json_each(?)) AS here, uid NOT IN (SELECT value FROM json_each(?)) AS seen,
+        uid IN (SELECT value FROM json_each(?)) AS flagged FROM mail_messages ${IN_PLACE} AND uid > ? AND uid <= ?)
+    UPDATE mail_messages AS mail SET headers_at = iif(here, max(1, headers_at), 0), seen = now.seen, flagged = iif(here, now.flagged, mail.flagged)
+    FROM now WHERE mail.number = now.number
+      AND ((headers_at > 0) <> here OR mail.seen <> now.seen OR (here AND mail.flagged <> now.flagged))
+  `).run(uids, unseen, flagged, ...placeOf(scope), after, upTo)
+}
+
+export function noteSeen(uid: number, scope: MailboxScope): void {
+  sql(`UPDATE mail_messages SET seen = 1 ${IN_PLACE} AND uid = ?`).run(...placeOf(scope), uid)
+}
+
+export function noteMoved(uid: number, scope: MailboxScope): void {
+  sql(`UPDATE mail_messages SET headers_at = 0 ${IN_PLACE} AND uid = ?`).run(...placeOf(scope), uid)
+}
+
+/** It is back in the inbox under a new number, with everything that is known of it. */
+export function noteBroughtBack(before: number, uid: number, scope: MailboxScope): void {
+  const place = placeOf(scope)
+  inTransaction(() => {
+    // A listing may have come first.
+    sql(`DELETE FROM mail_fts WHERE rowid IN (SELECT number FROM mail_messages ${IN_PLACE} AND uid = ?)`).run(...place, uid)
+    for (const table of ['mail_messages', 'mail_attachments']) {
+      sql(`DELETE FROM ${table} ${IN_PLACE} AND uid = ?`).run(...place, uid)
+      sql(`UPDATE ${table} SET uid = ? ${IN_PLACE} AND uid = ?`).run(uid, ...place, before)
+    }
+    sql(`UPDATE mail_messages SET headers_at = ? ${IN_PLACE} AND uid = ?`).run(Date.now(), ...place, uid)
+    reindexStoredMail(uid, scope)
+  })
+}
+
 /** When the server counts anew, its numbers name other messages: what was stored under them would stand under foreign subjects. */
 export function keepMailboxOf(uidValidity: number, scope: MailboxScope): void {
   const place = placeOf(scope)
@@ -197,6 +247,24 @@ export const getStoredMail = (uid: number, scope: MailboxScope): StoredMail | nu
 export function listStoredMail({ limit, beforeDate, ...scope }: MailboxScope & { limit?: number; beforeDate?: number }): StoredMail[] {
   const before = beforeDate || Number.MAX_SAFE_INTEGER
   return selectMail(`${IN_PLACE} AND date < ? ORDER BY date DESC, uid DESC LIMIT ?`, ...placeOf(scope), before, clamp(limit, 40, 500))
+}
+
+/** Those that the inbox still holds, the newest first, in pages like the server's. */
+export function listStoredInbox({ limit, beforeUid, ...scope }: MailboxScope & { limit?: number; beforeUid?: number }): {
+  messages: StoredMail[]
+  hasMore: boolean
+  total: number
+} {
+  const place = placeOf(scope)
+  const most = clamp(limit, 40, 500)
+  const rows = selectMail(
+    `${IN_PLACE} AND headers_at > 0 AND uid < ? ORDER BY uid DESC LIMIT ?`,
+    ...place,
+    beforeUid ?? Number.MAX_SAFE_INTEGER,
+    most + 1,
+  )
+  const total = sqlValue<string[], number>(`SELECT COUNT(*) FROM mail_messages ${IN_PLACE} AND headers_at > 0`).get(...place) ?? 0
+  return { messages: rows.slice(0, most), hasMore: rows.length > most, total }
 }
 
 export function getStoredAttachments(uid: number, scope: MailboxScope): StoredAttachment[] {

@@ -3,6 +3,7 @@ import type { MailSyncProgress } from '../../shared/records/mail.ts'
 import { getAccountKey, getFull, type MailConfig } from './account.ts'
 import { announceNewMail } from './announce.ts'
 import { backfillBodies, ingestOlderPage, scopeOf } from './ingest.ts'
+import { fileWaitingCopies } from './sentCopies.ts'
 import { getMailSyncState, mailStoreStats, NOTHING_STORED, setMailSyncState } from './store.ts'
 
 const PAGES = 2
@@ -26,6 +27,7 @@ export async function sweepOnce(config: MailConfig): Promise<boolean> {
     if (!lacking) break
   }
   setMailSyncState({ ...scope, headersComplete: lacking === 0 })
+  await fileWaitingCopies(config).catch((error) => console.warn(`[mail] sent messages still wait to be filed: ${error.message}`))
   const { stored, remaining } = await backfillBodies(config, { budget: BODIES, listed })
   return lacking > 0 || (stored > 0 && remaining > 0)
 }

@@ -41,6 +41,8 @@ export interface InboxItem {
   oneClickUnsubscribe: boolean
   /** The beginning of the text, when it has been fetched. */
   snippet?: string
+  /** It is no longer in the inbox. */
+  away?: boolean
 }
 export interface InboxPage {
   items: InboxItem[]
@@ -54,6 +56,12 @@ export interface MailAttachment {
   filename: string
   size: number
   contentType: string
+}
+/** One attachment of a message. Two may have the same name. */
+export interface AttachmentChoice {
+  uid: number
+  filename: string
+  index: number
 }
 export interface MailMessage {
   uid: number
@@ -71,6 +79,8 @@ export interface MailMessage {
   ccAddresses: string[]
   /** Where answers go when it is not the sender: forms and mailing lists name another address. */
   replyTo: string | null
+  /** Where it lies when it is no longer in the inbox. */
+  folder?: string
 }
 
 export interface StoredMail {
@@ -94,6 +104,8 @@ export interface StoredMail {
   oneClickUnsubscribe: boolean
   inReplyTo: string | null
   references: string[]
+  /** It has left the inbox since: archived, filed or deleted, here or on another device. */
+  away: boolean
 }
 export interface StoredAttachment {
   uid: number

@@ -1,0 +1,51 @@
+// Opens and saves what came with a message.
+import { mkdtemp } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isObject } from '../../shared/records/common.ts'
+import type { AttachmentChoice } from '../../shared/records/mail.ts'
+import { askWhereToSave } from '../calls/dialogs.ts'
+import { fileStem, writeWhole } from '../export/saveFile.ts'
+import { platform } from '../platform/contract.ts'
+import type { MailConfig } from './account.ts'
+import { INBOX, readMessage } from './imap.ts'
+import { readMoved } from './moved.ts'
+
+/** Kinds that only show something. A stranger's program must not start because somebody wanted to look at it. */
+const SHOWN =
+  /\.(pdf|png|jpe?g|gif|webp|bmp|tiff?|heic|txt|md|csv|json|ics|vcf|eml|epub|docx?|xlsx?|pptx?|od[tsp]|rtf|pages|numbers|key|mp[34]|m4[av]|mov|webm|wav|ogg|flac|zip)$/i
+
+export function readChoice(value: unknown): AttachmentChoice {
+  const { uid, filename, index } = isObject(value) ? value : {}
+  return { uid: Number(uid), filename: typeof filename === 'string' ? filename : '', index: Number(index) }
+}
+
+async function readAttachment(config: MailConfig, { uid, filename, index }: AttachmentChoice): Promise<Uint8Array> {
+  const mail = (await readMessage(config, { folder: INBOX, uid }, true)) ?? (await readMoved(config, uid, true))?.mail
+  const named = mail?.attachments.filter((one) => one.filename === filename) ?? []
+  const wanted = mail?.attachments[index]
+  const content = (wanted && named.includes(wanted) ? wanted : named[0])?.content
+  if (!content) throw new Error('This attachment is no longer on the mail server.')
+  return content
+}
+
+/** False when the user thought better of it. */
+export async function saveAttachment(config: MailConfig, choice: AttachmentChoice): Promise<boolean> {
+  const path = await askWhereToSave('Save attachment', fileStem(choice.filename, 'attachment'))
+  if (path) await writeWhole(path, await readAttachment(config, choice))
+  return path !== null
+}
+
+export async function openAttachment(config: MailConfig, choice: AttachmentChoice): Promise<void> {
+  const name = fileStem(choice.filename, 'attachment')
+  if (!SHOWN.test(name)) {
+    await saveAttachment(config, choice)
+    return
+  }
+  const content = await readAttachment(config, choice)
+  const { host, system } = platform()
+  // A folder of its own, which nobody else on this computer can read.
+  const path = join(await mkdtemp(join(host.tempFolder, 'ombrix-mail-')), name)
+  await writeWhole(path, content)
+  const opened = await system.openPath(path)
+  if (!opened.ok) throw new Error(`No program could open “${name}”. Save it instead.`)
+}
