@@ -22,6 +22,24 @@ import { inScope, useMailTagStore } from './store/tagStore.ts'
 import { groupMailThreads } from './store/threads.ts'
 import { useMailKeys } from './useMailKeys.ts'
 
+const LOOK_MS = 30_000
+/** While the screen shows, new mail comes by itself, and a list from this computer gives way once the server answers again. */
+function watchInbox(): () => void {
+  const look = () => {
+    const { loadedAccount, look } = useMailStore.getState()
+    if (loadedAccount && !document.hidden) void look()
+  }
+  look()
+  const timer = setInterval(look, LOOK_MS)
+  addEventListener('online', look)
+  document.addEventListener('visibilitychange', look)
+  return () => {
+    clearInterval(timer)
+    removeEventListener('online', look)
+    document.removeEventListener('visibilitychange', look)
+  }
+}
+
 export default function MailView({ openUid }: { openUid?: string }) {
   const account = useMailStore((state) => state.account)
   const loadedAccount = useMailStore((state) => state.loadedAccount)
@@ -35,6 +53,7 @@ export default function MailView({ openUid }: { openUid?: string }) {
   useEffect(() => {
     if (account && openUid) void useMailStore.getState().openMessage(Number(openUid))
   }, [account, openUid])
+  useEffect(watchInbox, [])
   const pending = usePendingIntentStore((state) => state.pending)
   useEffect(() => {
     if (pending !== 'mail' || !loadedAccount) return
@@ -92,7 +111,7 @@ function Inbox({ onAccount }: { onAccount(): void }) {
           <Nothing search={search} />
         )}
       </section>
-      <ReadingPane />
+      <ReadingPane thread={threads.find((thread) => thread.messages.some(({ uid }) => uid === openUid))} />
       {tidying && <InboxTriagePanel onClose={() => setTidying(false)} lookUp={lookUp} onChanged={() => void refresh()} />}
       {composing && <ComposeDialog draft={composing} onClose={closeCompose} onSent={() => void refresh()} />}
       {editing && <MailTagEditor {...editing} messages={messages} onClose={() => setEditing(null)} />}
@@ -145,7 +164,9 @@ function Head({ shown, search, onAccount, onTidy }: HeadProps) {
 }
 
 function Banner() {
-  const error = useMailStore((state) => state.error)
+  const { error: failed, unreached, messages } = useMailStore()
+  const stored = unreached && messages.length ? `${unreached} This is the mail kept on this computer.` : unreached
+  const error = failed ?? stored
   return error ? (
     <p className={listStyles.error} role="alert">
       {error}
@@ -174,11 +195,11 @@ function Foot() {
 }
 
 function Nothing({ search: { active, results, coverage } }: { search: MailSearch }) {
-  const { loadingList, error } = useMailStore()
+  const { loadingList, unreached } = useMailStore()
   const { scope, setScope } = useMailTagStore()
   if (active ? !results : loadingList) return <Skeleton className={styles.loading} lines={6} />
   const words = () => {
-    if (error) return 'Could not load your inbox.'
+    if (!active && unreached) return 'Could not load your inbox.'
     if (active && coverage && !coverage.headersComplete)
       return 'No matches yet in the mail read so far — older messages are still being read.'
     if (active) return 'No matches for that search.'
@@ -188,7 +209,7 @@ function Nothing({ search: { active, results, coverage } }: { search: MailSearch
   return (
     <div className={listStyles.empty}>
       <p>{words()}</p>
-      {scope.kind !== 'inbox' && !error && <Button onClick={() => setScope({ kind: 'inbox' })}>Show all mail</Button>}
+      {scope.kind !== 'inbox' && !unreached && <Button onClick={() => setScope({ kind: 'inbox' })}>Show all mail</Button>}
     </div>
   )
 }

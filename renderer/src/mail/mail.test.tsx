@@ -4,6 +4,7 @@ import type { InboxItem, MailAccount, MailMessage, MailTag } from '../../../shar
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useMailModalStore } from '../lib/stores/mailModal.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
 import { splitAddresses } from './compose/addresses.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
@@ -33,7 +34,7 @@ beforeEach(() => {
 })
 afterEach(cleanup)
 
-test('messages are one conversation by what they answer or by their subject', () => {
+test('messages are one conversation by what they answer, or as answers by their subject', () => {
   const threads = groupMailThreads([
     item(1, { subject: 'Kiln' }),
     item(2, { subject: 'Other words', inReplyTo: '<1@x>' }),
@@ -41,9 +42,16 @@ test('messages are one conversation by what they answer or by their subject', ()
     item(4, { subject: '(no subject)' }),
     item(5, { subject: '(no subject)' }),
     item(6, { subject: 'Lost', references: ['<gone@x>'] }),
+    item(7, { subject: 'Re: Found', inReplyTo: '<gone@x>' }),
+    item(8, { subject: 'Weekly news' }),
+    item(9, { subject: 'Weekly news' }),
+    item(2.5e6, { subject: 'Re: Kiln' }),
   ])
   expect(threads.map(({ id, messages }) => [id, messages.map(({ uid }) => uid)])).toEqual([
-    ['<6@x>', [6]],
+    ['<2500000@x>', [2.5e6]],
+    ['<9@x>', [9]],
+    ['<8@x>', [8]],
+    ['<6@x>', [6, 7]],
     ['<5@x>', [5]],
     ['<4@x>', [4]],
     ['<1@x>', [1, 2, 3]],
@@ -69,6 +77,45 @@ test('an answer to all leaves out the user and goes where the sender wants it', 
     references: ['<r@x>', '<1@x>'],
     text: expect.stringContaining('wrote:\n> One\n> Two\n'),
   })
+})
+
+test('without the server the mail of this computer shows, and new mail comes without a press', async () => {
+  const page = (...uids: number[]) => ({
+    ok: true as const,
+    items: uids.map((uid) => item(uid)),
+    hasMore: true,
+    nextCursor: uids.at(-1) ?? null,
+    total: 9,
+  })
+  core.answer({
+    mail: { list: () => ({ ok: false, error: 'No answer.' }), listStored: (_: number, before = 9) => page(before - 1, before - 2) },
+  })
+  const { refresh, loadMore, look } = useMailStore.getState()
+  const shown = () => useMailStore.getState().messages.map(({ uid }) => uid)
+  await refresh()
+  await loadMore()
+  expect([shown(), useMailStore.getState().unreached]).toEqual([[8, 7, 6, 5], 'No answer.'])
+  core.answer({ mail: { list: () => page(9, 8, 7) } })
+  await look()
+  expect([shown(), useMailStore.getState().unreached]).toEqual([[9, 8, 7, 6, 5], null])
+})
+
+test('an archived message comes back by Undo, under its new number', async () => {
+  const inbox = new Set([1, 2])
+  core.answer({
+    mail: {
+      archive: (uid: number) => ({ ok: inbox.delete(uid) }) as { ok: true },
+      bringBack: () => ({ ok: true, uid: [...inbox.add(3)].length + 1 }),
+      list: () => ({ ok: true, items: [...inbox].map((uid) => item(uid)), hasMore: false, nextCursor: null, total: 2 }),
+    },
+  })
+  await useMailStore.getState().refresh()
+  await useMailStore.getState().archive(1)
+  expect(useUndoStore.getState().toast?.label).toBe('Archived “Mail 1”')
+  await useUndoStore.getState().undo()
+  expect(useMailStore.getState().messages.map(({ uid }) => uid)).toEqual([2, 3])
+  await useUndoStore.getState().redo()
+  expect(core.argsOf('mail:archive')).toEqual([[1], [3]])
 })
 
 test('the message asked for last is the one that is read', async () => {

@@ -1,5 +1,5 @@
 // Writes one message. Nothing leaves the mailbox before a second press has confirmed to whom it goes.
-import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -102,6 +102,13 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
     if (detail < 2) void press()
   }
   const form = useRef<HTMLDivElement>(null)
+  const words = useRef<HTMLTextAreaElement>(null)
+  // Before the dialog gives the focus to its first field: an answer knows whom it goes to.
+  useLayoutEffect(() => {
+    if (!start.to) return
+    words.current?.focus()
+    words.current?.setSelectionRange(0, 0)
+  }, [start])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
@@ -162,6 +169,7 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
           </label>
         </div>
         <textarea
+          ref={words}
           rows={12}
           value={fields.text}
           onChange={change('text')}

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { InboxItem, MailSearchFilter, MailSyncProgress } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
+import { useMailStore } from '../store/mailStore.ts'
 
 const PAUSE_MS = 180
 const MOST = 200
@@ -30,7 +31,9 @@ export function useMailSearch(): MailSearch {
   const [found, setFound] = useState<Pick<MailSearch, 'results' | 'coverage' | 'error'>>(nothing)
   const latest = useRef(0)
   const active = text.trim() !== '' || isNarrowed(filter)
+  const moves = useMailStore((state) => state.moves)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was moved meanwhile has another place, or another number
   useEffect(() => {
     const own = ++latest.current
     if (!active) return setFound(nothing)
@@ -43,7 +46,7 @@ export function useMailSearch(): MailSearch {
       else setFound({ results: [], coverage: null, error: answer.error })
     }, PAUSE_MS)
     return () => clearTimeout(timer)
-  }, [active, text, filter])
+  }, [active, text, filter, moves])
 
   const clear = () => {
     setText('')

@@ -1,6 +1,6 @@
 // The open message and what can be done with it.
-import { useMemo, useRef, useState } from 'react'
-import type { MailMessage } from '../../../../shared/records/mail.ts'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import type { InboxItem, MailMessage } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -8,22 +8,32 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import { fullMailDate } from '../dates.ts'
+import { fullMailDate, mailDate } from '../dates.ts'
 import { DeskPicker } from '../organise/DeskPicker.tsx'
 import { MailToTaskDialog } from '../organise/MailToTaskDialog.tsx'
 import { sendMailToDesk } from '../organise/sendMailToDesk.ts'
 import { useMailStore } from '../store/mailStore.ts'
+import type { MailThread } from '../store/threads.ts'
+import { openAttachment, saveAttachment } from './attachments.ts'
 import { MessageFrame, readLetter } from './MessageFrame.tsx'
 import styles from './reading.module.css'
 
-export function ReadingPane() {
+export function ReadingPane({ thread }: { thread?: MailThread }) {
   const open = useMailStore((state) => state.open)
   const openUid = useMailStore((state) => state.openUid)
   const loading = useMailStore((state) => state.loadingOpen)
-  if (open && open.uid === openUid) return <Message key={open.uid} message={open} />
+  const conversation = thread && thread.messages.length > 1 ? <Conversation messages={thread.messages} openUid={openUid} /> : null
+  if (open && open.uid === openUid) {
+    return (
+      <Message key={open.uid} message={open}>
+        {conversation}
+      </Message>
+    )
+  }
   if (loading && openUid !== null) {
     return (
       <section className={styles.pane}>
+        {conversation}
         <Skeleton lines={6} className={styles.loading} />
       </section>
     )
@@ -37,12 +47,41 @@ export function ReadingPane() {
   )
 }
 
+/** All letters of a conversation, the oldest first. */
+function Conversation({ messages, openUid }: { messages: readonly InboxItem[]; openUid: number | null }) {
+  const { openMessage } = useMailStore.getState()
+  const current = useRef<HTMLButtonElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the letter that is open
+  useEffect(() => {
+    current.current?.scrollIntoView({ block: 'nearest' })
+  }, [openUid])
+  return (
+    <ol className={styles.conversation} aria-label={`${messages.length} messages in this conversation`}>
+      {messages.map(({ uid, fromName, date, seen, snippet }) => (
+        <li key={uid}>
+          <button
+            type="button"
+            ref={uid === openUid ? current : undefined}
+            aria-current={uid === openUid || undefined}
+            className={seen ? undefined : styles.unread}
+            onClick={() => void openMessage(uid)}
+          >
+            <b>{fromName}</b>
+            <span>{snippet}</span>
+            <time>{mailDate(date)}</time>
+          </button>
+        </li>
+      ))}
+    </ol>
+  )
+}
+
 type Card = 'task' | 'desk' | null
-function Message({ message }: { message: MailMessage }) {
-  const { replyWhenRead, startCompose, suggestReply, archive, closeMessage } = useMailStore.getState()
+function Message({ message, children }: { message: MailMessage; children: ReactNode }) {
+  const { replyWhenRead, startCompose, suggestReply, archive, bringBack, closeMessage } = useMailStore.getState()
   const [card, setCard] = useState<Card>(null)
   const deskButton = useRef<HTMLButtonElement>(null)
-  const { uid, subject, fromName, fromAddress, to, date, text, html, attachments } = message
+  const { uid, subject, fromName, fromAddress, to, date, text, html, attachments, folder } = message
   const letter = useMemo(() => (html ? readLetter(html) : null), [html])
   const answer = async (all: boolean) => {
     const draft = await replyWhenRead(all)
@@ -67,7 +106,11 @@ function Message({ message }: { message: MailMessage }) {
           <IconButton icon="auto_awesome" label="Draft a reply with AI" onClick={() => void suggestReply(message)} />
           <IconButton icon="add_task" label="Make a task from this email" onClick={() => setCard('task')} />
           <IconButton ref={deskButton} icon="desk" label="Put on a desk" onClick={() => setCard('desk')} />
-          <IconButton icon="archive" label="Archive" onClick={() => void archive(uid)} />
+          {folder ? (
+            <IconButton icon="move_to_inbox" label="Move back to the inbox" onClick={() => void bringBack(uid)} />
+          ) : (
+            <IconButton icon="archive" label="Archive" onClick={() => void archive(uid)} />
+          )}
           <IconButton icon="close" label="Close" onClick={closeMessage} />
         </div>
         <h2>{subject}</h2>
@@ -76,13 +119,22 @@ function Message({ message }: { message: MailMessage }) {
           <time>{fullMailDate(date)}</time>
         </p>
         {to && <p className={styles.to}>to {to}</p>}
+        {folder && <p className={styles.to}>in the folder “{folder}”</p>}
         {(attachments.length > 0 || (letter?.links.length ?? 0) > 0) && (
           <ul className={styles.parts}>
             {attachments.map(({ filename, size }, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: two attachments may have one name
               <li key={at}>
-                <SymbolIcon name="attach_file" size={14} />
-                {filename} <small>{Math.max(1, Math.round(size / 1024)).toLocaleString()} KB</small>
+                <button type="button" data-tip="Open" onClick={() => void openAttachment({ uid, filename, index: at })}>
+                  <SymbolIcon name="attach_file" size={14} />
+                  {filename} <small>{Math.max(1, Math.round(size / 1024)).toLocaleString()} KB</small>
+                </button>
+                <IconButton
+                  small
+                  icon="download"
+                  label={`Save ${filename}`}
+                  onClick={() => void saveAttachment({ uid, filename, index: at })}
+                />
               </li>
             ))}
             {letter && letter.links.length > 0 && (
@@ -109,6 +161,7 @@ function Message({ message }: { message: MailMessage }) {
           </ul>
         )}
       </header>
+      {children}
       <AiDraft message={message} />
       {letter ? (
         <MessageFrame html={letter.page} title={subject} className={styles.letter} />

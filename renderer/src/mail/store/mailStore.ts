@@ -1,6 +1,7 @@
 // The mailbox as this window has loaded it, the message that is open, and what is being written.
 import type {
   InboxItem,
+  InboxPage,
   MailAccount,
   MailAccountDraft,
   MailMessage,
@@ -10,6 +11,7 @@ import type {
 } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { type ComposeDraft, forgetDraft, keepDraft, keptDraft, type WrittenMail } from '../compose/keptDraft.ts'
 import { collectThreadTrail } from './threads.ts'
 
@@ -26,6 +28,10 @@ interface MailState {
   loadingList: boolean
   loadingOpen: boolean
   error: string | null
+  /** Why the list is the one kept on this computer; null while the server answers. */
+  unreached: string | null
+  /** Grows with every message that leaves the inbox or comes back. */
+  moves: number
   hasMore: boolean
   nextCursor: number | null
   loadingMore: boolean
@@ -40,11 +46,16 @@ interface MailState {
   testAccount(config: MailAccountDraft): Promise<Done>
   disconnect(): Promise<void>
   refresh(): Promise<void>
+  /** Looks for news without a sign of it. What was loaded further down stays. */
+  look(): Promise<void>
   loadMore(): Promise<void>
   openMessage(uid: number): Promise<void>
   closeMessage(): void
   send(mail: OutgoingMail): Promise<SendResult>
+  /** One step to undo. */
   archive(uid: number): Promise<Done>
+  /** Into the inbox again, from wherever it was moved to. */
+  bringBack(uid: number): Promise<Done>
   startCompose(draft?: ComposeDraft): void
   closeCompose(): void
   /** For a dialog that goes because the user went elsewhere: it shows again with what was written. */
@@ -82,6 +93,20 @@ export function replyTo(message: MailMessage, all: boolean, own: string): Compos
 }
 
 let reading: Promise<void> = Promise.resolve()
+// A listing that was on its way while these were done does not know of it yet.
+const gone = new Set<number>()
+const read = new Set<number>()
+function asDone(items: readonly InboxItem[]): InboxItem[] {
+  for (const { uid, seen } of items) if (seen) read.delete(uid)
+  return items.filter(({ uid }) => !gone.has(uid)).map((item) => (read.has(item.uid) ? { ...item, seen: true } : item))
+}
+
+type Answer<T> = ({ ok: true } & T) | { ok: false; error: string }
+const settled = <T>(call: Promise<Answer<T>>, otherwise: string): Promise<Answer<T>> =>
+  call.catch((error: unknown) => ({ ok: false, error: said(error, otherwise) }))
+const listPage = (before?: number) => settled<InboxPage>(api.mail.list(PAGE, before), 'The mailbox did not answer.')
+const pageOf = ({ items, hasMore, nextCursor, total }: InboxPage) => ({ messages: asDone(items), hasMore, nextCursor, total })
+const listStored = (before?: number) => settled<InboxPage>(api.mail.listStored(PAGE, before), 'The stored mail could not be read.')
 
 export const useMailStore = createWindowStore<MailState>((set, get) => ({
   account: null,
@@ -90,6 +115,8 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
   ...nothingOpen,
   loadingList: false,
   error: null,
+  unreached: null,
+  moves: 0,
   hasMore: false,
   nextCursor: null,
   loadingMore: false,
@@ -112,111 +139,113 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
       set({ error: answer.error })
       return answer
     }
-    set({ account: answer.account, error: null })
+    gone.clear()
+    read.clear()
+    set({ account: answer.account, error: null, unreached: null })
     void get().refresh()
     return { ok: true }
   },
   testAccount: (config) => api.mail.testAccount(config),
   async disconnect() {
     await api.mail.clearAccount()
-    set({ account: null, messages: [], ...nothingOpen, error: null, hasMore: false, nextCursor: null, total: 0 })
+    set({ account: null, messages: [], ...nothingOpen, error: null, unreached: null, hasMore: false, nextCursor: null, total: 0 })
   },
 
   // ── the list ───────────────────────────────────────────────────────────────
   async refresh() {
     if (!get().account) return
     set({ loadingList: true, error: null })
-    try {
-      const page = await api.mail.list(PAGE)
-      if (!page.ok) return set({ error: page.error })
-      const { items: messages, hasMore, nextCursor, total } = page
-      set({ messages, hasMore, nextCursor, total })
-    } catch (error) {
-      set({ error: said(error, 'The mailbox did not answer.') })
-    } finally {
-      set({ loadingList: false })
-    }
+    // The server may take its time, or be out of reach.
+    const kept = get().messages.length ? null : await listStored()
+    if (kept?.ok && kept.items.length) set(pageOf(kept))
+    const page = await listPage()
+    set({ loadingList: false, ...(page.ok ? { ...pageOf(page), unreached: null } : { unreached: page.error }) })
+  },
+  async look() {
+    const { account, loadingList, loadingMore } = get()
+    if (!account || loadingList || loadingMore) return
+    const page = await listPage()
+    const now = get()
+    if (now.account !== account || now.loadingList || now.loadingMore) return
+    if (!page.ok) return set({ unreached: page.error })
+    const known = new Set(now.messages.map(({ uid }) => uid))
+    const older = now.messages.filter(({ uid }) => page.nextCursor !== null && uid < page.nextCursor)
+    // Without a common message there may be others between the two.
+    const goesOn = older.length > 0 && page.items.some(({ uid }) => known.has(uid))
+    const { messages, total } = pageOf(page)
+    set({ unreached: null, ...(goesOn ? { messages: newestFirst([...messages, ...older]), total } : pageOf(page)) })
   },
   async loadMore() {
-    const { account, loadingMore, loadingList, hasMore, nextCursor } = get()
+    const { account, loadingMore, loadingList, hasMore, nextCursor, unreached } = get()
     if (!account || loadingMore || loadingList || !hasMore || nextCursor === null) return
     set({ loadingMore: true, error: null })
-    try {
-      const page = await api.mail.list(PAGE, nextCursor)
-      if (!page.ok) return set({ error: page.error })
-      set(({ messages }) => {
-        const known = new Set(messages.map(({ uid }) => uid))
-        const merged = newestFirst([...messages, ...page.items.filter(({ uid }) => !known.has(uid))])
-        // After a refresh meanwhile, what lies between is still to come.
-        if (get().nextCursor !== nextCursor) return { messages: merged }
-        return { messages: merged, hasMore: page.hasMore, nextCursor: page.nextCursor, total: page.total }
-      })
-    } catch (error) {
-      set({ error: said(error, 'The mailbox did not answer.') })
-    } finally {
-      set({ loadingMore: false })
-    }
+    const live = unreached ? null : await listPage(nextCursor)
+    if (live?.ok === false) set({ unreached: live.error })
+    const page = live?.ok ? live : await listStored(nextCursor)
+    set({ loadingMore: false })
+    if (!page.ok) return set({ error: page.error })
+    set(({ messages }) => {
+      const known = new Set(messages.map(({ uid }) => uid))
+      const merged = newestFirst([...messages, ...asDone(page.items).filter(({ uid }) => !known.has(uid))])
+      // After a refresh meanwhile, what lies between is still to come.
+      if (get().nextCursor !== nextCursor) return { messages: merged }
+      return { messages: merged, hasMore: page.hasMore, nextCursor: page.nextCursor, total: page.total }
+    })
   },
 
   // ── one message ────────────────────────────────────────────────────────────
   openMessage(uid) {
-    const read = async () => {
+    const open = async () => {
       set({ loadingOpen: true, openUid: uid, error: null, replyDraft: null, draftUid: null, loadingDraft: false })
       const isWanted = () => get().openUid === uid && get().loadingOpen
       // What is stored here shows at once, while the server's copy is on its way.
-      api.mail
-        .storedThread({ mode: 'one', uids: [uid] })
-        .then((stored) => {
-          const item = get().messages.find((one) => one.uid === uid)
-          const found = stored.ok ? stored.messages[0] : undefined
-          if (found?.bodyText == null || !isWanted()) return
-          set({
-            open: {
-              ...{
-                uid,
-                fromName: found.fromName,
-                fromAddress: found.fromAddress,
-                to: found.toText,
-                subject: found.subject,
-                date: found.date,
-              },
-              ...{ text: found.bodyText, html: null, messageId: item?.messageId ?? null, references: item?.references ?? [] },
-              attachments: found.attachments.map(({ filename, contentType, sizeBytes: size }) => ({ filename, contentType, size })),
-              ...{ toAddresses: [], ccAddresses: [], replyTo: null },
-            },
-          })
-        })
-        .catch(() => {})
-      try {
-        const answer = await api.mail.get(uid)
-        if (!isWanted()) return
-        if (!answer.ok) return set({ error: answer.error, loadingOpen: false })
-        set(({ messages }) => ({
-          open: answer.message,
-          loadingOpen: false,
-          messages: messages.map((one) => (one.uid === uid ? { ...one, seen: true } : one)),
-        }))
-        api.mail.markSeen(uid).catch(() => {})
-      } catch (error) {
-        if (isWanted()) set({ error: said(error, 'That message could not be opened.'), loadingOpen: false })
+      const stored = readStored(uid, get().messages).then((message) => {
+        if (message && isWanted()) set({ open: message })
+      })
+      const answer = await settled(api.mail.get(uid), 'That message could not be opened.')
+      await stored
+      if (!isWanted()) return
+      if (!answer.ok) {
+        // Without the server the stored text is all there is, and the list says so already.
+        const isKnown = get().unreached !== null && get().open?.uid === uid
+        return set({ error: isKnown ? null : answer.error, loadingOpen: false })
       }
+      read.add(uid)
+      set(({ messages }) => ({
+        open: answer.message,
+        loadingOpen: false,
+        messages: messages.map((one) => (one.uid === uid ? { ...one, seen: true } : one)),
+      }))
+      if (!answer.message.folder) void settled(api.mail.markSeen(uid), '').then(({ ok }) => ok || read.delete(uid))
     }
-    reading = read()
+    reading = open()
     return reading
   },
   closeMessage: () => set({ ...nothingOpen, replyDraft: null, draftUid: null, loadingDraft: false }),
   async archive(uid) {
-    const message = get().messages.find((one) => one.uid === uid)
-    set(({ messages, open, openUid, loadingOpen }) => ({
-      messages: messages.filter((one) => one !== message),
-      open: open?.uid === uid ? null : open,
-      loadingOpen: loadingOpen && openUid !== uid,
-    }))
-    const answer = await api.mail.archive(uid).catch((error: unknown) => ({ ok: false as const, error: said(error, '') }))
-    if (answer.ok) return answer
-    const error = answer.error || 'Could not archive that message.'
-    set(({ messages }) => ({ error, messages: message ? newestFirst([...messages.filter((one) => one.uid !== uid), message]) : messages }))
-    return { ok: false, error }
+    const { messages, open } = get()
+    const subject = [...messages, open].find((one) => one?.uid === uid)?.subject ?? 'the message'
+    const answer = await takeOut(uid)
+    if (!answer.ok) return answer
+    let now = uid
+    const orThrow = <T>(done: Answer<T>) => {
+      if (!done.ok) throw new Error(done.error)
+      return done
+    }
+    recordUndoWithToast({
+      label: `Archived “${subject}”`,
+      toastIcon: 'archive',
+      undo: async () => {
+        now = orThrow(await putBack(now)).uid
+      },
+      redo: async () => orThrow(await takeOut(now)),
+    })
+    return answer
+  },
+  async bringBack(uid) {
+    const answer = await putBack(uid)
+    if (!answer.ok) set({ error: answer.error })
+    return answer
   },
 
   // ── writing ────────────────────────────────────────────────────────────────
@@ -259,4 +288,51 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     if (get().draftUid === uid) set({ replyDraft, loadingDraft: false })
   },
 }))
+
+async function takeOut(uid: number): Promise<Done> {
+  const message = useMailStore.getState().messages.find((one) => one.uid === uid)
+  gone.add(uid)
+  useMailStore.setState(({ messages, open, openUid, loadingOpen }) => ({
+    messages: messages.filter((one) => one !== message),
+    open: open?.uid === uid ? null : open,
+    loadingOpen: loadingOpen && openUid !== uid,
+  }))
+  const answer = await settled(api.mail.archive(uid), 'Could not archive that message.')
+  if (answer.ok) {
+    useMailStore.setState(({ moves }) => ({ moves: moves + 1 }))
+    return answer
+  }
+  gone.delete(uid)
+  useMailStore.setState(({ messages }) => ({
+    error: answer.error,
+    messages: message ? newestFirst([...messages.filter((one) => one.uid !== uid), message]) : messages,
+  }))
+  return answer
+}
+
+async function putBack(uid: number): Promise<Answer<{ uid: number }>> {
+  const answer = await settled(api.mail.bringBack(uid), 'The message could not be brought back.')
+  if (!answer.ok) return answer
+  gone.delete(uid)
+  useMailStore.setState(({ moves, open, openUid }) => ({
+    moves: moves + 1,
+    ...(open?.uid === uid && openUid === uid && { open: { ...open, uid: answer.uid, folder: undefined }, openUid: answer.uid }),
+  }))
+  await useMailStore.getState().look()
+  return answer
+}
+
+/** What this computer has of a message, or null before its text was fetched. */
+async function readStored(uid: number, messages: readonly InboxItem[]): Promise<MailMessage | null> {
+  const stored = await api.mail.storedThread({ mode: 'one', uids: [uid] }).catch(() => null)
+  const found = stored?.ok ? stored.messages[0] : undefined
+  if (found?.bodyText == null) return null
+  const item = messages.find((one) => one.uid === uid)
+  const { fromName, fromAddress, toText: to, subject, date, bodyText: text } = found
+  return {
+    ...{ uid, fromName, fromAddress, to, subject, date, text, html: null },
+    ...{ messageId: item?.messageId ?? null, references: item?.references ?? [], toAddresses: [], ccAddresses: [], replyTo: null },
+    attachments: found.attachments.map(({ filename, contentType, sizeBytes: size }) => ({ filename, contentType, size })),
+  }
+}
 Object.assign(window, { __zvMail: useMailStore })

@@ -1,5 +1,5 @@
 // Which messages belong to one conversation.
-import { normalizeMailSubject } from '../../../../shared/mail/subject.ts'
+import { isAnswer, normalizeMailSubject } from '../../../../shared/mail/subject.ts'
 import type { InboxItem } from '../../../../shared/records/mail.ts'
 
 type Linked = Pick<InboxItem, 'uid' | 'subject' | 'date' | 'messageId' | 'inReplyTo' | 'references'>
@@ -38,6 +38,8 @@ export interface MailThread {
   participants: string[]
 }
 
+const ANSWERED_WITHIN_MS = 28 * 86_400_000
+
 export function groupMailThreads(messages: readonly InboxItem[]): MailThread[] {
   const above = new Map<InboxItem, InboxItem>()
   const top = (message: InboxItem): InboxItem => {
@@ -50,14 +52,22 @@ export function groupMailThreads(messages: readonly InboxItem[]): MailThread[] {
   const join = (one: InboxItem, other: InboxItem | undefined) => {
     if (other && top(one) !== top(other)) above.set(top(other), top(one))
   }
+  // Two answers to a letter that is not in the list, such as one of the user's own, belong together too.
   const byId = new Map<string, InboxItem>()
-  for (const message of messages) if (message.messageId && !byId.has(message.messageId)) byId.set(message.messageId, message)
-  const bySubject = new Map<string, InboxItem>()
   for (const message of messages) {
-    for (const id of [message.inReplyTo, ...message.references]) if (id) join(message, byId.get(id))
+    for (const id of idsOf(message)) {
+      join(message, byId.get(id))
+      byId.set(id, message)
+    }
+  }
+  // Some programs answer without saying to what. A newsletter has the same subject every week, and answers nothing.
+  const bySubject = new Map<string, InboxItem>()
+  for (const message of [...messages].sort((a, b) => a.date - b.date)) {
     const subject = normalizeMailSubject(message.subject)
     if (!subject || subject === '(no subject)') continue
-    join(message, bySubject.get(subject))
+    const before = bySubject.get(subject)
+    const answers = isAnswer(message.subject) && !message.inReplyTo && !message.references.length
+    if (answers && before && message.date - before.date < ANSWERED_WITHIN_MS) join(message, before)
     bySubject.set(subject, message)
   }
   const sets = new Map<InboxItem, InboxItem[]>()

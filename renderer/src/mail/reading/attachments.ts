@@ -1,0 +1,27 @@
+// What came with a message. It is fetched from the server when somebody wants it.
+import type { AttachmentChoice } from '../../../../shared/records/mail.ts'
+import { api } from '../../lib/api/index.ts'
+import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
+
+const NOTICE_MS = 8000
+const SLOW_MS = 500
+
+const withReason = (error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) })
+const failed = (filename: string, error: string) =>
+  showNotice({ text: `“${filename}” could not be fetched. ${error}`, icon: 'error' }, NOTICE_MS)
+
+export async function openAttachment(file: AttachmentChoice): Promise<void> {
+  const fetching: WindowNotice = { text: `Fetching “${file.filename}”…`, icon: 'download' }
+  const slow = setTimeout(() => showNotice(fetching), SLOW_MS)
+  const answer = await api.mail.openAttachment(file).catch(withReason)
+  clearTimeout(slow)
+  const { notice, clear } = useNoticeStore.getState()
+  if (notice === fetching) clear()
+  if (!answer.ok) failed(file.filename, answer.error)
+}
+
+export async function saveAttachment(file: AttachmentChoice): Promise<void> {
+  const answer = await api.mail.saveAttachment(file).catch(withReason)
+  if (!answer.ok) failed(file.filename, answer.error)
+  else if (answer.saved) showNotice({ text: `“${file.filename}” is saved.`, icon: 'download_done' }, NOTICE_MS)
+}
