@@ -13,6 +13,7 @@ const SCREENS: readonly ViewKind[] = [
   'trash',
   'attention',
   'calendar',
+  'mail',
   'project-dashboard',
   'projects',
 ]
