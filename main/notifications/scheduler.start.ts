@@ -11,16 +11,26 @@ function sweep(): void {
   }
 }
 
+/** On the full and the half minute of the clock, since meetings begin there. */
+function waitForNext(): void {
+  timer = setTimeout(
+    () => {
+      waitForNext()
+      sweep()
+    },
+    SWEEP_INTERVAL_MS - (Date.now() % SWEEP_INTERVAL_MS),
+  ).unref()
+}
+
 /** One sweep at once, then every half minute. Returns what ends it. */
 export function startNotificationScheduler(): () => void {
   if (!timer) {
-    timer = setInterval(sweep, SWEEP_INTERVAL_MS)
-    timer.unref()
+    waitForNext()
     sweepSignals()
     sweep()
   }
   return () => {
-    if (timer) clearInterval(timer)
+    if (timer) clearTimeout(timer)
     timer = null
   }
 }

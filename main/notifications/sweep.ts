@@ -3,17 +3,14 @@ import { notifications } from '../../bridge/families/notifications.ts'
 import { DAY_MS } from '../../shared/workItems/due.ts'
 import { listBlocksInRange, materializeRecurringBlocks } from '../calendar/blocks.ts'
 import { tellWindow, tellWindows } from '../calls/events.ts'
-import { getNode } from '../db/nodeRecords.ts'
 import { platform } from '../platform/contract.ts'
 import { BLOCK_REMINDER_LEAD_MS, scheduleBlockReminders, sweepDeliveries } from '../workItems/notifications.ts'
 import { postDeadlineNudges } from '../workItems/nudges.ts'
 import { decayLooseThoughts } from '../workItems/store.ts'
+import { postStarts, titleOf } from './starts.ts'
 
 export const SWEEP_INTERVAL_MS = 30_000
 const BLOCK_LOOKAHEAD_MS = DAY_MS
-
-/** Planned time is often named after what it is for. */
-const titleOf = (taskId: string | null): string => (taskId && getNode(taskId)?.title) || ''
 
 /** Gives the number of banners. */
 export function runSweepOnce(now = Date.now()): number {
@@ -26,6 +23,7 @@ export function runSweepOnce(now = Date.now()): number {
         now,
       )
     },
+    'what begins': () => postStarts(now),
     'fading thoughts': () => decayLooseThoughts(now),
     deadlines: () => postDeadlineNudges(now),
   }

@@ -42,6 +42,14 @@ export type CalendarPatch = Partial<
   Pick<ExternalCalendar, 'name' | 'color' | 'syncMode' | 'pushTargetId' | 'lastSyncAt' | 'lastSyncError' | 'enabled' | 'isDefault'>
 >
 
+/** A block or an event that begins. */
+export interface CalendarStart {
+  id: string
+  title: string
+  startMs: number
+  joinUrl: string | null
+}
+
 export interface EventAttendee {
   email: string
   name: string | null
