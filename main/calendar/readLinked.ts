@@ -103,7 +103,7 @@ function microsoftEvent(item: Item): EventInput | [] {
   }
   const [startMs, endMs] = [timeOf(item.start), timeOf(item.end)]
   const uid = text(item.id)
-  if (!uid || !Number.isFinite(startMs) || !Number.isFinite(endMs)) return []
+  if (!uid || !Number.isFinite(startMs) || !Number.isFinite(endMs) || item.isCancelled === true) return []
   const addressOf = (value: unknown) => objectOf(objectOf(value).emailAddress)
   const organizer = text(addressOf(item.organizer).address)
   const attendees = listOf(item.attendees).flatMap((one): EventAttendee | [] => {

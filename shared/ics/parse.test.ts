@@ -37,6 +37,11 @@ test('an event is read with its own words, not with those of its reminder', () =
   })
 })
 
+test('what was called off is not shown', () => {
+  const lines = ['DTSTART:20240331T090000Z', 'STATUS:CANCELLED']
+  expect(startsOf(calendar(event(...lines), event(...lines, 'RRULE:FREQ=DAILY')))).toEqual([])
+})
+
 const ownZone = (name: string) =>
   [
     `BEGIN:VTIMEZONE\nTZID:${name}`,

@@ -136,9 +136,15 @@ export function parseIcs(text: string, windowStart: number, windowEnd: number): 
     events.push(one)
   }
 
+  const isCancelled = (event: Properties) => /^cancelled$/i.test(event.value('STATUS').trim())
   const overrides = new Map<string, { event: Properties; at: number }>()
   const masters: Properties[] = []
+  const gone = new Set(
+    feed.events.filter((event) => isCancelled(event) && !event.first('RECURRENCE-ID')).map((event) => event.value('UID')),
+  )
   for (const event of feed.events) {
+    // A feed goes on telling of what was called off.
+    if (gone.has(event.value('UID'))) continue
     const moved = event.first('RECURRENCE-ID')
     const at = read(moved)
     if (!moved) masters.push(event)
@@ -183,7 +189,7 @@ export function parseIcs(text: string, windowStart: number, windowEnd: number): 
       const key = `${event.value('UID')}::${at}`
       const override = overrides.get(key)
       const movedTo = override && read(override.event.first('DTSTART'))
-      if (override && /^cancelled$/i.test(override.event.value('STATUS').trim())) used.add(key)
+      if (override && isCancelled(override.event)) used.add(key)
       else if (override && movedTo) {
         used.add(key)
         add(override.event, movedTo, override.event.first('DTEND') ? lengthOf(override.event, movedTo) : length, at)
@@ -192,7 +198,7 @@ export function parseIcs(text: string, windowStart: number, windowEnd: number): 
   }
   for (const [key, { event, at }] of overrides) {
     const start = read(event.first('DTSTART'))
-    if (!used.has(key) && start && !/^cancelled$/i.test(event.value('STATUS').trim())) add(event, start, lengthOf(event, start), at)
+    if (!used.has(key) && start && !isCancelled(event)) add(event, start, lengthOf(event, start), at)
   }
   events.sort((a, b) => a.start - b.start)
   return { name: feed.name, timezone: feed.timezone, events, unsupported: [...notes] }
