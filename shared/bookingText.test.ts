@@ -29,3 +29,19 @@ test.each([
     echo,
   ])
 })
+
+const THURSDAY = new Date(2026, 11, 31, 15).getTime()
+test.each([
+  ['Dentist Monday at 9 for 45 min', 'Dentist', 45, new Date(2027, 0, 4).getTime(), 540],
+  ['Flight 8h 55min', 'Flight', 535, undefined, undefined],
+  ['Call Kim at 14:30 tomorrow', 'Call Kim', null, new Date(2027, 0, 1).getTime(), 870],
+  ['Standup 9:15', 'Standup', null, null, 555],
+  ['Release 2.10', 'Release 2.10', null, undefined, undefined],
+  ['Prepare the Monday meeting', 'Prepare the Monday meeting', null, undefined, undefined],
+  ['Dinner Friday 8 people', 'Dinner Friday 8 people', null, undefined, undefined],
+  ['Swim Saturday 8', 'Swim', null, new Date(2027, 0, 2).getTime(), 480],
+  ['Read chapter 9', 'Read chapter 9', null, undefined, undefined],
+])('"%s" says when', (text, cleaned, durationMin, day, minute) => {
+  const read = parseBookingText(text, [], true, THURSDAY)
+  expect([read.cleaned.trim(), read.durationMin, read.start?.day, read.start?.minute]).toEqual([cleaned, durationMin, day, minute])
+})

@@ -1,4 +1,5 @@
 // What a typed booking says besides its title, and whom a typed guest means.
+import { formatClockTime, parseClockTime, parseTargetDay } from './planner/intent.ts'
 
 export interface Invitee {
   email: string
@@ -24,7 +25,19 @@ export function parseInviteeToken(text: string, contacts: readonly Invitee[], de
   return { email: defaultDomain ? `${lower.replace(/\s+/g, '.')}@${defaultDomain}` : typed, name: typed }
 }
 
-const DURATION = /(?:\bfor\s+)?\b(\d+(?:[.,]\d+)?)\s*(hours?|hrs?|h|minutes?|mins?|min|m)\b/i
+const MINUTES = '\\s*(?:minutes?|mins?|min|m)'
+const DURATION = new RegExp(
+  `(?:\\bfor\\s+)?\\b(?:(\\d+(?:[.,]\\d+)?)\\s*(?:hours?|hrs?|h)(?:\\s*(?:and\\s+)?(\\d{1,2})${MINUTES})?|(\\d+(?:[.,]\\d+)?)${MINUTES})\\b`,
+  'i',
+)
+const DAY = '(?:(?:on|next|this)\\s+)?(?<day>today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day)'
+const HOUR = '(?<hour>\\d{1,2})(?::(?<minutes>\\d{2}))?\\s*(?<half>am|pm)?\\b'
+/** A number alone is no time: it needs "at", minutes, or a half of the day. */
+const CLEAR_HOUR = `(?=at\\s|\\d{1,2}(?::\\d{2}|\\s*[ap]m))(?:at\\s+)?${HOUR}`
+/** A day counts only beside a time. "Prepare the Monday meeting" is a title. */
+const STARTS = [`${DAY},?\\s+${CLEAR_HOUR}`, `${DAY}\\s+${HOUR}\\s*$`, `${CLEAR_HOUR},?\\s+${DAY}\\b`, `${CLEAR_HOUR}\\s*$`].map(
+  (pattern) => new RegExp(`\\b${pattern}`, 'i'),
+)
 const ROOM = /\b(?:in|at)\s+(?:the\s+)?(?:room\s+)?([\p{L}\p{N}][\p{L}\p{N} '-]*)$/iu
 const MEETING = /\b(meeting|meet|call|sync|stand-?up|catch[- ]up|1:1|interview)\b/i
 const WITH_SOMEBODY = /\bwith \p{Lu}/u
@@ -32,6 +45,8 @@ const WITH_SOMEBODY = /\bwith \p{Lu}/u
 export interface BookingText<Room> {
   cleaned: string
   durationMin: number | null
+  /** `day` is its midnight, or null when only a time is named. */
+  start: { day: number | null; minute: number } | null
   room: Room | null
   meeting: boolean
   /** What was understood, to be shown beside the field. */
@@ -43,10 +58,23 @@ export const durationLabel = (minutes: number): string => {
   return [hours && `${hours} h`, (rest || !hours) && `${rest} min`].filter(Boolean).join(' ')
 }
 
+function readStart(text: string, now: number): { words: string; day: number | null; minute: number; echo: string } | null {
+  for (const pattern of STARTS) {
+    const found = pattern.exec(text)
+    const { day, hour, minutes, half } = found?.groups ?? {}
+    const minute = found && parseClockTime(Number(hour), Number(minutes ?? 0), half?.toLowerCase() as 'am' | 'pm' | undefined)
+    if (!found || minute === null) continue
+    const echo = [day, formatClockTime(minute)].filter(Boolean).join(' ')
+    return { words: found[0], day: day ? parseTargetDay(day, now) : null, minute, echo }
+  }
+  return null
+}
+
 export function parseBookingText<Room extends { title: string }>(
   text: string,
   rooms: readonly Room[],
   suppressMeetingEcho = false,
+  now = Date.now(),
 ): BookingText<Room> {
   let cleaned = text
   const cut = (piece: string) => {
@@ -56,10 +84,15 @@ export function parseBookingText<Room extends { title: string }>(
   const length = DURATION.exec(cleaned)
   let durationMin: number | null = null
   if (length) {
-    const amount = Number(length[1]?.replace(',', '.'))
-    durationMin = Math.max(5, Math.round(amount * (/^h/i.test(length[2] ?? '') ? 60 : 1)))
+    const amount = (part: string | undefined) => Number(part?.replace(',', '.') ?? 0)
+    durationMin = Math.max(5, Math.round(amount(length[1]) * 60 + amount(length[2]) + amount(length[3])))
     cut(length[0])
     echo.push(`Set ${durationLabel(durationMin)}`)
+  }
+  const start = readStart(cleaned, now)
+  if (start) {
+    cut(start.words)
+    echo.push(start.echo)
   }
   const named = ROOM.exec(cleaned.trimEnd())
   const wanted = named?.[1]?.trim().toLowerCase()
@@ -74,5 +107,5 @@ export function parseBookingText<Room extends { title: string }>(
   }
   const meeting = MEETING.test(cleaned) || WITH_SOMEBODY.test(cleaned)
   if (meeting && !suppressMeetingEcho) echo.push('meeting')
-  return { cleaned, durationMin, room, meeting, echo: echo.join(', ') || null }
+  return { cleaned, durationMin, start: start && { day: start.day, minute: start.minute }, room, meeting, echo: echo.join(', ') || null }
 }
