@@ -12,6 +12,8 @@ export const timeBlocks = {
   delete: call<(id: string, scope?: DeleteScope, origin?: string) => boolean>([string, optional(any), optional(string)], {
     channel: 'timeblocks:delete',
   }),
+  /** What a deletion of that scope took away. */
+  restore: call<(id: string, scope?: DeleteScope) => TimeBlock | null>([string, optional(any)], { channel: 'timeblocks:restore' }),
 }
 
 declare module '../api.ts' {

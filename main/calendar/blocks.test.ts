@@ -8,6 +8,7 @@ import {
   listBlocksInRange,
   materializeRecurringBlocks,
   RECUR_HORIZON_MS,
+  restoreTimeBlock,
   updateTimeBlock,
 } from './blocks.ts'
 
@@ -71,6 +72,28 @@ test('a series is there for sixty days, grows with time, and keeps what was chan
   deleteTimeBlock(all()[2]?.id ?? '', 'series')
   later(60)
   expect(all()).toHaveLength(2)
+})
+
+test('a deleted series comes back as it was, and goes on', () => {
+  createTimeBlock({ startMs: MONDAY, durationMin: 30, title: 'Studio', recurrence: 'weekly' })
+  const moved = all()[2]
+  updateTimeBlock(moved?.id ?? '', { startMs: MONDAY + 15 * DAY })
+  deleteTimeBlock(all()[4]?.id ?? '')
+  const before = all()
+  vi.setSystemTime(MONDAY + 1)
+  deleteTimeBlock(moved?.id ?? '', 'series')
+  expect(all()).toHaveLength(2)
+  restoreTimeBlock(moved?.id ?? '', 'series')
+  expect(all().map(({ startMs, recurrence }) => [startMs, recurrence])).toEqual(before.map(({ startMs }) => [startMs, 'weekly']))
+  later(7)
+  expect(all()).toHaveLength(before.length + 1)
+})
+
+test('a series is there as far as somebody looks', () => {
+  createTimeBlock({ startMs: MONDAY, durationMin: 30, recurrence: 'daily' })
+  const [from, to] = [MONDAY + 700 * DAY, MONDAY + 707 * DAY]
+  materializeRecurringBlocks(MONDAY, to)
+  expect(listBlocksInRange(from, to)).toHaveLength(7)
 })
 
 test('one run adds at most five hundred blocks, and the next goes on', () => {

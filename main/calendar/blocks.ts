@@ -7,8 +7,13 @@ import { getDb } from '../db/database.ts'
 import { getActiveOrgId } from '../db/session.ts'
 import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts'
 
+/** Made ahead even when nobody looks. */
 export const RECUR_HORIZON_MS = 5_184_000_000
+/** The furthest look ahead that a series is made for: five years. */
+const FURTHEST_MS = 157_766_400_000
 export const RECUR_MAX_PER_RUN = 500
+/** A look has to find its days complete. */
+const MOST_PER_LOOK = 5000
 const LEAST_MINUTES = 5
 /** A month: what overlaps a range has begun within that time before it. */
 const MOST_MINUTES = 44_640
@@ -126,9 +131,28 @@ export function deleteTimeBlock(id: string, scope: DeleteScope = 'one'): boolean
       series,
       block.startMs,
     )
-    sql('UPDATE time_blocks SET recurrence = NULL, updated_at = ? WHERE series_id = ?').run(now, series)
+    // What is deleted keeps its rule, with which the series can be brought back.
+    sql('UPDATE time_blocks SET recurrence = NULL, updated_at = ? WHERE series_id = ? AND trashed_at IS NULL').run(now, series)
     return true
   })
+}
+
+/** Undoes a deletion: each block is back as it was, and a series goes on. null: there is nothing to bring back. */
+export function restoreTimeBlock(id: string, scope: DeleteScope = 'one'): TimeBlock | null {
+  const deletedAt = sqlValue<[string], number | null>('SELECT trashed_at FROM time_blocks WHERE id = ?').get(id)
+  const block = getTimeBlock(id)
+  if (!deletedAt || !block) return block
+  const now = Date.now()
+  const { seriesId, recurrence } = block
+  inTransaction(() => {
+    if (scope === 'one' || !seriesId) sql('UPDATE time_blocks SET trashed_at = NULL, updated_at = ? WHERE id = ?').run(now, id)
+    else {
+      sql('UPDATE time_blocks SET trashed_at = NULL, updated_at = ? WHERE series_id = ? AND trashed_at = ?').run(now, seriesId, deletedAt)
+      sql('UPDATE time_blocks SET recurrence = ?, updated_at = ? WHERE series_id = ?').run(recurrence, now, seriesId)
+    }
+  })
+  schedule = null
+  return getTimeBlock(id)
 }
 
 // ── series ───────────────────────────────────────────────────────────────────
@@ -150,7 +174,7 @@ export function advanceSchedule(every: string, fromMs: number, timeOfDay = new D
 const slotOf = (seriesId: string, { id, startMs }: Pick<BlockRow, 'id' | 'startMs'>) =>
   id === seriesId ? startMs : Number(id.slice(seriesId.length + 1))
 
-/** When each living series needs its next row. Kept for an hour, since other writers make series too. */
+/** The first time without a row of each living series. Kept for an hour, since other writers make series too. */
 let schedule: { db: Database; at: number; due: Map<string, number> } | null = null
 const SCHEDULE_MS = 3_600_000
 
@@ -165,25 +189,27 @@ function readSchedule(now: number): Map<string, number> {
   return schedule.due
 }
 
-/** Makes the rows of every series up to the horizon. What the user deleted keeps its row, and so does not come back. */
-export function materializeRecurringBlocks(now = Date.now()): void {
+/** Makes the rows of every series up to the horizon, or as far as somebody looks. What the user deleted keeps its row, and so does not come back. */
+export function materializeRecurringBlocks(now = Date.now(), lookedAt = 0): void {
+  const horizon = now + RECUR_HORIZON_MS
+  const until = Math.max(horizon, Math.min(lookedAt, now + FURTHEST_MS))
   const due = readSchedule(now)
-  const waiting = [...due].filter(([, at]) => at <= now)
+  const waiting = [...due].filter(([, next]) => next < until)
   if (!waiting.length) return
-  let budget = RECUR_MAX_PER_RUN
+  let budget = until > horizon ? MOST_PER_LOOK : RECUR_MAX_PER_RUN
   inTransaction(() => {
     for (const [seriesId] of waiting) {
       if (budget <= 0) break
-      const { tried, next } = growSeries(seriesId, now, budget)
+      const { tried, next } = growSeries(seriesId, until, budget)
       budget -= tried
       if (next === null) due.delete(seriesId)
-      else due.set(seriesId, next - RECUR_HORIZON_MS)
+      else due.set(seriesId, next)
     }
   })
 }
 
 /** `next`: the first time without a row; null when the series has ended. */
-function growSeries(seriesId: string, now: number, most: number): { tried: number; next: number | null } {
+function growSeries(seriesId: string, until: number, most: number): { tried: number; next: number | null } {
   const slots = sql<[string], { id: string; startMs: number }>(
     'SELECT id, start_ms AS startMs FROM time_blocks WHERE series_id = ? ORDER BY id DESC LIMIT 2',
   )
@@ -203,9 +229,10 @@ function growSeries(seriesId: string, now: number, most: number): { tried: numbe
     `INSERT OR IGNORE INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin, org_id,
      created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'planned', ?, ?, ?, ?, ?, ?, ?)`,
   )
+  const now = Date.now()
   let next = advanceSchedule(recurrence, latest, timeOfDay)
   let tried = 0
-  for (; next < now + RECUR_HORIZON_MS && tried < most; tried++) {
+  for (; next < until && tried < most; tried++) {
     insert.run(`${seriesId}@${next}`, taskId, title, next, durationMin, meeting, recurrence, seriesId, origin, org, now, now)
     next = advanceSchedule(recurrence, next, timeOfDay)
   }

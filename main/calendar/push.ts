@@ -81,7 +81,7 @@ export async function pushInternalCalendar(calendar: ExternalCalendar): Promise<
   const access = await accessTokenFor(target.accountId)
   if (!access.ok) return fail(access.error)
   const now = Date.now()
-  materializeRecurringBlocks(now)
+  materializeRecurringBlocks(now, now + PUSH_FORWARD_MS)
   const own = listBlocksInRange(now - PUSH_BACK_MS, now + PUSH_FORWARD_MS).filter(
     ({ calendarId }) => calendarId === calendar.id || (calendarId === null && calendar.isDefault),
   )

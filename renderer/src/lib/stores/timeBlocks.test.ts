@@ -7,12 +7,14 @@ import { useTimeBlockStore } from './timeBlocks.ts'
 const HOUR = 3_600_000
 let core: FakeCore
 let stored: TimeBlock[]
+let deleted: TimeBlock[]
 let made = 0
 const store = () => useTimeBlockStore.getState()
 const shown = () => store().blocks.map(({ title, startMs, status }) => [title, startMs / HOUR, status])
 
 beforeEach(async () => {
   stored = []
+  deleted = []
   core = answerCalls({
     timeBlocks: {
       list: (from, to) => stored.filter(({ startMs }) => startMs >= from && startMs < to),
@@ -26,8 +28,14 @@ beforeEach(async () => {
         return block ? Object.assign(block, patch) && { ...block } : null
       },
       delete(id: string) {
+        deleted.push(...stored.filter((one) => one.id === id))
         stored = stored.filter((one) => one.id !== id)
         return true
+      },
+      restore(id: string) {
+        const block = deleted.find((one) => one.id === id)
+        if (block) stored.push(block)
+        return block ?? null
       },
     },
   })
@@ -35,7 +43,7 @@ beforeEach(async () => {
   await store().loadRange(0, 24 * HOUR)
 })
 
-test('the history finds a block again that it has made anew', async () => {
+test('the history finds a block again that was deleted', async () => {
   const { undo, redo } = useUndoStore.getState()
   const block = await store().create({ title: 'Write', startMs: HOUR, durationMin: 30 })
   await store().update(block.id, { status: 'done' })
@@ -47,7 +55,7 @@ test('the history finds a block again that it has made anew', async () => {
   expect(shown()).toEqual([])
   await redo()
   await store().update(block.id, { startMs: 2 * HOUR })
-  expect(shown()).toEqual([['Write', 2, 'planned']])
+  expect(shown()).toEqual([['Write', 2, 'done']])
   await redo()
   expect(stored).toEqual([])
 })

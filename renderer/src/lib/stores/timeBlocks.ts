@@ -43,12 +43,6 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
   let asked = 0
   let writes = 0
   const latest = new Map<string, number>()
-  // What is made again has a new id; earlier steps of the history still know the old one.
-  const madeAgain = new Map<string, string>()
-  const idNow = (id: string): string => {
-    const next = madeAgain.get(id)
-    return next ? idNow(next) : id
-  }
 
   const put = (block: TimeBlock) => {
     const { blocks, rangeFrom, rangeTo } = get()
@@ -56,13 +50,16 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
     const others = blocks.filter(({ id }) => id !== block.id)
     set({ blocks: isShown ? [...others, block].sort(byStart) : others })
   }
-  const make = async (draft: TimeBlockDraft): Promise<TimeBlock> => {
-    const block = await api.timeBlocks.create(draft)
+  const show = async (block: TimeBlock): Promise<void> => {
     writes++
     put(block)
     emitTimeBlockCreate(block)
     if (block.seriesId) await get().reload()
-    return block
+  }
+  const bringBack = async (id: string, scope: DeleteScope): Promise<void> => {
+    const block = await api.timeBlocks.restore(id, scope)
+    if (!block) throw new Error('This block is no longer there.')
+    await show(block)
   }
   const drop = async (id: string, scope: DeleteScope): Promise<void> => {
     await api.timeBlocks.delete(id, scope)
@@ -92,17 +89,16 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
       if (rangeFrom !== null && rangeTo !== null) await get().loadRange(rangeFrom, rangeTo)
     },
     async create(draft) {
-      const block = await make(draft)
+      const block = await api.timeBlocks.create(draft)
+      await show(block)
       recordUndo({
         label: `Scheduled ${block.title ? `“${block.title}”` : 'time block'}`,
-        undo: () => drop(idNow(block.id), wholeOf(block)),
-        // The core would answer with the deleted block to its old id.
-        redo: async () => void madeAgain.set(idNow(block.id), (await make({ ...draft, id: undefined })).id),
+        undo: () => drop(block.id, wholeOf(block)),
+        redo: () => bringBack(block.id, wholeOf(block)),
       })
       return block
     },
-    async update(given, patch) {
-      const id = idNow(given)
+    async update(id, patch) {
       const own = (latest.get(id) ?? 0) + 1
       latest.set(id, own)
       const before = get().blocks.find((block) => block.id === id)
@@ -122,22 +118,15 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
       if (patch.status === 'done' && block.taskId) for (const run of finished) run(block.taskId)
       return block
     },
-    async remove(given, scope = 'one', known) {
-      const id = idNow(given)
+    async remove(id, scope = 'one', known) {
       const before = get().blocks.find((block) => block.id === id) ?? known
       await drop(id, scope)
       if (!before) return
       recordUndoWithToast({
         label: `Deleted ${before.title ? `“${before.title}”` : 'block'}${scope === 'series' ? ' series' : ''}`,
         toastIcon: 'delete',
-        async undo() {
-          const { taskId, title, startMs, durationMin, meeting, origin, status, locked, pushPolicy, calendarId } = before
-          const recurrence = scope === 'series' ? before.recurrence : null
-          const block = await make({ taskId, title, startMs, durationMin, meeting, recurrence, origin })
-          madeAgain.set(idNow(id), block.id)
-          await get().update(block.id, { status, locked, pushPolicy, calendarId })
-        },
-        redo: () => drop(idNow(id), scope),
+        undo: () => bringBack(id, scope),
+        redo: () => drop(id, scope),
       })
     },
   }
