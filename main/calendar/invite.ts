@@ -10,32 +10,48 @@ export interface MeetingIcsEvent {
   durationMin: number
   description?: string
   joinUrl?: string
+  /** Where there is one, the link stands among the words alone. */
+  location?: string
+  /** With both, whoever gets the file is asked to come. */
+  organizer?: string
+  guests?: readonly string[]
 }
 
 const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n')
 const stamp = (ms: number) => new Date(ms).toISOString().replace(/[-:]|\.\d+/g, '')
 
-export function buildMeetingIcs({ uid, title, startMs, durationMin, description, joinUrl }: MeetingIcsEvent): string {
+/** Longer lines are refused by some programs. */
+const fold = (line: string) => line.match(/.{1,70}/gsu)?.join('\r\n ') ?? line
+
+export function buildMeetingIcs(meeting: MeetingIcsEvent, now = meeting.startMs): string {
+  const { uid, title, startMs, durationMin, description, joinUrl, location, organizer, guests = [] } = meeting
   const words = [description, joinUrl && `Join the meeting: ${joinUrl}`].filter(Boolean).join('\n')
   const link = joinUrl && escapeText(joinUrl)
-  const start = stamp(startMs)
+  const place = location ? escapeText(location) : link
+  const asks = organizer && guests.length > 0
   return [
     'BEGIN:VCALENDAR',
     'VERSION:2.0',
     'PRODID:-//OmbriDesk//Meeting//EN',
     'CALSCALE:GREGORIAN',
-    'METHOD:PUBLISH',
+    `METHOD:${asks ? 'REQUEST' : 'PUBLISH'}`,
     'BEGIN:VEVENT',
     `UID:${escapeText(uid)}`,
-    `DTSTAMP:${start}`,
-    `DTSTART:${start}`,
+    `DTSTAMP:${stamp(now)}`,
+    `DTSTART:${stamp(startMs)}`,
     `DTEND:${stamp(startMs + Math.max(1, durationMin) * 60_000)}`,
     `SUMMARY:${escapeText(title) || 'Meeting'}`,
     ...(words ? [`DESCRIPTION:${escapeText(words)}`] : []),
-    ...(link ? [`URL:${link}`, `LOCATION:${link}`] : []),
+    ...(link ? [`URL:${link}`] : []),
+    ...(place ? [`LOCATION:${place}`] : []),
+    ...(asks
+      ? [`ORGANIZER:mailto:${organizer}`, ...guests.map((guest) => `ATTENDEE;PARTSTAT=NEEDS-ACTION;RSVP=TRUE:mailto:${guest}`)]
+      : []),
     'END:VEVENT',
     'END:VCALENDAR',
-  ].join('\r\n')
+  ]
+    .map(fold)
+    .join('\r\n')
 }
 
 export interface MeetingInvite {

@@ -1,7 +1,7 @@
 import type { mail } from '../../bridge/families/mail.ts'
 import { isCategoryName } from '../../shared/mail/folders.ts'
 import { isObject, type Result } from '../../shared/records/common.ts'
-import type { InboxItem, InboxPage, StoredMail, TrailEntry, Unsubscribe } from '../../shared/records/mail.ts'
+import type { InboxItem, InboxPage, MeetingInMail, StoredMail, TrailEntry, Unsubscribe } from '../../shared/records/mail.ts'
 import { setMailSearchCache } from '../knowledge/search/index.ts'
 import * as account from '../mail/account.ts'
 import { announceNewMail } from '../mail/announce.ts'
@@ -90,6 +90,18 @@ const readTrail = (value: unknown): TrailEntry[] | undefined =>
           : [],
       )
     : undefined
+
+function readMeeting(value: unknown): MeetingInMail | undefined {
+  if (!isObject(value) || typeof value.startMs !== 'number' || typeof value.durationMin !== 'number') return undefined
+  const { startMs, durationMin } = value
+  const words = {
+    uid: asText(value.uid),
+    title: asText(value.title),
+    description: asText(value.description),
+    location: asText(value.location),
+  }
+  return { ...words, startMs, durationMin }
+}
 
 export const handlers: Handlers<typeof mail> = {
   // ── the account ────────────────────────────────────────────────────────────
@@ -202,6 +214,7 @@ export const handlers: Handlers<typeof mail> = {
         text: asText(draft.text),
         inReplyTo: asText(draft.inReplyTo) || undefined,
         references: asTexts(draft.references),
+        meeting: readMeeting(draft.meeting),
       }),
     ),
   suggestReply: (incoming, trail) =>

@@ -1,6 +1,7 @@
 // Sends mail from the connected account. Where to is derived from the address that it is read at.
 import { createTransport } from 'nodemailer'
 import type { OutgoingMail, SendResult } from '../../shared/records/mail.ts'
+import { buildMeetingIcs } from '../calendar/invite.ts'
 import type { MailConfig } from './account.ts'
 import { fileSentCopy } from './sentCopies.ts'
 
@@ -41,7 +42,9 @@ export function textToHtml(text: string): string {
 
 /** The finished message with its envelope. */
 async function compose({ email, user }: MailConfig, mail: OutgoingMail): Promise<{ envelope: SMTPEnvelope; raw: Buffer }> {
-  const { to, cc, bcc, subject, text, inReplyTo, references } = mail
+  const { to, cc, bcc, subject, text, inReplyTo, references, meeting } = mail
+  const sender = email.trim() || user
+  const calendarFile = meeting && buildMeetingIcs({ ...meeting, organizer: sender, guests: to }, Date.now())
   // The words are the user's: none of them may name a file or an address to be read.
   const composer = createTransport({
     streamTransport: true,
@@ -51,7 +54,7 @@ async function compose({ email, user }: MailConfig, mail: OutgoingMail): Promise
     disableUrlAccess: true,
   })
   const { envelope, message } = await composer.sendMail({
-    from: email.trim() || user,
+    from: sender,
     to,
     ...(cc.length && { cc }),
     ...(bcc.length && { bcc }),
@@ -60,6 +63,7 @@ async function compose({ email, user }: MailConfig, mail: OutgoingMail): Promise
     html: textToHtml(text),
     ...(inReplyTo && { inReplyTo }),
     ...(references?.length && { references }),
+    ...(calendarFile && { icalEvent: { method: 'REQUEST', filename: 'invite.ics', content: calendarFile } }),
   })
   return { envelope, raw: message as Buffer }
 }

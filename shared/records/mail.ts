@@ -195,6 +195,16 @@ export interface OutgoingMail {
   text: string
   inReplyTo?: string
   references?: string[]
+  /** Goes along as a calendar file, which the recipient's program can accept. */
+  meeting?: MeetingInMail
+}
+export interface MeetingInMail {
+  uid: string
+  title: string
+  startMs: number
+  durationMin: number
+  description?: string
+  location?: string
 }
 /** `rejected` are the recipients that the server refused while it took the message for the others. */
 export type SendResult = { ok: true; rejected?: string[] } | { ok: false; error: string }

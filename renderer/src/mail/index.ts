@@ -1,2 +1,3 @@
+export { writeMail } from './compose/writeMail.ts'
 export { mailDate } from './dates.ts'
 export { useMailTagStore } from './store/tagStore.ts'

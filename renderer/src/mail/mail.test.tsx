@@ -88,7 +88,7 @@ test('without the server the mail of this computer shows, and new mail comes wit
     total: 9,
   })
   core.answer({
-    mail: { list: () => ({ ok: false, error: 'No answer.' }), listStored: (_: number, before = 9) => page(before - 1, before - 2) },
+    mail: { list: () => ({ ok: false, error: 'No answer.' }), listStored: (_?: number, before = 9) => page(before - 1, before - 2) },
   })
   const { refresh, loadMore, look } = useMailStore.getState()
   const shown = () => useMailStore.getState().messages.map(({ uid }) => uid)

@@ -2,6 +2,7 @@
 import { type FormEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { durationLabel, parseBookingText } from '../../../../shared/bookingText.ts'
 import { newId } from '../../../../shared/newId.ts'
+import { formatClockTime } from '../../../../shared/planner/intent.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { BlockMeeting, TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -97,21 +98,29 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
   const places = usePlaces(request)
   const { block, proposal } = request
   const set = (part: Partial<Form>) => setForm((before) => ({ ...before, ...part }))
-  const startMs = readFields(form.date, form.time)
-  const spoken = parseBookingText(form.title, [], true)
+  // A title that is kept says nothing new about when.
+  const spoken = parseBookingText(form.title === block?.title ? '' : form.title, [], true)
   const linkedTitle = places.find(({ value }) => value && value === form.taskId)?.label
   const defaultTitle = linkedTitle ?? (form.isMeeting ? 'Meeting' : 'Focus time')
 
   const takeSpoken = (): Form => {
-    if (spoken.durationMin === null) return form
-    const heard = { ...form, title: spoken.cleaned.trim(), durationMin: spoken.durationMin }
+    const { cleaned, durationMin, start } = spoken
+    if (durationMin === null && !start) return form
+    const heard = {
+      ...form,
+      title: cleaned.trim(),
+      durationMin: durationMin ?? form.durationMin,
+      date: start?.day ? dateField(start.day) : form.date,
+      time: start ? formatClockTime(start.minute).padStart(5, '0') : form.time,
+    }
     setForm(heard)
     return heard
   }
   const submit = async () => {
     if (busy.current) return
-    if (startMs === null) return setError('Give it a day and a time.')
     const said = takeSpoken()
+    const startMs = readFields(said.date, said.time)
+    if (startMs === null) return setError('Give it a day and a time.')
     busy.current = true
     setSaving(true)
     const fields = {
@@ -178,6 +187,12 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
             <SelectField label="Repeat" value={form.recurrence} options={REPEATS} onChange={(recurrence) => set({ recurrence })} />
           )}
         </div>
+        {block?.seriesId && (
+          <p className={styles.series}>
+            {REPEATS.find(({ value }) => value && value === block.recurrence)?.label ?? 'Part of a series'} · what you change here holds for
+            this one only.
+          </p>
+        )}
         <Switch label="Meet with others" checked={form.isMeeting} onChange={(isMeeting) => set({ isMeeting })} />
         {form.isMeeting && (
           <>

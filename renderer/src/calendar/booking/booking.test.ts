@@ -3,7 +3,7 @@ import type { TimeBlock, TimeBlockDraft } from '../../../../shared/records/timeB
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
-import { createBlockWithInvites } from './booking.ts'
+import { createBlockWithInvites, updateBlockWithUndo } from './booking.ts'
 import { INVITE_HOLD_MS } from './invitations.ts'
 
 let core: FakeCore
@@ -13,18 +13,27 @@ const book = () => createBlockWithInvites({ title: 'Tea', startMs: Date.now(), d
 const mails = () => core.argsOf('mail:send').map(([mail]) => mail as { to: string[]; text: string })
 
 beforeEach(() => {
-  vi.useFakeTimers()
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 45) })
   useUndoStore.getState().clear()
   core = answerCalls({
     timeBlocks: {
       create: (draft: TimeBlockDraft) => ({ ...draft, id: `${++made}`, seriesId: null }) as TimeBlock,
       delete: () => true,
+      restore: (id: string) => ({ id, seriesId: null }) as TimeBlock,
+      update: (id: string, patch) =>
+        ({ title: 'Tea', meeting, durationMin: 30, startMs: Date.now(), ...patch, id, seriesId: null }) as TimeBlock,
       list: () => [],
     },
-    mail: { send: () => ({ ok: true }) },
+    mail: {
+      send: () => ({ ok: true }),
+      getAccount: () => ({ configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: 'ann@example.org' }),
+    },
   })
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  useNoticeStore.getState().clear()
+  vi.useRealTimers()
+})
 
 test('invitations wait, and an undo in time holds them back', async () => {
   await book()
@@ -37,6 +46,9 @@ test('invitations wait, and an undo in time holds them back', async () => {
   await useUndoStore.getState().redo()
   await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
   expect(mails().map(({ to }) => to)).toEqual([['kim@example.org']])
+  expect(mails()[0]?.text).toMatch(
+    /^ann@example\.org invites you to a meeting\.\n\nWhat: Tea\nWhen: Thursday, 31 December 2026, 23:45 – Friday, 1 January 2027, 00:15 \(GMT/,
+  )
   expect(mails()[0]?.text).toContain("Can't be there? Join remotely in OmbrixDesk: ombrix://meet?room=r%201")
   expect(useNoticeStore.getState().notice?.text).toBe('1 invitation sent.')
 })
@@ -46,4 +58,17 @@ test('a window that closes sends at once what it has promised', async () => {
   dispatchEvent(new Event('pagehide'))
   await vi.advanceTimersByTimeAsync(2 * INVITE_HOLD_MS)
   expect(mails()).toHaveLength(1)
+})
+
+test('guests get the time that holds when their invitations go, and later changes are left to the user', async () => {
+  const block = await book()
+  await updateBlockWithUndo(block, { startMs: new Date(2027, 0, 2, 9).getTime() }, true)
+  expect(useNoticeStore.getState().notice).toBeNull()
+  await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
+  expect(mails()[0]?.text).toContain('When: Saturday, 2 January 2027, 09:00 – 09:30 (')
+  await updateBlockWithUndo(block, { startMs: new Date(2027, 0, 3, 9).getTime() }, true)
+  expect(useNoticeStore.getState().notice).toMatchObject({
+    text: 'The guests have not been told of the new time.',
+    action: { label: 'Write to them' },
+  })
 })

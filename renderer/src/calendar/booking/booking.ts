@@ -1,32 +1,101 @@
 // Books time and changes what is booked, each as one step to undo.
-import type { TimeBlock, TimeBlockDraft, TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
-import { showNotice } from '../../lib/notice/notices.ts'
+import { blockEnd, type TimeBlock, type TimeBlockDraft, type TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
+import { api } from '../../lib/api/index.ts'
+import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
+import { writeMail } from '../../mail/index.ts'
 import { formatDayTimeRange } from '../../workItems/index.ts'
-import { describeSending, holdInvitations, INVITE_HOLD_MS, sendMeetingInvitations } from './invitations.ts'
+import { describeMeeting, describeSending, holdInvitations, INVITE_HOLD_MS, sendMeetingInvitations, whenInFull } from './invitations.ts'
 
 const whenOf = ({ startMs, durationMin }: Pick<TimeBlock, 'startMs' | 'durationMin'>) =>
   formatDayTimeRange(startMs, durationMin, Date.now())
 const NOTICE_MS = 9000
+const TELL_MS = 20_000
 
-function inviteLater({ title, startMs, durationMin, meeting }: TimeBlockDraft): () => void {
-  if (!meeting?.invitees.length) return () => {}
-  const { roomId, invitees, joinUrl, location } = meeting
+/** Meetings whose guests know nothing yet, as they stand: moved or deleted meanwhile, they are announced so, or not at all. */
+const unannounced = new Map<string, { block: TimeBlock; deleted: boolean }>()
+useTimeBlockStore.subscribe(({ blocks, rangeFrom, rangeTo }) => {
+  for (const known of unannounced.values()) {
+    const { id, startMs } = known.block
+    const now = blocks.find((one) => one.id === id)
+    const isInRange = rangeFrom !== null && rangeTo !== null && startMs >= rangeFrom && startMs < rangeTo
+    if (now || isInRange) known.deleted = !now
+    if (now) known.block = now
+  }
+})
+
+function inviteLater(block: TimeBlock): () => void {
+  if (!block.meeting?.invitees.length) return () => {}
   const { account } = useAccountStore.getState()
-  return holdInvitations(async () => {
+  const hostName = account?.name ?? account?.email
+  // Not when they go: a window that closes has no time to ask.
+  let hostAddress: string | undefined
+  const known = api.mail.getAccount().then(({ email, user }) => {
+    hostAddress = email || user
+  })
+  known.catch(() => {})
+  unannounced.set(block.id, { block, deleted: false })
+  const cancel = holdInvitations(async () => {
+    const known = unannounced.get(block.id)
+    unannounced.delete(block.id)
+    const now = known?.block
+    if (!now?.meeting || known?.deleted) return
     try {
-      const hostName = account?.name ?? account?.email
-      const result = await sendMeetingInvitations({
-        ...{ title: title || 'Meeting', startMs, durationMin, roomId, invitees, hostName, joinUrl, location },
-      })
+      const result = await sendMeetingInvitations({ ...invitationOf(now), invitees: now.meeting.invitees, hostName, hostAddress })
       const text = describeSending(result)
       if (text) showNotice({ text, icon: result.failed.length ? 'warning' : 'mail' }, NOTICE_MS)
     } catch {
       showNotice({ text: 'The meeting is saved, but the invitation email could not be sent.', icon: 'error' }, NOTICE_MS)
     }
   })
+  return () => {
+    cancel()
+    unannounced.delete(block.id)
+  }
+}
+
+const invitationOf = ({ title, startMs, durationMin, recurrence, meeting }: TimeBlock) => ({
+  ...{ title: title || 'Meeting', startMs, durationMin, recurrence, roomId: meeting?.roomId ?? '' },
+  ...{ joinUrl: meeting?.joinUrl, location: meeting?.location, agenda: meeting?.agenda },
+})
+
+/** Guests hear of a change from the user alone: says so, with a letter begun. */
+function offerToTell(to: readonly string[], sentence: string, letter: { subject: string; text: string }): WindowNotice {
+  const run = () => writeMail({ to: [...to], ...letter })
+  const notice = { text: sentence, icon: 'group', action: { label: 'Write to them', run } }
+  showNotice(notice, TELL_MS)
+  return notice
+}
+
+function tellOfChange(before: TimeBlock, now: TimeBlock): WindowNotice | null {
+  const guests = now.meeting?.invitees ?? []
+  if (unannounced.has(now.id)) {
+    unannounced.set(now.id, { block: now, deleted: false })
+    return null
+  }
+  if (!guests.length || blockEnd(now) < Date.now()) return null
+  const title = now.title || 'Meeting'
+  const told = guests.filter((one) => before.meeting?.invitees.includes(one))
+  const added = guests.filter((one) => !told.includes(one))
+  const about = describeMeeting(invitationOf(now))
+  if (told.length && (before.startMs !== now.startMs || before.durationMin !== now.durationMin)) {
+    const letter = { subject: `New time: ${title}`, text: `Our meeting has a new time.\n\n${about}` }
+    return offerToTell(guests, 'The guests have not been told of the new time.', letter)
+  }
+  if (!added.length) return null
+  const letter = { subject: `Meeting invitation: ${title}`, text: `Please join us.\n\n${about}` }
+  return offerToTell(added, 'The new guests have not been invited yet.', letter)
+}
+
+/** After a meeting was deleted. */
+export function tellOfCancelling(block: TimeBlock): void {
+  const { id, title, startMs, durationMin, meeting } = block
+  if (unannounced.has(id) || !meeting?.invitees.length || blockEnd(block) < Date.now()) return
+  const name = title || 'Meeting'
+  const text = `Our meeting “${name}” on ${whenInFull(startMs, durationMin)} will not take place.\n`
+  offerToTell(meeting.invitees, 'The guests have not been told that it is off.', { subject: `Cancelled: ${name}`, text })
 }
 
 export async function createBlockWithInvites(draft: TimeBlockDraft): Promise<TimeBlock> {
@@ -37,13 +106,13 @@ export async function createBlockWithInvites(draft: TimeBlockDraft): Promise<Tim
   beginBatch()
   try {
     const block = await useTimeBlockStore.getState().create(draft)
-    let cancel = inviteLater(draft)
+    let cancel = inviteLater(block)
     recordUndoWithToast({
       label,
       toastIcon: 'event_available',
       undo: async () => cancel(),
       async redo() {
-        cancel = inviteLater(draft)
+        cancel = inviteLater(block)
       },
     })
     return block
@@ -65,9 +134,14 @@ export async function updateBlockWithUndo(block: TimeBlock, patch: TimeBlockPatc
     showNotice({ text: 'This block is no longer there, so nothing was saved.', icon: 'warning' }, NOTICE_MS)
     return
   }
+  const offer = tellOfChange(block, saved)
   const entry = {
     label: `${quiet ? 'Moved' : 'Saved'} “${saved.title || 'Focus'}” · ${whenOf(saved)}`,
-    undo: () => update(block.id, before),
+    undo: () => {
+      const { notice, clear } = useNoticeStore.getState()
+      if (offer && notice === offer) clear()
+      return update(block.id, before)
+    },
     redo: () => update(block.id, patch),
   }
   if (quiet) useUndoStore.getState().record(entry)

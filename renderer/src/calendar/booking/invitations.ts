@@ -1,7 +1,7 @@
 // Invitations to a meeting by mail. They wait a little before they go, so that an undo can still hold them back.
 import { isObject } from '../../../../shared/records/common.ts'
+import { startOfDay } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
-import { formatDayTimeRange } from '../../workItems/index.ts'
 
 export const INVITE_HOLD_MS = 10_000
 
@@ -12,8 +12,11 @@ export interface Invitation {
   roomId: string
   invitees: readonly string[]
   hostName?: string | null
+  hostAddress?: string | null
   joinUrl?: string | null
   location?: string | null
+  agenda?: string | null
+  recurrence?: string | null
 }
 export interface SendingResult {
   sent: number
@@ -24,17 +27,35 @@ export interface SendingResult {
 
 export const roomLink = (roomId: string): string => `ombrix://meet?room=${encodeURIComponent(roomId)}`
 
-function writeInvitation({ title, startMs, durationMin, roomId, hostName, joinUrl, location }: Invitation): string {
+// Read on another day, in another zone: only whole dates with their zone say when. The letters are in English, and so are these.
+const day = new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
+const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
+const offset = new Intl.DateTimeFormat('en-GB', { timeZoneName: 'shortOffset' })
+
+export function whenInFull(startMs: number, durationMin: number): string {
+  const end = startMs + durationMin * 60_000
+  const until = startOfDay(end) === startOfDay(startMs) ? clock.format(end) : `${day.format(end)}, ${clock.format(end)}`
+  const hours = offset.formatToParts(startMs).find(({ type }) => type === 'timeZoneName')?.value
+  const zone = [hours, new Intl.DateTimeFormat().resolvedOptions().timeZone].filter(Boolean).join(', ')
+  return `${day.format(startMs)}, ${clock.format(startMs)} – ${until} (${zone})`
+}
+
+const REPEATS: Partial<Record<string, string>> = { daily: 'every day', weekly: 'every week', monthly: 'every month' }
+
+/** What the meeting is, below a first sentence. */
+export function describeMeeting(meeting: Omit<Invitation, 'invitees' | 'hostName' | 'hostAddress'>): string {
+  const { title, startMs, durationMin, roomId, joinUrl, location, agenda, recurrence } = meeting
   const link = roomLink(roomId)
   const ways = joinUrl
     ? [`Join the meeting: ${joinUrl}`, `Or in OmbrixDesk: ${link}`]
     : [location ? `Can't be there? Join remotely in OmbrixDesk: ${link}` : `Join the meeting in OmbrixDesk: ${link}`]
+  const repeats = REPEATS[recurrence ?? '']
   return [
-    hostName ? `${hostName} has invited you to a meeting.` : 'You have been invited to a meeting.',
-    '',
     `What: ${title}`,
-    `When: ${formatDayTimeRange(startMs, durationMin, Date.now())} (${durationMin} min)`,
+    `When: ${whenInFull(startMs, durationMin)}`,
+    ...(repeats ? [`Repeats: ${repeats}`] : []),
     ...(location ? [`Where: ${location}`] : []),
+    ...(agenda ? ['', 'Agenda:', agenda] : []),
     '',
     ...ways,
     '',
@@ -45,10 +66,16 @@ function writeInvitation({ title, startMs, durationMin, roomId, hostName, joinUr
 export async function sendMeetingInvitations(invitation: Invitation): Promise<SendingResult> {
   const addresses = [...new Set(invitation.invitees.map((one) => one.trim().toLowerCase()).filter((one) => one.includes('@')))]
   const result: SendingResult = { sent: 0, failed: [], noAccount: false }
-  const text = writeInvitation(invitation)
+  const { title, startMs, durationMin, roomId, joinUrl, location, agenda } = invitation
+  const host = [...new Set([invitation.hostName, invitation.hostAddress])].filter(Boolean).join(', ')
+  const text = `${host ? `${host} invites you to a meeting.` : 'You are invited to a meeting.'}\n\n${describeMeeting(invitation)}`
+  const meeting = {
+    ...{ uid: `${roomId}@ombridesk`, title, startMs, durationMin, location: location || joinUrl || undefined },
+    description: [agenda, `Join: ${joinUrl || roomLink(roomId)}`].filter(Boolean).join('\n\n'),
+  }
   for (const address of addresses) {
     try {
-      const answer: unknown = await api.mail.send({ to: [address], subject: `Meeting invitation: ${invitation.title}`, text })
+      const answer: unknown = await api.mail.send({ to: [address], subject: `Meeting invitation: ${title}`, text, meeting })
       if (isObject(answer) && answer.ok === false) throw new Error(String(answer.error))
       result.sent++
     } catch (error) {

@@ -18,6 +18,7 @@ import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { closeTask } from '../../workItems/index.ts'
+import { tellOfCancelling } from '../booking/booking.ts'
 import { roomLink } from '../booking/invitations.ts'
 
 export type LinkedNode = Node | WorkItem
@@ -65,7 +66,14 @@ export async function deleteBlock(block: TimeBlock): Promise<void> {
           { value: 'series', label: 'This and future', danger: true },
         ],
       })
-  if (scope) await orSay(useTimeBlockStore.getState().remove(block.id, scope), 'This block could not be deleted.')
+  if (scope)
+    await orSay(
+      useTimeBlockStore
+        .getState()
+        .remove(block.id, scope)
+        .then(() => tellOfCancelling(block)),
+      'This block could not be deleted.',
+    )
 }
 
 export async function startFocusOnBlock(block: TimeBlock, linked: LinkedNode | undefined): Promise<void> {

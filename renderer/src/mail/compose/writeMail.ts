@@ -1,0 +1,11 @@
+// Begins a message for another area, to be read over and sent in Mail.
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { ComposeDraft } from './keptDraft.ts'
+
+export async function writeMail(draft: ComposeDraft): Promise<void> {
+  const { useMailStore } = await import('../store/mailStore.ts')
+  const { composing, startCompose } = useMailStore.getState()
+  // One that is still being written comes first.
+  if (!composing) startCompose(draft)
+  useViewStore.getState().goMail()
+}
