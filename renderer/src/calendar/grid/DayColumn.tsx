@@ -7,7 +7,7 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { join } from '../../lib/kit/join.ts'
 import type { LinkedNode } from './blockActions.ts'
 import { colourOfItem } from './DeadlineBand.tsx'
-import { boxOf, HOURS, laneOut, minuteOfDay, shortTime, timeAt } from './geometry.ts'
+import { boxOf, HOURS, laneOut, minuteOfDay, partOn, shortTime, timeAt } from './geometry.ts'
 import { GhostCard, OutsideEventCard } from './OtherCards.tsx'
 import { TimeBlockCard, type TimeBlockCardProps } from './TimeBlockCard.tsx'
 import type { Preview, Selection } from './useGridDrag.ts'
@@ -62,15 +62,19 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
     children,
   } = props
   const { boxes, lanes } = useMemo(() => {
+    const boxOn = (startMs: number, endMs: number, least?: number) => {
+      const part = partOn(dayStart, startMs, endMs)
+      return boxOf(part.startMs, part.durationMin, pxPerHour, least)
+    }
     const boxes = new Map([
-      ...blocks.map(({ id, startMs, durationMin }) => [id, boxOf(startMs, durationMin, pxPerHour)] as const),
-      ...events.map(({ id, startMs, endMs }) => [id, boxOf(startMs, (endMs - startMs) / 60_000, pxPerHour, EVENT_LEAST)] as const),
+      ...blocks.map((block) => [block.id, boxOn(block.startMs, blockEnd(block))] as const),
+      ...events.map(({ id, startMs, endMs }) => [id, boxOn(startMs, endMs, EVENT_LEAST)] as const),
       ...ghosts.map(
         ({ itemId, startMs, durationMin }) => [`ghost ${itemId}`, boxOf(startMs, durationMin, pxPerHour, EVENT_LEAST)] as const,
       ),
     ])
     return { boxes, lanes: laneOut(Array.from(boxes, ([id, { top, height }]) => ({ id, top, height }))) }
-  }, [blocks, events, ghosts, pxPerHour])
+  }, [dayStart, blocks, events, ghosts, pxPerHour])
   const box = (id: string) => boxes.get(id) ?? { top: 0, height: 0, tight: true }
 
   const card = (block: TimeBlock, own: Partial<TimeBlockCardProps> = {}) => {
@@ -86,6 +90,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
         lane={lanes.get(block.id)}
         past={blockEnd(block) < passed || block.status === 'missed'}
         dragged={false}
+        continued={block.startMs < dayStart}
         {...actions}
         {...own}
       />

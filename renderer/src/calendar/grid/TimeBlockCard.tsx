@@ -1,6 +1,6 @@
 // One block of booked time in the grid. Its buttons come with the pointer or the keyboard focus.
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
-import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
@@ -30,6 +30,8 @@ export interface TimeBlockCardProps {
   lane?: Lane
   past: boolean
   dragged: boolean
+  /** It began on a day before: here is the rest of it, which is moved by its beginning. */
+  continued: boolean
   onEdit: (block: TimeBlock) => void
   onGrab: (event: PointerEvent, block: TimeBlock, mode: DragMode) => void
   justDragged: () => boolean
@@ -38,11 +40,13 @@ export interface TimeBlockCardProps {
 export const titleOfBlock = ({ title }: TimeBlock, linked?: LinkedNode): string => title || linked?.title || 'Focus time'
 
 export function TimeBlockCard(props: TimeBlockCardProps) {
-  const { block, linked, tint, box, lane, past, dragged, onEdit, onGrab, justDragged } = props
+  const { block, linked, tint, box, lane, past, dragged, continued, onEdit, justDragged } = props
+  const onGrab: TimeBlockCardProps['onGrab'] = (...grip) => continued || props.onGrab(...grip)
   const { status, startMs } = block
   // A week has hundreds of buttons, of which nobody wants more than these.
   const [awake, setAwake] = useState(false)
   const title = titleOfBlock(block, linked)
+  const when = continued ? `until ${shortTime(blockEnd(block))}` : shortTime(startMs)
   const isDone = status === 'done'
   const item = linked?.kind === 'work_item' && !isTerminalWorkItemState(linked.workItemState) && !isDone ? (linked as WorkItem) : null
   const closing = closeActionFor(item?.intentClass ?? null).label
@@ -86,12 +90,12 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
       <button
         type="button"
         className={styles.words}
-        data-tip={`${title} · ${shortTime(startMs)}`}
+        data-tip={`${title} · ${when}`}
         onClick={() => justDragged() || openBlock(block, linked, onEdit)}
         onKeyDown={remove}
       >
         <b>{title}</b>
-        {box.height >= 34 && <small>{shortTime(startMs)}</small>}
+        {box.height >= 34 && <small>{when}</small>}
       </button>
       {awake && <Tools block={block} linked={linked} title={title} closes={item !== null} />}
       <i className={styles.top} data-tip="Drag to change the start time" onPointerDown={(event) => onGrab(event, block, 'resize-top')} />

@@ -3,7 +3,7 @@
 import { type DragEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { PlanGhost } from '../../../../shared/planner/place.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
-import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { addDays, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { intentClassOf } from '../../../../shared/workItems/intents.ts'
@@ -24,6 +24,7 @@ import { BlockEditorDialog, type EditorRequest } from '../booking/BlockEditorDia
 import { updateBlockWithUndo } from '../booking/booking.ts'
 import { longDay, shortWeekday } from '../dates.ts'
 import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
+import { daysOfEvent } from '../overview/diary.ts'
 import { getPlannerSettings } from '../planner/settings.ts'
 import { type LinkedNode, orSay } from './blockActions.ts'
 import { DayColumn } from './DayColumn.tsx'
@@ -44,6 +45,7 @@ import { InlineTitle } from './InlineTitle.tsx'
 import { takeProposals } from './proposals.ts'
 import { useGridDrag } from './useGridDrag.ts'
 import styles from './WeekTimeGrid.module.css'
+import { fillsDays, WholeDayBand } from './WholeDayBand.tsx'
 
 export interface WeekTimeGridProps {
   /** Midnight of the first day. */
@@ -66,11 +68,13 @@ const NO_GHOSTS: readonly PlanGhost[] = []
 const DROP_MINUTES = 30
 const EDGE = 56
 
-function byDay<T>(weekStart: number, days: number, list: readonly T[], startOf: (one: T) => number): (readonly T[])[] {
+function byDay<T>(weekStart: number, days: number, list: readonly T[], daysOf: (one: T) => readonly number[]): (readonly T[])[] {
   const found = Array.from({ length: days }, (): T[] => [])
-  for (const one of list) found[dayIndex(weekStart, startOf(one))]?.push(one)
+  for (const one of list) for (const day of daysOf(one)) found[dayIndex(weekStart, day)]?.push(one)
   return found.map((own) => (own.length ? own : (NONE as readonly T[])))
 }
+const daysOfBlock = (block: TimeBlock) => daysOfEvent({ startMs: block.startMs, endMs: blockEnd(block), allDay: false })
+const startOnly = ({ startMs }: { startMs: number }) => [startMs]
 /** Days whose list says the same keep the old one, so that they are not drawn again. */
 function useSteadyDays<T>(next: (readonly T[])[]): (readonly T[])[] {
   const before = useRef(next)
@@ -137,14 +141,11 @@ export function WeekTimeGrid({
       ]),
     [calendars],
   )
-  const blocksOf = useSteadyDays(useMemo(() => byDay(weekStart, days, blocks, (one) => one.startMs), [weekStart, days, blocks]))
-  const eventsOf = useSteadyDays<ExternalEvent>(
-    useMemo(() => {
-      const timed = events.filter(({ allDay }) => !allDay)
-      return byDay(weekStart, days, timed, (one) => one.startMs)
-    }, [weekStart, days, events]),
-  )
-  const ghostsOf = useSteadyDays(useMemo(() => byDay(weekStart, days, ghosts, (one) => one.startMs), [weekStart, days, ghosts]))
+  const blocksOf = useSteadyDays(useMemo(() => byDay(weekStart, days, blocks, daysOfBlock), [weekStart, days, blocks]))
+  const [wholeDays, timed] = useMemo(() => [events.filter(fillsDays), events.filter((event) => !fillsDays(event))], [events])
+  const eventsOf = useSteadyDays<ExternalEvent>(useMemo(() => byDay(weekStart, days, timed, daysOfEvent), [weekStart, days, timed]))
+  const wholeDaysOf = useMemo(() => byDay(weekStart, days, wholeDays, daysOfEvent), [weekStart, days, wholeDays])
+  const ghostsOf = useSteadyDays(useMemo(() => byDay(weekStart, days, ghosts, startOnly), [weekStart, days, ghosts]))
   const dueOf = useMemo(() => {
     const due = items.flatMap((item) => {
       const at =
@@ -152,7 +153,7 @@ export function WeekTimeGrid({
       return at && at.ms >= weekStart && at.ms < rangeEnd ? { item, at: at.ms } : []
     })
     due.sort((a, b) => a.at - b.at)
-    return byDay(weekStart, days, due, ({ at }) => at).map((list) => list.map(({ item }) => item))
+    return byDay(weekStart, days, due, ({ at }) => [at]).map((list) => list.map(({ item }) => item))
   }, [items, filterQueue, weekStart, rangeEnd, days])
 
   const { preview, selection, start } = useGridDrag(scroller, {
@@ -229,6 +230,7 @@ export function WeekTimeGrid({
               <p data-tip={longDay(day)}>
                 {shortWeekday(day)} <b>{new Date(day).getDate()}</b>
               </p>
+              <WholeDayBand events={wholeDaysOf[index] ?? NONE} day={day} colours={colours} most={compact ? 2 : 4} />
               <DeadlineBand items={(dueOf[index] ?? NONE) as readonly WorkItem[]} most={compact ? 2 : 4} />
             </div>
           ))}

@@ -1,5 +1,5 @@
 // Where times lie in a column of the grid. Everything goes by the clock on the wall, so that a day on which it changes looks like any other.
-import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
+import { addDays, calendarDaysBetween } from '../../../../shared/workItems/due.ts'
 
 export const HOURS = 24
 export const SNAP_MIN = 15
@@ -22,6 +22,12 @@ export const dayIndex = (weekStart: number, ms: number): number => calendarDaysB
 
 export const snapMinute = (minute: number, step = SNAP_MIN): number => Math.min(DAY_MIN, Math.max(0, Math.round(minute / step) * step))
 export const snapTime = (ms: number): number => timeAt(ms, snapMinute(minuteOfDay(ms)))
+
+/** The part of a stretch of time that lies on one day. */
+export function partOn(dayStartMs: number, startMs: number, endMs: number): { startMs: number; durationMin: number } {
+  const from = Math.max(startMs, dayStartMs)
+  return { startMs: from, durationMin: (Math.min(endMs, addDays(dayStartMs, 1)) - from) / 60_000 }
+}
 
 export interface BoxSize {
   top: number

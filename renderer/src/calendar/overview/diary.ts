@@ -2,6 +2,7 @@
 import { useEffect, useMemo } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import type { Node } from '../../../../shared/records/node.ts'
+import { blockEnd } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { addDays, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
@@ -34,7 +35,12 @@ const MOST_DAYS = 60
 
 /** The local days of an event. Whole days are dates, written as midnights in UTC. */
 export function daysOfEvent({ startMs, endMs, allDay }: Pick<ExternalEvent, 'startMs' | 'endMs' | 'allDay'>): number[] {
-  if (!allDay) return [startOfDay(startMs)]
+  if (!allDay) {
+    const days = [startOfDay(startMs)]
+    for (let day = addDays(startMs, 1); startOfDay(day) < endMs && days.length < MOST_DAYS; day = addDays(day, 1))
+      days.push(startOfDay(day))
+    return days
+  }
   const start = new Date(startMs)
   const first = new Date(start.getUTCFullYear(), start.getUTCMonth(), start.getUTCDate()).getTime()
   const count = Math.min(MOST_DAYS, Math.max(1, Math.round((endMs - startMs) / 86_400_000)))
@@ -66,10 +72,12 @@ export function useDiary(from: number, to: number): (day: number) => DayDiary {
     const colours = new Map(calendars.map(({ id, color }) => [id, color ?? CALENDAR_COLOUR]))
     const usual = calendars.find(({ isDefault }) => isDefault)?.color ?? CALENDAR_COLOUR
     const titles = new Map<string, string>([...items, ...nodes].map(({ id, title }) => [id, title]))
-    for (const { id, title, taskId, startMs, calendarId } of blocks) {
+    for (const block of blocks) {
+      const { id, title, taskId, startMs, calendarId } = block
       const name = title || titles.get(taskId ?? '') || 'Focus time'
       const color = colours.get(calendarId ?? '') ?? usual
-      on(startOfDay(startMs)).entries.push({ id, title: name, startMs, allDay: false, color, external: false })
+      for (const day of daysOfEvent({ startMs, endMs: blockEnd(block), allDay: false }))
+        on(day).entries.push({ id, title: name, startMs, allDay: false, color, external: false })
     }
     for (const event of events) {
       const { id, title, startMs, allDay, calendarId } = event
