@@ -125,6 +125,12 @@ test('a message is answered, filed and gone from the inbox, and the account is s
   expect(await inPage(`api.mail.createCategory('Friends')`)).toEqual({ ok: true, created: true, path: 'Friends' })
   expect(await inPage(`api.mail.move(${uid}, 'Friends')`)).toEqual({ ok: true })
   expect(await inPage(uidOf('Lunch on Friday?'))).toBeUndefined()
+  expect(await inPage(`api.mail.get(${uid}).then(({ message }) => [message.folder, message.text.trim()])`)).toEqual([
+    'Friends',
+    'Shall we say one?',
+  ])
+  const back = await inPage<{ uid: number }>(`api.mail.bringBack(${uid})`)
+  expect(back.uid).toBe(await inPage(uidOf('Lunch on Friday?')))
 
   await application?.stop()
   application = await start(server)

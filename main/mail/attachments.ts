@@ -47,5 +47,5 @@ export async function openAttachment(config: MailConfig, choice: AttachmentChoic
   const path = join(await mkdtemp(join(host.tempFolder, 'ombrix-mail-')), name)
   await writeWhole(path, content)
   const opened = await system.openPath(path)
-  if (!opened.ok) throw new Error(`No program could open “${name}”. Save it instead.`)
+  if (!opened.ok) throw new Error('No program for such files was found. Save it instead.')
 }

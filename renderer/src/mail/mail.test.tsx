@@ -264,4 +264,7 @@ test('a tidy-up files what is accepted and says what failed', async () => {
   await act(async () => void fireEvent.click(all))
   await screen.findByText('It is gone.')
   expect(onChanged).toHaveBeenCalledTimes(1)
+  core.answer({ mail: { bringBack: (uid: number) => ({ ok: true, uid: uid + 10 }) } })
+  await act(() => useUndoStore.getState().undo())
+  expect(core.argsOf('mail:bringBack')).toHaveLength(1)
 })

@@ -7,7 +7,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import styles from './triage.module.css'
-import { applyTriageSuggestion } from './triage.ts'
+import { applyTriageSuggestion, recordTidying } from './triage.ts'
 
 const SECTIONS: readonly { action: TriageAction; label: string; about: string; button?: string }[] = [
   {
@@ -77,10 +77,12 @@ export function InboxTriagePanel({ onClose, lookUp, onChanged }: Props) {
   }
   async function applyAll(some: readonly Row[]) {
     setBusy(true)
-    let changed = false
-    for (const row of some) changed = (await apply(row)) || changed
+    const applied: TriageSuggestion[] = []
+    for (const row of some) if (await apply(row)) applied.push(row.suggestion)
     setBusy(false)
-    if (changed) onChanged()
+    if (!applied.length) return
+    recordTidying(applied, onChanged)
+    onChanged()
   }
 
   const waiting = rows?.filter(({ state }) => state === 'pending').length ?? 0

@@ -1,6 +1,7 @@
 // Carries out what the user accepts of a proposed tidy-up.
 import type { TriageSuggestion, Unsubscribe } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
+import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 
 type Done = { ok: true } | { ok: false; error: string }
 
@@ -20,4 +21,33 @@ export async function applyTriageSuggestion({ uid, action, category, newCategory
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
   }
+}
+
+const MOVES: ReadonlySet<TriageSuggestion['action']> = new Set(['file', 'trash', 'spam'])
+
+/** One press may have moved a whole page of messages: so does one undo. */
+export function recordTidying(applied: readonly TriageSuggestion[], onChanged: () => unknown): void {
+  const moved = applied.filter(({ action }) => MOVES.has(action))
+  if (!moved.length) return
+  let now = moved
+  recordUndoWithToast({
+    label: moved.length === 1 ? 'Moved 1 message out of the inbox' : `Moved ${moved.length} messages out of the inbox`,
+    toastIcon: 'cleaning_services',
+    async undo() {
+      const back: TriageSuggestion[] = []
+      let error: string | null = null
+      for (const one of now) {
+        const answer = await api.mail.bringBack(one.uid)
+        if (answer.ok) back.push({ ...one, uid: answer.uid, newCategory: false })
+        else error = answer.error
+      }
+      now = back
+      onChanged()
+      if (error) throw new Error(error)
+    },
+    async redo() {
+      for (const one of now) await applyTriageSuggestion(one)
+      onChanged()
+    },
+  })
 }

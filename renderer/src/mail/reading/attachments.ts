@@ -7,8 +7,7 @@ const NOTICE_MS = 8000
 const SLOW_MS = 500
 
 const withReason = (error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) })
-const failed = (filename: string, error: string) =>
-  showNotice({ text: `“${filename}” could not be fetched. ${error}`, icon: 'error' }, NOTICE_MS)
+const tellFailed = (text: string) => showNotice({ text, icon: 'error' }, NOTICE_MS)
 
 export async function openAttachment(file: AttachmentChoice): Promise<void> {
   const fetching: WindowNotice = { text: `Fetching “${file.filename}”…`, icon: 'download' }
@@ -17,11 +16,11 @@ export async function openAttachment(file: AttachmentChoice): Promise<void> {
   clearTimeout(slow)
   const { notice, clear } = useNoticeStore.getState()
   if (notice === fetching) clear()
-  if (!answer.ok) failed(file.filename, answer.error)
+  if (!answer.ok) tellFailed(`“${file.filename}” could not be opened. ${answer.error}`)
 }
 
 export async function saveAttachment(file: AttachmentChoice): Promise<void> {
   const answer = await api.mail.saveAttachment(file).catch(withReason)
-  if (!answer.ok) failed(file.filename, answer.error)
+  if (!answer.ok) tellFailed(`“${file.filename}” could not be saved. ${answer.error}`)
   else if (answer.saved) showNotice({ text: `“${file.filename}” is saved.`, icon: 'download_done' }, NOTICE_MS)
 }
