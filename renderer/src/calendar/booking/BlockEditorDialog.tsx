@@ -10,6 +10,7 @@ import { Switch } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import type { Proposal } from '../grid/proposals.ts'
@@ -90,7 +91,8 @@ function usePlaces(request: EditorRequest): { value: string; label: string }[] {
 }
 
 export function BlockEditorDialog({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
-  const [form, setForm] = useState(() => readRequest(request))
+  const [start] = useState(() => readRequest(request))
+  const [form, setForm] = useState(start)
   const [error, setError] = useState('')
   const [saving, setSaving] = useState(false)
   const busy = useRef(false)
@@ -141,6 +143,11 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
       setSaving(false)
     }
   }
+  /** Escape may have been meant for the list of names. */
+  const leave = async () => {
+    const isChanged = JSON.stringify(form) !== JSON.stringify(start)
+    if (!isChanged || (await askToConfirm({ title: 'Discard what you filled in?', confirmLabel: 'Discard', danger: true }))) onClose()
+  }
   const onSubmit = (event: FormEvent) => {
     event.preventDefault()
     void submit()
@@ -150,7 +157,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
     <Dialog
       title={block ? 'Edit block' : proposal ? 'Time held for you' : 'Book time'}
       width={520}
-      onClose={onClose}
+      onClose={() => void leave()}
       testId="block-editor"
       actions={
         <>

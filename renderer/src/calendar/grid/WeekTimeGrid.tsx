@@ -124,10 +124,17 @@ export function WeekTimeGrid({
     if (!useWorkItemStore.getState().loaded) void useWorkItemStore.getState().refresh()
   }, [])
   useEffect(() => takeProposals((startMs, durationMin, proposal) => setEditor({ startMs: snapTime(startMs), durationMin, proposal })), [])
+  // Other days, and the first hours of this one, open in the morning: further down, the meetings there would not be seen.
+  const isCurrent = now >= weekStart && now < rangeEnd
   useLayoutEffect(() => {
-    const hour = minuteOfDay(Date.now()) / 60
-    scroller.current?.scrollTo({ top: Math.max(0, (hour - 1) * pxPerHour) })
-  }, [pxPerHour])
+    const area = scroller.current
+    if (!area) return
+    const hour = minuteOfDay(Date.now()) / 60 - 1
+    const morning = getPlannerSettings().dayStartMin / 60 - 1
+    const seesNow = hour + 3 < morning + area.clientHeight / pxPerHour
+    const first = !isCurrent || (seesNow && hour > morning) ? morning : hour
+    area.scrollTo({ top: Math.max(0, first * pxPerHour) })
+  }, [pxPerHour, isCurrent])
 
   const linked = useMemo(
     () => new Map<string, LinkedNode>([...items.map((item) => [item.id, item] as const), ...nodes.map((node) => [node.id, node] as const)]),
