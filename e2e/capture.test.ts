@@ -19,13 +19,17 @@ interface Item {
 }
 const inPage = <T>(code: string) => page.evaluate(code) as Promise<T>
 
-test('a thought typed on a desk becomes a task due on its day, and the bell counts it', async () => {
+test('a thought in mid-sentence becomes a task due on its day, the bell counts it, and the sentence goes on', async () => {
   const desk = await inPage<string>(`(async () => {
     const desk = await api.nodes.create({ kind: 'task', title: 'Studio opening' })
     __zvView.getState().goTask(desk.id)
     return desk.id
   })()`)
-  await page.getByTestId('palette-field').waitFor()
+  await page.getByTestId('desk-canvas').waitFor()
+  await page.keyboard.press('s')
+  const note = page.locator('[data-widget-kind=sticky] textarea')
+  await note.waitFor()
+  await page.keyboard.type('Label every b')
   await page.keyboard.press('Control+k')
   await page.getByTestId('command-palette').getByRole('combobox').waitFor()
   await page.keyboard.type('thought')
@@ -37,6 +41,8 @@ test('a thought typed on a desk becomes a task due on its day, and the bell coun
   await page.keyboard.press('Enter')
   await page.getByLabel('Focus: 1 task need you').waitFor()
   await page.getByTestId('capture-console').waitFor({ state: 'detached' })
+  await page.keyboard.type('ox')
+  expect(await note.inputValue()).toBe('Label every box')
   const [item] = await inPage<Item[]>('api.workItems.list()')
   const due = new Date(item?.dueAt ?? '')
   expect([item?.title, item?.intentClass, item?.parentId, due.getDay(), due.getHours()]).toEqual([
@@ -81,6 +87,8 @@ test('the palette finds a desk, and its task list adds, plans, puts off and clos
   await list.getByText('Print it').waitFor({ state: 'detached' })
 
   await list.locator('[data-task-id]', { hasText: 'Write the texts' }).getByRole('checkbox').click()
+  // It stays in its place until the pointer has left.
+  await page.mouse.move(0, 0)
   await list.getByText('Write the texts').waitFor({ state: 'detached' })
   await page.getByText('Done: “Write the texts”').waitFor()
   expect(await list.locator('[data-task-id]').count()).toBe(1)

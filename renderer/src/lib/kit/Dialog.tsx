@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import styles from './Dialog.module.css'
 import { join } from './join.ts'
 import { ModalDialog } from './ModalDialog.tsx'
+import { WaitingCard } from './WaitingCard.tsx'
 
 export interface DialogSurfaceProps {
   title: ReactNode
@@ -36,17 +37,22 @@ export interface DialogProps extends Omit<DialogSurfaceProps, 'titleId'> {
   /** The stacking order; 200 is that of dialogs. */
   z?: number
   closeOnBackdrop?: boolean
+  /** Nobody has asked for it: it comes by itself and waits beside the work. */
+  waits?: boolean
   testId?: string
 }
 
-export function Dialog({ onClose, label, z, closeOnBackdrop, testId, ...surface }: DialogProps) {
+export function Dialog({ onClose, label, z, closeOnBackdrop, waits, testId, ...surface }: DialogProps) {
+  const shared = { onClose, label: label ?? (typeof surface.title === 'string' ? surface.title : undefined), testId }
+  if (waits) {
+    return (
+      <WaitingCard {...shared}>
+        <DialogSurface {...surface} />
+      </WaitingCard>
+    )
+  }
   return (
-    <ModalDialog
-      onClose={onClose}
-      label={label ?? (typeof surface.title === 'string' ? surface.title : undefined)}
-      onlyFields={surface.corner !== undefined}
-      {...{ z, closeOnBackdrop, testId }}
-    >
+    <ModalDialog {...shared} onlyFields={surface.corner !== undefined} {...{ z, closeOnBackdrop }}>
       <DialogSurface {...surface} />
     </ModalDialog>
   )

@@ -36,7 +36,8 @@ test('a dialog takes the focus, keeps the Tab key inside, closes, and gives the 
   fireEvent.mouseDown(screen.getByRole('dialog'))
   expect(onClose).not.toHaveBeenCalled()
   fireEvent.keyDown(input, { key: 'Escape' })
-  fireEvent.mouseDown(screen.getByRole('dialog').parentElement as Element)
+  // Not taken from the field, for a dialog that asks before it closes.
+  expect(fireEvent.mouseDown(screen.getByRole('dialog').parentElement as Element)).toBe(false)
   expect(onClose).toHaveBeenCalledTimes(2)
 
   // As when the button that was pressed is disabled or goes away.

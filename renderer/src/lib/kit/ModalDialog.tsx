@@ -5,6 +5,7 @@ import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
 import { takeLostKeys } from './lostFocus.ts'
 import styles from './ModalDialog.module.css'
+import { tabStops } from './tabStops.ts'
 
 export interface ModalDialogProps {
   onClose: () => void
@@ -23,12 +24,6 @@ export interface ModalDialogProps {
 
 const fields = 'input, textarea, select'
 const focusable = 'input, textarea, select, button, [tabindex]:not([tabindex="-1"])'
-const reachable = `a[href], [contenteditable="true"], ${focusable}`
-
-const usable = (element: HTMLElement) =>
-  !element.matches(':disabled, [aria-disabled="true"], [type="hidden"], [tabindex="-1"]') &&
-  !element.closest('[hidden], [inert]') &&
-  (element.checkVisibility?.({ visibilityProperty: true }) ?? true)
 
 export function ModalDialog({
   onClose,
@@ -48,13 +43,13 @@ export function ModalDialog({
     const inside = panel.current
     // Something inside may have taken the focus itself.
     if (inside && !inside.contains(document.activeElement)) {
-      const first = [...inside.querySelectorAll<HTMLElement>(onlyFields ? fields : focusable)].find(usable)
+      const first = tabStops(inside, onlyFields ? fields : focusable)[0]
       ;(first ?? inside).focus()
     }
     const release = inside && takeLostKeys(inside)
     return () => {
       release?.()
-      giveBack()
+      giveBack(inside)
     }
   }, [giveBack, onlyFields])
 
@@ -65,7 +60,7 @@ export function ModalDialog({
       onClose()
     }
     if (event.key !== 'Tab' || !panel.current) return
-    const stops = [...panel.current.querySelectorAll<HTMLElement>(reachable)].filter(usable)
+    const stops = tabStops(panel.current)
     const [first, last] = [stops[0], stops.at(-1)]
     const at = document.activeElement
     const wrap = event.shiftKey ? (at === first || at === panel.current ? last : undefined) : at === last ? first : undefined
@@ -79,7 +74,12 @@ export function ModalDialog({
     <div
       className={join('zv-scrim', styles.scrim)}
       style={{ zIndex: z }}
-      onMouseDown={(event) => event.target === event.currentTarget && closeOnBackdrop && onClose()}
+      onMouseDown={(event) => {
+        if (event.target !== event.currentTarget) return
+        // The field keeps the focus: a dialog that asks before it closes may stay.
+        event.preventDefault()
+        if (closeOnBackdrop) onClose()
+      }}
     >
       <div
         ref={panel}

@@ -1,11 +1,14 @@
 // A panel that opens beside a control and closes by Escape, a press elsewhere, or the control itself.
-import { type CSSProperties, type KeyboardEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { type Layer, layers } from '../view/overlay.ts'
+import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
 import { takeLostKeys } from './lostFocus.ts'
+import { moveFocus } from './moveFocus.ts'
 import styles from './Popover.module.css'
 import { placeBeside, type Side, toStyleLength } from './place.ts'
+import { tabStops } from './tabStops.ts'
 
 export interface PopoverProps {
   /** The control it belongs to. Pressing it does not count as elsewhere. */
@@ -20,6 +23,10 @@ export interface PopoverProps {
   style?: CSSProperties
   children: ReactNode
 }
+
+const ROWS = '[role^="menuitem"], [role="option"]'
+/** Fields in which these keys have no use of their own. */
+const ONE_LINE = 'input:is(:not([type]), [type="text"], [type="search"])'
 
 export function Popover({
   anchor,
@@ -36,6 +43,7 @@ export function Popover({
   const panel = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)
   close.current = onClose
+  const [giveBack] = useState(rememberFocus)
 
   useLayoutEffect(() => {
     const own = panel.current
@@ -56,26 +64,42 @@ export function Popover({
   }, [anchor, side, align, gap])
 
   useEffect(() => {
-    const before = document.activeElement
+    const own = panel.current
     const onPress = (event: PointerEvent) => {
       const target = event.target as Element
       // Menus and dialogs opened from here lie in other layers of the page, and belong to it.
-      if (panel.current?.contains(target) || anchor.current?.contains(target) || target.closest('[role=menu], [role=dialog]')) return
+      if (own?.contains(target) || anchor.current?.contains(target) || target.closest('[role=menu], [role=dialog]')) return
       close.current()
     }
     addEventListener('pointerdown', onPress, true)
-    if (!panel.current?.contains(before)) panel.current?.focus()
-    const release = panel.current && takeLostKeys(panel.current)
+    if (!own?.contains(document.activeElement)) own?.focus()
+    const release = own && takeLostKeys(own)
     return () => {
       release?.()
       removeEventListener('pointerdown', onPress, true)
-      const lost = document.activeElement === document.body || panel.current?.contains(document.activeElement)
-      if (lost && before instanceof HTMLElement && before.isConnected) before.focus()
+      giveBack(own)
     }
-  }, [anchor])
+  }, [anchor, giveBack])
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented) return
+  /** Past its last control the key means what it means where the panel was opened: the next cell, or the next control. */
+  const leaveByTab = (event: KeyboardEvent<HTMLElement>) => {
+    const side = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
+    const at = document.activeElement ?? event.currentTarget
+    if (tabStops(event.currentTarget).some((stop) => at.compareDocumentPosition(stop) & side)) return
+    giveBack()
+    onClose()
+    event.stopPropagation()
+    const { key, shiftKey } = event
+    const again = new window.KeyboardEvent('keydown', { key, code: key, shiftKey, bubbles: true, cancelable: true })
+    if (!document.activeElement?.dispatchEvent(again)) event.preventDefault()
+  }
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    // A further panel that was opened from here has keys of its own.
+    if (event.defaultPrevented || !event.currentTarget.contains(event.target as Node)) return
+    if (event.key === 'Tab') return leaveByTab(event)
+    const isFree = (event.target as Element).matches(`button, [tabindex], ${ONE_LINE}`)
+    if (isFree && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) return void moveFocus(event, ROWS)
+    if (event.key !== 'Escape') return
     event.stopPropagation()
     event.preventDefault()
     onClose()

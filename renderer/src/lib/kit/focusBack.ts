@@ -1,25 +1,84 @@
-// Gives the focus back to where it was before something opened: without scrolling, and with the words selected there.
+// Gives the focus back to where it was before something opened: without scrolling, with the words selected there, and also when that field
+// was drawn anew or belonged to something that has gone meanwhile.
+import { focusWithoutScroll } from '../primaryInput.ts'
+
+/** What opens over the work, borrows the keyboard for a while and gives it back. */
+const BORROWERS = '[role="dialog"], [role="menubar"], [data-context-menu]'
 
 interface Place {
   element: Element | null
   range: Range | null
+  /** What is marked in a text field, which no range tells. */
+  marked: readonly [start: number, end: number] | null
+  /** What the element stands in, from the inside out. */
+  around: readonly Element[]
+  /** For an element of something that had opened over the work itself: where that was called from. */
+  before: Place | null
 }
 let latest: Place | null = null
 
-/** Call it before the opened thing takes the focus: while it is first rendered. */
-export function rememberFocus(): () => void {
+function placeOfFocus(): Place {
   const element = document.activeElement
   const selection = getSelection()
-  // What a menu's row opens goes back to where the menu was called from, since the menu itself is leaving.
-  const place: Place =
-    latest && element?.closest('[data-context-menu]') ? latest : { element, range: selection?.rangeCount ? selection.getRangeAt(0) : null }
-  latest = place
-  return () => {
-    const { element, range } = place
-    if (!(element instanceof HTMLElement) || !element.isConnected || element === document.body || element === document.activeElement) return
-    element.focus({ preventScroll: true })
-    if (!element.isContentEditable || !range?.startContainer.isConnected) return
-    getSelection()?.removeAllRanges()
-    getSelection()?.addRange(range)
+  const around: Element[] = []
+  for (let outer = element?.parentElement; outer && outer !== document.body; outer = outer.parentElement) around.push(outer)
+  const borrower = element?.closest(BORROWERS)
+  const isSameBorrower = borrower?.contains(latest?.element ?? null)
+  return {
+    element,
+    range: selection?.rangeCount ? selection.getRangeAt(0) : null,
+    marked: markedIn(element),
+    around,
+    before: borrower ? ((isSameBorrower ? latest?.before : latest) ?? null) : null,
   }
 }
+
+function markedIn(field: Element | null): Place['marked'] {
+  const isText = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement
+  // Null for fields that hold no text, such as a date.
+  return isText && field.selectionStart !== null ? [field.selectionStart, field.selectionEnd ?? field.selectionStart] : null
+}
+
+const nameOf = (field: Element) => ['id', 'aria-label', 'name', 'placeholder'].map((name) => field.getAttribute(name)).join('\n')
+
+/** The field that has taken the place of one that was drawn anew: the only one of its name in what is left around it. */
+function findAnew({ element, around, marked }: Place): HTMLElement | null {
+  const home = around.find((outer) => outer.isConnected)
+  if (!element || !home || !marked) return null
+  const alike = [...home.querySelectorAll<HTMLElement>(element.localName)].filter((field) => nameOf(field) === nameOf(element))
+  return (alike.length === 1 && alike[0]) || null
+}
+
+function goBack(place: Place): void {
+  const { element, range, marked, before } = place
+  if (element === document.body) return
+  const isThere = element instanceof HTMLElement && element.isConnected
+  const field = isThere ? element : findAnew(place)
+  if (!field) {
+    if (before) goBack(before)
+    return
+  }
+  if (field === document.activeElement) return
+  focusWithoutScroll(field)
+  if (!isThere && marked && (field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement)) field.setSelectionRange(...marked)
+  if (!field.isContentEditable || !range?.startContainer.isConnected) return
+  getSelection()?.removeAllRanges()
+  getSelection()?.addRange(range)
+}
+
+/**
+ * Call it before the opened thing takes the focus: while it is first rendered. `from` is what goes away: when the focus is neither there
+ * nor lost, something else has been given it on purpose.
+ */
+export function rememberFocus(): (from?: Element | null) => void {
+  const place = placeOfFocus()
+  latest = place
+  return (from) => {
+    const at = document.activeElement
+    if (!from || !at || at === document.body || from.contains(at)) goBack(place)
+  }
+}
+
+/** For a field that closes when it is left: what opens over it gives the keyboard back, and then the field has to be there. */
+export const isBorrowed = ({ relatedTarget }: { relatedTarget: EventTarget | null }): boolean =>
+  relatedTarget instanceof Element && relatedTarget.closest(BORROWERS) !== null

@@ -10,7 +10,9 @@ export function moveFocus(event: KeyboardEvent<HTMLElement>, selector: string): 
   )
   const at = items.indexOf(document.activeElement as HTMLElement)
   const step = steps[event.key]
-  const next = step ? (at + step + items.length) % items.length : event.key === 'Home' ? 0 : event.key === 'End' ? items.length - 1 : -1
+  // From elsewhere, such as the field above a list, up leads to the last one.
+  const from = at < 0 && step === -1 ? 0 : at
+  const next = step ? (from + step + items.length) % items.length : event.key === 'Home' ? 0 : event.key === 'End' ? items.length - 1 : -1
   if (event.ctrlKey || event.metaKey || event.altKey || next < 0 || !items[next]) return false
   event.preventDefault()
   items[next].focus()

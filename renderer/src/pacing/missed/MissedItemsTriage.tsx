@@ -91,6 +91,7 @@ function Triage({ blocks, onGone, onClose }: Props) {
       title={`${blocks.length} ${blocks.length === 1 ? 'block' : 'blocks'} slipped past`}
       label="Missed calendar items"
       width={560}
+      waits
       testId="missed-triage"
       onClose={onClose}
       corner={<IconButton icon="close" label="Later — nothing changes" onClick={onClose} />}

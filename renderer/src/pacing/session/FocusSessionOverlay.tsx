@@ -88,6 +88,7 @@ export default function FocusSessionOverlay() {
           title={describeEnd(earlier, active.plannedSeconds)}
           width={400}
           onClose={settle}
+          waits
           testId="focus-session-done"
           actions={
             <Button tone="primary" onClick={settle}>

@@ -68,6 +68,7 @@ function Bridge({ desk, onClose }: { desk: Node; onClose(): void }) {
     <Dialog
       title="What would make this 10% easier right now?"
       width={440}
+      waits
       testId="pre-task-bridge"
       onClose={onClose}
       corner={<IconButton icon="close" label="Close (Esc)" onClick={onClose} />}

@@ -82,6 +82,7 @@ export function TimesUpDialog({ task, elapsedMinutes, estimateMinutes, onExtend,
     <Dialog
       title="Time's up on this task"
       width={520}
+      waits
       testId="times-up"
       onClose={onSnooze}
       actions={

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -27,7 +28,7 @@ export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
             aria-label="Label"
             value={label}
             onChange={(event) => set({ label: event.target.value })}
-            onBlur={done}
+            onBlur={(event) => isBorrowed(event) || done()}
             onKeyDown={(event) => {
               event.stopPropagation()
               if (event.key === 'Enter' || event.key === 'Escape') done()

@@ -1,6 +1,7 @@
 // A card: a title, a colour of its own and a few formatted words.
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { focusAt } from '../../lib/services/textField.ts'
@@ -94,8 +95,8 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
           aria-label="Text"
           onChange={(body) => set({ body })}
           onFocus={() => setWriting(true)}
-          onBlur={() => {
-            if (document.activeElement !== field.current) setWriting(false)
+          onBlur={(event) => {
+            if (document.activeElement !== field.current && !isBorrowed(event)) setWriting(false)
             void flush()
           }}
         />

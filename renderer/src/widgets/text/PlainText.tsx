@@ -1,6 +1,7 @@
 // Text that reads formatted and is edited as it is written: the shared part of stickies and notes.
 import { type MouseEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
@@ -101,10 +102,10 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
           if (mentions.onKeyDown(event)) return
           if (event.key === 'Escape') event.currentTarget.blur()
         }}
-        onBlur={() => {
+        onBlur={(event) => {
           mentions.close()
           // Another window in front takes the focus as well: the text stays open then.
-          if (document.activeElement !== field.current && text.trim()) setOpen(false)
+          if (document.activeElement !== field.current && !isBorrowed(event) && text.trim()) setOpen(false)
           void onLeave()
         }}
       />

@@ -1,0 +1,58 @@
+// The frame of whatever comes by itself: it waits beside the work, and takes neither the focus nor a key from somebody who is writing.
+import { type FocusEvent, type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
+import styles from './WaitingCard.module.css'
+
+export interface WaitingCardProps {
+  /** Also by Escape, unless that belongs to a text or a dialog. */
+  onClose: () => void
+  label?: string
+  testId?: string
+  children: ReactNode
+}
+
+/** Several wait below each other. It is there before the first card, or nobody would hear of that one. */
+function column(): HTMLElement {
+  const known = document.querySelector<HTMLElement>(`body > .${styles.column}`)
+  if (known) return known
+  const made = document.createElement('div')
+  made.className = styles.column ?? ''
+  made.role = 'status'
+  return document.body.appendChild(made)
+}
+
+export function WaitingCard({ onClose, label, testId, children }: WaitingCardProps) {
+  const card = useRef<HTMLDivElement>(null)
+  const close = useRef(onClose)
+  close.current = onClose
+  /** For somebody who has come here by the Tab key. */
+  const cameFrom = useRef<EventTarget | null>(null)
+  useLayoutEffect(() => {
+    const own = card.current
+    return () => {
+      if (own?.contains(document.activeElement) && cameFrom.current instanceof HTMLElement) cameFrom.current.focus()
+    }
+  }, [])
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || isEditableTarget(event.target) || document.querySelector('[aria-modal="true"], [role="menu"]')) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      close.current()
+    }
+    addEventListener('keydown', onKey, true)
+    return () => removeEventListener('keydown', onKey, true)
+  }, [])
+  const onFocus = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (!currentTarget.contains(relatedTarget as Element | null)) cameFrom.current = relatedTarget
+  }
+  /** A press on its buttons leaves the caret in the text. */
+  const keepFocus = (event: MouseEvent) => isEditableTarget(event.target) || event.preventDefault()
+  return createPortal(
+    <div ref={card} role="dialog" aria-label={label} data-testid={testId} className={styles.card} onFocus={onFocus} onMouseDown={keepFocus}>
+      {children}
+    </div>,
+    column(),
+  )
+}

@@ -1,0 +1,115 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { Dialog } from './Dialog.tsx'
+import { isBorrowed } from './focusBack.ts'
+import { ModalDialog } from './ModalDialog.tsx'
+import { Popover } from './Popover.tsx'
+
+afterEach(cleanup)
+
+/** A note whose text box goes as soon as it is left, with a palette over it that leads on to a dialog. */
+function Note({ start = 'palette', drawn = 0 }) {
+  const [open, setOpen] = useState('')
+  const [writes, setWrites] = useState(true)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for the window
+    <section onKeyDown={({ key, ctrlKey }) => ctrlKey && key === 'k' && setOpen(start)}>
+      {writes && (
+        <textarea key={drawn} aria-label="note" defaultValue="one three" onBlur={(event) => isBorrowed(event) || setWrites(false)} />
+      )}
+      {open === 'palette' && (
+        <ModalDialog label="Palette" onClose={() => setOpen('')}>
+          <input aria-label="find" onKeyDown={({ key }) => key === 'Enter' && setOpen('capture')} />
+        </ModalDialog>
+      )}
+      {open === 'capture' && (
+        <ModalDialog label="Capture" onClose={() => setOpen('')}>
+          <input aria-label="thought" />
+        </ModalDialog>
+      )}
+    </section>
+  )
+}
+const note = () => screen.getByLabelText<HTMLTextAreaElement>('note')
+
+test('after the palette and what it led to, one goes on writing in mid-word, also in a field that was drawn anew', async () => {
+  const user = userEvent.setup()
+  const { rerender } = render(<Note />)
+  note().focus()
+  note().setSelectionRange(4, 4)
+  await user.keyboard('{Control>}k{/Control}{Enter}')
+  expect(document.activeElement).toBe(screen.getByLabelText('thought'))
+  await user.keyboard('{Escape}two ')
+  expect(note().value).toBe('one two three')
+
+  note().setSelectionRange(3, 3)
+  await user.keyboard('{Control>}k{/Control}')
+  rerender(<Note drawn={1} />)
+  await user.keyboard('{Escape}')
+  expect([document.activeElement, note().selectionStart]).toEqual([note(), 3])
+})
+
+test('what comes by itself takes no key: not the focus, no letter, and Escape only from somebody who is not writing', async () => {
+  const user = userEvent.setup()
+  const onClose = vi.fn()
+  const onPress = vi.fn()
+  const { rerender } = render(<textarea aria-label="note" />)
+  await user.type(note(), 'every b')
+  rerender(
+    <>
+      <textarea aria-label="note" />
+      <Dialog waits title="Five minutes done." onClose={onClose}>
+        <button type="button" onClick={onPress}>
+          Keep going
+        </button>
+      </Dialog>
+    </>,
+  )
+  await user.keyboard('ox on{Escape}')
+  expect([note().value, onClose.mock.calls, onPress.mock.calls]).toEqual(['every box on', [], []])
+  await user.click(screen.getByText('Keep going'))
+  expect([onPress.mock.calls.length, document.activeElement]).toEqual([1, note()])
+  note().blur()
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+function Opener() {
+  const [button, setButton] = useState<Element | null>(null)
+  return (
+    <>
+      <button type="button" onClick={({ currentTarget }) => setButton(currentTarget)}>
+        Add to desk
+      </button>
+      <button type="button">next</button>
+      {button && (
+        <Popover anchor={{ current: button }} onClose={() => setButton(null)}>
+          <input aria-label="find" />
+          {['Kiln', 'Moving'].map((name) => (
+            <button key={name} type="button" role="menuitem" tabIndex={-1}>
+              {name}
+            </button>
+          ))}
+        </Popover>
+      )}
+    </>
+  )
+}
+
+test('a list beside its button is walked with the arrows, and Tab closes it and goes on from the button', async () => {
+  const user = userEvent.setup()
+  globalThis.ResizeObserver ??= class {
+    observe() {}
+    disconnect() {}
+    unobserve() {}
+  }
+  render(<Opener />)
+  await user.click(screen.getByText('Add to desk'))
+  await user.click(screen.getByLabelText('find'))
+  await user.keyboard('{ArrowDown}{ArrowDown}')
+  expect(document.activeElement?.textContent).toBe('Moving')
+  await user.tab()
+  expect([document.activeElement?.textContent, screen.queryByRole('dialog')]).toEqual(['next', null])
+})
