@@ -1,4 +1,5 @@
 // What other areas use of the desk.
+import type { WidgetKindEntry } from '../lib/widgetKinds.ts'
 import type { LinkedWidget } from './menus/spawnWidgets.ts'
 
 export {
@@ -15,6 +16,8 @@ export {
 export const loadDeskScreen = () => import('./DeskScreen.tsx')
 /** Asks for a file and puts it on the open desk. */
 export const importFileToDesk = async () => (await import('./canvas/intake/importFile.ts')).importFileToDesk()
+/** A new widget on the desk that is shown, where there is room. What is typed next goes into it, however soon. */
+export const addToShownDesk = async (entry: WidgetKindEntry) => (await import('./canvas/addObject.ts')).addObject(entry)
 /** A new widget beside another one and wired to it, such as the page that a link leads to. */
 export const addBesideWidget = async (spec: LinkedWidget) => (await import('./menus/spawnWidgets.ts')).spawnAndTell(spec)
 export { openDeskDialog } from './panels/deskDialog.ts'

@@ -29,7 +29,8 @@ export function focusWithoutScroll(element: HTMLElement) {
   if (document.activeElement === element) placed = element
 }
 
-function isFocusFree() {
+/** Nobody has put it where it is: it was lost, or came there by itself. */
+export function isFocusFree() {
   const at = document.activeElement
   return !at || at === document.body || at === document.documentElement || (at === placed && at.isConnected)
 }

@@ -1,7 +1,7 @@
 // Between adding a widget and the moment its field is there, some words may have been typed already. They belong into it.
 
 import type { Widget } from '../../../../shared/records/widget.ts'
-import { findPrimaryInput, focusWithoutScroll } from '../../lib/primaryInput.ts'
+import { findPrimaryInput, focusWithoutScroll, isFocusFree } from '../../lib/primaryInput.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { type EarlyKeys, forgetKeys, giveKeys, keepKeys } from './earlyKeys.ts'
@@ -13,6 +13,8 @@ const FIELD = '[contenteditable="true"], textarea, input:not([type]), input[type
 
 /** Resolves as soon as the widget is there; its field gets the keyboard when it comes. */
 export async function typeIntoNew(kind: string, add: () => Promise<Widget | null>): Promise<Widget | null> {
+  // The palette has just given the caret back to where it was. What is typed from now on is meant for the new widget.
+  if (isFocusFree() && document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const own = keepKeys(WRITTEN_IN.has(kind) && !!bodyOfKind(kind))
   try {
     const widget = await add()
@@ -27,7 +29,7 @@ export async function typeIntoNew(kind: string, add: () => Promise<Widget | null
 
 async function handOver(id: string, own: EarlyKeys) {
   const field = await fieldOf(id, own)
-  if (!field || (!own.keys.length && isEditableTarget(document.activeElement))) return
+  if (!field || (!own.keys.length && !isFocusFree() && isEditableTarget(document.activeElement))) return
   await giveKeys(own, () => field.contains(document.activeElement) || focusWithoutScroll(field))
 }
 

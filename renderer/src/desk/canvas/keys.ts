@@ -1,4 +1,5 @@
-// The keys of the canvas. They count while nothing else has the keyboard: no text field, no dialog, no embedded page.
+// The keys of the canvas. They count while nothing else has the keyboard: no text field, no dialog, no embedded page. Escape comes out of
+// whatever is in a widget.
 import { api } from '../../lib/api/index.ts'
 import { findWidgetInDirection, nearestWidgetToPoint } from '../../lib/deskGeometry/readingOrder.ts'
 import { viewportCentre } from '../../lib/deskGeometry/view.ts'
@@ -6,7 +7,6 @@ import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
-import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { frameElement } from '../frame/frameElements.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
@@ -18,9 +18,10 @@ import { keepEarlyKey } from './earlyKeys.ts'
 import { fieldIn } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
+import { followWriting, isInSentence, isWalkedTo, isWritten } from './ownKeys.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
-import { fitAllToView, goToWidget, resetDeskView } from './views.ts'
+import { bringIntoSight, fitAllToView, goToWidget, resetDeskView } from './views.ts'
 import { stepZoom } from './ZoomControls.tsx'
 
 const apple = api.platform === 'darwin'
@@ -29,9 +30,19 @@ const directions = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', Arro
 /** What opens by itself under a resting pointer takes no keys. */
 const COVER = '[aria-modal="true"], [role="menu"]:not([data-floating-menu] *)'
 
-function isElsewhere({ target }: KeyboardEvent): boolean {
-  if (canvasElement()?.inert || document.querySelector(COVER)) return true
-  return isEditableTarget(target) || (target instanceof Element && !!target.closest('controlledframe, iframe, webview, [role="dialog"]'))
+const isCovered = () => canvasElement()?.inert || document.querySelector(COVER) !== null
+const isInPage = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('controlledframe, iframe, webview, [role="dialog"]') !== null
+
+const isInWidget = (target: EventTarget | null) => target instanceof Element && target.closest('[data-widget-body]') !== null
+
+/** The editor of a page marks each Escape as its own, also when it has no use for it. */
+const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>
+  defaultPrevented && !(key === 'Escape' && isInWidget(target) && (target as HTMLElement).isContentEditable)
+
+/** The keyboard comes back to the desk, wherever it was. */
+function letGo() {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
 function walk(direction: (typeof directions)[keyof typeof directions]) {
@@ -40,6 +51,8 @@ function walk(direction: (typeof directions)[keyof typeof directions]) {
     ? findWidgetInDirection(widgets, activeWidgetId ?? '', direction)
     : nearestWidgetToPoint(widgets, viewportCentre(view, viewport()))
   if (!next) return
+  // Left behind, it would take the next Enter for a button that is out of sight.
+  letGo()
   setActive(next.id)
   goToWidget(next.id, canvasNavPrefs().navZoom)
 }
@@ -58,14 +71,15 @@ function enter({ target }: KeyboardEvent) {
   focusWithoutScroll(field)
 }
 
-function leave() {
+function leave({ target }: KeyboardEvent) {
   if (stopConnecting()) return
+  // First out of the widget, which stays the active one. A grid that kept the keyboard would take the next arrow keys for itself.
+  if (isInWidget(target)) return letGo()
   const { focusedWidgetId, setFocused, setActive, clearSelection } = useWidgetStore.getState()
   if (focusedWidgetId) return setFocused(null)
   clearSelection()
   setActive(null)
-  // A grid that keeps the keyboard would take the next arrow keys for itself.
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  letGo()
 }
 
 function zoomBy(by: 1 | -1) {
@@ -87,7 +101,8 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
 }
 
 function onKey(event: KeyboardEvent) {
-  if (event.defaultPrevented || isElsewhere(event) || isFollowing()) return
+  if (isUsed(event) || isCovered() || isInPage(event.target) || isFollowing()) return
+  if (isWritten(event.target) && !(event.key === 'Escape' && isInWidget(event.target))) return
   if (keepEarlyKey(event)) return event.preventDefault()
   if (isArranged()) return
   const key = event.key.length === 1 ? event.key.toLowerCase() : event.key
@@ -104,14 +119,16 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   const mod = apple ? event.metaKey : event.ctrlKey
   if (mod) return altKey || (shiftKey && key !== 'z') ? undefined : withModifier[key]
   if (altKey || event.ctrlKey || event.metaKey) return undefined
+  if (key === 'Escape') return leave
+  if (key === 'Enter' && !shiftKey) return enter
+  if (isInSentence(event)) return undefined
   if (key in directions) return () => walk(directions[key as keyof typeof directions])
   if (key === ' ') {
     // On a button Space presses it.
-    if (event.target instanceof Element && event.target.closest('button, a, summary, [role="button"]')) return undefined
+    if (event.target instanceof Element && event.target.closest('button, a, summary, input, [role="button"]')) return undefined
     return () => setHoldToPan(true)
   }
-  if (key === 'Escape') return leave
-  if (key === 'Enter' && !shiftKey) return enter
+  if (isWalkedTo(event.target)) return undefined
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
   return entry ? () => addObject(entry) : undefined
@@ -123,19 +140,31 @@ function onEarlyKey(event: KeyboardEvent) {
   if ((apple ? event.metaKey : event.ctrlKey) && ownView.test(event.key.toLowerCase())) onKey(event)
 }
 
+/** Whoever walks through the widgets by Tab sees where they are. */
+function followFocus({ target }: FocusEvent) {
+  const id = isWalkedTo(target) && (target as Element).closest('[data-canvas-world] [data-widget-id]')?.getAttribute('data-widget-id')
+  if (!id || isArranged()) return
+  useWidgetStore.getState().setActive(id)
+  bringIntoSight(id)
+}
+
 /** Returns what ends it. */
 export function listenToKeys(): () => void {
   const onUp = ({ key }: KeyboardEvent) => key === ' ' && setHoldToPan(false)
-  const letGo = () => setHoldToPan(false)
+  const stopPanning = () => setHoldToPan(false)
+  const stopFollowing = followWriting()
   addEventListener('keydown', onEarlyKey, true)
   addEventListener('keydown', onKey)
   addEventListener('keyup', onUp)
-  addEventListener('blur', letGo)
+  addEventListener('focusin', followFocus)
+  addEventListener('blur', stopPanning)
   return () => {
     removeEventListener('keydown', onEarlyKey, true)
     removeEventListener('keydown', onKey)
     removeEventListener('keyup', onUp)
-    removeEventListener('blur', letGo)
-    letGo()
+    removeEventListener('focusin', followFocus)
+    removeEventListener('blur', stopPanning)
+    stopFollowing()
+    stopPanning()
   }
 }

@@ -1,5 +1,5 @@
 // The palette's own commands: places to go to, new things to begin, and what can be put on the desk.
-import { useDeskViewModeStore } from '../../desk/index.ts'
+import { addToShownDesk, useDeskViewModeStore } from '../../desk/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -148,9 +148,10 @@ export async function addWidgetToActiveDesk(kind: string): Promise<void> {
   const entry = findWidgetKind(kind)
   const { view } = go()
   const isShown = view.kind === 'task' && view.taskId === taskId
-  if (!isShown) go().goTask(taskId)
   try {
-    const widget = await useWidgetStore.getState().create({
+    if (isShown && entry) return void (await addToShownDesk(entry))
+    go().goTask(taskId)
+    await useWidgetStore.getState().create({
       taskId,
       kind,
       title: '',
@@ -161,8 +162,6 @@ export async function addWidgetToActiveDesk(kind: string): Promise<void> {
       height: entry?.defaultHeight ?? 240,
       color: kind === 'sticky' ? '#fef08a' : null,
     })
-    // The desk may be scrolled to somewhere else.
-    if (isShown) useWidgetStore.getState().focusOn(widget.id)
   } catch (error) {
     console.error('[palette] a work widget could not be added', error)
     showNotice({ text: `“${entry?.label ?? kind}” could not be added to the desk. Please try again.`, icon: 'error' })

@@ -1,0 +1,61 @@
+import { fireEvent } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { listenToKeys } from './keys.ts'
+
+let core: FakeCore
+let stop = () => {}
+beforeEach(() => {
+  core = answerCalls({ widgets: { create: (draft) => ({ id: 'new', createdAt: 0, ...draft }) as Widget } })
+  useNodeStore.setState({ activeTaskId: 'desk' })
+  document.body.innerHTML =
+    '<button>Tab</button><div data-widget-id="w"><div data-widget-body><textarea></textarea><input type="checkbox" /></div></div>'
+  stop = listenToKeys()
+})
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+  useNodeStore.setState({ activeTaskId: null })
+  useWidgetStore.setState({ activeWidgetId: null })
+})
+const find = (selector: string) => document.querySelector(selector) as HTMLElement
+const type = (...keys: string[]) => {
+  for (const key of keys) fireEvent.keyDown(document.activeElement ?? document.body, { key })
+}
+const added = () => core.argsOf('widgets:create').map(([draft]) => (draft as Widget).kind)
+
+test('the rest of a sentence whose field has gone adds nothing; a letter after a pause or a press does', async () => {
+  find('textarea').focus()
+  type('b', 'o', 'x')
+  find('textarea').remove()
+  type('o', 'n', ' ', 't', 'w', 'o', 's', 'Delete')
+  expect(added()).toEqual([])
+  fireEvent.pointerDown(document.body)
+  type('s')
+  await expect.poll(added).toEqual(['sticky'])
+})
+
+test('at a button that the Tab key has led to a letter is none for the desk; at one that was pressed it is', async () => {
+  type('Tab')
+  find('button').focus()
+  type('n')
+  expect(added()).toEqual([])
+  fireEvent.pointerDown(find('button'))
+  type('n')
+  await expect.poll(added).toEqual(['note'])
+})
+
+test.each(['textarea', '[type=checkbox]'])(
+  'Escape comes out of a widget (%s), which stays the active one, and then turns away from it',
+  (field) => {
+    useWidgetStore.setState({ activeWidgetId: 'w' })
+    find(field).focus()
+    type('Escape')
+    expect([document.activeElement, useWidgetStore.getState().activeWidgetId]).toEqual([document.body, 'w'])
+    type('Escape')
+    expect(useWidgetStore.getState().activeWidgetId).toBeNull()
+  },
+)

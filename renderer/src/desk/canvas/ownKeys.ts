@@ -1,0 +1,51 @@
+// Whether the keyboard is the desk's own. It is not while somebody is in a field, at a button they have walked to, or in the middle of a
+// sentence whose field has just gone from under their hands: what comes then are words, and must not add or remove anything.
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { isLetter } from './earlyKeys.ts'
+
+/** After this pause a letter is no longer the next one of a word. */
+const MOMENT_MS = 2000
+let wroteAt = Number.NEGATIVE_INFINITY
+/** A press leaves the focus on the button that was pressed by the way; the Tab key goes there on purpose. */
+let hasWalked = false
+
+const CHECK = 'input[type="checkbox"]'
+/** A box that is ticked takes no text. */
+export const isWritten = (target: EventTarget | null): boolean => isEditableTarget(target) && !(target as Element).matches(CHECK)
+
+const isWithin = (event: KeyboardEvent) => event.timeStamp - wroteAt < MOMENT_MS
+
+function followKey(event: KeyboardEvent) {
+  if (event.key === 'Tab') hasWalked = true
+  if (!isWritten(event.target)) return
+  const isInLine = (event.target as Element).matches('input')
+  // What is typed into the palette, say, prolongs a sentence that it came in the middle of, but begins none.
+  if ((event.target as Element).closest('[role="dialog"]')) wroteAt = isWithin(event) ? event.timeStamp : wroteAt
+  else if (event.key === 'Escape' || (event.key === 'Enter' && isInLine)) wroteAt = Number.NEGATIVE_INFINITY
+  else if (isLetter(event)) wroteAt = event.timeStamp
+}
+
+function followPress() {
+  hasWalked = false
+  wroteAt = Number.NEGATIVE_INFINITY
+}
+
+/** Returns what ends it. */
+export function followWriting(): () => void {
+  addEventListener('keydown', followKey, true)
+  addEventListener('pointerdown', followPress, true)
+  return () => {
+    removeEventListener('keydown', followKey, true)
+    removeEventListener('pointerdown', followPress, true)
+  }
+}
+
+/** True for whatever goes on with a sentence, as long as it goes on. */
+export function isInSentence(event: KeyboardEvent): boolean {
+  if (!isWithin(event)) return false
+  wroteAt = event.timeStamp
+  return true
+}
+
+/** At something that the Tab key has led to. */
+export const isWalkedTo = (target: EventTarget | null): boolean => hasWalked && target instanceof Element && target !== document.body
