@@ -10,7 +10,7 @@ export interface PaletteRow {
   icon: string
   shortcut?: string
   entity?: EntityRef
-  /** Closes the palette itself, with `closeCommandPalette`, unless it should stay open. */
+  /** Closes the palette itself, with `closeCommandPalette`, unless it should stay open. For the commands of an editor that is done. */
   run: () => unknown
 }
 
@@ -59,7 +59,15 @@ export function offerEditorCommands(scope: string, commands: readonly PaletteRow
   }
 }
 
-function offer(scope: string, commands: readonly PaletteRow[]): () => void {
+function offer(scope: string, given: readonly PaletteRow[]): () => void {
+  // What a command does or opens is not to lie under the palette.
+  const commands = given.map((row) => ({
+    ...row,
+    run: () => {
+      closeCommandPalette()
+      return row.run()
+    },
+  }))
   useEditorCommandStore.setState({ scope, commands })
   return () => {
     if (useEditorCommandStore.getState().commands === commands) useEditorCommandStore.setState({ scope: '', commands: [] })

@@ -110,8 +110,9 @@ test('desks of the same name are told apart, and an open editor offers its comma
   expect(field().getAttribute('placeholder')).toBe('Command the document, or search everything…')
   fireEvent.keyDown(field(), { key: 'Enter' })
   expect(run).toHaveBeenCalledOnce()
-  expect(screen.getByRole('dialog')).toBeTruthy()
+  expect(screen.queryByRole('dialog')).toBeNull()
   act(end)
+  press({ key: 'k', ctrlKey: true })
   expect(field().getAttribute('placeholder')).toMatch(/^Search everything/)
 })
 
