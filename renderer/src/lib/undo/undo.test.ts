@@ -79,3 +79,9 @@ test('a step that cannot be undone is dropped and no longer offered, and the nex
   await state().undo()
   expect(labels()).toEqual(['', 'good'])
 })
+
+test('a notice offers its own step or nothing', () => {
+  recordUndoWithToast(entry('Delete “Dentist”'))
+  recordUndo(entry('Move “Focus”'))
+  expect(state().toast).toBeNull()
+})

@@ -41,7 +41,9 @@ let generation = 0
 export const useUndoStore = createWindowStore<UndoState>((set, get) => {
   const add = (entry: UndoEntry, toast?: UndoToast) => {
     generation++
-    set({ past: append(get().past, entry), future: [], ...(toast && { toast }) })
+    // A notice offers to undo its own step, which is no longer the newest one.
+    const standing = get().toast?.kind === 'action' ? null : get().toast
+    set({ past: append(get().past, entry), future: [], toast: toast ?? standing })
   }
   const step = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
     const entry = get()[from].at(-1)
