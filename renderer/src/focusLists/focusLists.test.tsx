@@ -16,7 +16,7 @@ import { useUndoStore } from '../lib/undo/undo.ts'
 import { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
 import { AttentionWidget } from './AttentionWidget.tsx'
 import { reserveMeetingOnCalendar } from './calendarBlock.ts'
-import { itemPatch, readItemEdits } from './itemEdits.ts'
+import { itemPatch, readItemEdits, saveWorkItemEdits } from './itemEdits.ts'
 import { buildMultiItemPrompt } from './itemPrompts.ts'
 import { buildNodeMenuItems } from './menus.ts'
 import { deleteNodePermanently } from './nodeActions.ts'
@@ -171,6 +171,15 @@ test('the editor keeps what was typed until it is saved or given up', async () =
   expect(closed).not.toHaveBeenCalled()
   await userEvent.click(screen.getByText('Cancel'))
   await waitFor(() => expect(closed).toHaveBeenCalledWith(false))
+})
+
+test('a changed title can be had back, and nothing else is undone for it', async () => {
+  const update = vi.fn((_id: string, patch: object): WorkItem | null => ({ ...item('Write'), ...patch }))
+  core.answer({ workItems: { updateFields: update } })
+  const before = item('Write', { title: 'Write to the landlord' })
+  await saveWorkItemEdits(before, { ...readItemEdits(before), title: 'Call him' })
+  await useUndoStore.getState().undo()
+  expect(update.mock.calls.map(([, patch]) => patch)).toEqual([{ title: 'Call him' }, { title: 'Write to the landlord' }])
 })
 
 test('what another device changes while the editor is open stays', async () => {

@@ -10,6 +10,7 @@ import { api } from '../lib/api/index.ts'
 import { emitNodeParent } from '../lib/storeKit/syncEmitter.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
+import { recordUndo } from '../lib/undo/undo.ts'
 import { readMeetingFields } from '../workItems/index.ts'
 
 export interface ItemEdits {
@@ -103,7 +104,13 @@ function dueOf({ dueDay, dueTime }: ItemEdits): string | null {
   return dueTime ? momentText(localTime(dueDay, dueTime)) : dueOnDay(localTime(dueDay, '12:00'))
 }
 
-export function itemPatch(item: WorkItem, edits: ItemEdits): WorkItemPatch {
+interface ItemChange {
+  patch: WorkItemPatch
+  /** What puts the same fields back. */
+  back: WorkItemPatch
+}
+
+function changeOf(item: WorkItem, edits: ItemEdits): ItemChange {
   const before = readItemEdits(item)
   const whole = (from: ItemEdits): WorkItemPatch => ({
     title: from.title.trim(),
@@ -120,7 +127,22 @@ export function itemPatch(item: WorkItem, edits: ItemEdits): WorkItemPatch {
     }),
   })
   const [old, next] = [whole(before), whole(edits)]
-  return Object.fromEntries(Object.entries(next).filter(([key, value]) => value !== old[key as keyof WorkItemPatch]))
+  const changed = (Object.keys(next) as (keyof WorkItemPatch)[]).filter((key) => next[key] !== old[key])
+  const only = (from: WorkItemPatch): WorkItemPatch => Object.fromEntries(changed.map((key) => [key, from[key] ?? null]))
+  return { patch: only(next), back: only(old) }
+}
+
+export const itemPatch = (item: WorkItem, edits: ItemEdits): WorkItemPatch => changeOf(item, edits).patch
+
+/** False when it was not kept. `deskId` moves the item; null is no desk. */
+async function write({ id, kind }: WorkItem, patch: WorkItemPatch, deskId?: string | null): Promise<boolean> {
+  if (Object.keys(patch).length && !(await useWorkItemStore.getState().updateFields(id, patch))) return false
+  if (deskId === undefined) return true
+  await api.nodes.move(id, deskId, null)
+  emitNodeParent(id, deskId)
+  await Promise.all([useWorkItemStore.getState().refresh(), kind === 'task' && useNodeStore.getState().refresh()])
+  announceWorkItems()
+  return true
 }
 
 export type Saved = { ok: true; changed: boolean } | { ok: false; error: string }
@@ -133,18 +155,17 @@ export async function saveWorkItemEdits(item: WorkItem, edits: ItemEdits): Promi
   if (!isWholeDay(edits.dueDay) || !isWholeDay(edits.meetDay)) return { ok: false, error: 'That date is not complete yet.' }
   saving = true
   try {
-    const patch = itemPatch(item, edits)
-    const hasChanges = Object.keys(patch).length > 0
-    if (hasChanges && !(await useWorkItemStore.getState().updateFields(item.id, patch)))
+    const { patch, back } = changeOf(item, edits)
+    const [from, to] = [item.parentId || null, edits.deskId || null]
+    const moves = from !== to
+    const changed = moves || Object.keys(patch).length > 0
+    if (!(await write(item, patch, moves ? to : undefined)))
       return { ok: false, error: 'That change could not be saved. Nothing was changed.' }
-    const moves = edits.deskId !== (item.parentId ?? '')
-    if (moves) {
-      await api.nodes.move(item.id, edits.deskId || null, null)
-      emitNodeParent(item.id, edits.deskId || null)
-      await Promise.all([useWorkItemStore.getState().refresh(), item.kind === 'task' && useNodeStore.getState().refresh()])
-      announceWorkItems()
+    const again = (fields: WorkItemPatch, deskId: string | null) => async () => {
+      if (!(await write(item, fields, moves ? deskId : undefined))) throw new Error('The item is no longer there.')
     }
-    return { ok: true, changed: hasChanges || moves }
+    if (changed) recordUndo({ label: `Change “${item.title || 'Untitled task'}”`, undo: again(back, from), redo: again(patch, to) })
+    return { ok: true, changed }
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message) || 'Could not save those changes.' }
   } finally {
