@@ -26,7 +26,7 @@ import { useDraft } from '../kit/useDraft.ts'
 import { AgentCreationWizard } from './AgentCreationWizard.tsx'
 import { AgentList } from './AgentList.tsx'
 import { deskFromIdea, openCanvas } from './canvas.ts'
-import { addIdeas, removeBranch } from './edits.ts'
+import { addIdeas, recordRename, removeBranch } from './edits.ts'
 import { IdeaPanel } from './IdeaPanel.tsx'
 import { type IdeaHandlers, IdeaTree } from './IdeaTree.tsx'
 import styles from './mindmap.module.css'
@@ -211,6 +211,7 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     else if (event.key === 'Enter') labelField.current?.select()
     else if (event.key.length === 1 && event.key !== ' ') {
       // What is typed now replaces the label.
+      if (selected.label) recordRename(widget.id, selected)
       labelField.current?.select()
       return event.stopPropagation()
     } else return

@@ -90,3 +90,15 @@ export function removeBranch(widgetId: string, map: MindMapContent, change: Chan
   const label = `${word} “${idea.label || 'idea'}”`
   recordStep({ widgetId, parentId: parent.id, at: parent.children.indexOf(idea), ideas: [idea], label }, 'removed')
 }
+
+/** Before a label is typed over. Undoing brings the old one back. */
+export function recordRename(widgetId: string, { id, label }: MindMapNode) {
+  let other = label
+  const change = () =>
+    changeStored(widgetId, (map) => {
+      const next = other
+      other = findIdea(map.root, id)?.label ?? other
+      return { ...map, root: replaceIdea(map.root, id, (idea) => ({ ...idea, label: next })), selectedId: id }
+    })
+  recordUndo({ label: `Rename “${label}”`, undo: change, redo: change })
+}

@@ -141,3 +141,15 @@ test('an agent is found, asked and answered, and what it proposes is applied and
   expect(screen.getByText('You: More')).toBeTruthy()
   expect(screen.getByText(/^Conversation full/)).toBeTruthy()
 })
+
+test('a label that was typed over comes back', async () => {
+  await label('Trip')
+  await clip('paste', 'Kings')
+  await choose('Kings')
+  fireEvent.keyDown(surface(), { key: 'R' })
+  await label('Republic')
+  await undo()
+  expect(stored()).toEqual(['Trip', 'Kings'])
+  await redo()
+  expect(stored()).toEqual(['Trip', 'Republic'])
+})
