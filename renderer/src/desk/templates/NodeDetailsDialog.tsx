@@ -5,6 +5,7 @@ import type { Template } from '../../../../shared/records/desk.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import type { NodeDetailsRequest } from '../../lib/services/nodeDetails.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -37,21 +38,25 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
   const rooms = useMemo(() => listRoomOptions(nodes), [nodes])
   const accuracy = useMemo(() => measureEstimateAccuracy(nodes), [nodes])
 
-  const [fields, setFields] = useState({
-    title: node?.title ?? '',
-    description: node?.description ?? '',
-    priority: node?.priority ?? 3,
-    interest: node?.interest ?? 3,
-    importance: node?.importance ?? 3,
-    estimate: node?.estimateMinutes ? String(node.estimateMinutes) : '',
-    dueDay: toDateInputValue(node?.dueDate),
+  const [{ fields, roomName, lines }, setWords, forgetWords] = useKeptWords(node ? null : `new ${word}`, {
+    roomName: '',
+    lines: '',
+    fields: {
+      title: node?.title ?? '',
+      description: node?.description ?? '',
+      priority: node?.priority ?? 3,
+      interest: node?.interest ?? 3,
+      importance: node?.importance ?? 3,
+      estimate: node?.estimateMinutes ? String(node.estimateMinutes) : '',
+      dueDay: toDateInputValue(node?.dueDate),
+    },
   })
-  const set = (part: Partial<typeof fields>) => setFields((before) => ({ ...before, ...part }))
+  const set = (part: Partial<typeof fields>) => setWords((before) => ({ ...before, fields: { ...before.fields, ...part } }))
+  const setRoomName = (next: string) => setWords((before) => ({ ...before, roomName: next }))
+  const setLines = (next: string) => setWords((before) => ({ ...before, lines: next }))
   const [place, setPlace] = useState(wanted?.parentId ?? TOP)
-  const [roomName, setRoomName] = useState('')
   const [template, setTemplate] = useState<Template | null>(null)
-  const [lines, setLines] = useState('')
-  const [showsMore, setShowsMore] = useState(!!node)
+  const [showsMore, setShowsMore] = useState(!!node || fields.description !== '')
   const [misses, setMisses] = useState(false)
   const [fault, setFault] = useState('')
   const [busy, setBusy] = useState(false)
@@ -62,6 +67,10 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
   const confirm = useRef<HTMLButtonElement>(null)
   const minutes = readEstimate(fields.estimate)
 
+  const finish = () => {
+    forgetWords()
+    onClose()
+  }
   const save = async () => {
     const own = {
       title: fields.title.trim(),
@@ -75,11 +84,11 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     const { create, update, setActive } = useNodeStore.getState()
     if (node) {
       await update(node.id, own)
-      return onClose()
+      return finish()
     }
     if (!isDesk) {
       await create({ ...own, kind: 'folder', parentId: wanted?.parentId ?? null })
-      return onClose()
+      return finish()
     }
     const newRoom = roomName.trim()
     if (place === NEW_ROOM && !newRoom) return setMisses(true)
@@ -87,7 +96,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     const desk = await makeDesk({ ...own, place: place === NEW_ROOM ? { newRoom } : { parentId }, template, lines }, progress.current)
     setActive(desk.id)
     useViewStore.getState().goTask(desk.id)
-    onClose()
+    finish()
     wanted?.onCreated?.(desk)
   }
   const submit = async (event: FormEvent) => {
@@ -135,7 +144,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
               {fault}
             </p>
           )}
-          <Button onClick={onClose}>Cancel</Button>
+          <Button onClick={finish}>Cancel</Button>
           <Button ref={confirm} type="submit" form={formId} tone="primary" disabled={busy || !fields.title.trim()}>
             {node ? 'Save' : `Create ${word}`}
           </Button>

@@ -114,6 +114,22 @@ test('a new room needs a name, and nothing is made without one', async () => {
   ])
 })
 
+test('a press beside the dialog closes it, and the words are there the next time, until they are used or called off', async () => {
+  const user = show()
+  const name = () => screen.getByLabelText<HTMLInputElement>('Name')
+  await user.type(name(), 'Moving house')
+  await user.type(screen.getByLabelText('Put on it'), 'Keys')
+  await user.click(screen.getByTestId('node-details').parentElement as Element)
+  expect(closed).toBe(1)
+  cleanup()
+  show()
+  expect([name().value, screen.getByLabelText<HTMLTextAreaElement>('Put on it').value]).toEqual(['Moving house', 'Keys'])
+  await press(user, /Cancel/)
+  cleanup()
+  show()
+  expect(name().value).toBe('')
+})
+
 test('lines become stickies and browsers, each a little further on', () => {
   const found = widgetsFromLines('HTTPS://www.example.org/a\n\n  Buy clay \nhttp://')
   expect(found.map(({ kind, title, content, x, y, color }) => [kind, title, content, x, y, color])).toEqual([

@@ -6,6 +6,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { Field, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { playConfirmCue } from '../../lib/sound/sounds.ts'
 import { useVaultStore } from '../../lib/stores/vault.ts'
 import { cleanCodeSecret, isCodeSecret } from '../oneTimeCode.ts'
@@ -57,7 +58,14 @@ export function EntryEditor({ edited, onClose }: EntryEditorProps) {
     event.preventDefault()
     void save()
   }
-  const close = () => onClose()
+  const isChanged =
+    [title, url, username].join('\n') !== [edited?.entry.title, edited?.entry.url, edited?.entry.username].join('\n') ||
+    [password, totp, notes].join('\n') !== [edited?.secret.password, edited?.secret.totp, edited?.secret.notes].join('\n')
+  // A password that was just set somewhere may be written nowhere else.
+  const close = async () => {
+    const question = { title: 'Discard what you typed?', confirmLabel: 'Discard', danger: true, cancelIsDefault: true }
+    if (!isChanged || (await askToConfirm(question))) onClose()
+  }
   return (
     <Dialog
       title={edited ? 'Edit entry' : 'New entry'}
