@@ -1,5 +1,5 @@
 // The tasks of the desk, as one list to work through.
-import { type CSSProperties, useCallback, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -24,6 +24,7 @@ import { TaskRow } from './TaskRow.tsx'
 import styles from './TaskRows.module.css'
 import { TaskTable } from './TaskTable.tsx'
 import { addTask, addTaskLines, patchTask } from './taskActions.ts'
+import { useHeldRows } from './useHeldRows.ts'
 import { useMinute } from './useMinute.ts'
 
 const FORM = { read: (content: string) => content, write: (content: string) => content, merge: mergeFields, delay: 0 }
@@ -45,14 +46,27 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
     if (!loaded) void refresh()
   }, [loaded, refresh])
 
-  const rows = useMemo(() => selectDeskTasks({ nodes, items, deskId, settings, now }), [nodes, items, deskId, settings, now])
+  const wanted = useMemo(() => selectDeskTasks({ nodes, items, deskId, settings, now }), [nodes, items, deskId, settings, now])
+  const held = useHeldRows(useMemo(() => wanted.map(({ task }) => task.id), [wanted]))
+  const rows = useMemo(() => {
+    if (!held.isHeld) return wanted
+    const all = selectDeskTasks({ nodes, items, deskId, settings: { ...settings, filter: 'all' }, now })
+    return held.ids.flatMap((id) => all.find(({ task }) => task.id === id) ?? [])
+  }, [held.isHeld, held.ids, wanted, nodes, items, deskId, settings, now])
   const shown = useMemo(() => rows.slice(0, most), [rows, most])
   const groups = useMemo(() => groupTasks(shown, settings.group, now), [shown, settings.group, now])
   const tasks = useMemo(() => shown.map(({ task }) => task), [shown])
   const subtasks = useMemo(() => subtasksByTask(nodes), [nodes])
   const counts = useWidgetCounts(tasks)
 
-  const set = useCallback((part: Partial<DeskListSettings>) => setContent((before) => changeDeskList(before, part)), [setContent])
+  const { release, tick } = held
+  const latestTick = useRef(tick)
+  latestTick.current = tick
+  const onTick = useCallback<typeof tick>((id, run) => latestTick.current(id, run), [])
+  const set = (part: Partial<DeskListSettings>) => {
+    release()
+    setContent((before) => changeDeskList(before, part))
+  }
   const toggle = useCallback(
     ({ id }: Node) =>
       setContent((before) => {
@@ -113,7 +127,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
       )}
       {!isTable &&
         groups.map(({ key, label, icon, colour, rows: own }) => (
-          <section key={key} aria-label={label ?? undefined}>
+          <section key={key} aria-label={label ?? undefined} {...held.area}>
             {label && (
               <h3 className={join(styles.heading, colour && 'tinted')} style={colour ? ({ '--tint': colour } as CSSProperties) : undefined}>
                 {icon && <SymbolIcon name={icon} size={14} />}
@@ -132,6 +146,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
                   hidesQueue={settings.group === 'queue'}
                   onTitle={openTask}
                   onToggle={toggle}
+                  onTick={onTick}
                 />
                 {details(row)}
               </div>

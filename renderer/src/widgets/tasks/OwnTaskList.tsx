@@ -18,6 +18,7 @@ import { FILTERS } from './deskTasks.ts'
 import { ListOptionsBar, ListOptionsButton } from './ListOptions.tsx'
 import { newOwnTask, type OwnTask, readOwnList, shownOwnTasks, writeOwnList } from './ownTasks.ts'
 import styles from './TaskRows.module.css'
+import { useHeldRows } from './useHeldRows.ts'
 import { useMinute } from './useMinute.ts'
 
 const FORM = { read: readOwnList, write: writeOwnList, merge: mergeFields, delay: 0 }
@@ -28,7 +29,8 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const now = useMinute()
   const { filter, items } = list
-  const shown = shownOwnTasks(list)
+  const held = useHeldRows(shownOwnTasks(list).map(({ id }) => id))
+  const shown = held.ids.flatMap((id) => items.find((task) => task.id === id) ?? [])
   const open = items.filter(({ done }) => !done).length
 
   const write = async (next: OwnTask[]) => {
@@ -52,7 +54,10 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
       label="Which tasks"
       value={filter}
       options={FILTERS}
-      onChange={(next) => change((before) => ({ ...before, filter: next }))}
+      onChange={(next) => {
+        held.release()
+        change((before) => ({ ...before, filter: next }))
+      }}
     />
   )
   const count = items.length > 0 && (
@@ -80,13 +85,15 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
         </ListOptionsBar>
       )}
       {shown.length > 0 && (
-        <ul>
+        <ul {...held.area}>
           {shown.map((task) => (
             <OwnRow
               key={task.id}
               task={task}
               now={now}
-              onToggle={() => edit(task, `${task.done ? 'Reopen' : 'Complete'} “${task.title}”`, { done: !task.done })}
+              onToggle={() =>
+                held.tick(task.id, () => edit(task, `${task.done ? 'Reopen' : 'Complete'} “${task.title}”`, { done: !task.done }))
+              }
               onRename={(title) => edit(task, `Rename “${task.title}”`, { title })}
               onDue={(dueAt) => edit(task, `${dueAt === null ? 'Clear the due date of' : 'Set a due date on'} “${task.title}”`, { dueAt })}
               onDelete={() =>

@@ -25,10 +25,12 @@ export interface TaskRowProps {
   hidesQueue: boolean
   onTitle: (task: Node) => void
   onToggle: (task: Node) => void
+  /** Runs what closes the task or opens it again. */
+  onTick: (id: string, run: () => unknown) => void
 }
 
 export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
-  const { row, now, subtasks, predecessor, isOpen, hidesQueue, onTitle, onToggle } = props
+  const { row, now, subtasks, predecessor, isOpen, hidesQueue, onTitle, onToggle, onTick } = props
   const { task, item, isDone, isSnoozed } = row
   const title = task.title || 'Untitled'
   const queue = intentClassOf(item) as IntentClass
@@ -44,7 +46,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   }
   return (
     <div className={join(styles.row, isDone && styles.done)} data-task-id={task.id}>
-      <Check round checked={isDone} aria-label={isDone ? 'Mark not done' : verb} data-tip={verb} onChange={close} />
+      <Check round checked={isDone} aria-label={isDone ? 'Mark not done' : verb} data-tip={verb} onChange={() => onTick(task.id, close)} />
       <button
         type="button"
         className={styles.title}

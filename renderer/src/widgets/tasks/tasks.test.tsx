@@ -260,3 +260,13 @@ test('a link offers other desks, leads to the chosen one and says when that is g
   expect(await screen.findByText('No desks yet.')).toBeTruthy()
   expect(core.argsOf('widgets:update').at(-1)).toEqual(['w', { content: '' }])
 })
+
+test('a double-click ticks one task, which stays in its place until the pointer has left', async () => {
+  const items = ['Book the van', 'Buy clay'].map((title) => ({ id: title, title }))
+  await show(TaskListWidget, { content: JSON.stringify({ scope: 'own', items }) })
+  const boxes = () => screen.getAllByRole<HTMLInputElement>('checkbox')
+  await userEvent.dblClick(boxes()[0] as Element)
+  expect(boxes().map(({ checked }) => checked)).toEqual([true, false])
+  fireEvent.pointerLeave(screen.getByRole('list'))
+  expect(boxes().map((box) => box.getAttribute('aria-label'))).toEqual(['Complete “Buy clay”'])
+})
