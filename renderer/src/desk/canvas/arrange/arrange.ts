@@ -106,6 +106,14 @@ async function inOrder(items: readonly Widget[], deskId: string): Promise<Widget
   return items.toSorted((a, b) => clusterKey(a) - clusterKey(b) || ownKey(a) - ownKey(b))
 }
 
+/** What was enlarged to fill a row, and from what: the next time begins there, or it would grow each time. */
+const enlarged = new Map<string, { from: { w: number; h: number }; to: { w: number; h: number } }>()
+
+function sizeBeforeRows(id: string, w: number, h: number) {
+  const known = enlarged.get(id)
+  return { w: known?.to.w === w ? known.from.w : w, h: known?.to.h === h ? known.from.h : h }
+}
+
 export async function cleanUpDesk(options: TidyOptions = { mode: 'flow' }): Promise<void> {
   const { widgets, deskId, zoom } = store()
   if (!deskId || !canvasElement() || isArrangingBlocked('move')) return
@@ -114,11 +122,16 @@ export async function cleanUpDesk(options: TidyOptions = { mode: 'flow' }): Prom
   const { width: seen, inset } = viewport()
   const width = (seen - inset) / zoom - 2 * TIDY_MARGIN
   const items = (await inOrder(loose, deskId)).map((widget) => {
-    const rect = drawnRect(widget, widgets)
-    return { id: widget.id, w: rect.width, h: rect.height }
+    const { width: w, height: h } = drawnRect(widget, widgets)
+    return { id: widget.id, ...(options.mode === 'flow' ? sizeBeforeRows(widget.id, w, h) : { w, h }) }
   })
   const sections = new Set(loose.filter(({ kind }) => kind === 'section').map(({ id }) => id))
-  const changes = layoutTidy(items, options, width, GAP, TIDY_MARGIN).map(({ id, x, y, w, h }) => ({
+  const placed = layoutTidy(items, options, width, GAP, TIDY_MARGIN)
+  if (options.mode === 'flow') {
+    const sizes = new Map(items.map((item) => [item.id, item]))
+    for (const to of placed) enlarged.set(to.id, { from: sizes.get(to.id) ?? to, to })
+  }
+  const changes = placed.map(({ id, x, y, w, h }) => ({
     id,
     patch: { x, y, ...(!sections.has(id) && { width: w, height: h }) },
   }))
