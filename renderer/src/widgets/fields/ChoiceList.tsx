@@ -8,6 +8,8 @@ export interface ChoiceListProps {
   anchor: RefObject<Element | null>
   label: string
   onClose: () => void
+  /** The letter that opened it: the first row that begins with it is the one to choose. */
+  typed?: string
   /** Stands above the rows: a title, a search field. */
   head?: ReactNode
   /** Takes the place of the rows. */
@@ -23,20 +25,28 @@ const nameOf = (row: HTMLElement) =>
     .toLowerCase()
 const ROWS = '[role^=menuitem]'
 
-export function ChoiceList({ anchor, label, onClose, head, empty, children }: ChoiceListProps) {
+/** The next row that begins with the letter, after the one with the focus. */
+function findRow(list: HTMLElement, letter: string): HTMLElement | undefined {
+  const rows = [...list.querySelectorAll<HTMLElement>(ROWS)]
+  const at = rows.indexOf(document.activeElement as HTMLElement)
+  return [...rows.slice(at + 1), ...rows.slice(0, at + 1)].find((row) => nameOf(row).startsWith(letter.toLowerCase()))
+}
+
+export function ChoiceList({ anchor, label, onClose, typed, head, empty, children }: ChoiceListProps) {
   const list = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
   useEffect(() => {
     const own = list.current
-    if (own?.parentElement?.querySelector('input')) return
-    const row = own?.querySelector<HTMLElement>('[aria-checked=true]') ?? own?.querySelector<HTMLElement>(ROWS)
+    if (!own || own.parentElement?.querySelector('input')) return
+    const chosen = own.querySelector<HTMLElement>('[aria-checked=true]') ?? own.querySelector<HTMLElement>(ROWS)
+    const row = (typed?.trim() && findRow(own, typed)) || chosen
     row?.focus()
   }, [])
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    // Somebody who fills a row by typing has chosen with the letter.
+    if (event.key === 'Tab' && typed?.trim()) (event.target as HTMLElement).click()
     if (moveFocus(event, ROWS) || event.key.length !== 1 || event.ctrlKey || event.metaKey || event.altKey || event.key === ' ') return
-    const rows = [...event.currentTarget.querySelectorAll<HTMLElement>(ROWS)]
-    const at = rows.indexOf(document.activeElement as HTMLElement)
-    const starts = (row: HTMLElement) => nameOf(row).startsWith(event.key.toLowerCase())
-    ;[...rows.slice(at + 1), ...rows.slice(0, at + 1)].find(starts)?.focus()
+    findRow(event.currentTarget, event.key)?.focus()
   }
   return (
     <Popover anchor={anchor} onClose={onClose} label={label} layer="menu" className={styles.popover}>

@@ -13,13 +13,14 @@ interface SelectButtonProps {
   label: string
   variant: 'cell' | 'widget'
   autoFocus?: boolean
+  typed?: string
   onDone?: () => void
   shown: readonly SelectOption[]
   empty?: ReactNode
   children: (close: () => void) => ReactNode
 }
 
-function SelectButton({ label, variant, autoFocus, onDone, shown, empty, children }: SelectButtonProps) {
+function SelectButton({ label, variant, autoFocus, typed, onDone, shown, empty, children }: SelectButtonProps) {
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(!!autoFocus)
   const close = () => {
@@ -41,7 +42,7 @@ function SelectButton({ label, variant, autoFocus, onDone, shown, empty, childre
         <SymbolIcon name="expand_more" size={16} className={styles.open} />
       </button>
       {isOpen && (
-        <ChoiceList anchor={button} label={label} onClose={close} empty={empty}>
+        <ChoiceList anchor={button} label={label} typed={typed} onClose={close} empty={empty}>
           {children(close)}
         </ChoiceList>
       )}

@@ -104,6 +104,16 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     grid.scrollTo(next)
     return true
   }
+  if (key === 'Home' || key === 'End') {
+    const end = key === 'End'
+    // With the command key to the first or the last row as well.
+    const r = mod ? (end ? rowCount - 1 : 0) : ((shiftKey ? focus : active)?.r ?? 0)
+    const next = { r, c: end ? columns.length - 1 : 0 }
+    if (!shiftKey || !active) return go(next)
+    selection.extend(next)
+    grid.scrollTo(next)
+    return true
+  }
   if (mod && !altKey && !shiftKey && key.toLowerCase() === 'a') {
     selection.selectRange({ r0: 0, c0: 0, r1: rowCount - 1, c1: columns.length - 1 })
     return true
@@ -117,7 +127,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const cell = active ?? first
   const column = columns[cell.c]
   if (!column || (key === ' ' && grid.press(cell))) return true
-  if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, isTyped(column.type) ? key : undefined)
+  if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, column.type === 'date' ? undefined : key)
   // A date field has the keyboard by now, and takes the digit itself.
   return column.type !== 'date'
 }
