@@ -1,9 +1,11 @@
 import { fireEvent } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { addFrameElement } from '../frame/frameElements.ts'
 import { listenToKeys } from './keys.ts'
 
 let core: FakeCore
@@ -59,3 +61,26 @@ test.each(['textarea', '[type=checkbox]'])(
     expect(useWidgetStore.getState().activeWidgetId).toBeNull()
   },
 )
+
+test('each widget is one stop of the Tab key, in reading order, and behind the last one the window goes on', async () => {
+  const user = userEvent.setup()
+  const place = { kind: 'sticky', title: '', content: '', width: 100, height: 100, createdAt: 0 }
+  const widgets = [
+    { id: 'below', x: 0, y: 500, ...place },
+    { id: 'right', x: 300, y: 0, ...place },
+    { id: 'left', x: 0, y: 0, ...place },
+  ] as Widget[]
+  useWidgetStore.setState({ widgets })
+  const frames = widgets.map(({ id }) => `<div data-widget-id="${id}"><button>Red</button><button>Blue</button></div>`)
+  document.body.innerHTML = `<button>before</button><div data-canvas-world>${frames.join('')}</div><button>after</button>`
+  const forget = widgets.map(({ id }) => addFrameElement(id, find(`[data-widget-id=${id}]`)))
+  const seen: (string | null | undefined)[] = []
+  for (let count = 0; count < 5; count++) {
+    await user.tab()
+    seen.push((document.activeElement as HTMLElement).dataset.widgetId ?? document.activeElement?.textContent)
+  }
+  await user.tab({ shift: true })
+  seen.push((document.activeElement as HTMLElement).dataset.widgetId)
+  for (const end of forget) end()
+  expect(seen).toEqual(['before', 'left', 'right', 'below', 'after', 'below'])
+})

@@ -21,7 +21,8 @@ import { canvasNavPrefs } from './navPrefs.ts'
 import { followWriting, isInSentence, isWalkedTo, isWritten } from './ownKeys.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
-import { bringIntoSight, fitAllToView, goToWidget, resetDeskView } from './views.ts'
+import { fitAllToView, goToWidget, resetDeskView } from './views.ts'
+import { isAtFrame, walkByTab } from './walkByTab.ts'
 import { stepZoom } from './ZoomControls.tsx'
 
 const apple = api.platform === 'darwin'
@@ -61,7 +62,7 @@ function walk(direction: (typeof directions)[keyof typeof directions]) {
 function enter({ target }: KeyboardEvent) {
   const { activeWidgetId } = useWidgetStore.getState()
   // On a button Enter presses it.
-  if (!activeWidgetId || (target instanceof Element && target !== document.body)) return false
+  if (!activeWidgetId || (target !== document.body && !isAtFrame(target))) return false
   const find = (selector: string) => frameElement(activeWidgetId)?.querySelector<HTMLElement>(`[data-widget-body] ${selector}`)
   // A text that is being read has its field only once it is opened.
   const text = find('[data-opens-text]')
@@ -108,6 +109,7 @@ function onKey(event: KeyboardEvent) {
   const key = event.key.length === 1 ? event.key.toLowerCase() : event.key
   const run = commandFor(event, key)
   if (!run) return
+  if (isAtFrame(event.target)) letGo()
   const done = run(event)
   if (done === false) return
   event.preventDefault()
@@ -128,7 +130,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
     if (event.target instanceof Element && event.target.closest('button, a, summary, input, [role="button"]')) return undefined
     return () => setHoldToPan(true)
   }
-  if (isWalkedTo(event.target)) return undefined
+  if (isWalkedTo(event.target) && !isAtFrame(event.target)) return undefined
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
   return entry ? () => addObject(entry) : undefined
@@ -140,29 +142,21 @@ function onEarlyKey(event: KeyboardEvent) {
   if ((apple ? event.metaKey : event.ctrlKey) && ownView.test(event.key.toLowerCase())) onKey(event)
 }
 
-/** Whoever walks through the widgets by Tab sees where they are. */
-function followFocus({ target }: FocusEvent) {
-  const id = isWalkedTo(target) && (target as Element).closest('[data-canvas-world] [data-widget-id]')?.getAttribute('data-widget-id')
-  if (!id || isArranged()) return
-  useWidgetStore.getState().setActive(id)
-  bringIntoSight(id)
-}
-
 /** Returns what ends it. */
 export function listenToKeys(): () => void {
   const onUp = ({ key }: KeyboardEvent) => key === ' ' && setHoldToPan(false)
   const stopPanning = () => setHoldToPan(false)
   const stopFollowing = followWriting()
+  const stopWalking = walkByTab()
   addEventListener('keydown', onEarlyKey, true)
   addEventListener('keydown', onKey)
   addEventListener('keyup', onUp)
-  addEventListener('focusin', followFocus)
   addEventListener('blur', stopPanning)
   return () => {
     removeEventListener('keydown', onEarlyKey, true)
     removeEventListener('keydown', onKey)
     removeEventListener('keyup', onUp)
-    removeEventListener('focusin', followFocus)
+    stopWalking()
     removeEventListener('blur', stopPanning)
     stopFollowing()
     stopPanning()

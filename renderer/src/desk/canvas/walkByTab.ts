@@ -1,0 +1,87 @@
+// The Tab key on the desk: each widget is one stop, in reading order, and the view follows. Enter goes in, Escape comes out.
+import { sortWidgetsInReadingOrder } from '../../lib/deskGeometry/readingOrder.ts'
+import { tabStops } from '../../lib/kit/tabStops.ts'
+import { focusWithoutScroll } from '../../lib/primaryInput.ts'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
+import { frameElement } from '../frame/frameElements.ts'
+import { isArranged } from '../frame/places.ts'
+import { bringIntoSight } from './views.ts'
+
+const WORLD = '[data-canvas-world]'
+const FRAME = `${WORLD} [data-widget-id]`
+/** A frame far from the view is mounted when the view has come near. */
+const MOST_WAITED_PICTURES = 60
+
+export const isAtFrame = (target: EventTarget | null): boolean => target instanceof Element && target.matches(FRAME)
+const frameAround = (target: EventTarget | null) => (target instanceof Element ? target.closest<HTMLElement>(FRAME) : null)
+
+/** A frame takes the focus only as a stop of this walk: a press on it leaves the keyboard with the desk. */
+function focusFrame(id: string, waits = MOST_WAITED_PICTURES) {
+  const frame = frameElement(id)
+  const widget = widgetById(id)
+  if (!widget || useWidgetStore.getState().activeWidgetId !== id) return
+  if (!frame) {
+    if (waits) requestAnimationFrame(() => focusFrame(id, waits - 1))
+    return
+  }
+  const stop = { tabindex: '-1', role: 'group', 'aria-label': widgetDisplayTitle(widget) }
+  for (const [name, value] of Object.entries(stop)) frame.setAttribute(name, value)
+  const settle = () => {
+    for (const name of Object.keys(stop)) frame.removeAttribute(name)
+  }
+  frame.addEventListener('blur', settle, { once: true })
+  focusWithoutScroll(frame)
+}
+
+function stopAt(id: string) {
+  useWidgetStore.getState().setActive(id)
+  bringIntoSight(id)
+  focusFrame(id)
+}
+
+/** To what comes before or behind all widgets. */
+function leaveDesk(world: Element, isBack: boolean) {
+  const side = isBack ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
+  const beyond = tabStops(document.body).filter((stop) => !world.contains(stop) && world.compareDocumentPosition(stop) & side)
+  beyond.at(isBack ? -1 : 0)?.focus()
+}
+
+/** Null while no press of the Tab key is moving the focus. */
+let isBack: boolean | null = null
+
+function followKey({ key, shiftKey }: KeyboardEvent) {
+  if (key !== 'Tab') return
+  isBack = shiftKey
+  // The browser moves the focus right after the key.
+  setTimeout(() => {
+    isBack = null
+  })
+}
+
+function followFocus({ target, relatedTarget }: FocusEvent) {
+  const to = frameAround(target)
+  const from = frameAround(relatedTarget)
+  const world = to?.closest(WORLD)
+  if (isBack === null || !to || !world || isArranged()) return
+  // Among the controls of a widget that one has gone into.
+  if (from === to && relatedTarget !== from) return
+  const back = isBack
+  isBack = null
+  const { widgets, activeWidgetId } = useWidgetStore.getState()
+  const order = sortWidgetsInReadingOrder(widgets).map(({ id }) => id)
+  const at = order.indexOf(from?.dataset.widgetId ?? (relatedTarget ? '' : (activeWidgetId ?? '')))
+  const next = at < 0 ? order.at(back ? -1 : 0) : order[at + (back ? -1 : 1)]
+  if (next) stopAt(next)
+  else leaveDesk(world, back)
+}
+
+/** Returns what ends it. */
+export function walkByTab(): () => void {
+  addEventListener('keydown', followKey, true)
+  addEventListener('focusin', followFocus)
+  return () => {
+    removeEventListener('keydown', followKey, true)
+    removeEventListener('focusin', followFocus)
+  }
+}
