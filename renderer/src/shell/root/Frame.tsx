@@ -1,5 +1,5 @@
 // The frame of the window: bars, sidebar and assistant around the sheet that holds the work. Other areas fill its places.
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import type { SlotPlace } from '../../lib/view/slot.ts'
 import styles from './Frame.module.css'
@@ -13,10 +13,23 @@ function Fill({ place, fullBleed }: { place: SlotPlace; fullBleed: boolean }) {
   ))
 }
 
+/** The next Tab begins there, and until then the keys are those of the screen. */
+function skipTo(work: HTMLElement | null) {
+  if (!work) return
+  work.tabIndex = -1
+  work.focus({ preventScroll: true })
+  work.blur()
+  work.removeAttribute('tabindex')
+}
+
 export function Frame({ fullBleed, children }: { fullBleed: boolean; children: ReactNode }) {
   const fill = (place: SlotPlace) => <Fill place={place} fullBleed={fullBleed} />
+  const work = useRef<HTMLElement>(null)
   return (
     <div className={styles.window} data-full-bleed={fullBleed || undefined}>
+      <button type="button" className={styles.skip} onClick={() => skipTo(work.current)}>
+        Skip to the work
+      </button>
       <header className={`zv-top-bar ${styles.top}`}>
         {fill('top-start')}
         {fill('top-middle')}
@@ -25,7 +38,9 @@ export function Frame({ fullBleed, children }: { fullBleed: boolean; children: R
       </header>
       <div className={styles.side}>{fill('sidebar')}</div>
       <div className={styles.beside}>{fill('beside-sidebar')}</div>
-      <main className={styles.sheet}>{children}</main>
+      <main ref={work} className={styles.sheet}>
+        {children}
+      </main>
       <div className={styles.assistant}>{fill('assistant')}</div>
       <div className={styles.tray}>{fill('tray')}</div>
       <footer className={styles.foot}>

@@ -92,8 +92,15 @@ export function FloatingToolbar() {
       data-testid="floating-toolbar"
       onPointerEnter={enter}
       onPointerLeave={leave}
-      onFocus={enter}
+      // Whoever only comes by with the Tab key opens nothing.
+      onFocus={() => clearTimeout(timer.current)}
       onBlur={leave}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || !open) return
+        event.preventDefault()
+        setOpen(false)
+        bar.current?.querySelector('button')?.focus()
+      }}
       onPointerDown={onPointerDown}
       onDoubleClick={(event) => isOnBar(event) && setPlace(null)}
       onWheel={(event) => event.stopPropagation()}

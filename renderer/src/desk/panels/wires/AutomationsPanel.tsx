@@ -1,5 +1,5 @@
 // What runs by itself on this desk, each with its state, a switch and the way to it.
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { AiStatus } from '../../../../../shared/ai/status.ts'
 import { parseWireConfig, serializeAgentContent } from '../../../lib/agentContent.ts'
 import { api } from '../../../lib/api/index.ts'
@@ -7,6 +7,7 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Switch } from '../../../lib/kit/Check.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { Popover } from '../../../lib/kit/Popover.tsx'
 import { useWidgetStore, widgetById } from '../../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
 import { travelTo } from '../../canvas/camera.ts'
@@ -41,22 +42,26 @@ export function AutomationsPanel() {
   const links = useWidgetLinkStore((state) => state.links)
   const rows = useMemo(() => listAutomations(widgets, links), [widgets, links])
   const [open, setOpen] = useState(false)
+  const button = useRef<HTMLButtonElement>(null)
   const needsLook = rows.some(({ status: { tone } }) => tone === 'error' || tone === 'stale')
   return (
     <div className={styles.corner} data-automations-fab data-floating-menu data-edge-pan-quiet>
-      {open ? (
-        <Panel rows={rows} onClose={() => setOpen(false)} />
-      ) : (
-        <span className={styles.button}>
-          <IconButton
-            round
-            icon="bolt"
-            label="Automations on this desk"
-            data-testid="automations-fab"
-            badge={needsLook && <i className={styles.mark} />}
-            onClick={() => setOpen(true)}
-          />
-        </span>
+      <span className={styles.button}>
+        <IconButton
+          ref={button}
+          round
+          icon="bolt"
+          label="Automations on this desk"
+          aria-expanded={open}
+          data-testid="automations-fab"
+          badge={needsLook && <i className={styles.mark} />}
+          onClick={() => setOpen(!open)}
+        />
+      </span>
+      {open && (
+        <Popover anchor={button} side="above" align="end" label="Automations" className={styles.panel} onClose={() => setOpen(false)}>
+          <Panel rows={rows} onClose={() => setOpen(false)} />
+        </Popover>
       )}
     </div>
   )
@@ -75,7 +80,7 @@ function Panel({ rows, onClose }: { rows: readonly Automation[]; onClose: () => 
     }
   }, [])
   return (
-    <section className={styles.panel} aria-label="Automations" data-testid="automations-panel">
+    <section data-testid="automations-panel">
       <header>
         <h2>Automations{rows.length > 0 && ` (${rows.length})`}</h2>
         <IconButton small icon="close" label="Close" onClick={onClose} />
