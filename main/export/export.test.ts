@@ -174,6 +174,6 @@ test('slides are printed as they look, one a page, and no value brings rules of 
     '>1.</span><span style="min-width:0;text-align:left"><span>on &lt;b&gt;</span><span style="font-weight:700">Friday</span></span>',
   )
   expect(html).toContain('x2="100" y2="0"')
-  expect(html).toMatch(/<circle [^>]*fill="#3b82f6"/)
+  expect(html).toMatch(/<circle [^>]*fill="#6366f1"/)
   expect(html).not.toMatch(/x:y|x;y|url\(x|x\.org/)
 })

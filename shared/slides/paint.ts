@@ -11,6 +11,9 @@ export function fillToCss(fill: Fill | undefined): string | undefined {
 export const borderToCss = (border: Border | undefined): string | undefined =>
   border && border.width > 0 ? `${border.width}px ${border.style ?? 'solid'} ${border.color}` : undefined
 
+/** How far each level of a list stands in. */
+export const LEVEL_STEP = 36
+
 /** An address inside a style, where its own quotes would end it. */
 export const urlToCss = (address: string): string => `url("${address.replace(/[\\"\n]/g, (sign) => encodeURIComponent(sign))}")`
 

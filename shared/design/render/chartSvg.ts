@@ -9,7 +9,8 @@ export interface DrawnChart {
   stacked?: boolean
 }
 
-export const CHART_PALETTE = ['#3b82f6', '#22c55e', '#f97316', '#a855f7', '#ec4899', '#06b6d4', '#eab308', '#ef4444'] as const
+/** Those of the window's `--series-…`: a chart keeps its colours on paper and in files. */
+export const CHART_PALETTE = ['#6366f1', '#0ea5e9', '#10b981', '#f59e0b', '#ec4899', '#8b5cf6', '#14b8a6', '#ef4444'] as const
 const colorAt = (index: number) => CHART_PALETTE[index % CHART_PALETTE.length]
 
 const MOST_KEYS = 6

@@ -2,9 +2,10 @@
 import { fileAddressOf } from '../../fileAddress.ts'
 import { escapeHtml } from '../../printing/escapeHtml.ts'
 import { safeColor, safeFont, styleText } from '../../printing/safeStyle.ts'
-import { cropToBackground, fillToCss, isCropped } from '../../slides/paint.ts'
+import { cropToBackground, fillToCss, isCropped, LEVEL_STEP } from '../../slides/paint.ts'
 import { paragraphText } from '../../slides/text.ts'
 import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement } from '../../slides/types.ts'
+import { readableTextOn } from '../brand.ts'
 import type { FlowLine, StoryFrame } from '../types.ts'
 import { chartToSvg } from './chartSvg.ts'
 
@@ -69,7 +70,7 @@ const whole = { width: '100%', height: '100%' }
 
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end', justify: 'flex-start' } as const
 function lineOfText(paragraph: Paragraph, at: number): string {
-  const { runs, align = 'left', listStyle = 'none' } = paragraph
+  const { runs, align = 'left', listStyle = 'none', bulletLevel = 0 } = paragraph
   const words = runs.map(({ text, bold, italic, underline, color, fontSize }) => {
     const style = styleText({
       'font-weight': bold && 700,
@@ -85,7 +86,14 @@ function lineOfText(paragraph: Paragraph, at: number): string {
   const look = styleText({ flex: 'none', opacity: 0.7, color: safeColor(first?.color), 'font-size': px(first?.fontSize) })
   const marker = sign ? `<span style="${look}">${sign}</span>` : ''
   const side = SIDES[align] ?? SIDES.left
-  const row = styleText({ display: 'flex', gap: '8px', 'white-space': 'pre-wrap', 'overflow-wrap': 'anywhere', 'justify-content': side })
+  const row = styleText({
+    display: 'flex',
+    gap: '8px',
+    'white-space': 'pre-wrap',
+    'overflow-wrap': 'anywhere',
+    'justify-content': side,
+    'margin-inline-start': !!bulletLevel && px(bulletLevel * LEVEL_STEP),
+  })
   const isKnown = Object.hasOwn(SIDES, align)
   return `<div style="${row}">${marker}<span style="min-width:0;text-align:${isKnown ? align : 'left'}">${words.join('')}</span></div>`
 }
@@ -209,6 +217,7 @@ function tableHtml({ cells, headerRow, fontSize = 16, accent }: Of<'table'>): st
       'vertical-align': 'middle',
       'font-weight': isHead && 700,
       background: isHead && edge,
+      color: isHead && readableTextOn(edge),
     })
     return `<tr>${row.map((text) => `<td style="${style}">${escapeHtml(text)}</td>`).join('')}</tr>`
   })

@@ -1,5 +1,6 @@
 // One element of a slide as it looks, in lengths of the slide. Whoever shows it scales the whole layer.
 import { type CSSProperties, memo, Suspense, useId } from 'react'
+import { readableTextOn } from '../../../../shared/design/brand.ts'
 import { endsOf } from '../../../../shared/slides/arrange.ts'
 import { borderToCss, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
 import {
@@ -150,7 +151,7 @@ const Embed = ({ element: { widgetId, embedDisplay }, onDisplayChange, onRemove 
 
 function Cells({ element: { cells, headerRow, fontSize = 16, accent = '#e2e8f0' } }: { element: TableElement }) {
   return (
-    <table className={styles.table} style={{ fontSize, '--accent-line': accent } as CSSProperties}>
+    <table className={styles.table} style={{ fontSize, '--accent-line': accent, '--accent-ink': readableTextOn(accent) } as CSSProperties}>
       <tbody>
         {cells.map((row, r) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids

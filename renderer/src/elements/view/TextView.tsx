@@ -1,6 +1,6 @@
 // The inside of a text box, with what was found in it marked.
 import { Fragment } from 'react'
-import { borderToCss, fillToCss } from '../../../../shared/slides/paint.ts'
+import { borderToCss, fillToCss, LEVEL_STEP } from '../../../../shared/slides/paint.ts'
 import { paragraphText } from '../../../../shared/slides/text.ts'
 import type { Paragraph, TextElement, TextRun } from '../../../../shared/slides/types.ts'
 import styles from './view.module.css'
@@ -58,12 +58,12 @@ function Run({ run: { text, bold, italic, underline, color, fontSize }, marks }:
 }
 
 function Line({ paragraph, number, marks }: { paragraph: Paragraph; number: number; marks: readonly Hit[] | undefined }) {
-  const { runs, align = 'left', listStyle = 'none' } = paragraph
+  const { runs, align = 'left', listStyle = 'none', bulletLevel = 0 } = paragraph
   const sign = listStyle === 'bullet' ? '•' : listStyle === 'number' ? `${number}.` : ''
   const [first] = runs
   let from = 0
   return (
-    <p style={{ justifyContent: SIDES[align] }}>
+    <p style={{ justifyContent: SIDES[align], marginInlineStart: bulletLevel * LEVEL_STEP || undefined }}>
       {sign && paragraphText(paragraph) !== '' && (
         <span className={styles.sign} style={{ fontSize: first?.fontSize, color: first?.color }}>
           {sign}

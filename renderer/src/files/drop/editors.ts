@@ -1,7 +1,8 @@
 // Entries of Files that are dropped into an editor: each is read into forms, the richest first, and the editor takes what it can hold.
 import { decodeText } from '../../../../shared/decodeText.ts'
-import { parseDelimitedText } from '../../../../shared/delimitedText.ts'
+import { parseDelimitedRows, parseDelimitedText } from '../../../../shared/delimitedText.ts'
 import { fileKindOf } from '../../../../shared/fileKinds.ts'
+import { countCells, MOST_CELLS } from '../../../../shared/grids.ts'
 import type { FileRef } from '../../../../shared/interchange/fileDrag.ts'
 import { type ClipboardForm, type DocNode, form, markdownTable, tableNode } from '../../../../shared/interchange/forms.ts'
 import { mentionAddress } from '../../../../shared/mentions/mentions.ts'
@@ -63,7 +64,9 @@ async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDro
     return formsOf({ text: '', html: '', pictures: [picture] })
   }
   if (TABLE.test(ext)) {
-    const rows = parseDelimitedText(decodeText(await bytesOf(ref, LARGEST.text)))
+    const text = decodeText(await bytesOf(ref, LARGEST.text))
+    if (countCells(parseDelimitedRows(text)) > MOST_CELLS) throw new Refusal('One of its rows is too long for a table.')
+    const rows = parseDelimitedText(text)
     return [
       form('rows', { rows, header: true }),
       form('docNodes', [tableNode({ rows, header: true })]),
