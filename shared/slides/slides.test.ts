@@ -12,6 +12,7 @@ import {
   resizeElement,
 } from './arrange.ts'
 import { emptySlidesBody, migrateSlidesBody } from './deck.ts'
+import { slideInk } from './ink.ts'
 import { applyLayout, layoutPlaceholders } from './layouts.ts'
 import { findStarterSlide, STARTER_SLIDES } from './starters.ts'
 import { elementText, replaceInRuns, withPlainText } from './text.ts'
@@ -191,4 +192,12 @@ test('every starter fits on a slide of every theme', () => {
     }
   }
   expect(findStarterSlide('cover')?.build(resolveTheme('midnight'))[0]).toMatchObject({ fill: { color: '#38bdf8' } })
+})
+
+test.each([
+  ['#0f172a', '#ffffff'],
+  ['#fdfaf3', '#1c1917'],
+  ['url(x)', '#1c1917'],
+])('words on a slide of the colour %s are %s', (color, ink) => {
+  expect(slideInk({ background: { type: 'solid', color } }, resolveTheme('ombri-default'))).toBe(ink)
 })

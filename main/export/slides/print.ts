@@ -4,6 +4,7 @@ import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import { safeColor, safeFont, styleText } from '../../../shared/printing/safeStyle.ts'
 import { inFront } from '../../../shared/slides/arrange.ts'
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
+import { slideInk } from '../../../shared/slides/ink.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
 import { SLIDE_H, SLIDE_W, type Slide, type SlideTheme } from '../../../shared/slides/types.ts'
 import { fontFaces } from '../render/fonts.ts'
@@ -22,7 +23,7 @@ function outline({ title, bullets = [] }: Slide, { titleStyle }: SlideTheme): st
 export function slideHtml(slide: Slide, theme: SlideTheme): string {
   const style = styleText({
     background: ground(slide, theme),
-    color: safeColor(theme.textColor) || '#1c1917',
+    color: safeColor(slideInk(slide, theme)) || '#1c1917',
     'font-family': safeFont(theme.fontBody),
     'font-size': `${Number(theme.bodyStyle.fontSize) || 26}px`,
   })

@@ -2,6 +2,7 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import PptxGenJS from 'pptxgenjs'
 import { inFront } from '../../../shared/slides/arrange.ts'
+import { slideInk } from '../../../shared/slides/ink.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
 import type { Slide, SlideDeck, SlideTheme } from '../../../shared/slides/types.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
@@ -58,7 +59,8 @@ export async function writeSlides({ deck, title, files }: SlidesFile): Promise<U
   for (const slide of deck.slides) {
     const page = file.addSlide()
     page.background = { color: groundOf(slide, theme) }
-    for (const element of inFront(slide.elements)) await addElement(page, element, theme, files)
+    const own = { ...theme, textColor: slideInk(slide, theme) }
+    for (const element of inFront(slide.elements)) await addElement(page, element, own, files)
     const notes = xmlText(slide.notes ?? '').trim()
     if (notes) page.addNotes(notes)
   }

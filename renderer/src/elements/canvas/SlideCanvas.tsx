@@ -1,6 +1,7 @@
 // The surface on which elements are edited. It keeps nothing of the slide: every change goes back to whoever shows it.
 import { type ReactNode, type PointerEvent as ReactPointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import { boxOf, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
+import { slideInk } from '../../../../shared/slides/ink.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import { type Box, type LineElement, SLIDE_H, SLIDE_W, type SlideElement, type TextElement } from '../../../../shared/slides/types.ts'
 import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
@@ -87,7 +88,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
     >
       <div
         className={styles.layer}
-        style={{ width: logicalW, height: logicalH, scale: String(scale), color: theme.textColor, fontFamily: theme.fontBody }}
+        style={{ width: logicalW, height: logicalH, scale: String(scale), color: slideInk(slide, theme), fontFamily: theme.fontBody }}
       >
         {underlay && inFront(underlay).map((element) => <ElementView key={element.id} element={element} />)}
         {inFront(slide.elements).map((element) => (

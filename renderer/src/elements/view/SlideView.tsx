@@ -1,6 +1,7 @@
 // A whole slide to look at, at any width.
 import { memo, type ReactNode, useMemo } from 'react'
 import { inFront } from '../../../../shared/slides/arrange.ts'
+import { slideInk } from '../../../../shared/slides/ink.ts'
 import { fillToCss } from '../../../../shared/slides/paint.ts'
 import { SLIDE_H, SLIDE_W, type Slide, type SlideElement, type SlideTheme } from '../../../../shared/slides/types.ts'
 import { ensureOfficeFont } from '../../editorKit/index.ts'
@@ -32,7 +33,7 @@ export const SlideView = memo(function SlideView({ slide, theme, width, wrap }: 
     <div className={styles.slide} style={{ width, height: SLIDE_H * scale, background: slideBackground(slide, theme) }}>
       <div
         className={styles.layer}
-        style={{ width: SLIDE_W, height: SLIDE_H, scale: String(scale), color: theme.textColor, fontFamily: theme.fontBody }}
+        style={{ width: SLIDE_W, height: SLIDE_H, scale: String(scale), color: slideInk(slide, theme), fontFamily: theme.fontBody }}
         inert
       >
         {slide.elements.length ? (
