@@ -5,6 +5,7 @@ import { EmbeddingDocument, KeyboardShortcutsDialog } from '../../editorKit/inde
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { nameAfterFile } from '../../lib/documents/imported.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { chartSnapshots } from '../charts/snapshots.ts'
@@ -74,7 +75,8 @@ export function SheetEditor(props: DocumentEditorProps) {
     const commands = buildCellsCommands({
       a: actions,
       readOnly,
-      importFile: () => importFile(session),
+      importFile: () =>
+        importFile(session, (fileName) => void (documentOps && nameAfterFile({ id: documentId, title: latest.current.title }, fileName))),
       exportFile: (format) => exportFile(session, latest.current.title, format),
       exportPdf,
       shortcuts: () => session.openDialog('shortcuts'),
@@ -88,7 +90,7 @@ export function SheetEditor(props: DocumentEditorProps) {
       togglePanel: (id) => session.togglePanel(id),
       isPanelOpen: (id) => session.state.panels.includes(id),
     }
-  }, [session, readOnly, documentOps])
+  }, [session, readOnly, documentOps, documentId])
   const { commands } = context
   const around = useMemo(() => [documentId], [documentId])
 

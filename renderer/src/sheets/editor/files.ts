@@ -5,6 +5,7 @@ import { withCellFormats } from '../../../../shared/sheets/formats.ts'
 import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
+import { tellNotKept } from '../../lib/documents/imported.ts'
 import { longestRow, writeBlockAt } from '../tools/cells.ts'
 import { growSheet } from '../tools/structure.ts'
 import { commitEdit } from './editing.ts'
@@ -32,7 +33,7 @@ export function withEveryCell(body: SheetBody): SheetBody {
   return { ...body, sheets }
 }
 
-export async function importFile(session: SheetSession): Promise<void> {
+export async function importFile(session: SheetSession, onImported: (fileName: string) => void = () => {}): Promise<void> {
   if (session.readOnly) return
   commitEdit(session)
   session.tell('Importing…', 600_000)
@@ -51,7 +52,10 @@ export async function importFile(session: SheetSession): Promise<void> {
       ? { ...read, sheets: read.sheets.map((sheet) => ({ ...sheet, rows: settleBlock(sheet.rows, regionOf()) })) }
       : read
     session.changeBody({ ...body, sheets: body.sheets.map(withRoom) }, { anchor: corner, active: corner, reveal: corner })
-    session.tell(`Imported ${name || 'file'}. Values + formulas where available; styling is approximate.`)
+    onImported(name)
+    session.tell(
+      `Imported ${name || 'file'}. Values + formulas where available; styling is approximate.${tellNotKept(textOf(answer.notKept))}`,
+    )
   } catch (error) {
     session.tell(wordsOf(error))
   }
