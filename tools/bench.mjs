@@ -15,6 +15,6 @@ await build({
   root,
   configFile: false,
   logLevel: 'warn',
-  build: { ssr: 'bench/index.ts', outDir: folder, emptyOutDir: true, target: 'node20', minify: false },
+  build: { ssr: 'bench/index.ts', outDir: folder, emptyOutDir: true, target: 'node24', minify: false },
 })
 await import(pathToFileURL(join(folder, 'index.js')).href)

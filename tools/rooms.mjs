@@ -1,6 +1,6 @@
 // Which room may lean on which.
 const tests = '\\.test\\.tsx?$'
-const rooms = '^(shared|bridge|main|worker|renderer|e2e|bench|tools)/'
+const rooms = '^(shared|bridge|main|worker|renderer|service|e2e|bench|tools)/'
 const room = (name, ...allowed) => ({
   name: `${name} leans on ${allowed.join(' and ') || 'nothing else'}`,
   severity: 'error',
@@ -14,6 +14,7 @@ export default {
     room('bridge', 'shared'),
     room('main', 'shared', 'bridge'),
     room('worker', 'shared'),
+    room('service', 'shared'),
     room('renderer', 'shared', 'bridge'),
     {
       name: 'shared and bridge know no Node',
@@ -25,7 +26,10 @@ export default {
       name: 'shared and bridge take only small pure packages',
       severity: 'error',
       from: { path: '^(shared|bridge)/', pathNot: tests },
-      to: { path: 'node_modules/', pathNot: 'node_modules/(fflate|rrule-temporal|windows-iana)/' },
+      to: {
+        path: 'node_modules/',
+        pathNot: 'node_modules/(@noble/hashes|clipper-lib|entities|fflate|hyphenated-en-us|numfmt|rrule-temporal|uqr|y-protocols|yjs)/',
+      },
     },
     {
       name: 'lib leans on no area',

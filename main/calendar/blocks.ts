@@ -1,10 +1,10 @@
 // The user's booked time. A repeated block is kept as real rows, made ahead up to a horizon, so that no reader knows about rules.
-import type { Database } from 'better-sqlite3'
 import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { BlockMeeting, DeleteScope, TimeBlock, TimeBlockDraft, TimeBlockPatch } from '../../shared/records/timeBlock.ts'
 import { getDb } from '../db/database.ts'
 import { getActiveOrgId } from '../db/session.ts'
+import type { Database } from '../db/sqliteFile.ts'
 import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts'
 
 /** Made ahead even when nobody looks. */

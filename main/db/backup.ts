@@ -1,8 +1,8 @@
 // Copies of the workspace database in the folder `backups/`: making, finding and checking them.
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import DatabaseFile, { type Database } from 'better-sqlite3'
 import { SCHEMA_VERSION } from './schema/index.ts'
+import DatabaseFile, { type Database } from './sqliteFile.ts'
 
 export const BACKUP_ENDING = '.zvbackup'
 

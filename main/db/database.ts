@@ -1,6 +1,6 @@
 // The one connection to the workspace database: opened on first use, kept for the life of the process.
-import type { Database } from 'better-sqlite3'
 import { noteCleanClose, type Opening, openWorkspace } from './opening.ts'
+import type { Database } from './sqliteFile.ts'
 import { userDataDir } from './userData.ts'
 
 let connection: Database | null = null

@@ -1,5 +1,4 @@
 // What was decided, on which objects that rests, and whether any of them has changed since the user last looked.
-import type { Database } from 'better-sqlite3'
 import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson, parseTextList } from '../../shared/records/common.ts'
 import type {
@@ -15,6 +14,7 @@ import { getDb } from './database.ts'
 import { emitObjectEvent } from './events.ts'
 import { relatedObjectIds } from './relationships.ts'
 import { getActiveOrgId, getCachedEmail, localActor } from './session.ts'
+import type { Database } from './sqliteFile.ts'
 import { sql, sqlValue } from './statements.ts'
 
 interface DecisionRow {

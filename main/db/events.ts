@@ -1,11 +1,11 @@
 // What happened in the workspace, kept for good. An event that cannot be written never fails the write it reports.
 import { createHash } from 'node:crypto'
-import type { Database } from 'better-sqlite3'
 import { parseJson } from '../../shared/records/common.ts'
 import type { ContextEvent, ObjectEventInput } from '../../shared/records/event.ts'
 import { uuidV7 } from '../../shared/uuidV7.ts'
 import { getDb } from './database.ts'
 import { getActiveOrgId, localActor } from './session.ts'
+import type { Database } from './sqliteFile.ts'
 import { sql } from './statements.ts'
 
 const LARGEST_PAYLOAD = 64 * 1024

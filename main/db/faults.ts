@@ -1,5 +1,5 @@
 // What went wrong with the database file, in words for the user.
-import type { Database } from 'better-sqlite3'
+import type { Database } from './sqliteFile.ts'
 
 export function faultCode(error: unknown): string {
   return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : ''

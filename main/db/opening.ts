@@ -2,11 +2,11 @@
 // newest good backup takes its place; a file that is only locked or unreachable stays where it is.
 import { closeSync, copyFileSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import DatabaseFile, { type Database } from 'better-sqlite3'
 import { type BackupFile, backupTime, checkBackup, copyDatabase, listBackups } from './backup.ts'
 import { faultSentence, isDamage, speakPlainly } from './faults.ts'
 import { rescueRows } from './rescue.ts'
 import { applySchemaAndMigrations, SCHEMA_VERSION } from './schema/index.ts'
+import DatabaseFile, { type Database } from './sqliteFile.ts'
 import { writeFileWhole } from './userData.ts'
 
 export const DATABASE_FILE = 'zorvane.db'

@@ -1,7 +1,7 @@
 // Brings what can still be read in a damaged workspace file into the one that took its place, so that damage to a
 // few pages does not cost everything written since the last backup.
-import DatabaseFile, { type Database } from 'better-sqlite3'
 import { tableColumns } from './schema/tools.ts'
+import DatabaseFile, { type Database } from './sqliteFile.ts'
 
 /** Made anew from other rows, or true only for the file they stand in. */
 const LEFT_OUT = [

@@ -1,10 +1,10 @@
 // Replaces the whole workspace by a backup, in one go and with a way back.
 import { existsSync, renameSync, rmSync } from 'node:fs'
-import DatabaseFile from 'better-sqlite3'
 import { backupTime, checkBackup, copyDatabase } from './backup.ts'
 import { closeDb, getDb } from './database.ts'
 import { faultSentence } from './faults.ts'
 import { DATABASE_FILE, FORMER, moveDatabase } from './opening.ts'
+import DatabaseFile from './sqliteFile.ts'
 import { userDataPath } from './userData.ts'
 
 /** Waits for nothing, so that no background work opens the database half-way. */

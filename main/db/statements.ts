@@ -1,6 +1,6 @@
 // Every statement is prepared once and kept as long as its connection.
-import type { Database, Statement } from 'better-sqlite3'
 import { getDb } from './database.ts'
+import type { Database, Statement } from './sqliteFile.ts'
 
 type Kept = Map<string, Statement<unknown[], unknown>>
 const rows = new WeakMap<Database, Kept>()

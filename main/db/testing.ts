@@ -2,8 +2,8 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Database } from 'better-sqlite3'
 import { closeDb, getDb } from './database.ts'
+import type { Database } from './sqliteFile.ts'
 import { setUserDataDir } from './userData.ts'
 
 export interface TestDatabase {

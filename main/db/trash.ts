@@ -1,9 +1,9 @@
 // Deleting is moving to the trash. Seven days later a node is purged; the user can do that at once.
-import type { Database } from 'better-sqlite3'
 import type { PermanentDelete, TrashedNode } from '../../shared/records/node.ts'
 import { getDb } from './database.ts'
 import { getNode, listSubtree } from './nodeRecords.ts'
 import { getActiveOrgId } from './session.ts'
+import type { Database } from './sqliteFile.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { detachWorkItemsOf, workItemDetachHook } from './workItemDetach.ts'
 

@@ -1,5 +1,5 @@
 // Work items outlive the desk they were on: when it goes, they lose their parent and show in Focus.
-import type { Database } from 'better-sqlite3'
+import type { Database } from './sqliteFile.ts'
 
 export interface DetachHook {
   onDetached(itemId: string, formerParentId: string): void

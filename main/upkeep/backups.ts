@@ -1,6 +1,5 @@
 // Copies of the workspace database, made beside the core's thread so that it goes on answering meanwhile.
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { BackupInfo, BackupResult, RestoreResult } from '../../bridge/families/backup.ts'
@@ -20,12 +19,12 @@ type Kind = keyof typeof KEPT
 const COPY = `
 const { workerData } = require('node:worker_threads')
 const { closeSync, fsyncSync, openSync } = require('node:fs')
-const Database = require(workerData.library)
-const db = new Database(workerData.from, { fileMustExist: true, timeout: 10000 })
+const { DatabaseSync } = require('node:sqlite')
+const db = new DatabaseSync(workerData.from, { timeout: 10000 })
 db.prepare('VACUUM INTO ?').run(workerData.to)
 db.close()
-const copy = new Database(workerData.to, { readonly: true })
-const state = copy.pragma('quick_check(1)', { simple: true })
+const copy = new DatabaseSync(workerData.to, { readOnly: true })
+const state = copy.prepare('PRAGMA quick_check(1)').get().quick_check
 copy.close()
 if (state !== 'ok') throw new Error('The copy is damaged: ' + state)
 const file = openSync(workerData.to, 'r+')
@@ -38,10 +37,9 @@ export async function writeBackup(target: string): Promise<void> {
   const temporary = `${target}.writing`
   mkdirSync(dirname(target), { recursive: true })
   rmSync(temporary, { force: true })
-  const library = createRequire(import.meta.url).resolve('better-sqlite3')
   try {
     await new Promise<void>((done, fail) => {
-      const thread = new Worker(COPY, { eval: true, workerData: { library, from, to: temporary } })
+      const thread = new Worker(COPY, { eval: true, workerData: { from, to: temporary } })
       thread.once('error', fail)
       thread.once('exit', (code) => (code === 0 ? done() : fail(new Error(`The copy ended with ${code}.`))))
     })

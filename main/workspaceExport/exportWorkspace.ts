@@ -2,11 +2,11 @@
 // and the core stays free for the window. An older file is replaced only by a finished one.
 import { open, rename, rm, stat } from 'node:fs/promises'
 import { setImmediate as pause } from 'node:timers/promises'
-import Database from 'better-sqlite3'
 import { newId } from '../../shared/newId.ts'
 import { getDb } from '../db/database.ts'
 import { filesDir } from '../db/files.ts'
 import { getActiveOrgId } from '../db/session.ts'
+import Database from '../db/sqliteFile.ts'
 import { platform } from '../platform/contract.ts'
 import { EXPORTED_TABLES, FORMAT, FORMAT_VERSION, filesNote, OMITTED } from './tables.ts'
 
@@ -17,7 +17,7 @@ const SLICE_MS = 10
 type Counts = Record<string, number>
 const indent = (value: unknown, by: string): string => JSON.stringify(value, null, 2).replaceAll('\n', `\n${by}`)
 
-function* written(db: Database.Database, counts: Counts): Generator<string> {
+function* written(db: Database, counts: Counts): Generator<string> {
   const files = db.prepare('SELECT count(*) AS count, coalesce(sum(size_bytes), 0) AS totalBytes FROM zv_files').get() as {
     count: number
     totalBytes: number
@@ -47,7 +47,7 @@ function* written(db: Database.Database, counts: Counts): Generator<string> {
   yield '\n  }\n}\n'
 }
 
-function countRows(db: Database.Database): Counts {
+function countRows(db: Database): Counts {
   const here = new Set(db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all())
   return Object.fromEntries(
     EXPORTED_TABLES.filter((table) => here.has(table)).map((table) => [

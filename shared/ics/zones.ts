@@ -1,5 +1,5 @@
 // Times of day in time zones. Feeds name these in many ways.
-import { findIana } from 'windows-iana'
+import { WINDOWS_ZONES } from './windowsZones.ts'
 
 /** A name the platform knows, or rules of the feed's own. */
 export type Zone = string | { offsetAt(utcMs: number): number }
@@ -67,7 +67,7 @@ export const localZone = (): string => Intl.DateTimeFormat().resolvedOptions().t
 /** What the name means: as it is, as Windows calls it, or with a registry in front of it. Null when none of these is known. */
 export function resolveZoneName(name: string): string | null {
   if (findZone(name)) return name
-  const windows = findIana(name)[0]
+  const windows = Object.hasOwn(WINDOWS_ZONES, name) ? WINDOWS_ZONES[name] : undefined
   if (windows && findZone(windows)) return windows
   const parts = name.split('/').filter(Boolean)
   return [3, 2].map((count) => parts.slice(-count).join('/')).find((end) => end !== name && findZone(end)) ?? null

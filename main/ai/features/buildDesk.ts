@@ -2,7 +2,7 @@
 import { type BuildSuggestion, parseDeskBuild } from '../../../shared/assistant/deskBuild.ts'
 import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import { cutText } from '../../../shared/cutText.ts'
-import { textToPage } from '../../../shared/markdown/pageText.ts'
+import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { getRecentHistory } from '../../db/history.ts'
 import { getNode } from '../../db/nodeRecords.ts'
@@ -89,7 +89,7 @@ export async function buildFromPrompt(input: unknown, subject?: string): Promise
   const content = parts.filter(Boolean).join('\n\n')
   const answer = await askModel({ purpose: 'setup', maxTokens: MOST_TOKENS, system: BUILDER, content, streams: true })
   if (!answer.ok) return answer
-  const plan = parseDeskBuild(answer.text, (markdown) => textToPage(markdown, { gaps: false }))
+  const plan = parseDeskBuild(answer.text, markdownToPage)
   if (!plan.ok || !plan.suggestions.length) {
     if (answer.isCut) {
       return refused(

@@ -3,7 +3,7 @@ import type { DocumentRequest, GeneratedDocument } from '../../../bridge/familie
 import type { AiTurn } from '../../../shared/ai/messages.ts'
 import { normalizeMapBody } from '../../../shared/diagrams/body.ts'
 import { autoLayout } from '../../../shared/diagrams/layout/autoLayout.ts'
-import { textToPage } from '../../../shared/markdown/pageText.ts'
+import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { DATA_RESEARCH_RULE, PROSE_RESEARCH_RULE } from '../prompt/index.ts'
 import { extractModelJson, GROUNDING_RULE, SHEET_DATA_RULE } from '../review/index.ts'
@@ -103,7 +103,7 @@ async function writeDocument({ topic, audience }: Draft): Promise<Outcome> {
   if (!answer.ok) return answer
   const [, title, body] = /^#\s+(.*)(?:\n([\s\S]*))?$/.exec(answer.text) ?? []
   const text = title === undefined ? answer.text : (body ?? '').trim()
-  return { ok: true, title: titleFrom(title, topic), body: textToPage(text, { gaps: false }) }
+  return { ok: true, title: titleFrom(title, topic), body: markdownToPage(text) }
 }
 
 async function designSheet({ topic, audience }: Draft): Promise<Outcome> {

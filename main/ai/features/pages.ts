@@ -1,7 +1,7 @@
 // Text for pages: a first draft on request, and living pages, which are written anew from what lies on their desk.
 import type { PageDraft } from '../../../bridge/families/ai.ts'
 import type { LivingPageText } from '../../../bridge/families/livingPage.ts'
-import { textToPage } from '../../../shared/markdown/pageText.ts'
+import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { getNode } from '../../db/nodeRecords.ts'
 import { getWidget } from '../../db/widgetRecords.ts'
@@ -18,7 +18,7 @@ const DRAFT = `You are an in-page AI assistant. The user is inside a page work w
 
 const LIVING = `You are OmbrixDesk. The user has a "living page" on their canvas — a page whose body you regenerate on demand from the rest of the work widgets on their current desk. Write a clean, useful answer to the page's query using ONLY the source material listed. ${MARKDOWN} When the sources are not enough, say so in one sentence and do not invent. Cite source work widgets inline by their title in bold, for example "**Meeting notes**". Be concise, about 150 to 400 words: this is a snapshot, not an essay.`
 
-const asPage = (markdown: string) => JSON.stringify(textToPage(markdown, { gaps: false }))
+const asPage = (markdown: string) => JSON.stringify(markdownToPage(markdown))
 
 async function write(system: string, content: string): Promise<{ ok: true; text: string } | Refused> {
   const answer = await askModel({ purpose: 'living_page', system, content, maxTokens: TOKENS })

@@ -1,5 +1,5 @@
 // What the schema steps share. Every step may run any number of times.
-import type { Database } from 'better-sqlite3'
+import type { Database } from '../sqliteFile.ts'
 
 export type Db = Database
 

@@ -1,4 +1,5 @@
 // The assistant as other areas use it: its cards, what applies a proposal, its conversations, and how answers are drawn.
+export { Prose } from './answer/markdown/Prose.tsx'
 export { GroundedAnswerText, GroundingNote } from './answer/ReplyBlockView.tsx'
 export { type SourceTarget, sourceTarget } from './answer/sources.ts'
 export { applyProposal, applyProposalDependencies } from './apply/applyProposal.ts'

@@ -1,4 +1,6 @@
 // Documents that the assistant makes, fills and edits.
+
+import { markdownToNodes } from '../../../../shared/markdown/markdownToPage.ts'
 import type { DocType, Document } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
@@ -8,7 +10,6 @@ import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { documentWord } from './documentWord.ts'
-import { markdownToNodes } from './markdownNodes.ts'
 import { addWidget, findWidget } from './onDesk.ts'
 import { done, type Handlers, type ProposalApplyContext, type ProposalApplyResult, reasonOf, refused, resolveRef } from './types.ts'
 import { joinBlocks } from './widgetText.ts'

@@ -1,8 +1,9 @@
 // Text written into a widget, as its kind keeps text.
+
+import { markdownToNodes } from '../../../../shared/markdown/markdownToPage.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { appendToWidgetText } from '../../../../shared/widgetContent/text.ts'
 import { bodyWithTree, emptyTree, treeOfBody } from '../../lib/richText/body.ts'
-import { markdownToNodes } from './markdownNodes.ts'
 
 export type TextOperation = 'replace' | 'append' | 'prepend'
 

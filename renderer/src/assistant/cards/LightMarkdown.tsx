@@ -1,6 +1,6 @@
 // A text line by line, with headings, bullets and emphasis: for previews, where a whole document would be too much.
 import type { ReactNode } from 'react'
-import { parseInline } from '../answer/markdown/inline.ts'
+import { parseInline } from '../../../../shared/markdown/inline.ts'
 import { InlineView } from '../answer/markdown/Prose.tsx'
 import styles from './previews.module.css'
 

@@ -54,9 +54,19 @@ const changes: Record<string, Record<string, unknown>> = {
   superscript: inTag('sup'),
 }
 
+/** The library cuts all that follows into lines at every block, only to see that no list begins there. */
+const FIRST_LINE: Readonly<Record<string, RegExp>> = { taskList: /^\s*[-+*]\s+\[[ xX]\]\s/, orderedList: /^\s*\w+[.)]\s/ }
+function readsOnlyLists(extension: AnyExtension): AnyExtension {
+  const first = FIRST_LINE[extension.name]
+  const own = extension.config.markdownTokenizer
+  if (!first || !own) return extension
+  const tokenize: typeof own.tokenize = (text, ...more) => (first.test(text) ? own.tokenize(text, ...more) : undefined)
+  return extension.extend({ markdownTokenizer: { ...own, tokenize } })
+}
+
 export function withMarkdownForm(extension: AnyExtension): AnyExtension {
   const change = changes[extension.name]
-  return change ? extension.extend(change) : extension
+  return readsOnlyLists(change ? extension.extend(change) : extension)
 }
 
 /**

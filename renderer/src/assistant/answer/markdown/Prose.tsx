@@ -1,5 +1,7 @@
 // Markdown drawn as the assistant's answer. Each part is drawn by itself, so that a growing answer draws only its last one anew.
 import { Fragment, memo, type ReactNode } from 'react'
+import { type Block, parseMarkdown, splitMarkdown } from '../../../../../shared/markdown/blocks.ts'
+import type { Inline } from '../../../../../shared/markdown/inline.ts'
 import { api } from '../../../lib/api/index.ts'
 import { join } from '../../../lib/kit/join.ts'
 import { pageAddress } from '../../../lib/link/pageAddress.ts'
@@ -7,8 +9,6 @@ import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
 import { hostOf } from '../../apply/hostOf.ts'
 import { splitCitationMarkers } from '../citations.ts'
 import { type Finding, markFindingSpans } from '../grounding.ts'
-import { type Block, parseMarkdown, splitMarkdown } from './blocks.ts'
-import type { Inline } from './inline.ts'
 import styles from './Prose.module.css'
 
 /** Keep its identity while nothing changes: the parts are drawn anew with every other one. */
@@ -19,6 +19,8 @@ export interface ProseStyle {
   findings?: readonly Finding[]
   /** Words fade in as they arrive. */
   wave?: boolean
+  /** Links would lead away from here; only their words are shown. */
+  wordsOnly?: boolean
 }
 const plainStyle: ProseStyle = {}
 const OUTSIDE = /^(?:https?|mailto):/i
@@ -100,12 +102,14 @@ export function InlineView({ nodes, style = plainStyle }: { nodes: readonly Inli
       case 'break':
         return <br key={key} />
       case 'link':
+        if (style.wordsOnly) return <InlineView key={key} nodes={node.children} style={style} />
         return (
           <Link key={key} href={node.href} words={wordsIn(node.children)}>
             <InlineView nodes={node.children} style={style} />
           </Link>
         )
       case 'image':
+        if (style.wordsOnly) return node.alt
         // A picture from elsewhere would tell its server whatever the answer has put into its address.
         return STORED.test(node.src) ? (
           <img key={key} src={pageAddress(node.src)} alt={node.alt} loading="lazy" />

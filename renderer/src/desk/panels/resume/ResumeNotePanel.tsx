@@ -1,8 +1,8 @@
 // The note of where the user left off on a desk, written from what stands there.
 import { useState } from 'react'
-import Markdown from 'react-markdown'
 import { isObject } from '../../../../../shared/records/common.ts'
 import type { Node } from '../../../../../shared/records/node.ts'
+import { Prose } from '../../../assistant/index.ts'
 import { api } from '../../../lib/api/index.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
@@ -17,13 +17,7 @@ const asTime = (time: number) =>
   new Date(time).toLocaleString(undefined, { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
 
 /** Links would lead away from the desk; their words stay. */
-const Note = ({ text }: { text: string }) => (
-  <div className={styles.note}>
-    <Markdown disallowedElements={['a', 'img']} unwrapDisallowed>
-      {text}
-    </Markdown>
-  </div>
-)
+const withoutLinks = { wordsOnly: true }
 
 export function ResumeNotePanel({ task, onClose }: { task: Node; onClose: () => void }) {
   const { id, title, resumeMarkdown: note, resumeUpdatedAt } = task
@@ -65,7 +59,7 @@ export function ResumeNotePanel({ task, onClose }: { task: Node; onClose: () => 
     >
       {resumeUpdatedAt && <p className={styles.time}>Updated {asTime(resumeUpdatedAt)}</p>}
       {note ? (
-        <Note text={note} />
+        <Prose markdown={note} style={withoutLinks} className={styles.note} />
       ) : (
         <EmptyState icon="description" title="No resume saved yet for this task.">
           Generate one to capture where you are right now.

@@ -1,0 +1,150 @@
+// The workspace's file through Node's own SQLite (Node 24 or later), in the shape that the rest of the core knows.
+import { existsSync } from 'node:fs'
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+
+/** The codes that are told apart, by SQLite's numbers. */
+const CODES: Readonly<Record<number, string>> = {
+  3: 'PERM',
+  5: 'BUSY',
+  6: 'LOCKED',
+  8: 'READONLY',
+  10: 'IOERR',
+  11: 'CORRUPT',
+  13: 'FULL',
+  14: 'CANTOPEN',
+  19: 'CONSTRAINT',
+  23: 'AUTH',
+  26: 'NOTADB',
+  787: 'CONSTRAINT_FOREIGNKEY',
+}
+export class SqliteError extends Error {
+  readonly code: string
+  constructor(message: string, code: string) {
+    super(message)
+    this.code = code
+  }
+}
+
+function run<Result>(work: () => Result): Result {
+  try {
+    return work()
+  } catch (error) {
+    // The lower byte is the kind of fault, the rest its circumstances.
+    const number = error instanceof Error && 'errcode' in error ? Number(error.errcode) : 0
+    throw number ? new SqliteError((error as Error).message, `SQLITE_${CODES[number] ?? CODES[number & 255] ?? 'ERROR'}`) : error
+  }
+}
+
+type Row = Record<string, unknown> | unknown[]
+const asBuffer = (value: unknown) => (value instanceof Uint8Array ? Buffer.from(value.buffer, value.byteOffset, value.byteLength) : value)
+/** Bytes come as plain arrays, and the core reads them as buffers. */
+function withBuffers(row: Row): Row {
+  const cells = row as Record<string, unknown>
+  for (const name in cells) if (cells[name] instanceof Uint8Array) cells[name] = asBuffer(cells[name])
+  return row
+}
+
+export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
+  readonly source: string
+  readonly readonly: boolean
+  readonly #statement: StatementSync
+  #read: (row: Row) => unknown = withBuffers
+
+  constructor(statement: StatementSync) {
+    this.#statement = statement
+    this.source = statement.sourceSQL
+    this.readonly = /^\s*select\b/i.test(this.source)
+  }
+  /** Only the first value of each row. */
+  pluck(): this {
+    this.#read = (row) => asBuffer((row as unknown[])[0])
+    this.#statement.setReturnArrays(true)
+    return this
+  }
+  /** Rows as lists of values. */
+  raw(): this {
+    this.#statement.setReturnArrays(true)
+    return this
+  }
+  run(...args: Args): { changes: number; lastInsertRowid: number } {
+    // Numbers, since no statement here asks for big ones.
+    return run(() => this.#statement.run(...(args.flat() as SQLInputValue[]))) as { changes: number; lastInsertRowid: number }
+  }
+  get(...args: Args): Result | undefined {
+    const row = run(() => this.#statement.get(...(args.flat() as SQLInputValue[])))
+    return row && (this.#read(row) as Result)
+  }
+  all(...args: Args): Result[] {
+    return run(() => this.#statement.all(...(args.flat() as SQLInputValue[]))).map((row) => this.#read(row) as Result)
+  }
+  *iterate(...args: Args): IterableIterator<Result> {
+    for (const row of this.#statement.iterate(...(args.flat() as SQLInputValue[]))) yield this.#read(row) as Result
+  }
+}
+
+interface Opened {
+  readonly?: boolean
+  fileMustExist?: boolean
+  /** How long to wait for another program that writes. */
+  timeout?: number
+}
+type Whole<Args extends unknown[], Result> = (...args: Args) => Result
+
+export class Database {
+  readonly name: string
+  readonly #file: DatabaseSync
+  #savepoints = 0
+
+  constructor(name = ':memory:', { readonly = false, fileMustExist = false, timeout = 5000 }: Opened = {}) {
+    if (fileMustExist && !existsSync(name)) throw new SqliteError('unable to open database file', 'SQLITE_CANTOPEN')
+    this.name = name
+    this.#file = run(() => new DatabaseSync(name, { readOnly: readonly, timeout }))
+  }
+  get open(): boolean {
+    return this.#file.isOpen
+  }
+  get inTransaction(): boolean {
+    return this.#file.isTransaction
+  }
+  prepare<Args extends unknown[] = unknown[], Result = unknown>(text: string): Statement<Args, Result> {
+    return run(() => new Statement<Args, Result>(this.#file.prepare(text)))
+  }
+  exec(text: string): this {
+    run(() => this.#file.exec(text))
+    return this
+  }
+  pragma(text: string, { simple = false } = {}): unknown {
+    const rows = this.prepare<[], Record<string, unknown>>(`PRAGMA ${text}`).all()
+    return simple ? Object.values(rows[0] ?? {})[0] : rows
+  }
+  close(): this {
+    if (this.open) this.#file.close()
+    return this
+  }
+  /** All writes of the work or none; inside another such work a part of it. */
+  transaction<Args extends unknown[], Result>(work: Whole<Args, Result>) {
+    const beginning =
+      (begin: string): Whole<Args, Result> =>
+      (...args) => {
+        const inner = this.inTransaction ? `part${++this.#savepoints}` : null
+        this.exec(inner ? `SAVEPOINT ${inner}` : begin)
+        try {
+          const result = work(...args)
+          if (result instanceof Promise) throw new TypeError('A transaction cannot wait.')
+          this.exec(inner ? `RELEASE ${inner}` : 'COMMIT')
+          return result
+        } catch (error) {
+          // A full disk may have ended it already.
+          if (this.inTransaction) this.exec(inner ? `ROLLBACK TO ${inner}; RELEASE ${inner}` : 'ROLLBACK')
+          throw error
+        }
+      }
+    return Object.assign(beginning('BEGIN'), {
+      default: beginning('BEGIN'),
+      deferred: beginning('BEGIN DEFERRED'),
+      immediate: beginning('BEGIN IMMEDIATE'),
+      exclusive: beginning('BEGIN EXCLUSIVE'),
+    })
+  }
+}
+export default Database

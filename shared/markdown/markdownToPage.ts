@@ -1,0 +1,89 @@
+// Markdown as the nodes of a page. The editor's own reader needs an editor; this one runs in the core.
+import { type Block, type ListItem, parseMarkdown } from './blocks.ts'
+import type { Inline } from './inline.ts'
+import type { PageDocument, PageNode } from './pageText.ts'
+
+type Marks = NonNullable<PageNode['marks']>
+const MARKS = { strong: 'bold', emphasis: 'italic', strike: 'strike' } as const
+
+const withMarks = (text: string, marks: Marks): PageNode[] => (text ? [{ type: 'text', text, ...(marks.length && { marks }) }] : [])
+
+const linked = (marks: Marks, href: string): Marks =>
+  /^(?:https?|mailto|ombrix):/i.test(href) ? [...marks, { type: 'link', attrs: { href } }] : marks
+
+function words(nodes: readonly Inline[], marks: Marks = []): PageNode[] {
+  return nodes.flatMap((node) => {
+    switch (node.type) {
+      case 'text':
+        return withMarks(node.text.replaceAll('\n', ' '), marks)
+      case 'code':
+        return withMarks(node.text, [...marks, { type: 'code' }])
+      case 'break':
+        return [{ type: 'hardBreak' }]
+      // A picture from outside stays a link until somebody asks for it.
+      case 'image':
+        return withMarks(node.alt || node.src, linked(marks, node.src))
+      case 'link':
+        return words(node.children, linked(marks, node.href))
+      default:
+        return words(node.children, [...marks, { type: MARKS[node.type] }])
+    }
+  })
+}
+
+function line(type: string, nodes: readonly Inline[], attrs?: Record<string, unknown>): PageNode {
+  const content = words(nodes)
+  return { type, ...(attrs && { attrs }), ...(content.length && { content }) }
+}
+
+/** Tasks and other items that follow each other are lists of their own in a page. */
+function listsOf(items: readonly ListItem[]): ListItem[][] {
+  const lists: ListItem[][] = []
+  for (const item of items) {
+    const last = lists.at(-1)
+    if (last && (last[0]?.checked === null) === (item.checked === null)) last.push(item)
+    else lists.push([item])
+  }
+  return lists
+}
+
+function list(items: readonly ListItem[], start: number | null): PageNode {
+  const content = items.map(({ checked, blocks }): PageNode => {
+    const parts = blocks.flatMap(nodesOf)
+    const own = parts[0]?.type === 'paragraph' ? parts : [{ type: 'paragraph' }, ...parts]
+    return checked === null ? { type: 'listItem', content: own } : { type: 'taskItem', attrs: { checked }, content: own }
+  })
+  if (items[0]?.checked !== null) return { type: 'taskList', content }
+  return start === null ? { type: 'bulletList', content } : { type: 'orderedList', attrs: { start }, content }
+}
+
+const row = (type: string, cells: readonly Inline[][]): PageNode => ({
+  type: 'tableRow',
+  content: cells.map((cell) => ({ type, content: [line('paragraph', cell)] })),
+})
+
+function nodesOf(block: Block): PageNode[] {
+  switch (block.type) {
+    case 'heading':
+      return [line('heading', block.children, { level: Math.min(3, block.level) })]
+    case 'paragraph':
+      return [line('paragraph', block.children)]
+    case 'list':
+      return listsOf(block.items).map((items) => list(items, block.start))
+    case 'quote':
+      return [{ type: 'blockquote', content: block.blocks.length ? block.blocks.flatMap(nodesOf) : [{ type: 'paragraph' }] }]
+    case 'code':
+      return [{ type: 'codeBlock', attrs: { language: block.language || null }, ...(block.text && { content: withMarks(block.text, []) }) }]
+    case 'table':
+      return [{ type: 'table', content: [row('tableHeader', block.head), ...block.rows.map((cells) => row('tableCell', cells))] }]
+    case 'rule':
+      return [{ type: 'horizontalRule' }]
+  }
+}
+
+export const markdownToNodes = (text: string): PageNode[] => parseMarkdown(text).flatMap(nodesOf)
+
+export function markdownToPage(text: string): PageDocument {
+  const content = markdownToNodes(text)
+  return { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
+}
