@@ -1,29 +1,52 @@
 // What sync has sent, received and still owes.
+import type { PendingChanges, SyncItemType } from '../../shared/sync/items.ts'
 import { any, call, number, type Page, string } from '../family.ts'
 
+export interface AppliedItems {
+  applied: number
+  /** Kept in the core until what they belong to arrives; the cursor moves on. */
+  waiting: number
+}
+export interface FileBytes {
+  ext: string
+  mimeType: string | null
+  bytes: Uint8Array
+}
+type Push = (itemType: SyncItemType, id: string, rev: number) => void
+const pushed = [string, string, number]
+
 export const workspaceSync = {
-  advanceBaseRev: call([string, string, number], { channel: 'workspace:advanceBaseRev' }),
-  pending: call(null, { channel: 'workspace:pending' }),
-  markPushed: call([any, string, number], { channel: 'workspace:markPushed' }),
-  applyRemote: call(null, { channel: 'workspace:applyRemote' }),
-  getCursor: call(null, { channel: 'workspace:getCursor' }),
-  setCursor: call([number], { channel: 'workspace:setCursor' }),
-  pendingOrg: call([string], { channel: 'workspace:pendingOrg' }),
-  applyRemoteOrg: call([any, string], { channel: 'workspace:applyRemoteOrg', large: true }),
-  getCursorOrg: call([string], { channel: 'workspace:getCursorOrg' }),
-  setCursorOrg: call([string, number], { channel: 'workspace:setCursorOrg' }),
-  pendingShared: call(null, { channel: 'workspace:pendingShared' }),
-  applyRemoteShared: call(null, { channel: 'workspace:applyRemoteShared' }),
-  getCursorShared: call(null, { channel: 'workspace:getCursorShared' }),
-  setCursorShared: call([number], { channel: 'workspace:setCursorShared' }),
-  stampSharedDesk: call([string], { channel: 'workspace:stampSharedDesk' }),
-  adoptSharedDesk: call([string], { channel: 'workspace:adoptSharedDesk' }),
-  pruneSharedDesk: call([string], { channel: 'workspace:pruneSharedDesk' }),
-  localSharedRoots: call(null, { channel: 'workspace:localSharedRoots' }),
-  fileBytesForPush: call([string], { channel: 'workspace:fileBytesForPush' }),
-  hasLocalFileBytes: call([string], { channel: 'workspace:hasLocalFileBytes' }),
-  filesMissingBytes: call(null, { channel: 'workspace:filesMissingBytes' }),
-  writeSyncedFileBytes: call([string, any], { channel: 'workspace:writeSyncedFileBytes', large: true }),
+  advanceBaseRev: call<Push>(pushed, { channel: 'workspace:advanceBaseRev' }),
+  pending: call<() => PendingChanges>([], { channel: 'workspace:pending' }),
+  markPushed: call<Push>(pushed, { channel: 'workspace:markPushed' }),
+  applyRemote: call<(items: readonly unknown[]) => AppliedItems>([any], { channel: 'workspace:applyRemote', large: true }),
+  getCursor: call<() => number>([], { channel: 'workspace:getCursor' }),
+  setCursor: call<(cursor: number) => void>([number], { channel: 'workspace:setCursor' }),
+  pendingOrg: call<(orgId: string) => PendingChanges>([string], { channel: 'workspace:pendingOrg' }),
+  applyRemoteOrg: call<(items: readonly unknown[], orgId: string) => AppliedItems>([any, string], {
+    channel: 'workspace:applyRemoteOrg',
+    large: true,
+  }),
+  getCursorOrg: call<(orgId: string) => number>([string], { channel: 'workspace:getCursorOrg' }),
+  setCursorOrg: call<(orgId: string, cursor: number) => void>([string, number], { channel: 'workspace:setCursorOrg' }),
+  pendingShared: call<() => PendingChanges>([], { channel: 'workspace:pendingShared' }),
+  applyRemoteShared: call<(items: readonly unknown[], ownerHandles: unknown) => AppliedItems>([any, any], {
+    channel: 'workspace:applyRemoteShared',
+    large: true,
+  }),
+  getCursorShared: call<() => number>([], { channel: 'workspace:getCursorShared' }),
+  setCursorShared: call<(cursor: number) => void>([number], { channel: 'workspace:setCursorShared' }),
+  stampSharedDesk: call<(rootId: string) => string[]>([string], { channel: 'workspace:stampSharedDesk' }),
+  adoptSharedDesk: call<(rootId: string) => boolean>([string], { channel: 'workspace:adoptSharedDesk' }),
+  pruneSharedDesk: call<(rootId: string) => number>([string], { channel: 'workspace:pruneSharedDesk' }),
+  localSharedRoots: call<() => string[]>([], { channel: 'workspace:localSharedRoots' }),
+  fileBytesForPush: call<(id: string) => FileBytes | null>([string], { channel: 'workspace:fileBytesForPush' }),
+  hasLocalFileBytes: call<(id: string) => boolean>([string], { channel: 'workspace:hasLocalFileBytes' }),
+  filesMissingBytes: call<(limit?: number) => string[]>(null, { channel: 'workspace:filesMissingBytes' }),
+  writeSyncedFileBytes: call<(id: string, bytes: Uint8Array) => boolean>([string, any], {
+    channel: 'workspace:writeSyncedFileBytes',
+    large: true,
+  }),
 }
 
 declare module '../api.ts' {

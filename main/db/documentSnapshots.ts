@@ -43,6 +43,18 @@ export function captureDocSnapshot(docId: string, label = '', always = false): D
   })
 }
 
+/** Keeps a body that never was, or no longer is, the document's. */
+export function keepDocVersion(docId: string, { label, title, body }: { label: string; title: string; body: string }): void {
+  sql('INSERT INTO doc_snapshots (id, doc_id, at, label, title, payload) VALUES (?, ?, ?, ?, ?, ?)').run(
+    newId(),
+    docId,
+    Date.now(),
+    label,
+    title,
+    body,
+  )
+}
+
 /** An editor's save: over the revision it started from, leaving a version behind. */
 export function saveDocumentBody(id: string, body: unknown, expectedBodyRev: number, label = ''): DocumentSave {
   return inTransaction(() => {

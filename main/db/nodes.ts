@@ -200,6 +200,7 @@ export function moveNodeToOrg(id: string, orgId: string, teamId: string | null):
   })
 }
 
+const SHARED_CONTAINER_ID = 'shared-with-me'
 /** The folder under which desks shared by others appear. */
 export function ensureSharedContainer(): string {
   const title = 'Shared with me'
@@ -208,7 +209,8 @@ export function ensureSharedContainer(): string {
       `SELECT id FROM nodes WHERE parent_id IS NULL AND kind = 'folder' AND title = ? AND org_id = ? AND trashed_at IS NULL ORDER BY created_at LIMIT 1`,
     ).get(title, PERSONAL_ORG_ID)
     if (found) return found
-    const id = newId()
+    // The same id on every device, or there would be one folder of each.
+    const id = getNode(SHARED_CONTAINER_ID) ? newId() : SHARED_CONTAINER_ID
     const now = Date.now()
     sql(`INSERT INTO nodes (id, kind, title, sort_order, created_at, updated_at, org_id) VALUES (?, 'folder', ?, ?, ?, ?, ?)`).run(
       id,

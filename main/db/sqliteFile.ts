@@ -113,6 +113,11 @@ export class Database {
     run(() => this.#file.exec(text))
     return this
   }
+  /** Makes a function of ours known to statements; it counts its arguments as they come. */
+  function(name: string, work: (...args: never[]) => string | number | null): this {
+    this.#file.function(name, { varargs: true }, work as () => string | number | null)
+    return this
+  }
   pragma(text: string, { simple = false } = {}): unknown {
     const rows = this.prepare<[], Record<string, unknown>>(`PRAGMA ${text}`).all()
     return simple ? Object.values(rows[0] ?? {})[0] : rows

@@ -224,7 +224,9 @@ export function promoteWidget(widgetId: string): WidgetFile | null {
     const { kind, content, color } = widget
     if (!isStandaloneWidgetKind(kind)) return null
     const { title, titleSource } = titleFor(kind, widget.title, content)
-    const id = newId()
+    // The same id on every device: two that file one widget make one file.
+    const ownId = `file-of-${fromWidgetFileRef(group) ?? group ?? widgetId}`
+    const id = documentTrashTime(ownId) === undefined ? ownId : newId()
     sql('UPDATE widgets SET sync_group_id = ?, title = ? WHERE id = ? OR (sync_group_id = ? AND trashed_at IS NULL)').run(
       toWidgetFileRef(id),
       title,

@@ -10,14 +10,18 @@ export interface FlowLine {
   /** Height of the line. */
   lh: number
   size: number
-  family: string
+  family?: string
   bold?: boolean
   italic?: boolean
-  color: string
+  color?: string
   letterSpacing?: number
   align: 'left' | 'center' | 'right' | 'justify'
   lastOfPara?: boolean
   text: string
+  /** Which paragraph of the story it shows, and what of its text. Notes have no paragraph: -1. */
+  para: number
+  start: number
+  end: number
   /** `width` is a share of the line's. */
   rule?: { width: number; thickness: number; color: string }
   bullet?: string

@@ -74,6 +74,9 @@ test('the released schema of this version is on record', async () => {
 describe.each(readdirSync(released).flatMap((name) => /^(\d+)\.sql$/.exec(name)?.[1] ?? []))('a file of schema version %s', (version) => {
   test('keeps every value, and a second start changes nothing', () => {
     const { tables, columns } = makeReleased(version)
+    // Notes of deletions have a new form; none was ever sent in the old one.
+    delete columns.sync_gone
+    delete tables.sync_gone
     const { db } = openTestDatabase(folder)
     const now = wholeTables(db, columns)
     // The one value that changes: a folder with tasks below it was a plan before plans had a mark.
@@ -146,9 +149,10 @@ test('an edit is marked with its time, a received one is not, and a deleted row 
 
   db.exec("DELETE FROM nodes WHERE id = 'desk'")
   expect(db.prepare('SELECT * FROM sync_gone ORDER BY type').all()).toEqual([
-    { type: 'node', id: 'desk', base_rev: 0, org_id: 'team', root_id: null },
-    { type: 'widget', id: 'w', base_rev: 7, org_id: 'team', root_id: null },
+    { type: 'node', id: 'desk', scope: 'org:team', base_rev: 0, sent: 0 },
+    // Every device deletes it with the desk.
+    { type: 'widget', id: 'w', scope: 'org:team', base_rev: 7, sent: 1 },
   ])
-  db.exec("INSERT INTO nodes (id, kind, created_at, updated_at) VALUES ('desk', 'task', 1, 1)")
+  db.exec("INSERT INTO nodes (id, kind, org_id, created_at, updated_at) VALUES ('desk', 'task', 'team', 1, 1)")
   expect(db.prepare("SELECT count(*) FROM sync_gone WHERE type = 'node'").pluck().get()).toBe(0)
 })

@@ -1,9 +1,10 @@
 // What syncing needs in the database itself: when each field was last edited, what was deleted for good,
 // the log of edits and the published desks. The triggers see every write, whichever store makes it.
-import { type Db, ensureTable, ensureTrigger, tableColumns } from './tools.ts'
+import type { SyncItemType } from '../../../shared/sync/items.ts'
+import { type Db, ensureTable, ensureTrigger, hasTable, tableColumns } from './tools.ts'
 
 /** The synced kinds of items and their tables. */
-export const SYNC_TABLES = {
+export const SYNC_TABLES: Readonly<Record<SyncItemType, string>> = {
   node: 'nodes',
   widget: 'widgets',
   timeblock: 'time_blocks',
@@ -11,17 +12,32 @@ export const SYNC_TABLES = {
   table: 'zv_tables',
   row: 'zv_rows',
   file: 'zv_files',
-} as const
-export type SyncItemType = keyof typeof SYNC_TABLES
+}
+
+/** What a row cannot be without: it goes to the trash with it, is deleted with it and comes back with it. */
+export const OWNERS: Partial<Record<SyncItemType, { type: SyncItemType; column: string }>> = {
+  widget: { type: 'node', column: 'task_id' },
+  timeblock: { type: 'node', column: 'task_id' },
+  row: { type: 'table', column: 'table_id' },
+}
 
 /** Not edits of the user: they have no time of their own. */
 const UNTIMED = new Set(['id', 'created_at', 'updated_at', 'trashed_at', 'sync_rev', 'needs_sync', 'team_id', 'shared_root_id', 'body_rev'])
 
 export function ensureSyncSchema(db: Db): void {
+  // The earlier form named no scope. Nothing had ever been sent with it.
+  if (hasTable(db, 'sync_gone') && !tableColumns(db, 'sync_gone').includes('scope')) db.exec('DROP TABLE sync_gone')
+  // Notes of what is gone from a scope, deleted for good or moved elsewhere. Sent: 0, the service has to be told; 1, it knows, or deletes
+  // it with what it belonged to; 2, it was the service that said so.
   db.exec(`
     CREATE TABLE IF NOT EXISTS sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NULL, PRIMARY KEY (type, id)) WITHOUT ROWID;
-    CREATE TABLE IF NOT EXISTS sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, base_rev INTEGER NOT NULL, org_id TEXT NOT NULL, root_id TEXT,
-      PRIMARY KEY (type, id)) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
+      PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
+    CREATE INDEX IF NOT EXISTS idx_sync_gone_unsent ON sync_gone(scope) WHERE sent = 0;
+    CREATE TABLE IF NOT EXISTS sync_waiting (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, rev INTEGER NOT NULL, reason TEXT NOT NULL,
+      item TEXT NOT NULL, source TEXT NOT NULL, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
+    CREATE INDEX IF NOT EXISTS idx_sync_waiting_reason ON sync_waiting(reason);
+    CREATE TABLE IF NOT EXISTS sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_applying (one INTEGER PRIMARY KEY);
     DELETE FROM sync_applying;
     CREATE TABLE IF NOT EXISTS change_log (id TEXT PRIMARY KEY, partition_key TEXT NOT NULL, seq INTEGER, occurred_at TEXT NOT NULL,
@@ -36,15 +52,39 @@ export function ensureSyncSchema(db: Db): void {
     later: { last_check_at: 'INTEGER', last_skip: 'TEXT' },
   })
   for (const [type, table] of Object.entries(SYNC_TABLES)) ensureSyncTriggers(db, type as SyncItemType, table)
+  // By the body that the service has, two people's edits are put together.
+  ensureTrigger(
+    db,
+    'documents_base',
+    `CREATE TRIGGER documents_base BEFORE UPDATE OF body ON documents
+  WHEN NEW.body IS NOT OLD.body AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_bases VALUES (OLD.id, OLD.body);
+END`,
+  )
 }
 
-/** Widgets and rows belong where their desk or table belongs; when that went first, its own tombstone tells. */
-const scopeOf = (type: SyncItemType): string => {
-  if (type !== 'widget' && type !== 'row') return "coalesce(OLD.org_id, 'personal')"
-  const [owner, table, column] = type === 'widget' ? ['node', 'nodes', 'task_id'] : ['table', 'zv_tables', 'table_id']
-  return `coalesce((SELECT org_id FROM ${table} WHERE id = OLD.${column}),
-    (SELECT org_id FROM sync_gone WHERE type = '${owner}' AND id = OLD.${column}), 'personal')`
+/**
+ * To whom a row belongs, as the service names it: `personal`, `org:<id>` or `desk:<id of the shared root>`.
+ * Widgets and rows belong where their desk or table belongs; when that went first, its own note tells.
+ */
+export function scopeExpression(type: SyncItemType, row: string): string {
+  const owner = OWNERS[type]
+  const desk = SHAREABLE_TYPES.has(type) ? `'desk:' || ${row}.shared_root_id, ` : ''
+  if (!owner || type === 'timeblock') return `coalesce(${desk}nullif('org:' || ${row}.org_id, 'org:personal'), 'personal')`
+  return `coalesce(${desk}(SELECT ${scopeExpression(owner.type, 'o')} FROM ${SYNC_TABLES[owner.type]} o WHERE o.id = ${row}.${owner.column}),
+    (SELECT g.scope FROM sync_gone g WHERE g.type = '${owner.type}' AND g.id = ${row}.${owner.column}), 'personal')`
 }
+export const SHAREABLE_TYPES: ReadonlySet<SyncItemType> = new Set(['node', 'table', 'widget', 'row'])
+
+/** Whether the desk or table is in the trash or gone: then every device deletes the row with it, and none has to be told. */
+const goesWithOwner = (type: SyncItemType): string => {
+  const owner = OWNERS[type]
+  if (!owner) return '0'
+  return `(OLD.${owner.column} IS NOT NULL AND NOT EXISTS (SELECT 1 FROM ${SYNC_TABLES[owner.type]} WHERE id = OLD.${owner.column} AND trashed_at IS NULL))`
+}
+
+/** A text that is no JSON must not keep its row from being edited. */
+const cellsOf = (row: 'NEW' | 'OLD'): string => `json_each(CASE WHEN json_valid(${row}.cells_json) THEN ${row}.cells_json ELSE '{}' END)`
 
 function ensureSyncTriggers(db: Db, type: SyncItemType, table: string): void {
   const columns = tableColumns(db, table)
@@ -52,7 +92,7 @@ function ensureSyncTriggers(db: Db, type: SyncItemType, table: string): void {
     .filter((column) => !UNTIMED.has(column))
     .map((column) =>
       column === 'cells_json'
-        ? `SELECT 'cells_json.' || coalesce(n.key, o.key) FROM json_each(NEW.cells_json) n FULL JOIN json_each(OLD.cells_json) o ON o.key = n.key
+        ? `SELECT 'cells_json.' || coalesce(n.key, o.key) FROM ${cellsOf('NEW')} n FULL JOIN ${cellsOf('OLD')} o ON o.key = n.key
            WHERE NEW.cells_json IS NOT OLD.cells_json AND n.value IS NOT o.value`
         : `SELECT '${column}' WHERE NEW.${column} IS NOT OLD.${column}`,
     )
@@ -73,11 +113,16 @@ function ensureSyncTriggers(db: Db, type: SyncItemType, table: string): void {
   ) WHERE type = '${type}' AND id = NEW.id;
 END`,
   )
+  const itsNote = `type = '${type}' AND id = NEW.id AND scope = ${scopeExpression(type, 'NEW')}`
+  // A deletion that was undone here goes on from the revision of its tombstone, or the service would delete the row again.
+  // One that others made stands: a repeated block makes its rows anew on each device, under the same ids.
   ensureTrigger(
     db,
     `${table}_arrived`,
     `CREATE TRIGGER ${table}_arrived AFTER INSERT ON ${table} BEGIN
-  DELETE FROM sync_gone WHERE type = '${type}' AND id = NEW.id;
+  UPDATE ${table} SET sync_rev = (SELECT base_rev FROM sync_gone WHERE ${itsNote})
+    WHERE id = NEW.id AND sync_rev = 0 AND EXISTS (SELECT 1 FROM sync_gone WHERE ${itsNote} AND sent < 2 AND base_rev > 0);
+  DELETE FROM sync_gone WHERE ${itsNote};
   UPDATE ${table} SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
 END`,
   )
@@ -87,9 +132,47 @@ END`,
     db,
     `${table}_gone`,
     `CREATE TRIGGER ${table}_gone BEFORE DELETE ON ${table} BEGIN
-  INSERT OR REPLACE INTO sync_gone SELECT '${type}', OLD.id, OLD.sync_rev, ${scopeOf(type)}, ${columns.includes('shared_root_id') ? 'OLD.shared_root_id' : 'NULL'}
-    WHERE (OLD.trashed_at IS NULL OR OLD.needs_sync = 1) AND NOT EXISTS (SELECT 1 FROM sync_applying);
+  INSERT OR REPLACE INTO sync_gone (type, id, scope, base_rev, sent)
+    SELECT '${type}', OLD.id, ${scopeExpression(type, 'OLD')}, OLD.sync_rev, (OLD.trashed_at IS NOT NULL AND OLD.needs_sync = 0) OR (OLD.trashed_at IS NULL AND ${goesWithOwner(type)})
+    WHERE NOT EXISTS (SELECT 1 FROM sync_applying);
   DELETE FROM sync_edits WHERE type = '${type}' AND id = OLD.id;
+END`,
+  )
+  ensureMoveTrigger(db, type, table)
+  ensureRestoreTrigger(db, type, table)
+}
+
+/** What moves to an organisation, or back, is gone from where it was; what was gone from the new place goes on there. */
+function ensureMoveTrigger(db: Db, type: SyncItemType, table: string): void {
+  const column = type === 'timeblock' ? 'org_id' : (OWNERS[type]?.column ?? 'org_id')
+  const itsNote = `type = '${type}' AND id = NEW.id AND scope = ${scopeExpression(type, 'NEW')}`
+  ensureTrigger(
+    db,
+    `${table}_moved`,
+    `CREATE TRIGGER ${table}_moved AFTER UPDATE OF ${column} ON ${table}
+  WHEN ${scopeExpression(type, 'NEW')} IS NOT ${scopeExpression(type, 'OLD')} AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR REPLACE INTO sync_gone (type, id, scope, base_rev, sent)
+    SELECT '${type}', OLD.id, ${scopeExpression(type, 'OLD')}, OLD.sync_rev, 0;
+  UPDATE ${table} SET sync_rev = coalesce((SELECT base_rev FROM sync_gone WHERE ${itsNote}), 0), needs_sync = 1 WHERE id = NEW.id;
+  DELETE FROM sync_gone WHERE ${itsNote};
+END`,
+  )
+}
+
+/** Another device may have emptied its trash: with the desk everything on it is sent again. */
+function ensureRestoreTrigger(db: Db, type: SyncItemType, table: string): void {
+  const owned = Object.entries(OWNERS).filter(([, owner]) => owner.type === type)
+  if (!owned.length) return
+  const marks = owned.map(
+    ([ownedType, owner]) =>
+      `  UPDATE ${SYNC_TABLES[ownedType as SyncItemType]} SET needs_sync = 1 WHERE ${owner.column} = NEW.id AND needs_sync = 0;`,
+  )
+  ensureTrigger(
+    db,
+    `${table}_restored`,
+    `CREATE TRIGGER ${table}_restored AFTER UPDATE OF trashed_at ON ${table}
+  WHEN OLD.trashed_at IS NOT NULL AND NEW.trashed_at IS NULL AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+${marks.join('\n')}
 END`,
   )
 }

@@ -9,6 +9,7 @@ import { platform } from '../../platform/contract.ts'
 import { fontFaces } from '../render/fonts.ts'
 import { NO_MARGINS, type PrintRender, renderToPdf, withPolicy } from '../render/render.ts'
 import { fileStem, saveMade } from '../saveFile.ts'
+import { addTrimBox } from './trimBox.ts'
 
 type DesignOutput = Omit<DesignExport, 'design'>
 
@@ -34,6 +35,11 @@ export async function designPrintRender(
   }
 }
 
+export async function designToPdf(design: DesignBody, output: DesignOutput): Promise<Uint8Array> {
+  const pdf = await renderToPdf(await designPrintRender(design, output))
+  return output.printMarks ? addTrimBox(pdf, { ...design, ...designPrintSize(design, { cropMarks: true }) }) : pdf
+}
+
 /** In exactly the size of the page. */
 async function renderToPng({ html, size }: PrintRender): Promise<Uint8Array> {
   const { renderer, pictures } = platform()
@@ -49,7 +55,8 @@ export function exportDesign({ design, title, format = 'pdf', printMarks = false
   const stem = fileStem(title, 'design') + (printMarks ? '-print' : '')
   const saving = { title: printMarks ? 'Export print PDF' : `Export ${kind}`, stem, extension: format, kind, failure: 'Could not export' }
   return saveMade(saving, async () => {
-    const render = await designPrintRender(normalizeDesignBody(design), { format, printMarks, ...(title && { title }) })
-    return format === 'png' ? renderToPng(render) : renderToPdf(render)
+    const body = normalizeDesignBody(design)
+    const output = { format, printMarks, ...(title && { title }) }
+    return format === 'png' ? renderToPng(await designPrintRender(body, output)) : designToPdf(body, output)
   })
 }

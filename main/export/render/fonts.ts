@@ -3,14 +3,20 @@ import { readdir, readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { dirname, join, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { MARK_FACES, MARK_RANGE } from '../../../shared/design/render/noteMarks.ts'
 
 const { resolve } = createRequire(import.meta.url)
 
-/** The family as documents call it, with its style sheets. */
+const sheetsOf = (name: string, ...faces: string[]) => faces.map((face) => `@fontsource/${name}/${face}.css`)
+
+/**
+ * The family as documents call it, with its style sheets. Faces of one weight each: a variable font gets into a PDF as
+ * nameless outlines. Their letters are as wide as those of the variable fonts in the window.
+ */
 const FAMILIES: Readonly<Record<string, readonly string[]>> = {
-  Inter: ['@fontsource-variable/inter/wght.css', '@fontsource-variable/inter/wght-italic.css'],
-  Lexend: ['@fontsource-variable/lexend/wght.css'],
-  'Atkinson Hyperlegible': ['400', '400-italic', '700', '700-italic'].map((face) => `@fontsource/atkinson-hyperlegible/${face}.css`),
+  Inter: sheetsOf('inter', '400', '400-italic', '700', '700-italic'),
+  Lexend: sheetsOf('lexend', '400', '700'),
+  'Atkinson Hyperlegible': sheetsOf('atkinson-hyperlegible', '400', '400-italic', '700', '700-italic'),
 }
 const HAND = 'Patrick Hand'
 
@@ -24,7 +30,6 @@ async function readSheet(name: string): Promise<string> {
   return inside
     .reduce((text, [file, address]) => text.replace(`./${file}`, address), css)
     .replace(/,\s*url\([^)]*\.woff\)\s*format\([^)]*\)/g, '')
-    .replace(/ Variable(?=['"])/g, '')
 }
 
 /** The only one that is no package: it lies among the files of the window. */
@@ -34,6 +39,12 @@ async function readHand(): Promise<string> {
   const file = (await readdir(folder)).find((name) => /^hand.*\.woff2$/.test(name))
   return file ? `@font-face{font-family:"${HAND}";src:url(${inline(await readFile(join(folder, file)))}) format("woff2")}` : ''
 }
+
+const marks = MARK_FACES.flatMap(({ style, data }) =>
+  [400, 700].map(
+    (weight) => `@font-face{font-family:Inter;font-weight:${weight};font-style:${style};src:url(${data});unicode-range:${MARK_RANGE}}`,
+  ),
+).join('')
 
 const known = new Map<string, Promise<string>>()
 
@@ -50,5 +61,5 @@ export async function fontFaces(text: string): Promise<string> {
       return ''
     })
   })
-  return (await Promise.all(rules)).join('')
+  return (await Promise.all(rules)).join('') + (text.includes('Inter') ? marks : '')
 }

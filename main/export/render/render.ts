@@ -17,8 +17,11 @@ export const NO_MARGINS = { top: 0, right: 0, bottom: 0, left: 0 } as const
 const POLICY =
   '<meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src \'none\'; style-src \'unsafe-inline\'; img-src data: zv-file:; font-src data:">'
 
+// Desktops that sharpen text for the screen make letters up to a twentieth wider or narrower, and would do so on paper.
+const TRUE_WIDTHS = '<style>html{text-rendering:geometricPrecision}</style>'
+
 /** The policy has to come before everything that it holds for. */
-export const withPolicy = (html: string): string => `<!doctype html>${POLICY}${html.replace(/^\s*<!doctype[^>]*>/i, '')}`
+export const withPolicy = (html: string): string => `<!doctype html>${POLICY}${TRUE_WIDTHS}${html.replace(/^\s*<!doctype[^>]*>/i, '')}`
 
 export const renderToPdf = ({ html, size, pdf }: PrintRender): Promise<Uint8Array> =>
   platform().renderer.withPage(withPolicy(html), { size }, (page) => page.pdf(pdf))

@@ -44,6 +44,11 @@ export class EditHistory<Step> {
   endRun(): void {
     this.#run = null
   }
+  /** Somebody else's change is put into every step, so that undo takes back only what was done here. */
+  takeIn(change: (step: Step) => Step): void {
+    this.#past = this.#past.map(change)
+    this.#future = this.#future.map(change)
+  }
 
   #travel(from: Step[], to: Step[], current: Step): Step | undefined {
     const step = from.pop()
