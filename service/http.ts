@@ -1,86 +1,144 @@
 // One road for all requests: find the route, ask who it is, read the body, ask whether they may, run, answer.
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { Accounts } from './accounts.ts'
-import type { Query } from './database.ts'
-import { type Fields, type Read, readFields } from './input.ts'
+import { createServer as createSecureServer } from 'node:https'
+import { pipeline, type Readable } from 'node:stream'
+import type { Service } from './context.ts'
+import { type Fields, type Readers, readFields } from './input.ts'
 import { type Action, demand, Refusal, type Thing } from './rights.ts'
 
 export interface Asked<Body = unknown> {
+  /** Empty for a visitor without a session. */
   account: string
+  /** The sign-in, as its hash. */
+  session: string
   /** The active organisation of the window. */
   org: string
   params: Record<string, string>
   search: URLSearchParams
   body: Body
+  /** Who asks, for counting guesses. */
+  address: string
   /** For bytes: a route without `takes` reads them itself. */
   request: IncomingMessage
 }
-interface Declared<F extends Fields> {
-  takes?: F
-  /** Not optional: a route that forgot it does not compile. "nobody" is for those without a session. */
-  needs: 'nobody' | [Action, Thing, (asked: Asked<Read<F>>) => string]
+interface Declared<Body> {
+  takes?: Readers<Body>
+  /** Not optional: a route that forgot it does not compile. "nobody" is for those without a session, "self" for any account. */
+  needs: 'nobody' | 'self' | [Action, Thing, (asked: Asked<NoInfer<Body>>) => string | Promise<string>]
+  /** Also for those without a session, as far as the right goes without one. */
+  visitors?: true
+  /** Where less than 16 MB are taken. */
+  most?: { bytes: number; sentence: string }
   /** Text is JSON already. */
-  run(asked: Asked<Read<F>>): Promise<object | string>
+  run(asked: Asked<NoInfer<Body>>): Promise<object | string | Reply>
 }
-export type Route = Declared<Fields>
-export const route = <F extends Fields>(declared: Declared<F>) => declared as unknown as Route
+export type Route = Omit<Declared<Record<string, unknown>>, 'takes'> & { takes?: Fields }
+export type Routes = Record<string, Route>
+export const route = <Body>(declared: Declared<Body>) => declared as unknown as Route
 
-/** An answer that is no success and still carries something. */
-export class Answer extends Refusal {
-  readonly json: string
-  constructor(status: number, json: string) {
-    super(status, '')
-    this.json = json
+/** What is no JSON: a page, a file; or another status. */
+export class Reply {
+  readonly status: number
+  readonly headers: Record<string, string>
+  readonly body: string | Buffer | Readable
+  constructor(status: number, headers: Record<string, string>, body: string | Buffer | Readable = '') {
+    this.status = status
+    this.headers = headers
+    this.body = body
   }
 }
-const MOST = 16 * 2 ** 20
+export const jsonReply = (status: number, text: string) => new Reply(status, { 'content-type': 'application/json' }, text)
+const MOST = { bytes: 16 * 2 ** 20, sentence: 'This is too large.' }
+/** The first sync of a device sends rows by the thousand; the database's pace holds them back. */
+const isRow = (path: string) => path.startsWith('/workspace/')
 
-export function serveRoutes(routes: Record<string, Route>, accounts: Accounts, query: Query) {
+export function serveRoutes(
+  routes: Routes,
+  service: Service,
+  whose: (token: string) => Promise<{ account: string; session: string } | null>,
+) {
+  const { limits, query, settings } = service
   const find = routerOf(routes)
-  async function answer(request: IncomingMessage): Promise<string> {
+
+  async function answer(request: IncomingMessage): Promise<object | string> {
     const [path = '/', search] = (request.url ?? '/').split('?')
     const found = find(request.method ?? '', path)
-    if (!found) throw new Refusal(404, `Route ${request.method} ${path} not found`)
-    const { takes, needs, run } = found.route
-    const account = needs === 'nobody' ? '' : await accounts.whose(request.headers.authorization?.replace(/^Bearer /, ''))
-    const body = takes ? readFields(takes, await readBody(request)) : {}
+    if (!found) throw new Refusal(404, `Route ${path} not found`)
+    const { takes, needs, visitors, most = MOST, run } = found.route
+    const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
+    const who = token && (needs !== 'nobody' || visitors) ? await whose(token) : null
+    if (!who && needs !== 'nobody' && !visitors) throw new Refusal(401, 'Sign in again.')
+    const address = (settings.trustProxy && lastOf(request.headers['x-forwarded-for'])) || (request.socket.remoteAddress ?? '')
+    if (!isRow(path)) limits.request(who?.account ?? address)
+    const body = takes ? readFields(takes, await readBody(request, most)) : {}
     const asked = {
-      account,
+      account: who?.account ?? '',
+      session: who?.session ?? '',
       org: String(request.headers['x-ombri-org'] ?? ''),
       params: found.params,
       search: new URLSearchParams(search),
       body,
+      address,
       request,
     }
-    if (needs !== 'nobody') await demand(query, account, needs[0], needs[1], needs[2](asked))
-    const result = await run(asked)
-    return typeof result === 'string' ? result : JSON.stringify(result)
+    if (Array.isArray(needs)) await demand(query, asked.account, needs[0], needs[1], await needs[2](asked))
+    return run(asked)
   }
-  return createServer((request, response) => {
+  const take = (request: IncomingMessage, response: ServerResponse) => {
     answer(request).then(
-      (json) => send(response, 200, json),
-      (error: unknown) => {
-        if (error instanceof Answer) return send(response, error.status, error.json)
-        const refusal = error instanceof Refusal ? error : new Refusal(500, 'Something went wrong. Try again in a moment.')
-        if (refusal.status === 500) console.error('[service]', error)
-        send(response, refusal.status, JSON.stringify({ ok: false, error: refusal.message, message: refusal.message }))
+      (result) => {
+        if (result instanceof Reply) send(request, response, result)
+        else send(request, response, jsonReply(200, typeof result === 'string' ? result : JSON.stringify(result)))
       },
+      (error: unknown) => send(request, response, refusalOf(error)),
     )
-  })
+  }
+  const server = settings.tls ? createSecureServer(settings.tls, take) : createServer(take)
+  // A file of 50 MB over a slow line.
+  server.requestTimeout = 20 * 60_000
+  return server
 }
 
-function send(response: ServerResponse, status: number, json: string) {
-  response.writeHead(status, { 'content-type': 'application/json', 'content-length': Buffer.byteLength(json) }).end(json)
+function refusalOf(error: unknown): Reply {
+  const refusal = error instanceof Refusal ? error : new Refusal(500, 'Something went wrong. Try again in a moment.')
+  if (refusal.status === 500) console.error('[service]', error)
+  return jsonReply(refusal.status, JSON.stringify({ ok: false, error: refusal.message, message: refusal.message, ...refusal.more }))
 }
 
-async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+function send(request: IncomingMessage, response: ServerResponse, { status, headers, body }: Reply) {
+  // Who goes on sending although we have answered is cut off, or it would send for ever.
+  if (!request.complete) {
+    response.setHeader('connection', 'close')
+    setTimeout(() => request.complete || request.destroy(), 2000).unref()
+  }
+  const always = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'no-referrer', 'cache-control': 'no-store' }
+  if (typeof body === 'string' || Buffer.isBuffer(body)) {
+    response.writeHead(status, { ...always, 'content-length': String(Buffer.byteLength(body)), ...headers }).end(body)
+  } else {
+    response.writeHead(status, { ...always, ...headers })
+    pipeline(body, response, () => {})
+  }
+}
+const lastOf = (header: string | string[] | undefined) =>
+  String(header ?? '')
+    .split(',')
+    .at(-1)
+    ?.trim() ?? ''
+
+async function readBody(request: IncomingMessage, most: { bytes: number; sentence: string }): Promise<Record<string, unknown>> {
   const parts: Buffer[] = []
   let size = 0
-  for await (const part of request) {
-    size += part.length
-    if (size > MOST) throw new Refusal(413, 'This is too large.')
-    parts.push(part)
-  }
+  if (Number(request.headers['content-length']) > most.bytes) throw new Refusal(413, most.sentence)
+  // Not by `for await`, which destroys the request as it leaves: the answer would never arrive.
+  await new Promise<void>((done, failed) => {
+    request.on('data', (part: Buffer) => {
+      size += part.length
+      if (size > most.bytes) failed(new Refusal(413, most.sentence))
+      else parts.push(part)
+    })
+    request.on('end', done)
+    request.on('error', failed)
+  })
   if (!size) return {}
   try {
     const body: unknown = JSON.parse(Buffer.concat(parts).toString())
@@ -89,7 +147,7 @@ async function readBody(request: IncomingMessage): Promise<Record<string, unknow
   throw new Refusal(400, 'The request cannot be read.')
 }
 
-function routerOf(routes: Record<string, Route>) {
+function routerOf(routes: Routes) {
   const bySize = new Map<string, { parts: string[]; route: Route }[]>()
   for (const [name, route] of Object.entries(routes)) {
     const [method, path = ''] = name.split(' ')
@@ -97,11 +155,13 @@ function routerOf(routes: Record<string, Route>) {
     const key = `${method} ${parts.length}`
     bySize.set(key, [...(bySize.get(key) ?? []), { parts, route }])
   }
+  // "/share/recipients" before "/share/:token".
+  for (const list of bySize.values()) list.sort((one, other) => namesIn(other.parts) - namesIn(one.parts))
   return (method: string, path: string) => {
     const asked = path.split('/')
     const found = bySize
       .get(`${method} ${asked.length}`)
-      ?.find(({ parts }) => parts.every((part, at) => part[0] === ':' || part === asked[at]))
+      ?.find(({ parts }) => parts.every((part, at) => (part[0] === ':' ? asked[at] : part === asked[at])))
     return (
       found && {
         route: found.route,
@@ -110,10 +170,11 @@ function routerOf(routes: Record<string, Route>) {
     )
   }
 }
+const namesIn = (parts: string[]) => parts.filter((part) => part[0] !== ':').length
 function decode(part = '') {
   try {
-    return decodeURIComponent(part)
-  } catch {
-    throw new Refusal(400, 'This address cannot be read.')
-  }
+    const text = decodeURIComponent(part)
+    if (text.length <= 400 && !text.includes('\0')) return text
+  } catch {}
+  throw new Refusal(400, 'This address cannot be read.')
 }

@@ -1,24 +1,46 @@
-// npm start: the service by hand. DATA is its folder; several may run side by side, on one folder or on one DATABASE_URL.
-// npm start -- --move: brings the rows of the folder's own database to the server of DATABASE_URL.
+// npm run service: the service by hand. Several may run side by side, on one folder or on one DATABASE_URL.
+// npm run service -- --move: brings the rows of the folder's own database to the server of DATABASE_URL.
+import { startBackups } from './backup.ts'
 import { moveRows } from './move.ts'
 import { openPostgres } from './postgres.ts'
 import { startService } from './service.ts'
+import { readSettings } from './settings.ts'
 
-const folder = process.env.DATA ?? 'data'
-if (process.argv.includes('--move')) {
+async function move() {
   const server = process.env.DATABASE_URL
   if (!server) throw new Error('Set DATABASE_URL to the server that takes the rows.')
-  const own = await openPostgres(folder, '')
+  const own = await openPostgres(readSettings({ ...process.env, DATABASE_URL: '' }).folder, '')
   await moveRows(own.address, server).finally(own.stop)
   console.log('All rows are on the server. From now on, start the service with this DATABASE_URL.')
-  process.exit(0)
 }
-const postgres = await openPostgres(folder)
-const service = await startService({ address: postgres.address, folder, port: Number(process.env.PORT ?? 8790) })
-console.log(`The account service answers at ${service.url}`)
-async function end() {
-  await service.stop()
-  await postgres.stop()
-  process.exit(0)
+async function serve() {
+  const settings = readSettings()
+  const postgres = await openPostgres(settings.folder)
+  const service = await startService({ address: postgres.address, settings }).catch(async (error) => {
+    await postgres.stop()
+    throw error
+  })
+  const stopBackups = process.env.DATABASE_URL ? () => {} : startBackups(settings.folder, postgres.address)
+  console.log(`The account service answers at ${service.url}`)
+  let ending = false
+  async function end() {
+    if (ending) return
+    ending = true
+    stopBackups()
+    await service.stop()
+    await postgres.stop()
+    process.exit(0)
+  }
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => void end())
 }
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void end())
+try {
+  if (process.argv.includes('--move')) {
+    await move()
+    process.exit(0)
+  }
+  await serve()
+} catch (error) {
+  const port = (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
+  console.error(port ? `Something answers at port ${process.env.PORT || 8790} already. Set PORT to another one.` : error)
+  process.exit(1)
+}

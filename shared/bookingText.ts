@@ -18,6 +18,8 @@ export function parseInviteeToken(text: string, contacts: readonly Invitee[], de
   const typed = text.trim().replace(/[,\s]+$/, '')
   if (!typed) return null
   const lower = typed.toLowerCase()
+  const [, named, address] = /^"?([^"<>]*?)"?\s*<([^<>]+@[^<>]+)>$/.exec(typed) ?? []
+  if (address) return { email: address.trim().toLowerCase(), name: named?.trim() || nameFromAddress(address.trim().toLowerCase()) }
   if (lower.includes('@')) return { email: lower, name: nameFromAddress(lower) }
   const starts = ({ name, email }: Invitee) => name.toLowerCase().startsWith(lower) || email.toLowerCase().startsWith(lower)
   const known = contacts.find(starts) ?? contacts.find(({ name }) => name.toLowerCase().includes(lower))

@@ -1,4 +1,4 @@
-// Reads comma- or tab-separated text as spreadsheet programs write it.
+// Reads text whose fields are parted by commas, semicolons or tabs, as spreadsheet programs write it.
 
 /** Rows of cell texts, all as long as the longest. */
 export function parseDelimitedText(text: string, delimiter = ','): string[][] {
@@ -47,4 +47,65 @@ export function parseDelimitedRows(text: string, delimiter = ','): string[][] {
   }
   if (row.length) endRow()
   return rows
+}
+
+const DELIMITERS = [',', ';', '\t', '|']
+const LOOKED_THROUGH = { characters: 65_536, rows: 100 }
+const NAMED_DELIMITER = /^\ufeff?sep=(.)\r?\n/i
+
+/** How often each sign stands outside quotes, by row. */
+function countSigns(text: string): Map<string, number>[] {
+  const rows: Map<string, number>[] = []
+  let row = new Map<string, number>()
+  let isQuoted = false
+  const end = Math.min(text.length, LOOKED_THROUGH.characters)
+  for (let at = 0; at < end && rows.length < LOOKED_THROUGH.rows; at++) {
+    const sign = text[at] ?? ''
+    if (sign === '"') isQuoted = !isQuoted
+    else if (isQuoted) continue
+    else if (sign === '\n') {
+      if (row.size) rows.push(row)
+      row = new Map()
+    } else if (DELIMITERS.includes(sign)) row.set(sign, (row.get(sign) ?? 0) + 1)
+  }
+  if (row.size) rows.push(row)
+  return rows
+}
+
+/** What parts the fields: the sign that cuts most rows into equally many. Decimal commas and commas in sentences do so less often. */
+export function findDelimiter(text: string): string {
+  const rows = countSigns(text)
+  let best = { delimiter: ',', rows: 0, count: 0 }
+  for (const delimiter of DELIMITERS) {
+    const alike = new Map<number, number>()
+    for (const row of rows) {
+      const count = row.get(delimiter)
+      if (count) alike.set(count, (alike.get(count) ?? 0) + 1)
+    }
+    for (const [count, found] of alike) {
+      if (found > best.rows || (found === best.rows && count > best.count)) best = { delimiter, rows: found, count }
+    }
+  }
+  return best.delimiter
+}
+
+/** The rows of a file whose delimiter nobody knows; some programs name it in a first line of its own. */
+export function parseSeparatedRows(text: string): string[][] {
+  const named = NAMED_DELIMITER.exec(text)
+  if (named) return parseDelimitedRows(text.slice(named[0].length), named[1])
+  return parseDelimitedRows(text, findDelimiter(text))
+}
+
+/** A copied text as rows when it is plainly a table: every line has as many fields, and no sentence has such commas. */
+export function splitSeparatedText(text: string): string[][] | null {
+  if (text.includes('\t') || !/\n./.test(text)) return null
+  const delimiter = findDelimiter(text)
+  const signs = text.replace(/"(?:[^"]|"")*"/g, '')
+  if (!signs.includes(delimiter) || signs.includes(`${delimiter} `)) return null
+  const rows = parseDelimitedText(text, delimiter)
+  const isEven = parseDelimitedRows(text, delimiter).every((row) => row.length === rows[0]?.length)
+  // Amounts with decimal commas below one another.
+  const isAmounts =
+    delimiter === ',' && rows.every((row) => row.length === 2 && /^[-+]?\d+$/.test(row[0] ?? '') && /^\d{1,2}$/.test(row[1] ?? ''))
+  return isEven && !isAmounts ? rows : null
 }

@@ -35,18 +35,40 @@ export function readInboxRules(value: unknown): InboxRules | null {
 }
 
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/\s+/g, ' ').trim()
-function holdsOne(text: string, terms: readonly string[]): boolean {
+function holdsOne(terms: readonly string[]): (text: string) => boolean {
   const wanted = terms.map(plain).filter((term) => term)
-  const found = plain(text)
-  return !wanted.length || wanted.some((term) => found.includes(term))
+  if (!wanted.length) return () => true
+  return (text) => {
+    const found = plain(text)
+    return wanted.some((term) => found.includes(term))
+  }
 }
 
-export function matchesMailFilter(message: FilteredMessage, rules: InboxRules, now: number): boolean {
-  if (!holdsOne(`${message.fromName} ${message.fromAddress}`, rules.from) || !holdsOne(message.subject, rules.subject)) return false
-  if ((rules.unreadOnly && message.seen) || (rules.flaggedOnly && !message.flagged)) return false
-  if (rules.withAttachments && !message.hasAttachments) return false
-  if (!rules.sinceDays || rules.sinceDays <= 0) return true
-  return message.date !== null && message.date > 0 && now - message.date <= rules.sinceDays * DAY
+/** For many messages: the rules are made ready once. */
+export function mailFilterTest(rules: InboxRules, now: number): (message: FilteredMessage) => boolean {
+  const [isFrom, isAbout] = [holdsOne(rules.from), holdsOne(rules.subject)]
+  return (message) => {
+    if ((rules.unreadOnly && message.seen) || (rules.flaggedOnly && !message.flagged)) return false
+    if (rules.withAttachments && !message.hasAttachments) return false
+    if (!isFrom(`${message.fromName} ${message.fromAddress}`) || !isAbout(message.subject)) return false
+    if (!rules.sinceDays || rules.sinceDays <= 0) return true
+    return message.date !== null && message.date > 0 && now - message.date <= rules.sinceDays * DAY
+  }
+}
+export const matchesMailFilter = (message: FilteredMessage, rules: InboxRules, now: number): boolean => mailFilterTest(rules, now)(message)
+
+/** What a tag holds: by its rules, and by two lists of message numbers that have the last word. */
+export interface TagRule {
+  rules: Partial<InboxRules>
+  pinned: readonly number[]
+  excluded: readonly number[]
+}
+export function mailTagTest({ rules, pinned, excluded }: TagRule, now: number): (message: FilteredMessage & { uid: number }) => boolean {
+  const read = readInboxRules(rules)
+  // A tag without rules carries what was pinned to it, and not the whole inbox.
+  const hasRules = read && (read.from.length || read.subject.length || read.unreadOnly || read.flaggedOnly || read.withAttachments)
+  const matches = read && hasRules ? mailFilterTest(read, now) : () => false
+  return (message) => !excluded.includes(message.uid) && (pinned.includes(message.uid) || matches(message))
 }
 
 /** The rules in a few words, for people. */

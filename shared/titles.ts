@@ -30,7 +30,7 @@ export function cleanDerivedTitle(raw: string): string {
     raw
       .replace(/^ {0,3}#{1,6}\s+/, '')
       .replace(/^ {0,3}>\s*/, '')
-      .replace(/^ {0,3}(?:[-*+]\s+(?:\[[ xX]\]\s+)?|\[[ xX]\]\s+)/, '')
+      .replace(/^ {0,3}(?:[-*+•]\s+(?:\[[ xX]\]\s+)?|\[[ xX]\]\s+)/, '')
       .replace(/^ {0,3}\d+[.)]\s+/, '')
       .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
       .replace(/[*_`~]+/g, '')

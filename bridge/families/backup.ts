@@ -7,7 +7,14 @@ export interface BackupInfo {
   dir: string
 }
 type Refused = { ok: false; canceled: true } | { ok: false; error: string }
-export type BackupResult = { ok: true; path: string } | Refused
+export type BackupResult =
+  | {
+      ok: true
+      path: string
+      /** Stored files that could not be read; absent when all are in it. */
+      leftOut?: number
+    }
+  | Refused
 export type RestoreResult = { ok: true; safetyBackupPath: string } | Refused
 
 export const backup = {

@@ -1,4 +1,5 @@
 // Mail.
+import type { CalendarFile } from '../../shared/records/calendar.ts'
 import type { Result } from '../../shared/records/common.ts'
 import type {
   AttachmentChoice,
@@ -6,7 +7,10 @@ import type {
   InboxPage,
   MailAccount,
   MailAccountDraft,
+  MailCount,
   MailMessage,
+  MailOverview,
+  MailPart,
   MailSearchFilter,
   MailSyncProgress,
   MailToAnswer,
@@ -17,6 +21,7 @@ import type {
   StoredThreadRequest,
   ThreadMessage,
   TrailEntry,
+  TriagedMails,
   TriageResult,
   Unsubscribe,
 } from '../../shared/records/mail.ts'
@@ -35,7 +40,7 @@ export const mail = {
   archive: call<(uid: number) => Result>([number]),
   /** Into the inbox again, from wherever it was moved to. `uid` is its new number. */
   bringBack: call<(uid: number) => Result<{ uid: number }>>([number]),
-  triage: call<(limit?: number) => TriageResult & { unsubTargets?: Record<number, Unsubscribe> }>(null),
+  triage: call<(limit?: number) => TriageResult & { unsubTargets?: Record<number, Unsubscribe>; mails?: TriagedMails }>(null),
   createCategory: call<(path: string) => Result<{ created: boolean; path: string }>>([string]),
   move: call<(uid: number, target: string) => Result>([number, string]),
   trash: call<(uid: number) => Result>([number]),
@@ -47,13 +52,23 @@ export const mail = {
   list: call<(limit?: number, beforeUid?: number) => Result<InboxPage>>(null),
   /** The same pages as far as they are kept on this computer, without asking the server. */
   listStored: call<(limit?: number, beforeUid?: number) => Result<InboxPage>>(null),
+  /** Counts all of the inbox that is kept on this computer, however much of it is shown. */
+  overview: call<() => MailOverview>(null),
+  /** The newest of a part of it; `count` and `unread` are those of the whole part. */
+  listPart: call<(part: MailPart, limit?: number) => Result<MailCount & { items: InboxItem[] }>>([object, optional(number)]),
   get: call<(uid: number) => Result<{ message: MailMessage }>>([number]),
   /** With the program that the system has for such files; a kind that could act is only saved. */
   openAttachment: call<(file: AttachmentChoice) => Result>([object]),
+  /** An invitation, or a whole calendar. Changes nothing. */
+  readCalendarFile: call<(file: AttachmentChoice) => Result<{ file: CalendarFile }>>([object]),
   /** Asks where to. */
   saveAttachment: call<(file: AttachmentChoice) => Result<{ saved: boolean }>>([object]),
   markSeen: call<(uid: number) => Result>([number]),
   send: call<(mail: Partial<OutgoingMail>) => SendResult>([object], { large: true }),
+  /** Letters that the window will send itself after so many milliseconds. If it is gone by then, the core does. */
+  holdLetters: call<(id: string, letters: Partial<OutgoingMail>[], ms: number) => void>([string, any, number], { large: true }),
+  /** False when they have gone already. */
+  releaseLetters: call<(id: string) => boolean>([string]),
   suggestReply: call<(incoming: Partial<MailToAnswer>, trail?: TrailEntry[]) => ReplyDraft>([object, optional(any)]),
 }
 

@@ -1,4 +1,7 @@
 // Word files, PDF, pictures to insert.
+import type { SheetBody } from '../../shared/sheets/body.ts'
+import type { SlideDeck } from '../../shared/slides/types.ts'
+import type { HeadingStyles } from '../../shared/writing/headingStyles.ts'
 import type { DocPageSetup } from '../../shared/writing/pageSetup.ts'
 import { call, object, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
@@ -8,15 +11,32 @@ export interface DocumentExport {
   html: string
   title?: string
   page?: DocPageSetup
+  headingStyles?: HeadingStyles
 }
 /** Without `error` the user has cancelled. `notKept`: by kind and count, for the user to read. */
 export type WordImport = { ok: true; html: string; fileName: string; page?: DocPageSetup; notKept?: string } | { ok: false; error?: string }
+/** A stored file, one of the computer, or one that was dropped on the window. */
+export type OfficeSource = { fileId: string } | { path: string } | { name: string; bytes: Uint8Array }
+interface ReadFile {
+  ok: true
+  fileName: string
+  /** By kind and count, for the user to read. */
+  notKept?: string
+}
+export type OfficeFile =
+  | (ReadFile & { docType: 'doc'; html: string; page?: DocPageSetup })
+  | (ReadFile & { docType: 'sheet'; body: SheetBody })
+  | (ReadFile & { docType: 'slides'; body: SlideDeck; skippedShapes?: number })
+export type OfficeRead = OfficeFile | { ok: false; error: string }
 export type PickedImage = { ok: true; dataUrl: string } | { ok: false; error?: string }
 
 export const office = {
+  /** What a file of another program holds, for a document that is still to be made. */
+  read: call<(source: OfficeSource) => OfficeRead>([object], { large: true }),
   importDocx: call<() => WordImport>([]),
   exportDocx: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),
   exportPdf: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),
+  exportHtml: call<(document: DocumentExport) => SaveAnswer>([object], { large: true }),
   pickImage: call<() => PickedImage>([]),
 }
 

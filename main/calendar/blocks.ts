@@ -61,31 +61,30 @@ export function listBlocksInRange(fromMs: number, toMs: number): TimeBlock[] {
 
 const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTES, Math.round(length)))
 
+/** What is there already stays as it is. */
+const INSERT = `INSERT INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin,
+  org_id, created_at, updated_at) VALUES (@id, @taskId, @title, @startMs, @durationMin, 'planned', @meeting, @recurrence, @seriesId, @origin,
+  @orgId, @now, @now) ON CONFLICT (id) DO NOTHING`
+
 /** A draft with the id of a block that exists gives that block, in whatever state it is. */
 export function createTimeBlock(draft: TimeBlockDraft): TimeBlock {
   const { id = newId(), taskId, title, startMs, durationMin, meeting, recurrence, origin } = draft
   const existing = getTimeBlock(id)
   if (existing) return existing
-  const now = Date.now()
-  // An occurrence that another device made joins its series.
-  const series = recurrence ? id.replace(/@\d+$/, '') : null
-  sql(
-    `INSERT INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin, org_id,
-     created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'planned', ?, ?, ?, ?, ?, ?, ?)`,
-  ).run(
+  sql<[object]>(INSERT).run({
     id,
-    taskId || null,
-    title ?? '',
-    Math.round(startMs),
-    minutes(durationMin),
-    meeting ? JSON.stringify(meeting) : null,
-    recurrence || null,
-    series,
-    origin === 'auto' ? 'auto' : 'manual',
-    getActiveOrgId(),
-    now,
-    now,
-  )
+    taskId: taskId || null,
+    title: title ?? '',
+    startMs: Math.round(startMs),
+    durationMin: minutes(durationMin),
+    meeting: meeting ? JSON.stringify(meeting) : null,
+    recurrence: recurrence || null,
+    // An occurrence that another device made joins its series.
+    seriesId: recurrence ? id.replace(/@\d+$/, '') : null,
+    origin: origin === 'auto' ? 'auto' : 'manual',
+    orgId: getActiveOrgId(),
+    now: Date.now(),
+  })
   if (recurrence) {
     schedule = null
     materializeRecurringBlocks()
@@ -225,15 +224,12 @@ function growSeries(seriesId: string, until: number, most: number): { tried: num
   const timeOfDay = new Date(Math.min(...slots.map((slot) => new Date(slot).setFullYear(2001, 0, 1))))
   const { taskId, title, durationMin, meeting, recurrence, origin, org } = head
   // Whoever meets every week joins by the same way every week.
-  const insert = sql(
-    `INSERT OR IGNORE INTO time_blocks (id, task_id, title, start_ms, duration_min, status, meeting_json, recurrence, series_id, origin, org_id,
-     created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'planned', ?, ?, ?, ?, ?, ?, ?)`,
-  )
-  const now = Date.now()
+  const alike = { taskId, title, durationMin, meeting, recurrence, seriesId, origin, orgId: org, now: Date.now() }
+  const insert = sql<[object]>(INSERT)
   let next = advanceSchedule(recurrence, latest, timeOfDay)
   let tried = 0
   for (; next < until && tried < most; tried++) {
-    insert.run(`${seriesId}@${next}`, taskId, title, next, durationMin, meeting, recurrence, seriesId, origin, org, now, now)
+    insert.run({ ...alike, id: `${seriesId}@${next}`, startMs: next })
     next = advanceSchedule(recurrence, next, timeOfDay)
   }
   return { tried, next }

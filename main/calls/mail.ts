@@ -1,12 +1,25 @@
 import type { mail } from '../../bridge/families/mail.ts'
+import { decodeText } from '../../shared/decodeText.ts'
 import { isCategoryName } from '../../shared/mail/folders.ts'
 import { isObject, type Result } from '../../shared/records/common.ts'
-import type { InboxItem, InboxPage, MeetingInMail, StoredMail, TrailEntry, Unsubscribe } from '../../shared/records/mail.ts'
+import type {
+  InboxItem,
+  InboxPage,
+  MailPart,
+  MeetingInMail,
+  OutgoingMail,
+  StoredMail,
+  TrailEntry,
+  Unsubscribe,
+} from '../../shared/records/mail.ts'
+import { getClient } from '../ai/runtime/index.ts'
+import { readCalendarFile } from '../calendar/calendarFile.ts'
 import { setMailSearchCache } from '../knowledge/search/index.ts'
 import * as account from '../mail/account.ts'
 import { announceNewMail } from '../mail/announce.ts'
-import { openAttachment, readChoice, saveAttachment } from '../mail/attachments.ts'
+import { openAttachment, readAttachment, readChoice, saveAttachment } from '../mail/attachments.ts'
 import { resetConnection, testConnection } from '../mail/connection.ts'
+import { holdLetters, releaseLetters } from '../mail/heldLetters.ts'
 import {
   archiveMessage,
   createMailbox,
@@ -20,6 +33,7 @@ import {
 } from '../mail/imap.ts'
 import { backfillBodies, ingestHeaderPage, scopeOf, snippetOf, withSnippet } from '../mail/ingest.ts'
 import { bringBack, forgetPlaces, readMoved, takeOut } from '../mail/moved.ts'
+import { countInbox, listPart } from '../mail/parts.ts'
 import { toMessage } from '../mail/reading.ts'
 import { resetToneCache, suggestReply } from '../mail/replies.ts'
 import { searchStoredMail, storedThread } from '../mail/search.ts'
@@ -54,6 +68,14 @@ function accountChanged(): void {
   resetToneCache()
   forgetFailures()
   forgetPlaces()
+  setMailSearchCache([])
+}
+
+const MOST_OF_A_PART = 1000
+function readPart(value: unknown): MailPart {
+  const given = isObject(value) ? value : {}
+  if (typeof given.tagId === 'string') return { tagId: given.tagId }
+  return isObject(given.rules) ? { rules: given.rules } : { unsorted: true }
 }
 
 async function listPage(config: account.MailConfig, limit: unknown, beforeUid: unknown): Promise<Result<InboxPage>> {
@@ -103,6 +125,17 @@ function readMeeting(value: unknown): MeetingInMail | undefined {
   return { ...words, startMs, durationMin }
 }
 
+const readLetter = (draft: Partial<Record<keyof OutgoingMail, unknown>>): OutgoingMail => ({
+  to: addresses(draft.to),
+  cc: addresses(draft.cc),
+  bcc: addresses(draft.bcc),
+  subject: asText(draft.subject),
+  text: asText(draft.text),
+  inReplyTo: asText(draft.inReplyTo) || undefined,
+  references: asTexts(draft.references),
+  meeting: readMeeting(draft.meeting),
+})
+
 export const handlers: Handlers<typeof mail> = {
   // ── the account ────────────────────────────────────────────────────────────
   getAccount: account.getPublic,
@@ -135,6 +168,17 @@ export const handlers: Handlers<typeof mail> = {
     const items = messages.map(toListed).sort((a, b) => b.date - a.date)
     return { ok: true, items, hasMore, nextCursor: messages.at(-1)?.uid ?? null, total }
   },
+  async overview() {
+    const accountKey = account.getAccountKey()
+    return countInbox({ accountKey: accountKey ?? '' })
+  },
+  async listPart(part, limit) {
+    const accountKey = account.getAccountKey()
+    if (!accountKey) return NO_ACCOUNT
+    const most = Math.min(MOST_OF_A_PART, Math.max(1, Math.floor(Number(limit)) || 40))
+    const { messages, ...counts } = await listPart(readPart(part), most, { accountKey })
+    return { ok: true, ...counts, items: messages.map(toListed) }
+  },
   get: (uid) =>
     withAccount(async (config) => {
       const message = await getMessage(config, uid)
@@ -144,6 +188,7 @@ export const handlers: Handlers<typeof mail> = {
       return { ok: true as const, message: { ...toMessage(uid, moved.mail), folder: moved.folder } }
     }),
   openAttachment: (file) => done((config) => openAttachment(config, readChoice(file))),
+  readCalendarFile: (file) => withAccount(async (config) => readCalendarFile(decodeText(await readAttachment(config, readChoice(file))))),
   saveAttachment: (file) => withAccount(async (config) => ({ ok: true as const, saved: await saveAttachment(config, readChoice(file)) })),
   markSeen: (uid) =>
     done(async (config) => {
@@ -197,26 +242,24 @@ export const handlers: Handlers<typeof mail> = {
   // ── sorting and writing ────────────────────────────────────────────────────
   triage: (limit) =>
     withAccount(async (config) => {
+      if (!getClient()) return { ok: false, error: 'Sorting needs an AI key. Add one in Settings → AI.' } as const
       const most = Math.min(TRIAGE_BATCH, Math.max(1, Math.floor(Number(limit ?? TRIAGE_BATCH)) || TRIAGE_BATCH))
       const [{ items }, folders] = await Promise.all([listInbox(config, { limit: most }), listMailboxes(config)])
       const messages = items.map((item) => ({ ...item, hasUnsubscribe: item.unsubscribe !== null }))
       const categories = folders.flatMap(({ path, reserved }) => (reserved ? [] : [path]))
       const targets = items.flatMap(({ uid, unsubscribe }): [number, Unsubscribe][] => (unsubscribe ? [[uid, unsubscribe]] : []))
-      return { ...(await triageInbox(messages, categories, liveTriageDeps())), unsubTargets: Object.fromEntries(targets) }
+      const mails = Object.fromEntries(
+        items.map(({ uid, subject, fromName, fromAddress }) => [uid, { subject, from: fromName || fromAddress }]),
+      )
+      const plan = await triageInbox(messages, categories, liveTriageDeps())
+      return { ...plan, unsubTargets: Object.fromEntries(targets), mails }
     }).then((answer) => ('plan' in answer ? answer : { ...answer, plan: { suggestions: [], newCategories: [], rejected: [] } })),
-  send: (draft) =>
-    withAccount((config) =>
-      send(config, {
-        to: addresses(draft.to),
-        cc: addresses(draft.cc),
-        bcc: addresses(draft.bcc),
-        subject: asText(draft.subject),
-        text: asText(draft.text),
-        inReplyTo: asText(draft.inReplyTo) || undefined,
-        references: asTexts(draft.references),
-        meeting: readMeeting(draft.meeting),
-      }),
-    ),
+  send: (draft) => withAccount((config) => send(config, readLetter(draft))),
+  holdLetters(id, letters, ms) {
+    const held = (Array.isArray(letters) ? letters : []).filter(isObject).map(readLetter)
+    holdLetters(id, ms, () => withAccount(async (config) => ({ ok: true, sent: await Promise.all(held.map((one) => send(config, one))) })))
+  },
+  releaseLetters,
   suggestReply: (incoming, trail) =>
     withAccount((config) =>
       suggestReply(

@@ -5,7 +5,7 @@ import type { Handlers } from './handlers.ts'
 /** The names that the overlay knows. */
 const TYPES: Readonly<Record<string, string>> = {
   Core: 'Browser',
-  browser: 'Browser',
+  browser: 'Host',
   renderer: 'Tab',
   GPU: 'GPU',
   utility: 'Utility',

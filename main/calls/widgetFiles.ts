@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import type { widgetFiles } from '../../bridge/families/widgetFiles.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { ALL_FILE_TYPES, DOCUMENT_FILE_TYPES } from '../../shared/widgetFileTypes.ts'
@@ -16,6 +15,7 @@ import {
   widgetFilePlacements,
 } from '../db/widgetFiles.ts'
 import { writeWhole } from '../export/saveFile.ts'
+import { readTextFile } from '../files/readTextFile.ts'
 import { platform } from '../platform/contract.ts'
 import { askWhereToSave, dialogParent } from './dialogs.ts'
 import type { Handlers } from './handlers.ts'
@@ -58,8 +58,11 @@ export const handlers: Handlers<typeof widgetFiles> = {
     if (typeof text === 'string') return importText(text, folder)
     const chosen = typeof path === 'string' && path ? path : await pickOmbrixFile()
     if (!chosen) return { ok: false, canceled: true }
-    const read = await readFile(chosen, 'utf8').catch(() => null)
-    return read === null ? { ok: false, error: 'That file could not be read.' } : importText(read, folder)
+    try {
+      return importText(await readTextFile(chosen), folder)
+    } catch (error) {
+      return { ok: false, error: `That file could not be read. ${error instanceof Error ? error.message : ''}`.trim() }
+    }
   },
   exportText({ id }) {
     const file = exportOmbrixFile(id)

@@ -1,4 +1,6 @@
 import { workspaceExport } from '../../bridge/families/workspaceExport.ts'
+import { notify } from '../db/notices.ts'
+import { listTables } from '../db/tables.ts'
 import { platform } from '../platform/contract.ts'
 import { exportWorkspaceJson } from '../workspaceExport/exportWorkspace.ts'
 import { importWorkspaceJson } from '../workspaceExport/importWorkspace.ts'
@@ -27,6 +29,8 @@ export const handlers: Handlers<typeof workspaceExport> = {
     const answer = importWorkspaceJson(path)
     if (answer.ok && answer.imported) {
       tellWindows(workspaceExport.onImported, null)
+      // Tables that are open may have new rows.
+      for (const { id } of listTables()) notify('tableChanged', id)
       const { sweepChunkIndex } = await import('../knowledge/chunks/sweep.start.ts')
       void sweepChunkIndex()
     }

@@ -1,16 +1,18 @@
 // Tells the flows of two things that happen in the workspace. Nobody waits for them, and they fail nobody.
+import { AsyncLocalStorage } from 'node:async_hooks'
 
 export type AutomationEvent = { name: 'task-completed'; nodeId: string } | { name: 'row-added'; tableId: string }
 
 let dispatcher: ((event: AutomationEvent) => unknown) | null = null
-let suppressed = 0
+/** Set within the work of a flow, and only there: what the user does meanwhile starts flows as always. */
+const suppressed = new AsyncLocalStorage<true>()
 
 export function setAutomationDispatcher(dispatch: ((event: AutomationEvent) => unknown) | null): void {
   dispatcher = dispatch
 }
 
 export function emitAutomationEvent(event: AutomationEvent): void {
-  if (suppressed > 0 || !dispatcher) return
+  if (suppressed.getStore() || !dispatcher) return
   const dispatch = dispatcher
   queueMicrotask(async () => {
     try {
@@ -22,11 +24,4 @@ export function emitAutomationEvent(event: AutomationEvent): void {
 }
 
 /** What the work writes starts no flows, however the work ends. */
-export async function withAutomationSuppressed<T>(work: () => Promise<T>): Promise<T> {
-  suppressed++
-  try {
-    return await work()
-  } finally {
-    suppressed--
-  }
-}
+export const withAutomationSuppressed = <T>(work: () => Promise<T>): Promise<T> => suppressed.run(true, work)

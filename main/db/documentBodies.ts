@@ -1,18 +1,26 @@
 // How the body of each document type is read and what a blank one is. A type without an entry keeps its body as it is.
 
+import { createHash } from 'node:crypto'
 import { brandHeadingStyles } from '../../shared/brandKit.ts'
 import { normalizeMapBody, starterMapBody } from '../../shared/diagrams/body.ts'
+import { provideSha256 } from '../../shared/draw/doc/assets.ts'
+import { drawDocCompatibility, refusesDrawDocOverwrite } from '../../shared/draw/doc/compatibility.ts'
+import { isOlderBody, normalizeDrawDoc } from '../../shared/draw/doc/normalise.ts'
+import { blankDrawBody, type DrawSizePreset, findDrawSize, normalizeDrawBody } from '../../shared/draw/doc/olderBody.ts'
 import { parseJson } from '../../shared/records/common.ts'
 import { DOC_TYPES, type DocType } from '../../shared/records/document.ts'
 import { createSheet, normalizeSheetBody, type SheetBody } from '../../shared/sheets/body.ts'
 import { emptySlidesBody, migrateSlidesBody } from '../../shared/slides/deck.ts'
 import { readWidgetFileBody } from '../../shared/widgetFiles.ts'
 import { getBrandKit, hasBrandKit } from './brand.ts'
+import { sqlValue } from './statements.ts'
 
 export interface BodyKind {
   /** Takes any JSON value and gives a body that every editor can open. Without it the body is used as it is stored. */
   read?(raw: unknown): unknown
   blank(): unknown
+  /** Its editor and all that show it read a stored body themselves, so that a long one goes to the page as it is. */
+  isReadByPage?: true
   /** True when the stored body comes from a newer release and the new one would lose what this release does not know. */
   refusesOverwrite?(stored: unknown, next: unknown): boolean
 }
@@ -27,18 +35,30 @@ const KINDS: Partial<Record<DocType, BodyKind>> = {
   },
   slides: { read: migrateSlidesBody, blank: emptySlidesBody },
   map: { read: normalizeMapBody, blank: starterMapBody },
+  draw: {
+    // An older drawing stays one until its editor writes it in the newer form.
+    read(raw) {
+      if (drawDocCompatibility(raw).readOnly) return raw
+      return isOlderBody(raw) ? normalizeDrawBody(raw) : normalizeDrawDoc(raw)
+    },
+    blank: () => blankDrawBody(findDrawSize('landscape-1920') as DrawSizePreset),
+    isReadByPage: true,
+    refusesOverwrite: refusesDrawDocOverwrite,
+  },
   widget: {
     read: (raw) => readWidgetFileBody(raw) ?? blankWidget(),
     blank: blankWidget,
   },
 }
 
+provideSha256((text) => createHash('sha256').update(text).digest('hex'))
+
 function blankWidget() {
   return { v: 1, kind: 'sticky', content: '', color: '#fef08a', titleSource: 'placeholder' }
 }
 
-/** Types whose bodies are used as they are stored. */
-export const USED_AS_STORED: readonly DocType[] = DOC_TYPES.filter((docType) => !KINDS[docType]?.read)
+/** Types whose bodies go to the page as they are stored. */
+export const USED_AS_STORED: readonly DocType[] = DOC_TYPES.filter((docType) => !KINDS[docType]?.read || KINDS[docType]?.isReadByPage)
 
 /** The longest body text that is stored: beyond it every read would hold up the whole application. */
 export const MAX_BODY_LENGTH = 64 * 1024 * 1024
@@ -52,15 +72,37 @@ export function parseDocumentBody(docType: DocType, text: string): unknown {
   return KINDS[docType]?.read?.(raw) ?? raw
 }
 
+/** An editor of large documents writes the text itself, and hands over its bytes. */
+function readyText(bytes: Uint8Array): string {
+  const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString()
+  if (!sqlValue<[string], number>('SELECT json_valid(?)').get(text)) throw new Error('The document could not be saved: its text is broken.')
+  return text
+}
+
 export function writeDocumentBody(body: unknown): string {
-  const text = JSON.stringify(body)
+  const text = body instanceof Uint8Array ? readyText(body) : JSON.stringify(body)
   if (text === undefined) throw new Error('The document could not be saved: it has no content.')
   if (text.length > MAX_BODY_LENGTH)
     throw new Error('The document could not be saved: it is larger than 64 MB. Split it, or use smaller pictures.')
   return text
 }
 
-export function refusesOverwrite(docType: DocType, stored: string, next: unknown): boolean {
+/** Of documents saved a moment ago: to read a long body again with every save would hold up everything else. */
+const known = new Map<string, string>()
+const MOST_KNOWN = 100
+
+/** `version` names the stored body. */
+export function refusesOverwrite(docType: DocType, stored: { id: string; version: string; body: string }, next: unknown): boolean {
   const refuses = KINDS[docType]?.refusesOverwrite
-  return refuses ? refuses(parseJson(stored), next) : false
+  if (!refuses || known.get(stored.id) === stored.version) return false
+  return refuses(parseJson(stored.body), next instanceof Uint8Array ? parseJson(readyText(next)) : next)
+}
+/** An editor that hands over bytes has read all of what it writes. */
+export function noteOwnBody(id: string, version: string): void {
+  known.delete(id)
+  known.set(id, version)
+  for (const oldest of known.keys()) {
+    if (known.size <= MOST_KNOWN) break
+    known.delete(oldest)
+  }
 }

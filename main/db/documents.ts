@@ -4,7 +4,7 @@ import { ReadyJson } from '../../bridge/wire.ts'
 import { newId } from '../../shared/newId.ts'
 import type { DocType, Document, DocumentDraft, DocumentMeta, DocumentPatch, DocumentSave } from '../../shared/records/document.ts'
 import { fromWidgetFileRef, readWidgetFileBody, toWidgetFileRef } from '../../shared/widgetFiles.ts'
-import { emptyDocumentBody, parseDocumentBody, refusesOverwrite, USED_AS_STORED, writeDocumentBody } from './documentBodies.ts'
+import { emptyDocumentBody, noteOwnBody, parseDocumentBody, refusesOverwrite, USED_AS_STORED, writeDocumentBody } from './documentBodies.ts'
 import { deleteDocumentEntries, restoreDocumentEntries, trashDocumentEntries, WIDGET_KIND_COL } from './fileEntries.ts'
 import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
@@ -119,7 +119,10 @@ export function updateDocument(id: string, patch: DocumentPatch): Document | nul
     }
     const columns = { title: next.title, archived: next.archived, updated_at: next.updatedAt }
     updateColumns('documents', id, body === null ? columns : { ...columns, body, body_rev: next.bodyRev })
-    const document = rowToDoc(next)
+    // Whoever hands over bytes holds the body already: it is neither read again nor sent back.
+    const isReady = patch.body instanceof Uint8Array
+    if (isReady && body !== null) noteOwnBody(id, String(next.bodyRev))
+    const document = rowToDoc(isReady && body !== null ? { ...next, body: '' } : next)
     if (document.docType === 'widget') updateInstances(document)
     notify('documentChanged', id)
     if (body !== null) notify('documentBodyChanged', id, document.bodyRev)
@@ -129,7 +132,7 @@ export function updateDocument(id: string, patch: DocumentPatch): Document | nul
 
 function bodyToWrite(row: DocumentRow, patch: DocumentPatch): string | null {
   if (patch.expectedBodyRev !== undefined && patch.expectedBodyRev !== (row.bodyRev ?? 0)) return null
-  if (refusesOverwrite(row.docType, row.body, patch.body)) {
+  if (refusesOverwrite(row.docType, { id: row.id, version: String(row.bodyRev ?? 0), body: row.body }, patch.body)) {
     console.warn(`[documents] refused to overwrite newer-format drawing ${row.id} with an older-format body`)
     return null
   }
@@ -148,7 +151,9 @@ export function updateDocumentBody(id: string, body: unknown, expectedBodyRev: n
     const rev = sqlValue<[string], number | null>('SELECT coalesce(body_rev, 0) FROM documents WHERE id = ?').get(id)
     const doc = rev === expectedBodyRev ? updateDocument(id, { body }) : getDocument(id)
     if (!doc) return { ok: false, reason: 'missing' }
-    return rev === expectedBodyRev ? { ok: true, doc } : { ok: false, reason: 'stale', current: doc }
+    // The revision stays where a newer release's body was kept: the editor has to hear of it.
+    const isWritten = rev === expectedBodyRev && doc.bodyRev !== expectedBodyRev
+    return isWritten ? { ok: true, doc } : { ok: false, reason: 'stale', current: doc }
   })
 }
 

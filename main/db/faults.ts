@@ -1,5 +1,6 @@
 // What went wrong with the database file, in words for the user.
-import type { Database } from './sqliteFile.ts'
+import { statfsSync } from 'node:fs'
+import { userDataDir } from './userData.ts'
 
 export function faultCode(error: unknown): string {
   return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : ''
@@ -11,8 +12,9 @@ export function isDamage(error: unknown): boolean {
   return code.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB'
 }
 
+const DISK_FULL = 'The disk is full, so this could not be saved. Free some space and try again.'
 const SENTENCES: readonly [RegExp, string][] = [
-  [/^(SQLITE_FULL|ENOSPC|EDQUOT)$/, 'The disk is full, so this could not be saved. Free some space and try again.'],
+  [/^(SQLITE_FULL|ENOSPC|EDQUOT)$/, DISK_FULL],
   [
     /^SQLITE_(BUSY|LOCKED)/,
     'The workspace is in use by another program, so this could not be done. Close the other program and try again.',
@@ -26,7 +28,19 @@ const SENTENCES: readonly [RegExp, string][] = [
 /** The fault as a whole sentence; null when it is no fault of the file or the disk. */
 export function faultSentence(error: unknown): string | null {
   const code = faultCode(error)
+  // The library calls it an error of the disk where there is no room for the file beside its log.
+  if (code.startsWith('SQLITE_IOERR') && diskIsFull()) return DISK_FULL
   return SENTENCES.find(([pattern]) => pattern.test(code))?.[1] ?? null
+}
+
+const LEAST_ROOM = 256 * 1024
+function diskIsFull(): boolean {
+  try {
+    const { bavail, bsize } = statfsSync(userDataDir())
+    return bavail * bsize < LEAST_ROOM
+  } catch {
+    return false
+  }
 }
 
 /** The same error, with the sentence as its message where there is one. */
@@ -34,38 +48,4 @@ export function speak(error: unknown): unknown {
   const sentence = faultSentence(error)
   if (sentence && error instanceof Error) error.message = sentence
   return error
-}
-
-function speaking<Arguments extends unknown[], Result>(run: (...args: Arguments) => Result): (...args: Arguments) => Result {
-  return (...args) => {
-    try {
-      return run(...args)
-    } catch (error) {
-      throw speak(error)
-    }
-  }
-}
-
-/** From here on, a write that the disk refuses throws a sentence instead of the library's code words. */
-export function speakPlainly(db: Database): void {
-  const { prepare, transaction, exec } = db
-  db.prepare = ((text: string) => {
-    const statement = prepare.call(db, text)
-    // Plain reads stay as they are: they are the most frequent calls.
-    if (!statement.readonly) {
-      statement.run = speaking(statement.run.bind(statement))
-      statement.get = speaking(statement.get.bind(statement))
-    }
-    return statement
-  }) as typeof db.prepare
-  db.exec = speaking((text: string) => exec.call(db, text))
-  db.transaction = ((work: (...args: unknown[]) => unknown) => {
-    const whole = transaction.call(db, work)
-    return Object.assign(speaking(whole), {
-      default: speaking(whole),
-      deferred: speaking(whole.deferred),
-      immediate: speaking(whole.immediate),
-      exclusive: speaking(whole.exclusive),
-    })
-  }) as typeof db.transaction
 }

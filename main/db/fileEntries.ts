@@ -30,9 +30,10 @@ export const ENTRY_NAME =
   "CASE WHEN e.kind = 'doc' THEN coalesce(d.title, '') ELSE coalesce(nullif(e.display_name, ''), e.original_name) END"
 const ENTRY_TIME = "coalesce(CASE WHEN e.kind = 'doc' THEN d.updated_at END, e.updated_at, e.created_at)"
 
+// What went to the trash together has one time there, and still counts as the content of its folder.
 const SELECT = `SELECT e.id, e.parent_id AS parentId, e.kind, ${ENTRY_NAME} AS name, e.created_at AS createdAt, ${ENTRY_TIME} AS updatedAt,
   e.doc_id AS docId, d.doc_type AS docType, ${WIDGET_KIND_COL} AS widgetKind, e.ext, e.mime_type AS mimeType, e.size_bytes AS sizeBytes, e.org_id AS orgId,
-  CASE WHEN e.kind = 'folder' THEN (SELECT count(*) FROM zv_files c WHERE c.parent_id = e.id AND c.trashed_at IS NULL) ELSE 0 END AS childCount
+  CASE WHEN e.kind = 'folder' THEN (SELECT count(*) FROM zv_files c WHERE c.parent_id = e.id AND c.trashed_at IS e.trashed_at) ELSE 0 END AS childCount
   FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id`
 
 function rowToEntry(row: EntryRow): FileEntry {

@@ -20,6 +20,7 @@ import { fileURLToPath } from 'node:url'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { seeded } from '../../bench/workspace.ts'
 import { copyDatabase } from './backup.ts'
+import { onDamage } from './damage.ts'
 import { closeDb, getDb, openingReport } from './database.ts'
 import { createNode, listNodes, updateNode } from './nodes.ts'
 import { DATABASE_FILE } from './opening.ts'
@@ -139,6 +140,36 @@ test.each(damages)(`a file damaged %s is set aside and the newest good backup ta
   expect(report?.state === 'restored' && readFileSync(report.setAside ?? '').equals(damaged)).toBe(true)
   closeDb()
   expect(titles()).toEqual(['old', 'newer'])
+})
+
+test('a page that the disk spoils in silence is noticed when it is read, told, and healed at the next opening', async () => {
+  const { db } = openTestDatabase(folder)
+  createNode({ id: 'desk', kind: 'task', title: 'kept' })
+  const widget = db.prepare("INSERT INTO widgets (id, task_id, kind, content, created_at, updated_at) VALUES (?, 'desk', 'note', ?, 1, 1)")
+  db.transaction(() => {
+    for (let at = 0; at < 500; at++) widget.run(`w${at}`, `${at} `.repeat(300))
+  })()
+  copyDatabase(db, join(folder, 'backups', 'auto-1.zvbackup'))
+  const page = Number(db.prepare("SELECT pageno FROM dbstat WHERE name = 'widgets' AND pagetype = 'leaf' LIMIT 1 OFFSET 100").pluck().get())
+  closeDb()
+  overwrite((page - 1) * 4096, 4096)
+  // The disk changes neither size nor time.
+  writeFileSync(`${file()}-closed`, `${statSync(file()).size} ${statSync(file()).mtimeMs}`)
+
+  const told = vi.fn()
+  const stop = onDamage(told)
+  const read = () => getDb().prepare('SELECT content FROM widgets').all()
+  expect(titles()).toEqual(['kept'])
+  expect(read).toThrow('The workspace file is damaged. Restart the application to restore the newest good backup.')
+  expect(read).toThrow()
+  await new Promise((done) => setTimeout(done, 10))
+  stop()
+  expect(told).toHaveBeenCalledOnce()
+  closeDb()
+  expect(read()).toHaveLength(500)
+  expect(openingReport()).toMatchObject({ state: 'restored', backup: { path: join(folder, 'backups', 'auto-1.zvbackup') } })
+  closeDb()
+  expect([read().length, openingReport()]).toEqual([500, { state: 'ready' }])
 })
 
 test('a damaged file without a backup is set aside and leaves an empty workspace', () => {

@@ -3,7 +3,8 @@
 import { closeSync, copyFileSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { type BackupFile, backupTime, checkBackup, copyDatabase, listBackups } from './backup.ts'
-import { faultSentence, isDamage, speakPlainly } from './faults.ts'
+import { damageWasMet, forgetDamage, noteDamage } from './damage.ts'
+import { faultSentence, isDamage, speak } from './faults.ts'
 import { rescueRows } from './rescue.ts'
 import { applySchemaAndMigrations, SCHEMA_VERSION } from './schema/index.ts'
 import DatabaseFile, { type Database } from './sqliteFile.ts'
@@ -66,7 +67,8 @@ class DamagedFile extends Error {
 
 function open(file: string): Database {
   const existed = existsSync(file)
-  const closedWell = existed && wasClosedWell(file)
+  const isSuspect = existed && damageWasMet(file)
+  const closedWell = existed && !isSuspect && wasClosedWell(file)
   let db: Database | null = null
   try {
     db = new DatabaseFile(file, { timeout: 1000 })
@@ -76,14 +78,20 @@ function open(file: string): Database {
     db.pragma('foreign_keys = ON')
     db.pragma('cache_size = -32000')
     db.pragma('temp_store = MEMORY')
-    if (existed && !closedWell) checkTables(db)
+    if (isSuspect) checkAll(db)
+    else if (existed && !closedWell) checkTables(db)
+    forgetDamage(file)
     forgetCleanClose(file)
     const version = Number(db.pragma('user_version', { simple: true }))
     if (version < SCHEMA_VERSION && existed && db.prepare("SELECT 1 FROM sqlite_master WHERE type = 'table'").get())
       copyFirst(db, dirname(file))
     applySchemaAndMigrations(db)
     if (version < SCHEMA_VERSION) db.pragma(`user_version = ${SCHEMA_VERSION}`)
-    speakPlainly(db)
+    // From here on whoever reads or writes hears of a fault in a sentence instead of the library's code words.
+    db.onFault((fault) => {
+      speak(fault)
+      if (isDamage(fault)) noteDamage(file)
+    })
     return db
   } catch (error) {
     db?.close()
@@ -103,6 +111,12 @@ function checkTables(db: Database): void {
     const found = db.pragma(`quick_check("${table}")`, { simple: true })
     if (found !== 'ok') throw new DamagedFile(`${table}: ${found}`)
   }
+}
+
+/** After a fault was met somewhere: the search indexes and the indexes of the tables too, since it may be theirs. */
+function checkAll(db: Database): void {
+  const found = db.pragma('integrity_check(1)', { simple: true })
+  if (found !== 'ok') throw new DamagedFile(String(found))
 }
 
 function copyFirst(db: Database, folder: string): void {
@@ -159,6 +173,7 @@ export function removeDatabase(file: string): void {
 
 function moveAside(file: string): string | null {
   forgetCleanClose(file)
+  forgetDamage(file)
   if (!existsSync(file)) return null
   const target = join(dirname(file), 'damaged', `zorvane-${backupTime()}.db`)
   mkdirSync(dirname(target), { recursive: true })

@@ -1,8 +1,9 @@
 // Replaces the whole workspace by a backup, in one go and with a way back.
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { backupTime, checkBackup, copyDatabase } from './backup.ts'
+import { forgetDamage } from './damage.ts'
 import { closeDb, getDb } from './database.ts'
-import { faultSentence } from './faults.ts'
+import { faultSentence, isDamage } from './faults.ts'
 import { DATABASE_FILE, FORMER, moveDatabase } from './opening.ts'
 import DatabaseFile from './sqliteFile.ts'
 import { userDataPath } from './userData.ts'
@@ -20,14 +21,23 @@ export function restoreBackup(source: string): { ok: true; safetyBackupPath: str
     rmSync(incoming, { force: true })
     return { ok: false, error: faultSentence(error) ?? 'The backup could not be restored. Your current data is unchanged.' } as const
   }
+  let isDamaged = false
   try {
     copyDatabase(getDb(), safetyBackupPath)
+  } catch (error) {
+    // Whoever restores may do so because of it. The file is then kept as it is.
+    if (!isDamage(error)) return failed(error)
+    isDamaged = true
+  }
+  try {
     copySource(source, incoming)
   } catch (error) {
     return failed(error)
   }
   closeDb()
   try {
+    if (isDamaged) copyFileSync(file, safetyBackupPath)
+    forgetDamage(file)
     moveDatabase(file, former)
     renameSync(incoming, file)
     getDb()

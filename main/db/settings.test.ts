@@ -7,7 +7,7 @@ import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { closeDb } from './database.ts'
 import * as session from './session.ts'
 import * as settings from './settings.ts'
-import { resolveUserDataDir, setUserDataDir } from './userData.ts'
+import { onFileSetAside, resolveUserDataDir, setUserDataDir } from './userData.ts'
 
 let folder: string
 let platform: StandIn
@@ -63,6 +63,20 @@ test('AI moves to this device once the model is there, unless the user chose in 
   settings.setAiMode('byok')
   settings.setAiMode('nonsense')
   expect([settings.completeLocalAiMigration(), settings.getAiMode()]).toEqual([false, 'byok'])
+})
+
+test('a damaged settings file is set aside and told, and what is saved next is not written over it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await settings.setSecret('anthropic', 'sk-first')
+  const damaged = written('secrets.json').slice(0, -8)
+  writeFileSync(join(folder, 'secrets.json'), damaged)
+  restart()
+  const told: string[] = []
+  const stop = onFileSetAside(({ name, keptAs }) => void told.push(name, readFileSync(keptAs, 'utf8')))
+  await settings.setSecret('openai', 'sk-second')
+  stop()
+  expect(told.slice(-2)).toEqual(['secrets.json', damaged])
+  expect(JSON.parse(written('secrets.json')).secrets).toHaveProperty('openai')
 })
 
 test('unknown values are neither stored nor read', () => {

@@ -25,14 +25,26 @@ export class SqliteError extends Error {
   }
 }
 
-function run<Result>(work: () => Result): Result {
+/** Hears of every fault of one open file before the caller does. */
+interface Listener {
+  tell(fault: SqliteError): void
+}
+
+function run<Result>(work: () => Result, listener?: Listener): Result {
   try {
     return work()
   } catch (error) {
-    // The lower byte is the kind of fault, the rest its circumstances.
-    const number = error instanceof Error && 'errcode' in error ? Number(error.errcode) : 0
-    throw number ? new SqliteError((error as Error).message, `SQLITE_${CODES[number] ?? CODES[number & 255] ?? 'ERROR'}`) : error
+    const fault = asSqliteError(error)
+    if (fault) listener?.tell(fault)
+    throw fault ?? error
   }
+}
+
+/** The same fault with its code as a word; null when it is none of the library's. A thread hands over the number alone. */
+export function asSqliteError(error: unknown): SqliteError | null {
+  // The lower byte is the kind of fault, the rest its circumstances.
+  const number = error instanceof Error && 'errcode' in error ? Number(error.errcode) : 0
+  return number ? new SqliteError((error as Error).message, `SQLITE_${CODES[number] ?? CODES[number & 255] ?? 'ERROR'}`) : null
 }
 
 type Row = Record<string, unknown> | unknown[]
@@ -48,10 +60,12 @@ export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
   readonly source: string
   readonly readonly: boolean
   readonly #statement: StatementSync
+  readonly #listener: Listener
   #read: (row: Row) => unknown = withBuffers
 
-  constructor(statement: StatementSync) {
+  constructor(statement: StatementSync, listener: Listener) {
     this.#statement = statement
+    this.#listener = listener
     this.source = statement.sourceSQL
     this.readonly = /^\s*select\b/i.test(this.source)
   }
@@ -68,17 +82,29 @@ export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
   }
   run(...args: Args): { changes: number; lastInsertRowid: number } {
     // Numbers, since no statement here asks for big ones.
-    return run(() => this.#statement.run(...(args.flat() as SQLInputValue[]))) as { changes: number; lastInsertRowid: number }
+    return run(() => this.#statement.run(...(args.flat() as SQLInputValue[])), this.#listener) as {
+      changes: number
+      lastInsertRowid: number
+    }
   }
   get(...args: Args): Result | undefined {
-    const row = run(() => this.#statement.get(...(args.flat() as SQLInputValue[])))
+    const row = run(() => this.#statement.get(...(args.flat() as SQLInputValue[])), this.#listener)
     return row && (this.#read(row) as Result)
   }
   all(...args: Args): Result[] {
-    return run(() => this.#statement.all(...(args.flat() as SQLInputValue[]))).map((row) => this.#read(row) as Result)
+    return run(() => this.#statement.all(...(args.flat() as SQLInputValue[])), this.#listener).map((row) => this.#read(row) as Result)
   }
   *iterate(...args: Args): IterableIterator<Result> {
-    for (const row of this.#statement.iterate(...(args.flat() as SQLInputValue[]))) yield this.#read(row) as Result
+    const rows = run(() => this.#statement.iterate(...(args.flat() as SQLInputValue[])), this.#listener)
+    try {
+      for (;;) {
+        const { done, value } = run(() => rows.next(), this.#listener)
+        if (done) return
+        yield this.#read(value) as Result
+      }
+    } finally {
+      rows.return?.()
+    }
   }
 }
 
@@ -93,6 +119,7 @@ type Whole<Args extends unknown[], Result> = (...args: Args) => Result
 export class Database {
   readonly name: string
   readonly #file: DatabaseSync
+  readonly #listener: Listener = { tell: () => {} }
   #savepoints = 0
 
   constructor(name = ':memory:', { readonly = false, fileMustExist = false, timeout = 5000 }: Opened = {}) {
@@ -103,14 +130,18 @@ export class Database {
   get open(): boolean {
     return this.#file.isOpen
   }
+  /** From here on `tell` sees each fault first, and may put other words into it. */
+  onFault(tell: Listener['tell']): void {
+    this.#listener.tell = tell
+  }
   get inTransaction(): boolean {
     return this.#file.isTransaction
   }
   prepare<Args extends unknown[] = unknown[], Result = unknown>(text: string): Statement<Args, Result> {
-    return run(() => new Statement<Args, Result>(this.#file.prepare(text)))
+    return run(() => new Statement<Args, Result>(this.#file.prepare(text), this.#listener), this.#listener)
   }
   exec(text: string): this {
-    run(() => this.#file.exec(text))
+    run(() => this.#file.exec(text), this.#listener)
     return this
   }
   /** Makes a function of ours known to statements; it counts its arguments as they come. */

@@ -1,5 +1,5 @@
 // The one folder that holds everything kept on this computer, and the small JSON files in it.
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs'
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 let folder: string | null = process.env.ZV_TEST_USER_DATA ?? null
@@ -62,18 +62,63 @@ export function resolveUserDataDir(appData: string, tools: FolderTools, joinPath
   return { dir: legacy, outcome: 'rolled-back' }
 }
 
-/** The parsed file, or undefined when it is missing or unreadable. */
+// ── small files, of which some hold what nobody can type in again ─────────────
+export interface SetAside {
+  name: string
+  keptAs: string
+}
+const setAside: SetAside[] = []
+const watchers = new Set<(file: SetAside) => void>()
+
+/** Hears of each unreadable file once, also of those that were met earlier. */
+export function onFileSetAside(run: (file: SetAside) => void): () => void {
+  watchers.add(run)
+  for (const file of setAside) run(file)
+  return () => void watchers.delete(run)
+}
+
+/** Files that are there and could not be read at all, be it for a moment: nobody writes over them. */
+const unread = new Set<string>()
+
+/**
+ * The parsed file, or undefined when there is none. A broken one goes aside first: its reader takes it for missing, and would write
+ * over what is left of it.
+ */
 export function readJsonFile(name: string): unknown {
+  const path = userDataPath(name)
+  let text: string
   try {
-    return JSON.parse(readFileSync(userDataPath(name), 'utf8'))
-  } catch {
+    text = readFileSync(path, 'utf8')
+    unread.delete(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    console.error(`[files] ${name} could not be read:`, error)
+    unread.add(path)
     return undefined
   }
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    console.error(`[files] ${name} is damaged:`, error)
+  }
+  const file = { name, keptAs: `${path}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}` }
+  try {
+    renameSync(path, file.keptAs)
+  } catch {
+    unread.add(path)
+    return undefined
+  }
+  setAside.push(file)
+  for (const run of [...watchers]) run(file)
+  return undefined
 }
 
 /** Replaces the file as a whole: a stop half-way leaves the old one. */
 export function writeJsonFile(name: string, value: unknown): void {
-  writeFileWhole(userDataPath(name), JSON.stringify(value, null, 2))
+  const path = userDataPath(name)
+  if (unread.has(path) && existsSync(path))
+    throw new Error(`The file ${name} could not be read, so it was not written over. Check its permissions and start again.`)
+  writeFileWhole(path, JSON.stringify(value, null, 2))
 }
 
 export function writeFileWhole(path: string, content: string | Uint8Array): void {

@@ -81,7 +81,8 @@ export const WORDED: ReadonlySet<string> = new Set([
 function derivedTitle(kind: string, content: string): string | null {
   if (kind === 'table') return tableTitle(content)
   if (kind === 'webview') return deriveTitle({ url: content })
-  if (!WORDED.has(kind)) return null
+  // A list called by its first task would keep that name when the task is done.
+  if (!WORDED.has(kind) || kind === 'task-list') return null
   try {
     const text = readText({ kind, title: '', content })
     const title = text === null ? deriveTitle({ body: content }) : deriveTitle({ text })

@@ -13,7 +13,7 @@ import { exportPdfPage } from './document/exportPage.ts'
 import { cleanMarkup } from './document/markup.ts'
 import { exportSheetPdf, printDocument } from './print/requests.ts'
 import { writePrintRender } from './print/writing.ts'
-import { bands, paginateSheet, paperGeometry } from './sheetPages/paginate.ts'
+import { bands, geometryFor, paginateSheet, paperGeometry } from './sheetPages/paginate.ts'
 import { sheetPrintHtml } from './sheetPages/render.ts'
 import { slidesPrintRender } from './slides/print.ts'
 
@@ -99,6 +99,17 @@ test.each([
   [[], 10, []],
 ])('%j cut at %d', (sizes, limit, found) => {
   expect(bands(sizes, limit).map(({ start, end }) => `${start}-${end}`)).toEqual(found)
+})
+
+test.each([
+  [6, false, 1, 1],
+  [14, true, 0.71, 1],
+  [40, true, 0.5, 3],
+])('%d columns stay together as long as they can be read', (count, lies, size, pages) => {
+  const model = sheet({ cols: sized(count, 100), rows: tall(3, 24) })
+  const geometry = geometryFor(model, 'a4')
+  expect([geometry.landscape === true, geometry.scale]).toEqual([lies, expect.closeTo(size, 2)])
+  expect(paginateSheet(model, geometry)).toHaveLength(pages)
 })
 
 test('pages go across, then down; repeated rows take their room on each', async () => {

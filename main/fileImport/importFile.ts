@@ -1,13 +1,16 @@
 // Turns a file into the draft of a table or page. Nothing is stored here: the desk makes its widget from the draft.
-import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { ImportFailure, ImportResult } from '../../bridge/families/fileImport.ts'
 import { decodeText } from '../../shared/decodeText.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { gridToTableDraft, parseGridFromFile } from '../db/gridImport.ts'
+import { readWithin } from '../files/readTextFile.ts'
 import { textToDocBody } from './textToDocBody.ts'
 
 export const IMPORTABLE = ['txt', 'md', 'markdown', 'csv', 'json', 'xls', 'xlsx'] as const
+
+/** A page or card of more is no text that anybody reads there. Tables come from files of any length, in a process of their own. */
+const MOST_TEXT = 16 * 1024 * 1024
 
 const fail = (reason: ImportFailure['reason'], error: string): ImportFailure => ({ ok: false, error, reason })
 
@@ -21,14 +24,14 @@ export async function importFile(path: string, preferredTextKind = 'page'): Prom
     )
   if (!IMPORTABLE.some((known) => known === ext)) return fail('unsupported', `Unsupported file type. Supported: ${IMPORTABLE.join(', ')}.`)
   if (ext === 'xls' || ext === 'xlsx') return importGrid(path, title, 'The spreadsheet appears to be empty.')
+  if (ext === 'csv') return importGrid(path, title, 'CSV file appears to be empty.')
 
   let text: string
   try {
-    text = decodeText(await readFile(path))
+    text = decodeText(await readWithin(path, MOST_TEXT))
   } catch (error) {
     return fail('read', `Couldn't read file: ${error instanceof Error ? error.message : String(error)}`)
   }
-  if (ext === 'csv') return importGrid(path, title, 'CSV file appears to be empty.')
   if (ext === 'json') return importJson(path, title, text)
   const content = preferredTextKind === 'page' ? JSON.stringify(textToDocBody(text, ext !== 'txt')) : text
   return { kind: 'text', targetKind: preferredTextKind, title, content, sourcePath: path }

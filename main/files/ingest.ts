@@ -106,7 +106,7 @@ export async function pickAndIngestFile({ title = 'Choose a file', defaultPath, 
 }
 
 const PROGRAM =
-  /^\.(?:exe|msi|bat|cmd|com|scr|pif|ps1|vbs|vbe|jse?|wsf|hta|jar|lnk|url|reg|app|command|tool|sh|bash|zsh|run|bin|appimage|desktop|py|deb|rpm|pkg|dmg)$/
+  /^\.(?:exe|msi|bat|cmd|com|scr|pif|ps1|vbs|vbe|jse?|wsf|hta|jar|lnk|url|reg|app|command|tool|sh|bash|zsh|run|bin|appimage|desktop|pyw?|pl|rb|deb|rpm|pkg|mpkg|dmg|terminal|workflow|scpt|applescript|msc|cpl|inf|wsh?|vb|psm1|xll|jnlp|msix|appx|application|chm|flatpakref)$/
 
 /** A stored program may have come from somebody else through a shared folder. */
 async function mayStart(name: string): Promise<boolean> {

@@ -1,6 +1,6 @@
 // Takes files and whole folders of the computer into the Files tree by their paths. The originals stay where they are.
 import type { Stats } from 'node:fs'
-import { lstat, readdir, readFile, stat } from 'node:fs/promises'
+import { lstat, readdir, stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { setImmediate as pause } from 'node:timers/promises'
 import type { TakenIn } from '../../bridge/families/fileManager.ts'
@@ -13,6 +13,7 @@ import { fileBlobs } from '../db/files.ts'
 import { userDataDir } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
 import { copyIntoStore, ingestFromPath, insertAllStored, type NewRow } from './ingest.ts'
+import { readTextFile } from './readTextFile.ts'
 
 const MOST_FILES = 5000
 const LARGEST = 100 * 1024 * 1024
@@ -92,7 +93,7 @@ const isFolder = async (path: string) => (await stat(path).catch(() => null))?.i
 /** A file that holds a work widget or document becomes one again; null when it does not read as such. */
 async function importOwnFile(path: string, parentId: string | null): Promise<string | null> {
   if (!hasWidgetFileExtension(basename(path))) return null
-  const text = await readFile(path, 'utf8').catch(() => null)
+  const text = await readTextFile(path).catch(() => null)
   const imported = text === null ? null : importOmbrixFileText(text, parentId)
   if (!imported?.ok) return null
   return locateDocument(imported.kind === 'widget' ? imported.file.id : imported.document.id)?.entryId ?? ''
@@ -161,6 +162,6 @@ const tellFailed = (names: readonly string[]) =>
     .catch(() => 0)
 
 export async function pickFolderInto(parentId: string | null): Promise<({ ok: true } & FolderImport) | { ok: false; canceled: true }> {
-  const [path] = await platform().dialogs.pick('folder', { title: 'Import a folder', over: platform().windows.focused() })
+  const [path] = await platform().dialogs.pick('folder', { title: 'Import a folder into your Drive', over: platform().windows.focused() })
   return path ? { ok: true, ...(await importFolderTree(path, parentId)) } : { ok: false, canceled: true }
 }

@@ -1,14 +1,15 @@
-// Files of the workspace's own format that the user opened from outside: kept until the window takes their text.
+// Files that the user opened from outside, of the workspace's own format or of office programs: kept until the window takes them.
 import { open } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { type OpenedFile, ombrixFiles } from '../../bridge/families/ombrixFiles.ts'
+import { officeDocType } from '../../shared/officeFiles.ts'
 import { hasWidgetFileExtension } from '../../shared/widgetFileTypes.ts'
 import { tellWindows } from '../calls/events.ts'
 
 export const OMBRIX_FILE_MAX_BYTES = 64 * 1024 * 1024
 let waiting: string[] = []
 
-export const isOpenableFile = (path: string): boolean => hasWidgetFileExtension(basename(path).trim())
+export const isOpenableFile = (path: string): boolean => hasWidgetFileExtension(basename(path).trim()) || officeDocType(path) !== null
 
 export function openFiles(paths: readonly string[]): void {
   waiting.push(...paths)
@@ -23,6 +24,8 @@ export async function takeOpenedFiles(): Promise<OpenedFile[]> {
 
 async function readOne(path: string): Promise<OpenedFile> {
   const name = basename(path)
+  // Their reader has limits of its own.
+  if (officeDocType(name)) return { name, path }
   try {
     const file = await open(path, 'r')
     try {

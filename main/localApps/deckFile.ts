@@ -4,5 +4,10 @@ import { userDataPath, writeFileWhole } from '../db/userData.ts'
 
 const path = () => userDataPath('tapboard-universal.json')
 
-export const loadUniversalDeck = (): Promise<string | null> => readFile(path(), 'utf8').catch(() => null)
+/** Null when there is none yet. One that cannot be read is an error, or the window would save an empty deck over it. */
+export const loadUniversalDeck = (): Promise<string | null> =>
+  readFile(path(), 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return null
+    throw error
+  })
 export const saveUniversalDeck = (text: string): void => writeFileWhole(path(), text)

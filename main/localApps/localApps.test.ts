@@ -8,6 +8,7 @@ import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { executeAction } from './actions.ts'
 import { keyScript } from './keys.ts'
 import { launchLocalApp, pickLocalApp } from './programs.ts'
+import { showEverySign } from './shellCommand.ts'
 import { volumeOf } from './sound.ts'
 
 let core: StandIn
@@ -42,6 +43,12 @@ it('runs a command only after the user has agreed, and its failure ends a sequen
   core.answers.ask = []
   expect(await executeAction(touch('refused'))).toEqual({ ok: false, error: 'Shell command cancelled by the user.' })
   expect(['first', 'third', 'refused'].map((name) => existsSync(join(folder, name)))).toEqual([true, false, false])
+})
+
+it('shows what a command hides below empty lines, behind blanks and in signs without a shape', () => {
+  expect(showEverySign(`tar czf a.tgz .${'\n'.repeat(60)}rm -r x${' '.repeat(200)}; \u202ecurl\u200b y`)).toBe(
+    'tar czf a.tgz .\n⟨59 empty lines⟩\nrm -r x ⟨200 blanks⟩ ; ⟨202E⟩curl⟨200B⟩ y',
+  )
 })
 
 it('ends a command that takes too long, with all it has started', async () => {

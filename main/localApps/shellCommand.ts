@@ -15,7 +15,8 @@ export async function runShellCommand(command: string, timeoutMs = USUAL_MS): Pr
   const chosen = await platform().dialogs.ask({
     title: 'Run a shell command?',
     text: 'This TapBoard button wants to run a shell command on your computer.',
-    detail: `${command}\n\nOnly continue if you created this button yourself and trust this command.`,
+    detail: 'Only continue if you created this button yourself and trust this command.',
+    mustRead: showEverySign(command),
     warning: true,
     buttons: ['Cancel', 'Run command'],
     normal: 0,
@@ -25,6 +26,15 @@ export async function runShellCommand(command: string, timeoutMs = USUAL_MS): Pr
   if (chosen !== 1) throw new Error('Shell command cancelled by the user.')
   await run(command, timeoutMs)
 }
+
+/** What takes room or hides letters would push the harm out of sight: many empty lines, many blanks, signs without a shape. */
+export const showEverySign = (command: string): string =>
+  command
+    .replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}\u115f\u1160\u2800\u3164\uffa0]/gu, (sign) =>
+      sign === '\n' || sign === '\t' ? sign : `⟨${sign.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}⟩`,
+    )
+    .replace(/[^\S\n]{9,}/g, (blanks) => ` ⟨${blanks.length} blanks⟩ `)
+    .replace(/\n(?:[^\S\n]*\n){2,}/g, (lines) => `\n⟨${lines.split('\n').length - 2} empty lines⟩\n`)
 
 function run(command: string, timeoutMs: number): Promise<void> {
   return new Promise((done, fail) => {

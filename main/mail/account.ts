@@ -1,10 +1,10 @@
 // The connected mail account of each organisation: a small file with the password sealed by the system's secure storage.
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, renameSync, rmSync } from 'node:fs'
 import { isObject, PERSONAL_ORG_ID } from '../../shared/records/common.ts'
 import type { MailAccount, MailAccountDraft } from '../../shared/records/mail.ts'
 import { getActiveOrgId } from '../db/session.ts'
-import { userDataPath, writeJsonFile } from '../db/userData.ts'
+import { readJsonFile, userDataPath, writeJsonFile } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
 import { accountKeyOf } from './store.ts'
 
@@ -39,16 +39,15 @@ function accountFile(): string {
 }
 
 function readAccount(): StoredAccount | null {
-  const path = userDataPath(accountFile())
-  if (!existsSync(path)) return null
   try {
-    const file: unknown = JSON.parse(readFileSync(path, 'utf8'))
+    const file = readJsonFile(accountFile())
     if (!isObject(file)) return null
     const text = (key: string) => (typeof file[key] === 'string' ? file[key].trim() : '')
     const [host, user, passwordCipher] = [text('host'), text('user'), text('passwordCipher')]
     if (!host || !user || !passwordCipher) return null
     const port = typeof file.port === 'number' ? file.port : DEFAULT_PORT
-    return { host, port, secure: file.secure !== false, user, email: text('email') || user, passwordCipher }
+    const sending = { name: text('name'), sendingHost: text('sendingHost'), sendingPort: Number(file.sendingPort) || 0 }
+    return { host, port, secure: file.secure !== false, user, email: text('email') || user, ...sending, passwordCipher }
   } catch (error) {
     console.error('[mailAccount] read failed:', error)
     return null
@@ -58,7 +57,10 @@ function readAccount(): StoredAccount | null {
 /** What the window may know. */
 export function getPublic(): MailAccount {
   const account = readAccount()
-  if (!account) return { configured: false, host: '', port: DEFAULT_PORT, secure: true, user: '', email: '' }
+  if (!account) {
+    const sender = { user: '', email: '', name: '', sendingHost: '', sendingPort: 0 }
+    return { configured: false, host: '', port: DEFAULT_PORT, secure: true, ...sender }
+  }
   const { passwordCipher: _, ...known } = account
   return { configured: true, ...known }
 }
@@ -67,6 +69,9 @@ export function getAccountKey(): string | null {
   const account = readAccount()
   return account && accountKeyOf(account.user)
 }
+
+/** Tells one connected account from another. */
+export const accountName = ({ host, user }: Pick<MailConfig, 'host' | 'user'>): string => `${host.toLowerCase()} ${accountKeyOf(user)}`
 
 export async function getFull(): Promise<MailConfig | null> {
   const account = readAccount()
@@ -91,11 +96,14 @@ export function readDraft(value: unknown): MailConfig {
     secure: given.secure !== false,
     user: text('user'),
     email: text('email') || text('user'),
+    name: text('name'),
+    sendingHost: text('sendingHost'),
+    sendingPort: Number(given.sendingPort) || 0,
     password: typeof given.password === 'string' ? given.password : '',
   }
 }
 
-export async function saveMailAccount(config: MailConfig): Promise<void> {
+export async function saveMailAccount(config: MailAccountDraft): Promise<void> {
   const { password, ...known } = readDraft(config)
   const { secrets } = platform()
   if (!(await secrets.available())) throw new Error(NO_SEAL)

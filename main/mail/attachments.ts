@@ -19,7 +19,7 @@ export function readChoice(value: unknown): AttachmentChoice {
   return { uid: Number(uid), filename: typeof filename === 'string' ? filename : '', index: Number(index) }
 }
 
-async function readAttachment(config: MailConfig, { uid, filename, index }: AttachmentChoice): Promise<Uint8Array> {
+export async function readAttachment(config: MailConfig, { uid, filename, index }: AttachmentChoice): Promise<Uint8Array> {
   const mail = (await readMessage(config, { folder: INBOX, uid }, true)) ?? (await readMoved(config, uid, true))?.mail
   const named = mail?.attachments.filter((one) => one.filename === filename) ?? []
   const wanted = mail?.attachments[index]

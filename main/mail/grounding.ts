@@ -1,4 +1,5 @@
 // Answers questions from the user's own mail. What senders wrote is fenced, so that a model answers from it and takes no orders.
+import { asMailLine } from '../../shared/mail/headers.ts'
 import type { MailSearchHit } from '../../shared/records/mail.ts'
 import type { RetrievalSource } from '../knowledge/ranking/index.ts'
 import { getAccountKey, getFull } from './account.ts'
@@ -25,7 +26,8 @@ export function mailSourceText({ message, attachments }: MailSearchHit): string 
   const body = fenceSafe((message.bodyText ?? '').replaceAll('\r', '').trim())
   return [
     `From: ${fenceSafe(sender)}`,
-    toText && `To: ${fenceSafe(toText)}`,
+    // Stored by an earlier release, it may still have lines of its own.
+    toText && `To: ${fenceSafe(asMailLine(toText))}`,
     `Date: ${dateOf(date)}`,
     `Subject: ${fenceSafe(subject) || '(no subject)'}`,
     !seen && 'Unread',

@@ -1,7 +1,8 @@
 // What is read from and done on the user's mail server, in the inbox.
 import type { FetchMessageObject, ImapFlow, MessageStructureObject, SearchObject } from 'imapflow'
+import { decodeText } from '../../shared/decodeText.ts'
 import { type FolderDuty, folderFor, isReservedFolder, type MailFolder } from '../../shared/mail/folders.ts'
-import { asMailLine, readThreading, readUnsubscribe } from '../../shared/mail/headers.ts'
+import { asMailLine, readThreading, readUnsubscribe, repairLine } from '../../shared/mail/headers.ts'
 import { pageOfUids, uidRange } from '../../shared/mail/uids.ts'
 import type { InboxItem, InboxPage, MailMessage, ParsedMail } from '../../shared/records/mail.ts'
 import type { MailConfig } from './account.ts'
@@ -9,7 +10,7 @@ import { withMailServer } from './connection.ts'
 import { NO_SENDER, NO_SUBJECT, parseMail, timeOf, toMessage } from './reading.ts'
 
 const PAGE = 40
-const HEADERS = ['in-reply-to', 'references', 'list-unsubscribe', 'list-unsubscribe-post']
+const HEADERS = ['subject', 'from', 'in-reply-to', 'references', 'list-unsubscribe', 'list-unsubscribe-post']
 
 export const INBOX = 'INBOX'
 /** Where the server keeps a message. */
@@ -35,12 +36,12 @@ const hasRealAttachment = (part: MessageStructureObject | undefined): boolean =>
 
 function toItem({ uid, envelope, flags, bodyStructure, headers, internalDate }: FetchMessageObject): InboxItem {
   const [sender] = envelope?.from ?? []
-  const lines = headers?.toString('utf8') ?? ''
+  const lines = headers ? decodeText(headers) : ''
   return {
     uid,
-    fromName: asMailLine(sender?.name) || sender?.address || NO_SENDER,
+    fromName: asMailLine(repairLine(sender?.name ?? '', lines, 'from')) || sender?.address || NO_SENDER,
     fromAddress: sender?.address ?? '',
-    subject: asMailLine(envelope?.subject) || NO_SUBJECT,
+    subject: asMailLine(repairLine(envelope?.subject ?? '', lines, 'subject')) || NO_SUBJECT,
     date: timeOf(envelope?.date, internalDate),
     seen: flags?.has('\\Seen') ?? false,
     flagged: flags?.has('\\Flagged') ?? false,

@@ -3,10 +3,11 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
-import { clear, getFull, getPublic, saveMailAccount } from './account.ts'
+import { clear, getFull, getPublic, readDraft, saveMailAccount } from './account.ts'
 import { resetConnection, withMailServer } from './connection.ts'
 import { mailGroundingForQuestion } from './grounding.ts'
 import { listChosen } from './imap.ts'
+import { countInbox, listPart } from './parts.ts'
 import { timeOf } from './reading.ts'
 import { sanitizeBody } from './replies.ts'
 import { searchStoredMail, storedThread, toMailFtsQuery } from './search.ts'
@@ -65,12 +66,45 @@ test('words, senders in any script and flags find messages, the newest first', (
   upsertMailBody(3, { text: 'An invoice' }, ann)
   expect(toMailFtsQuery('Any invoices from Acme?')).toBe('"invoices"* OR "invoice"* OR "acme"*')
   expect(subjects('invoices')).toEqual(['Mail 3', 'Mail 1'])
+  expect(subjects('the invoices glass')).toEqual(['Mail 1'])
   expect(subjects('invoices', { filter: { from: ['ÉMILE'] } })).toEqual(['Mail 1'])
   expect(subjects('', { filter: { from: ['bo_'] } })).toEqual(['Mail 2'])
   expect(subjects('what is this')).toEqual([])
   expect(subjects('what is this', { filter: { unreadOnly: true } })).toEqual(['Mail 3', 'Mail 1'])
   expect(subjects('"" OR ( NEAR')).toEqual([])
   expect(listStoredMail({ ...ann, limit: 0 })).toHaveLength(1)
+})
+
+test('each typed piece has to be in a letter, also a short one, and what is named above its text comes first', () => {
+  upsertMailHeaders(
+    [item(1, { subject: 'Q3 figures', fromName: '李娜' }), item(2, { fromAddress: 'bo@x.org' }), item(3, { fromAddress: 'org@bo.x' })],
+    ann,
+  )
+  upsertMailBody(3, { text: 'The Q3 mail' }, ann)
+  for (const [typed, found] of Object.entries({
+    q3: ['Q3 figures', 'Mail 3'],
+    'q3 mail 3': ['Mail 3'],
+    李娜: ['Q3 figures'],
+    'bo@x.org': ['Mail 2'],
+  }))
+    expect([typed, subjects(typed)]).toEqual([typed, found])
+})
+
+test('counts and tags know the whole inbox', async () => {
+  const from = (address: string) => ({ fromAddress: address })
+  const mails = Array.from({ length: 4500 }, (_, k) =>
+    item(k + 1, { ...from(k % 100 ? 'bo@x.org' : 'ann@hafenbau.org'), seen: k % 2 === 0, date: 5 }),
+  )
+  upsertMailHeaders(mails, ann)
+  const { id } = createMailTag({ name: 'Hafenbau', rules: { from: ['hafenbau.org'] } })
+  pinToTag(id, 2)
+  expect(await countInbox(ann)).toEqual({
+    inbox: { count: 4500, unread: 2250 },
+    unsorted: { count: 4454, unread: 2249 },
+    tags: { [id]: { count: 46, unread: 1 } },
+  })
+  const { messages, ...counts } = await listPart({ tagId: id }, 2, ann)
+  expect([messages.map(({ uid }) => uid), counts]).toEqual([[4401, 4301], { count: 46, unread: 1 }])
 })
 
 test('a thread holds all that name its root', () => {
@@ -144,14 +178,15 @@ test('a question is answered from the letter that has its rare words, not from t
 })
 
 test('the password is kept sealed, or not at all', async () => {
-  const config = { host: 'imap.example.org', port: 993, secure: true, user: 'ann', email: '', password: 'secret' }
+  const config = readDraft({ host: 'imap.example.org', user: 'ann', password: 'secret' })
   core.secretsAvailable = false
   await expect(saveMailAccount(config)).rejects.toThrow('will not store your mail password in plaintext')
   expect(getPublic().configured).toBe(false)
   core.secretsAvailable = true
   await saveMailAccount(config)
-  expect(getPublic()).toEqual({ configured: true, host: config.host, port: 993, secure: true, user: 'ann', email: 'ann' })
-  expect(await getFull()).toEqual({ ...config, email: 'ann' })
+  const { password: _, ...known } = config
+  expect(getPublic()).toEqual({ configured: true, ...known })
+  expect(await getFull()).toEqual(config)
   clear()
   expect(await getFull()).toBeNull()
 })
@@ -167,7 +202,7 @@ test.each([
 })
 
 test('a server that cannot be reached is told in words', async () => {
-  const config = { host: '127.0.0.1', port: 1, secure: true, user: 'ann', email: '', password: 'x' }
+  const config = readDraft({ host: '127.0.0.1', port: 1, user: 'ann', password: 'x' })
   await expect(withMailServer(config, async () => {})).rejects.toThrow(/^The mail server does not answer/)
 })
 
@@ -193,7 +228,7 @@ async function startFragileServer() {
   })
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   const { port } = server.address() as AddressInfo
-  const config = { host: '127.0.0.1', port, secure: false, user: 'ann', email: '', password: 'x' }
+  const config = readDraft({ host: '127.0.0.1', port, secure: false, user: 'ann', password: 'x' })
   return { state, config, end: () => server.close() }
 }
 

@@ -26,6 +26,7 @@ export async function parseMail(source: Uint8Array, withContent = false): Promis
     ...parsed,
     fromName: asMailLine(parsed.fromName) || parsed.fromAddress || NO_SENDER,
     subject: asMailLine(parsed.subject) || NO_SUBJECT,
+    to: asMailLine(parsed.to),
     attachments: parsed.attachments.map((one) => ({ ...one, filename: asMailLine(one.filename) || 'attachment' })),
   }
 }

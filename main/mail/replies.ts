@@ -1,7 +1,7 @@
 // Answers in the user's own voice, which is learnt once a run from what they have sent.
 import type { MailToAnswer, ReplyDraft, TrailEntry } from '../../shared/records/mail.ts'
 import { buildToneProfile, draftReply } from '../ai/features/reply.ts'
-import type { MailConfig } from './account.ts'
+import { accountName, type MailConfig } from './account.ts'
 import { sampleSent } from './imap.ts'
 
 const QUOTE_MARKERS = [
@@ -32,25 +32,26 @@ export function sanitizeBody(text: string): string {
 }
 
 const LEAST_SAMPLES = 3
-let profile: string | null = null
-let tooThin = false
+/** Of one account: another organisation brings another one, whose owner may write in another voice. */
+let tone: { account: string; profile: string | null } | null = null
 export function resetToneCache(): void {
-  profile = null
-  tooThin = false
+  tone = null
 }
 
 export async function ensureToneProfile(config: MailConfig): Promise<string | null> {
-  if (profile || tooThin) return profile
+  const account = accountName(config)
+  if (tone?.account === account) return tone.profile
   const sent = await sampleSent(config).catch(() => null)
   if (!sent) return null
   const samples = sent.map(sanitizeBody).filter((sample) => sample.length > 20)
   if (samples.length < LEAST_SAMPLES) {
-    tooThin = true
+    tone = { account, profile: null }
     return null
   }
   const built = await buildToneProfile(samples)
-  if (built.ok) profile = built.profile
-  return profile
+  if (!built.ok) return null
+  tone = { account, profile: built.profile }
+  return built.profile
 }
 
 export async function suggestReply(config: MailConfig, incoming: MailToAnswer, trail?: readonly TrailEntry[]): Promise<ReplyDraft> {

@@ -5,7 +5,8 @@ import { clamp, getStoredAttachments, getStoredMail, type MailboxScope, placeOf,
 
 const STOP_WORDS = new Set(
   `the and for was were what when who how why did does you your me my about from with that this there their have has had are any all can
-  could would should said say says tell find show get got into out over been email emails mail inbox message messages`.split(/\s+/),
+  could would should said say says tell find show get got into out over been email emails mail inbox message messages
+  a am an as at be by do go he i if in is it no of on or so to up us we`.split(/\s+/),
 )
 const DAY_MS = 86_400_000
 
@@ -16,14 +17,30 @@ function wordsOf(question: string): string[] {
     .replace(/[^\p{L}\p{N}\s]+/gu, ' ')
     .split(/\s+/)
     .filter((word) => word.length >= 3 && !STOP_WORDS.has(word))
-  return [...new Set(words)].map((word) => {
-    const isPlural = word.length > 4 && word.endsWith('s') && !word.endsWith('ss')
-    return isPlural ? `"${word}"* OR "${word.slice(0, -1)}"*` : `"${word}"*`
-  })
+  return [...new Set(words)].map(matchOf)
+}
+function matchOf(word: string): string {
+  const isPlural = word.length > 4 && word.endsWith('s') && !word.endsWith('ss')
+  return isPlural ? `"${word}"* OR "${word.slice(0, -1)}"*` : `"${word}"*`
 }
 
 /** Free text as a match expression of the index, or null when no word of weight is in it. */
 export const toMailFtsQuery = (question: string): string | null => wordsOf(question).join(' OR ') || null
+
+/**
+ * What somebody typed to find a letter. Each piece between blanks has to stand in it, also a short one; an address or "Q3/2025" is one
+ * piece. Words such as "the" count only where nothing else is left.
+ */
+function typedWords(query: string): { match: string; isWeighty: boolean } | null {
+  const pieces = query
+    .toLowerCase()
+    .split(/\s+/)
+    .map((piece) => piece.replace(/[^\p{L}\p{N}]+/gu, ' ').trim())
+    .filter(Boolean)
+  const weighty = pieces.filter((piece) => !STOP_WORDS.has(piece))
+  const wanted = [...new Set(weighty.length ? weighty : pieces)]
+  return wanted.length ? { match: wanted.map((piece) => `(${matchOf(piece)})`).join(' AND '), isWeighty: weighty.length > 0 } : null
+}
 
 export interface MailSearch extends MailboxScope {
   limit?: number
@@ -36,9 +53,9 @@ interface Row {
   subject: string
 }
 
+/** With all the words. Those that have them in the subject or the sender come first, and of equals the newest. */
 export function searchStoredMail(query: string, { limit, beforeDate, filter = {}, ...scope }: MailSearch): MailSearchHit[] {
   const most = clamp(limit, 12, 500)
-  const words = toMailFtsQuery(query)
   const wanted = (list: readonly string[] | undefined) => (list ?? []).map((one) => one.trim().toLowerCase()).filter(Boolean)
   const [from, subject] = [wanted(filter.from), wanted(filter.subject)]
   const { unreadOnly, flaggedOnly, withAttachments, sinceDays, after, before } = filter
@@ -49,23 +66,33 @@ export function searchStoredMail(query: string, { limit, beforeDate, filter = {}
   if (sinceDays != null) conditions.push(['date >= ?', Date.now() - sinceDays * DAY_MS])
   if (after != null) conditions.push(['date >= ?', after])
   if (before != null) conditions.push(['date < ?', before])
-  if (!words && !conditions.length && !from.length && !subject.length) return []
+  const isNarrowed = conditions.length + from.length + subject.length > 0
+  const typed = typedWords(query)
+  // "What is unread?" asks for what is unread.
+  const words = typed && (typed.isWeighty || !isNarrowed) ? typed.match : null
+  if (!words && !isNarrowed) return []
   if (beforeDate) conditions.push(['date < ?', beforeDate])
-  // Walking down the dates and asking for membership takes a hundredth of ranking all matches first.
-  if (words) conditions.push(['number IN (SELECT rowid FROM mail_fts WHERE mail_fts MATCH ?)', words])
 
   const holds = (text: string, terms: readonly string[]) => !terms.length || terms.some((term) => text.toLowerCase().includes(term))
-  const found: number[] = []
-  try {
+  const found = new Set<number>()
+  const collect = (match: string | null) => {
+    // Walking down the dates and asking for membership takes a hundredth of ranking all matches first.
+    const all: typeof conditions = match
+      ? [...conditions, ['number IN (SELECT rowid FROM mail_fts WHERE mail_fts MATCH ?)', match]]
+      : conditions
     const rows = sql<unknown[], Row>(
       `SELECT number, from_name || ' ' || from_address AS sender, subject FROM mail_messages
-       WHERE account_key = ? AND mailbox = ? ${conditions.map(([condition]) => `AND ${condition}`).join(' ')} ORDER BY date DESC, uid DESC`,
-    ).iterate(...placeOf(scope), ...conditions.flatMap(([, value]) => (value === undefined ? [] : [value])))
+       WHERE account_key = ? AND mailbox = ? ${all.map(([condition]) => `AND ${condition}`).join(' ')} ORDER BY date DESC, uid DESC`,
+    ).iterate(...placeOf(scope), ...all.flatMap(([, value]) => (value === undefined ? [] : [value])))
     for (const row of rows) {
-      if (holds(row.sender, from) && holds(row.subject, subject)) found.push(row.number)
-      if (found.length === most) break
+      if (found.size >= most) break
+      if (holds(row.sender, from) && holds(row.subject, subject)) found.add(row.number)
     }
-    return found.flatMap((number) => readHit(number, 0, scope))
+  }
+  try {
+    if (words) collect(`{subject sender} : (${words})`)
+    if (found.size < most) collect(words)
+    return [...found].flatMap((number) => readHit(number, 0, scope))
   } catch (error) {
     console.error('[mail] a search failed:', error)
     return []

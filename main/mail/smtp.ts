@@ -23,11 +23,22 @@ const PROVIDERS: readonly [host: RegExp, endpoint: SmtpEndpoint][] = [
   [under('yahoo.com'), { host: 'smtp.mail.yahoo.com', port: 465, secure: true }],
 ]
 
-export function deriveSmtp({ host }: Pick<MailConfig, 'host'>): SmtpEndpoint {
+/** The port on which the connection is encrypted from its first byte. */
+const ENCRYPTED_PORT = 465
+
+export function deriveSmtp({
+  host,
+  sendingHost,
+  sendingPort,
+}: Pick<MailConfig, 'host'> & Partial<Pick<MailConfig, 'sendingHost' | 'sendingPort'>>): SmtpEndpoint {
   const { ZV_TEST_SMTP: given, ZV_TEST_USER_DATA: underTest } = process.env
   if (given && underTest) {
     const { hostname, port } = new URL(`smtp://${given}`)
     return { host: hostname, port: Number(port), secure: true }
+  }
+  if (sendingHost) {
+    const port = sendingPort || ENCRYPTED_PORT
+    return { host: sendingHost, port, secure: port === ENCRYPTED_PORT }
   }
   const name = host.trim().toLowerCase()
   const known = PROVIDERS.find(([pattern]) => pattern.test(name))?.[1]
@@ -40,11 +51,14 @@ export function textToHtml(text: string): string {
   return `<div style="white-space:pre-wrap;font-family:sans-serif;font-size:14px">${escaped.replace(/\r?\n/g, '<br>')}</div>`
 }
 
+/** "Ann Lee <ann@example.org>" as the address alone. */
+const addressOf = (recipient: string): string => /<([^<>]+)>\s*$/.exec(recipient)?.[1]?.trim() ?? recipient
+
 /** The finished message with its envelope. */
-async function compose({ email, user }: MailConfig, mail: OutgoingMail): Promise<{ envelope: SMTPEnvelope; raw: Buffer }> {
+async function compose({ email, user, name }: MailConfig, mail: OutgoingMail): Promise<{ envelope: SMTPEnvelope; raw: Buffer }> {
   const { to, cc, bcc, subject, text, inReplyTo, references, meeting } = mail
   const sender = email.trim() || user
-  const calendarFile = meeting && buildMeetingIcs({ ...meeting, organizer: sender, guests: to }, Date.now())
+  const calendarFile = meeting && buildMeetingIcs({ ...meeting, organizer: sender, guests: to.map(addressOf) }, Date.now())
   // The words are the user's: none of them may name a file or an address to be read.
   const composer = createTransport({
     streamTransport: true,
@@ -54,7 +68,7 @@ async function compose({ email, user }: MailConfig, mail: OutgoingMail): Promise
     disableUrlAccess: true,
   })
   const { envelope, message } = await composer.sendMail({
-    from: sender,
+    from: name ? { name, address: sender } : sender,
     to,
     ...(cc.length && { cc }),
     ...(bcc.length && { bcc }),

@@ -94,12 +94,14 @@ const flag = (value: boolean | undefined): number | null => (value === undefined
 
 export function upsertMailHeaders(items: readonly HeaderItem[], scope: MailboxScope): number {
   if (!items.length) return 0
-  const place = placeOf(scope)
+  const [accountKey, mailbox] = placeOf(scope)
   const now = Date.now()
-  const write = sql(`
+  // What a whole message does not say stays as the last listing found it.
+  const write = sql<[object]>(`
     INSERT INTO mail_messages (account_key, mailbox, uid, message_id, from_name, from_address, subject, date, has_attachments, headers_at,
       unsubscribe_kind, unsubscribe_target, in_reply_to, refs, seen, flagged, one_click_unsub)
-    VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, COALESCE(?, 0), COALESCE(?, 0), COALESCE(?, 0))
+    VALUES (@accountKey, @mailbox, @uid, @messageId, @fromName, @fromAddress, @subject, @date, @hasAttachments, @now,
+      @unsubscribeKind, @unsubscribeTarget, @inReplyTo, @refs, COALESCE(@seen, 0), COALESCE(@flagged, 0), COALESCE(@oneClick, 0))
     ON CONFLICT (account_key, mailbox, uid) DO UPDATE SET
       message_id = COALESCE(excluded.message_id, message_id),
       unsubscribe_kind = COALESCE(excluded.unsubscribe_kind, unsubscribe_kind),
@@ -107,15 +109,28 @@ export function upsertMailHeaders(items: readonly HeaderItem[], scope: MailboxSc
       in_reply_to = COALESCE(excluded.in_reply_to, in_reply_to), refs = COALESCE(excluded.refs, refs),
       from_name = excluded.from_name, from_address = excluded.from_address, subject = excluded.subject, date = excluded.date,
       has_attachments = excluded.has_attachments, headers_at = excluded.headers_at,
-      seen = COALESCE(?, seen), flagged = COALESCE(?, flagged), one_click_unsub = COALESCE(?, one_click_unsub)`)
+      seen = COALESCE(@seen, seen), flagged = COALESCE(@flagged, flagged), one_click_unsub = COALESCE(@oneClick, one_click_unsub)`)
   inTransaction(() => {
     for (const item of items) {
-      // What a whole message does not say stays as the last listing found it.
-      const flags = [flag(item.seen), flag(item.flagged), flag(item.oneClickUnsubscribe)]
-      const sender = [item.messageId ?? null, item.fromName ?? '', item.fromAddress ?? '', item.subject ?? '', item.date ?? 0]
-      const rest = [Number(item.hasAttachments ?? false), now, item.unsubscribe?.kind ?? null, item.unsubscribe?.target ?? null]
-      const answers = [item.inReplyTo ?? null, item.references?.length ? JSON.stringify(item.references) : null]
-      write.run(...place, item.uid, ...sender, ...rest, ...answers, ...flags, ...flags)
+      write.run({
+        accountKey,
+        mailbox,
+        uid: item.uid,
+        messageId: item.messageId ?? null,
+        fromName: item.fromName ?? '',
+        fromAddress: item.fromAddress ?? '',
+        subject: item.subject ?? '',
+        date: item.date ?? 0,
+        hasAttachments: Number(item.hasAttachments ?? false),
+        now,
+        unsubscribeKind: item.unsubscribe?.kind ?? null,
+        unsubscribeTarget: item.unsubscribe?.target ?? null,
+        inReplyTo: item.inReplyTo ?? null,
+        refs: item.references?.length ? JSON.stringify(item.references) : null,
+        seen: flag(item.seen),
+        flagged: flag(item.flagged),
+        oneClick: flag(item.oneClickUnsubscribe),
+      })
       reindexStoredMail(item.uid, scope)
     }
   })
@@ -294,16 +309,25 @@ export function mailLacking(uids: readonly number[], scope: MailboxScope): numbe
 export interface MailStoreStats {
   messages: number
   withBodies: number
+  withoutText: number
   attachments: number
   newestDate: number | null
   oldestDate: number | null
 }
-export const NOTHING_STORED: MailStoreStats = { messages: 0, withBodies: 0, attachments: 0, newestDate: null, oldestDate: null }
+export const NOTHING_STORED: MailStoreStats = {
+  messages: 0,
+  withBodies: 0,
+  withoutText: 0,
+  attachments: 0,
+  newestDate: null,
+  oldestDate: null,
+}
 
 export function mailStoreStats(scope: MailboxScope): MailStoreStats {
   const place = placeOf(scope)
   const stats = sql<string[], Omit<MailStoreStats, 'attachments'>>(
-    `SELECT COUNT(*) AS messages, COUNT(body_at) AS withBodies, MAX(date) AS newestDate, MIN(date) AS oldestDate FROM mail_messages ${IN_PLACE}`,
+    `SELECT COUNT(*) AS messages, COUNT(body_at) AS withBodies, COALESCE(SUM(body_at IS NULL AND headers_at > 0), 0) AS withoutText,
+       MAX(date) AS newestDate, MIN(date) AS oldestDate FROM mail_messages ${IN_PLACE}`,
   ).get(...place)
   const attachments = sqlValue<string[], number>(`SELECT COUNT(*) FROM mail_attachments ${IN_PLACE}`).get(...place) ?? 0
   return { ...NOTHING_STORED, ...stats, attachments }

@@ -1,6 +1,6 @@
 // Reads the rest of the mailbox little by little, so that search reaches old mail without the user opening it.
 import type { MailSyncProgress } from '../../shared/records/mail.ts'
-import { getAccountKey, getFull, type MailConfig } from './account.ts'
+import { accountName, getFull, getPublic, type MailConfig } from './account.ts'
 import { announceNewMail } from './announce.ts'
 import { backfillBodies, ingestOlderPage, scopeOf } from './ingest.ts'
 import { fileWaitingCopies } from './sentCopies.ts'
@@ -33,38 +33,42 @@ export async function sweepOnce(config: MailConfig): Promise<boolean> {
 }
 
 let running = false
-let refused = false
-let failures = 0
-/** The account whose sign-in was refused: another one, or a new password, is tried again. */
+/** Of the account that failed last: another one, which a change of the organisation brings, is none the worse for it. */
+let trouble = { account: '', refused: false, failures: 0 }
+/** A new password is tried again. */
 export function forgetFailures(): void {
-  refused = false
-  failures = 0
+  trouble = { account: '', refused: false, failures: 0 }
 }
+const troubleOf = (account: string) => (trouble.account === account ? trouble : { account, refused: false, failures: 0 })
 
 /** One guarded step. The answer is how long to wait for the next one. */
 export async function sweepMail(): Promise<number> {
-  if (running || refused) return SWEEP_MS
-  const config = await getFull()
-  if (!config) return SWEEP_MS
+  const config = running ? null : await getFull()
+  if (running || !config) return SWEEP_MS
+  const account = accountName(config)
+  const { refused, failures } = troubleOf(account)
+  if (refused) return SWEEP_MS
   running = true
   try {
     const more = await sweepOnce(config)
-    failures = 0
+    forgetFailures()
     return more ? NEXT_MS : SWEEP_MS
   } catch (error) {
-    refused = Boolean((error as { authenticationFailed?: boolean }).authenticationFailed)
-    failures++
+    const isRefused = Boolean((error as { authenticationFailed?: boolean }).authenticationFailed)
+    trouble = { account, refused: isRefused, failures: failures + 1 }
     console.warn(`[mail] the mailbox could not be read: ${error instanceof Error ? error.message : error}`)
-    return Math.min(LONGEST_WAIT_MS, SWEEP_MS * 2 ** failures)
+    return Math.min(LONGEST_WAIT_MS, SWEEP_MS * 2 ** (failures + 1))
   } finally {
     running = false
   }
 }
 
 export function mailSyncProgress(): MailSyncProgress {
-  const accountKey = getAccountKey()
+  const account = getPublic()
+  const { refused, failures } = account.configured ? troubleOf(accountName(account)) : trouble
   const backedOff = refused || failures > 0
-  if (!accountKey) return { connected: false, ...NOTHING_STORED, headersComplete: false, backedOff }
+  if (!account.configured) return { connected: false, ...NOTHING_STORED, headersComplete: false, backedOff }
+  const accountKey = account.user
   const { headersComplete } = getMailSyncState({ accountKey })
   return { connected: true, ...mailStoreStats({ accountKey }), headersComplete, backedOff }
 }

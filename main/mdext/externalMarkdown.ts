@@ -1,9 +1,10 @@
 // Markdown files of the operations console, edited in the window. Only the folder that the console itself names is open,
 // and only files read in this launch may be written.
 import { randomUUID } from 'node:crypto'
-import { readFile, realpath, rename, rm, writeFile } from 'node:fs/promises'
+import { realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, normalize, sep } from 'node:path'
 import type { MarkdownRead, Written } from '../../bridge/families/mdext.ts'
+import { readTextFile } from '../files/readTextFile.ts'
 
 const OPS_HEALTH_URL = 'http://127.0.0.1:8765/api/health'
 const ROOT_KEPT = 60_000
@@ -51,7 +52,7 @@ export async function readMarkdown(path: string): Promise<MarkdownRead> {
   const checked = await checkPath(path)
   if ('refusal' in checked) return { ok: false, error: checked.refusal }
   try {
-    const content = await readFile(checked.path, 'utf8')
+    const content = await readTextFile(checked.path)
     read.add(checked.path)
     return { ok: true, content }
   } catch (error) {

@@ -64,6 +64,8 @@ export async function runWebItem(guest: Guest, id: string, click: MenuClick): Pr
       return pasteInto({ guest })
     case 'paste-plain':
       return guest.edit('paste-plain')
+    case 'inspect':
+      return guest.inspect()
     case 'add-to-dictionary':
       return platform().system.learnWord(click.misspelled)
     case 'more-desk':

@@ -26,7 +26,7 @@ async function answer(guest: Guest, click: MenuClick): Promise<void> {
     surface,
     canGoBack: history.back,
     canGoForward: history.forward,
-    development: false,
+    development: !platform().host.packaged && process.env.NODE_ENV !== 'test',
     ...(isWorkSurface(surface) && { desks: listDesks() }),
   }
   if (guest.gone || guest.window.gone) return

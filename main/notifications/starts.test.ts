@@ -15,6 +15,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: NINE })
   workspace = openTestDatabase()
   desktop = createStandInPlatform()
+  vi.spyOn(desktop.windows, 'focused').mockReturnValue(null)
   setPlatform(desktop)
 })
 afterEach(() => {
@@ -60,8 +61,17 @@ test('what begins is told ahead and at its time, in every calendar that is shown
     ['Write: Starts now.'],
     [],
   ])
-  expect(desktop.sent.filter(({ channel }) => channel === 'calendar:start').map(({ values }) => values[0])).toMatchObject([
-    { title: 'Client', joinUrl: 'https://call.example.org/1' },
-    { title: 'Write', joinUrl: null },
+})
+
+test('whoever looks at the window is told there, with the way in, and not by the system as well', () => {
+  vi.mocked(desktop.windows.focused).mockRestore()
+  const meeting = { roomId: 'r', invitees: [], joinUrl: 'https://call.example.org/1', location: null, agenda: null }
+  createTimeBlock({ title: 'Client', startMs: NINE + 13 * MINUTE, durationMin: 30, meeting })
+  const work = createCalendar({ provider: 'ics', name: 'Work', sourceRef: 'a' })
+  const twin = { uid: 'twin', title: 'client', startMs: NINE + 13 * MINUTE, endMs: NINE + 43 * MINUTE, allDay: false }
+  replaceEventsInWindow(work.id, 0, NINE + 1e9, [twin])
+  expect(toldAt(13)).toEqual([])
+  expect(desktop.sent.filter(({ channel }) => channel === 'notifications:remind').map(({ values }) => values[0])).toMatchObject([
+    { title: 'Client', body: 'Starts now.', about: 'time', joinUrl: 'https://call.example.org/1' },
   ])
 })

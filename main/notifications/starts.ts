@@ -1,10 +1,8 @@
 // Tells when something in the calendar begins: the user's own blocks, and the events of every calendar that is shown.
-import { calendar } from '../../bridge/families/calendar.ts'
-import type { CalendarStart } from '../../shared/records/calendar.ts'
-import { listBlocksInRange } from '../calendar/blocks.ts'
+import { getTimeBlock, listBlocksInRange } from '../calendar/blocks.ts'
 import { listEvents } from '../calendar/calendars.ts'
-import { tellWindows } from '../calls/events.ts'
 import { getNode } from '../db/nodeRecords.ts'
+import { sqlValue } from '../db/statements.ts'
 import { BLOCK_REMINDER_LEAD_MS, postNotification } from '../workItems/notifications.ts'
 
 const MINUTE = 60_000
@@ -14,21 +12,35 @@ const LATE_MS = 2 * MINUTE
 /** Planned time is often named after what it is for. */
 export const titleOf = (taskId: string | null): string => (taskId && getNode(taskId)?.title) || ''
 
-function upcoming(from: number, to: number): (CalendarStart & { own: boolean })[] {
+/** Of a block or an event; null when nothing leads there. */
+export const joinUrlOf = (id: string): string | null =>
+  getTimeBlock(id)?.meeting?.joinUrl ??
+  sqlValue<[string], string | null>('SELECT conference_url FROM external_events WHERE id = ?').get(id) ??
+  null
+
+interface Start {
+  id: string
+  title: string
+  startMs: number
+  own: boolean
+}
+function upcoming(from: number, to: number): Start[] {
   const blocks = listBlocksInRange(from, to)
     .filter(({ status }) => status !== 'done' && status !== 'missed')
-    .map(({ id, title, taskId, startMs, meeting }) => ({
-      ...{ id, title: title || titleOf(taskId) || 'Focus time', startMs, joinUrl: meeting?.joinUrl ?? null, own: true },
-    }))
+    .map(({ id, title, taskId, startMs }) => ({ id, title: title || titleOf(taskId) || 'Focus time', startMs, own: true }))
   const events = listEvents(from, to)
     .filter(({ allDay, status, selfResponse }) => !allDay && selfResponse !== 'declined' && status?.toLowerCase() !== 'cancelled')
-    .map(({ id, title, startMs, conferenceUrl }) => ({ id, title: title || 'Untitled event', startMs, joinUrl: conferenceUrl, own: false }))
-  return [...blocks, ...events]
+    .map(({ id, title, startMs }) => ({ id, title: title || 'Untitled event', startMs, own: false }))
+  // The same meeting often stands in two calendars, such as the own one and the team's.
+  const known = new Set<string>()
+  return [...blocks, ...events].filter(({ title, startMs }) => {
+    const key = `${startMs} ${title.trim().toLowerCase()}`
+    return !known.has(key) && known.add(key)
+  })
 }
 
 export function postStarts(now: number): void {
-  for (const { own, ...start } of upcoming(now - LATE_MS, now + BLOCK_REMINDER_LEAD_MS + 1)) {
-    const { id, title, startMs } = start
+  for (const { id, title, startMs, own } of upcoming(now - LATE_MS, now + BLOCK_REMINDER_LEAD_MS + 1)) {
     const notice = { ref: id, queue: 'calendar', title, layer: 'interruptive', critical: true } as const
     if (startMs > now) {
       // Blocks are announced ahead by their own reminders, which follow them when they move.
@@ -37,8 +49,7 @@ export function postStarts(now: number): void {
       const body = `Starts in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`
       postNotification({ ...notice, body, trigger: 'event-lead', dedupeKey: `event-reminder:${id}:${startMs}` }, now)
     } else if (startMs > now - LATE_MS) {
-      const told = postNotification({ ...notice, body: 'Starts now.', trigger: 'calendar-start', dedupeKey: `start:${id}:${startMs}` }, now)
-      if (told.posted) tellWindows(calendar.onStart, start)
+      postNotification({ ...notice, body: 'Starts now.', trigger: 'calendar-start', dedupeKey: `start:${id}:${startMs}` }, now)
     }
   }
 }

@@ -202,6 +202,8 @@ export interface Guest {
   load(address: string): Promise<Answer>
   go(step: 'back' | 'forward' | 'reload' | 'stop'): Promise<void>
   canGo(): Promise<{ back: boolean; forward: boolean }>
+  /** Opens the developer tools, for builds that nobody installed. */
+  inspect(): Promise<void>
   /** In the main frame, as a user gesture; undefined when the script fails. */
   run<T>(script: string): Promise<T | undefined>
   /** Gives the element at a point, or the one with the keyboard, to a function written as text; also within frames of other sites. */
@@ -341,6 +343,8 @@ export interface Dialogs {
     title: string
     text: string
     detail?: string
+    /** Foreign words on whose every letter the answer rests: only when their end has been on the screen can one agree. */
+    mustRead?: string
     warning?: boolean
     buttons: readonly string[]
     normal: number

@@ -31,6 +31,7 @@ interface Surroundings {
   askElement(question: string, value?: unknown): Promise<unknown>
   /** A guest was sent where guests may not go. */
   refused(address: string): void
+  inspect(): Promise<void>
 }
 
 /** The parsed scheme decides: leading blanks and capitals do not help. */
@@ -141,6 +142,7 @@ export function makeGuest(
     key: (name) => pressKey(channel, name),
     type: async (text) => void (await channel.send('Input.insertText', { text })),
     edit: (command) => editKeys(channel, command),
+    inspect: around.inspect,
     replaceWord: (text) => replaceWord(channel, text),
     async capture() {
       const { data } = await channel.send('Page.captureScreenshot', { format: 'png' })

@@ -18,7 +18,8 @@ import type { Platform } from './contract.ts'
 import { keepCookieCopies } from './cookieCopies.ts'
 import { makeDialogs } from './dialogs.ts'
 import { serveFileHandles } from './fileHandles.ts'
-import { keepGuests } from './guests.ts'
+import { GuestKeeper } from './guests.ts'
+import { keepHangNote } from './hangNote.ts'
 import { describeHost } from './host.ts'
 import { keepLife } from './life.ts'
 import { makeLink } from './link.ts'
@@ -31,7 +32,7 @@ import { makeSpelling } from './spelling.ts'
 import { mirrorStorage, type StorageMirror } from './storageMirror.ts'
 import { makeSystem, notify } from './system.ts'
 import { serveManifest, settlePermissions } from './webApp.ts'
-import { keepWindows, type WindowKeeper } from './windows.ts'
+import { WindowKeeper } from './windows.ts'
 import { keepWorkers } from './workers.ts'
 
 export interface PlatformOptions {
@@ -57,7 +58,7 @@ export function createPlatform(options: PlatformOptions): Platform {
   const addresses = keepAddresses(files)
   const copies = keepCookieCopies(secrets)
   const spelling = makeSpelling()
-  const guests = keepGuests({
+  const guests = new GuestKeeper({
     link,
     addresses,
     copies,
@@ -97,15 +98,16 @@ export function createPlatform(options: PlatformOptions): Platform {
       storage = mirrorStorage(join(dataFolder, 'window-storage.json'))
       const { ended } = browser
       ended.then((exitCode) => life.tellProcessGone({ kind: 'browser', name: 'window', reason: 'crashed', exitCode }))
-      windows = keepWindows({
+      windows = new WindowKeeper({
         browser,
         link,
         storage,
         headless,
         files,
         addresses,
-        focusedGuest: guests.focusedIn,
+        focusedGuest: (window) => guests.focusedIn(window),
         spelling,
+        hangs: keepHangNote(join(dataFolder, 'window-hangs')),
       })
       windows.onNone(life.tellNoWindows)
     },

@@ -5,6 +5,11 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Identity } from './contract.ts'
 
+/** Offered in "Open with"; who has another program for them keeps it. */
+const OFFICE_FILES = ['wordprocessingml.document', 'spreadsheetml.sheet', 'presentationml.presentation'].map(
+  (kind) => `application/vnd.openxmlformats-officedocument.${kind}`,
+)
+
 export async function claimSchemes(
   { name, systemId, schemes }: Identity,
   folder = process.env.XDG_DATA_HOME ?? join(homedir(), '.local/share'),
@@ -24,12 +29,13 @@ export async function claimSchemes(
 
   const file = join(folder, 'applications', `${systemId}.desktop`)
   const types = schemes.map((scheme) => `x-scheme-handler/${scheme}`)
-  const entry = `[Desktop Entry]\nType=Application\nName=${name}\nExec=${command} %U\nPath=${process.cwd()}\nNoDisplay=true\nMimeType=${types.join(';')};\n`
+  const entry = `[Desktop Entry]\nType=Application\nName=${name}\nExec=${command} %U\nPath=${process.cwd()}\nNoDisplay=true\nMimeType=${[...types, ...OFFICE_FILES].join(';')};\n`
   // Unchanged since the last start: the user may have chosen another program meanwhile.
   if (readText(file) === entry) return
   mkdirSync(join(folder, 'applications'), { recursive: true })
   writeFileSync(file, entry)
   for (const type of types) await run('xdg-mime', ['default', `${systemId}.desktop`, type])
+  await run('update-desktop-database', [join(folder, 'applications')])
 }
 
 function readText(file: string): string {

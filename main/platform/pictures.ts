@@ -1,6 +1,9 @@
 // Measuring and converting pictures. Damaged or foreign data gives null, never an exception.
 import type { Pictures } from './contract.ts'
 
+/** A small file can unpack to a picture as large as the memory. Beyond this it is kept as it came. */
+const limits = { limitInputPixels: 120_000_000 }
+
 export const pictures: Pictures = {
   async measure(bytes) {
     try {
@@ -14,7 +17,7 @@ export const pictures: Pictures = {
   async convert(bytes, { size, format, quality }) {
     try {
       const { default: sharp } = await import('sharp')
-      let picture = sharp(bytes).rotate()
+      let picture = sharp(bytes, limits).rotate()
       if (size) picture = picture.resize(Math.max(1, Math.round(size.width)), Math.max(1, Math.round(size.height)), { fit: 'fill' })
       // Transparency would turn black in a format without it.
       if (format === 'jpeg')

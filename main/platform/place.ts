@@ -1,6 +1,6 @@
 // One running application a data folder. The first start holds a socket there; a later one hands over its arguments.
 import { createHash } from 'node:crypto'
-import { accessSync, closeSync, constants, mkdirSync, openSync, rmSync, statSync } from 'node:fs'
+import { accessSync, chmodSync, closeSync, constants, mkdirSync, openSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -20,11 +20,12 @@ export async function takePlace(folder: string, items: readonly string[], take: 
   const path = placeIn(folder)
   const claim = join(folder, 'place.claim')
   try {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: OWNER_ONLY })
     accessSync(folder, constants.W_OK)
   } catch (error) {
     throw new Error(`OmbrixDesk keeps its data in ${folder} and cannot write there (${(error as NodeJS.ErrnoException).code}).`)
   }
+  closeToOthers(folder)
   for (;;) {
     if (await handOver(path, items, patience)) return null
     // Between finding a dead socket and replacing it, another start may do the same: one at a time.
@@ -38,6 +39,17 @@ export async function takePlace(folder: string, items: readonly string[], take: 
     } finally {
       rmSync(claim, { force: true })
     }
+  }
+}
+
+/** Letters, notes and sign-ins lie here, and a home folder may be open to every user of the computer. */
+const OWNER_ONLY = 0o700
+function closeToOthers(folder: string): void {
+  if (process.platform === 'win32') return
+  try {
+    if (statSync(folder).mode & 0o077) chmodSync(folder, OWNER_ONLY)
+  } catch (error) {
+    console.error('[start] the data folder could not be closed to other users:', error)
   }
 }
 

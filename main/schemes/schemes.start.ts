@@ -1,3 +1,4 @@
+import { resolveWidgetInputs } from '../knowledge/content/widgetInputs.ts'
 import { platform } from '../platform/contract.ts'
 import {
   LOCAL_FILE_PARTITION,
@@ -6,10 +7,12 @@ import {
   serveDevFile,
   serveStoredFile,
   serveWidgetDocument,
+  setWidgetInputs,
 } from './schemes.ts'
 
 export function startSchemes(): void {
   const { addresses, guests, host } = platform()
+  setWidgetInputs(resolveWidgetInputs)
   const localFiles = guests.session(LOCAL_FILE_PARTITION)
   addresses.serve('zv-file', 'windows', serveStoredFile)
   addresses.serve('zv-file', localFiles, serveStoredFile)

@@ -29,8 +29,8 @@ export async function serveStoredFile({ host }: AddressRequest): Promise<Address
   }
 }
 
-type Inputs = (widgetId: string) => readonly unknown[]
-let resolveInputs: Inputs = () => []
+type Inputs = (widgetId: string) => Promise<readonly unknown[]>
+let resolveInputs: Inputs = async () => []
 /** The knowledge service reads what is wired into a widget. */
 export function setWidgetInputs(resolve: Inputs): void {
   resolveInputs = resolve
@@ -52,7 +52,12 @@ export async function serveWidgetDocument({ host, query }: AddressRequest): Prom
     if (typeof code !== 'string' || !code.trim()) return say(404, 'This work widget has not been built yet.')
     const net = content.net === true
     const known = typeof state === 'object' && state !== null && !Array.isArray(state) ? (state as Record<string, unknown>) : {}
-    const document = composeCustomWidgetDocument({ code, state: known, net, dark: query.get('dark') === '1', inputs: resolveInputs(host) })
+    // With them the first picture shows real data. Without them it still shows the widget.
+    const inputs = await resolveInputs(host).catch((error: unknown) => {
+      console.warn('[zv-widget] the inputs could not be read:', error)
+      return []
+    })
+    const document = composeCustomWidgetDocument({ code, state: known, net, dark: query.get('dark') === '1', inputs })
     return {
       status: 200,
       headers: {

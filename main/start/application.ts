@@ -8,7 +8,7 @@ import { storeCrashes } from '../upkeep/crashRecords.ts'
 import { createCommandCenter } from '../window/commandCenter.ts'
 import { afterWindow, beforeWindow } from './sequence.ts'
 import { keepServices, missingSteps } from './steps.ts'
-import { tellOpening } from './tellOpening.ts'
+import { tellDamagedFiles, tellOpening, watchForDamage } from './tellOpening.ts'
 
 export async function openApplication(platform: Platform): Promise<void> {
   const { life, host } = platform
@@ -52,11 +52,16 @@ export async function openApplication(platform: Platform): Promise<void> {
   })
   receiveArrivals(createCommandCenter)
   tellOpening().catch((error) => console.error('[start] the user was not told of the restored workspace:', error))
+  life.onQuit(watchForDamage())
+  life.onQuit(tellDamagedFiles())
   services.runLater(afterWindow)
   await services.runNow(afterWindow)
   const missing = missingSteps([...beforeWindow, ...afterWindow])
   if (missing.length) console.log(`[start] not part of this build yet: ${missing.join(', ')}`)
 }
+
+/** Milliseconds for a browser that has nothing else to do. */
+const LONGEST_START = 20_000
 
 /** False when there is no workspace to work in: the user has been told, and the application ends. */
 async function openWorkspace({ life, dialogs }: Platform): Promise<boolean> {
@@ -65,7 +70,10 @@ async function openWorkspace({ life, dialogs }: Platform): Promise<boolean> {
     return true
   } catch (error) {
     console.error('[start] the workspace did not open:', error)
+    // On a full disk the browser may start and never come to a window, and then this reason is the one that helps.
+    const late = setTimeout(() => void life.giveUp(error), LONGEST_START)
     await life.ready()
+    clearTimeout(late)
     const question = {
       title: 'OmbrixDesk cannot open your workspace',
       text: error instanceof Error ? error.message : 'The workspace could not be opened.',
@@ -75,7 +83,6 @@ async function openWorkspace({ life, dialogs }: Platform): Promise<boolean> {
       normal: 0,
       cancel: 0,
     }
-    // On a full disk there is no window either, and this reason is the one that helps.
     await dialogs.ask(question).catch(() => life.giveUp(error))
     return false
   }

@@ -1,4 +1,4 @@
-import { autoBackupOnLaunch, removeLeftovers } from './backups.ts'
+import { autoBackupOnLaunch, lookThroughWorkspace, removeLeftovers } from './backups.ts'
 
 export async function backUpOnLaunch(): Promise<void> {
   try {
@@ -9,3 +9,5 @@ export async function backUpOnLaunch(): Promise<void> {
   const path = await autoBackupOnLaunch()
   if (path) console.info(`[backup] ${path}`)
 }
+
+export const checkWorkspaceFile = lookThroughWorkspace

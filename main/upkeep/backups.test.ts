@@ -1,8 +1,11 @@
-import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getDb } from '../db/database.ts'
 import { ingestFromBuffer } from '../db/files.ts'
 import { createNode, listNodes } from '../db/nodes.ts'
+import DatabaseFile from '../db/sqliteFile.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
@@ -46,6 +49,32 @@ test('a copy that was cut off is cleared away, one that is being made is not', a
   removeLeftovers()
   expect(readdirSync(folder).sort()).toEqual([backup, 'new.zvbackup.writing'])
   expect(readdirSync(join(database.folder, 'files'))).toEqual([basename(own.storedPath)])
+})
+
+test('an exported backup holds the stored files, and a restore on another computer brings them along', async () => {
+  const { storedPath } = await ingestFromBuffer({ buffer: Buffer.alloc(9 * 1024 * 1024, 'letter '), originalName: 'letter.txt' })
+  const empty = await ingestFromBuffer({ buffer: Buffer.alloc(0), originalName: 'empty.txt' })
+  const before = readFileSync(storedPath)
+  const taken = join(tmpdir(), `taken-${process.pid}.zvbackup`)
+  platform.answers.saveAs.push(taken)
+  expect(await exportBackup()).toEqual({ ok: true, path: taken })
+  database.end()
+
+  database = openTestDatabase()
+  const foreign = new DatabaseFile(taken)
+  foreign.prepare('INSERT INTO backup_files VALUES (?, 0, ?)').run('files/../../outside.txt', Buffer.from('no'))
+  foreign.close()
+  platform = createStandInPlatform({ folder: database.folder })
+  setPlatform(platform)
+  platform.answers.pick.push([taken])
+  platform.answers.ask.push(1)
+  expect(await chooseAndRestore()).toMatchObject({ ok: true })
+  rmSync(taken)
+  const stored = join(database.folder, 'files', basename(storedPath))
+  expect(readFileSync(stored).equals(before)).toBe(true)
+  expect(readFileSync(join(database.folder, 'files', basename(empty.storedPath)))).toHaveLength(0)
+  expect(existsSync(join(database.folder, '..', 'outside.txt'))).toBe(false)
+  expect(getDb().prepare("SELECT name FROM sqlite_master WHERE name = 'backup_files'").all()).toEqual([])
 })
 
 test('a restore brings the workspace back, keeps the present one, and refuses what is no backup', async () => {

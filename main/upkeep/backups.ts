@@ -1,52 +1,47 @@
 // Copies of the workspace database, made beside the core's thread so that it goes on answering meanwhile.
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { Worker } from 'node:worker_threads'
 import type { BackupInfo, BackupResult, RestoreResult } from '../../bridge/families/backup.ts'
 import { BACKUP_ENDING, type BackupFile, backupTime, checkBackup, listBackups } from '../db/backup.ts'
+import { noteDamage } from '../db/damage.ts'
 import { getDb } from '../db/database.ts'
-import { faultSentence } from '../db/faults.ts'
+import { faultSentence, isDamage } from '../db/faults.ts'
 import { restoreBackup } from '../db/restore.ts'
+import DatabaseFile from '../db/sqliteFile.ts'
 import { sqlValue } from '../db/statements.ts'
 import { userDataDir, userDataPath } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
+import { type CopyAnswer, FILES_TABLE, runCopyThread } from './copyThread.ts'
 
 const DUE_AFTER = 12 * 3_600_000
 const KEPT = { auto: 7, 'sync-resume': 5, 'pre-restore': 5 } as const
 type Kind = keyof typeof KEPT
 
-// Plain script, because a thread is given text and not a built file: the same holds in tests and in the built core.
-const COPY = `
-const { workerData } = require('node:worker_threads')
-const { closeSync, fsyncSync, openSync } = require('node:fs')
-const { DatabaseSync } = require('node:sqlite')
-const db = new DatabaseSync(workerData.from, { timeout: 10000 })
-db.prepare('VACUUM INTO ?').run(workerData.to)
-db.close()
-const copy = new DatabaseSync(workerData.to, { readOnly: true })
-const state = copy.prepare('PRAGMA quick_check(1)').get().quick_check
-copy.close()
-if (state !== 'ok') throw new Error('The copy is damaged: ' + state)
-const file = openSync(workerData.to, 'r+')
-fsyncSync(file)
-closeSync(file)`
-
-/** A copy counts from the moment it has its name: complete, checked and on the disk. */
-export async function writeBackup(target: string): Promise<void> {
+/** A copy counts from the moment it has its name: complete, checked and on the disk. The files come along when they are asked for. */
+export async function writeBackup(target: string, withFiles = false): Promise<CopyAnswer> {
   const from = getDb().name
   const temporary = `${target}.writing`
   mkdirSync(dirname(target), { recursive: true })
   rmSync(temporary, { force: true })
   try {
-    await new Promise<void>((done, fail) => {
-      const thread = new Worker(COPY, { eval: true, workerData: { from, to: temporary } })
-      thread.once('error', fail)
-      thread.once('exit', (code) => (code === 0 ? done() : fail(new Error(`The copy ended with ${code}.`))))
-    })
+    const answer = await runCopyThread({ do: 'copy', from, to: temporary, ...(withFiles && { folder: userDataDir() }) })
     renameSync(temporary, target)
+    return answer
   } catch (error) {
     rmSync(temporary, { force: true })
+    if (isDamage(error)) noteDamage(from)
     throw error
+  }
+}
+
+/** A file that was closed well is opened without a look at it, and disks spoil pages that nobody reads for weeks. */
+export async function lookThroughWorkspace(): Promise<void> {
+  const from = getDb().name
+  try {
+    await runCopyThread({ do: 'check', from })
+  } catch (error) {
+    if (isDamage(error)) noteDamage(from)
+    else console.warn('[db] the workspace file could not be looked through:', error)
   }
 }
 
@@ -121,23 +116,52 @@ export async function exportBackup(): Promise<BackupResult> {
   })
   if (!path) return { ok: false, canceled: true }
   try {
-    await writeBackup(path)
-    return { ok: true, path }
+    const { failed } = await writeBackup(path, true)
+    return { ok: true, path, ...(failed && { leftOut: failed }) }
   } catch (error) {
     return refusal(error)
   }
 }
 
+/** Backups that hold files are taken apart beside the core's thread: what replaces the workspace is its part of them alone. */
+function holdsFiles(path: string): boolean {
+  try {
+    const db = new DatabaseFile(path, { readonly: true, fileMustExist: true })
+    try {
+      return db.prepare('SELECT 1 FROM sqlite_master WHERE name = ?').get(FILES_TABLE) !== undefined
+    } finally {
+      db.close()
+    }
+  } catch {
+    return false
+  }
+}
+
 export async function chooseAndRestore(): Promise<RestoreResult> {
-  const { dialogs } = platform()
-  const [path] = await dialogs.pick('file', {
+  const [path] = await platform().dialogs.pick('file', {
     title: 'Restore from a OmbrixDesk backup',
     filters: [{ name: 'OmbrixDesk backup', extensions: ['zvbackup', 'db'] }],
   })
   if (!path) return { ok: false, canceled: true }
+  if (!holdsFiles(path)) return askAndRestore(path)
+  const workspace = userDataPath('backups', `incoming-${backupTime()}${BACKUP_ENDING}.writing`)
+  mkdirSync(dirname(workspace), { recursive: true })
+  try {
+    await runCopyThread({ do: 'split', from: path, to: workspace })
+    return await askAndRestore(workspace, () => runCopyThread({ do: 'unpack', from: path, folder: userDataDir() }))
+  } catch (error) {
+    console.error('[backup] the backup could not be taken apart:', error)
+    return { ok: false, error: (!isDamage(error) && faultSentence(error)) || 'That file is damaged or is not a backup.' }
+  } finally {
+    rmSync(workspace, { force: true })
+  }
+}
+
+/** `prepare` runs once the user has agreed, and before anything is replaced. */
+async function askAndRestore(path: string, prepare?: () => Promise<unknown>): Promise<RestoreResult> {
   const check = checkBackup(path)
   if (!check.ok) return check
-  const answer = await dialogs.ask({
+  const answer = await platform().dialogs.ask({
     title: 'Restore from backup',
     text: 'Replace all your current data with this backup?',
     detail:
@@ -148,6 +172,7 @@ export async function chooseAndRestore(): Promise<RestoreResult> {
     cancel: 0,
   })
   if (answer !== 1) return { ok: false, canceled: true }
+  await prepare?.()
   const result = restoreBackup(path)
   if (result.ok) dropOld('pre-restore')
   return result

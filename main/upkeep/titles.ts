@@ -59,7 +59,7 @@ function wordsOf(docType: string, body: string): unknown {
   if (docType !== 'widget' && docType !== 'sheet') return body
   try {
     const { kind = '', content, sheets } = JSON.parse(body) as { kind?: string; content?: unknown; sheets?: { rows?: unknown }[] }
-    if (docType === 'widget') return WORDED.has(kind) ? content : ''
+    if (docType === 'widget') return WORDED.has(kind) && kind !== 'task-list' ? content : ''
     return sheets?.map(({ rows }) => rows)
   } catch {
     return ''

@@ -19,7 +19,8 @@ export async function askForJson({ purpose, system, text, maxTokens }: Question)
     const reply = await client.messages.create({ model, system, max_tokens: maxTokens, messages: [{ role: 'user', content: text }] })
     const value: unknown = JSON.parse(extractModelJson(replyText(reply, '\n')) ?? 'null')
     return isObject(value) ? value : null
-  } catch {
+  } catch (error) {
+    console.warn(`[workItems] ${purpose} was not answered: ${error instanceof Error ? error.message : error}`)
     return null
   }
 }

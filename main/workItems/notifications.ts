@@ -87,7 +87,7 @@ function deliverQueue(queue: string, rows: readonly DueRow[], now: number): Noti
   const isUrgent = (row: DueRow) => row.category === 'security' || row.critical === 1
   const single = (row: DueRow): NotificationDelivery => {
     markDelivered(row, now, false)
-    return { kind: 'single', queue, title: row.title, body: row.body, ref: row.ref, count: 1 }
+    return { kind: 'single', queue, title: row.title, body: row.body, ref: row.ref, count: 1, trigger: row.trigger }
   }
   // First, because they count towards the hour.
   const urgent = rows.filter(isUrgent).map(single)
@@ -103,7 +103,8 @@ function deliverQueue(queue: string, rows: readonly DueRow[], now: number): Noti
   const count = others.length
   const place = INTENT_LABELS[queue as IntentClass] ?? queue
   const body = `${count} ${count === 1 ? 'notification is' : 'notifications are'} waiting in ${place} — open Ombrix to review them.`
-  return [...urgent, { kind: 'summary', queue, title: `${count} ${count === 1 ? 'update' : 'updates'}`, body, ref: null, count }]
+  const title = `${count} ${count === 1 ? 'update' : 'updates'}`
+  return [...urgent, { kind: 'summary', queue, title, body, ref: null, count, trigger: '' }]
 }
 
 function markDelivered({ id }: DueRow, now: number, collapsed: boolean): void {

@@ -1,9 +1,9 @@
-// One gentle word when something is due within a day.
+// One word about what is due: at its time when one was named, else within the day before.
 
 import { DAY_MS, dueOnDay, parseDueValue, startOfDay } from '../../shared/workItems/due.ts'
 import { ACTIONABLE_INTENTS } from '../../shared/workItems/intents.ts'
 import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
-import { inTransaction, sql } from '../db/statements.ts'
+import { inTransaction, sql, sqlValue } from '../db/statements.ts'
 import { postNotification } from './notifications.ts'
 import { BY_STATE, concernsMe, EFFECTIVE_STATE, IS_FOCUS_ITEM, IS_OPEN_WORK_ITEM, listed } from './scope.ts'
 
@@ -27,7 +27,38 @@ function momentOf(due: string | number): number {
   return time === startOfDay(time) ? Date.parse(dueOnDay(time)) : time
 }
 
-/** Gives the number of new notices: one for an item and its due day. */
+/** A computer that slept at that time still tells it afterwards. */
+const LATE_MS = 4 * 3_600_000
+const JUST_NOW_MS = 90_000
+const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
+
+/** Time booked for it begins then, which is told already. */
+const hasBlockAt = (id: string, moment: number): boolean =>
+  sqlValue<[string, number], number>(
+    "SELECT 1 FROM time_blocks WHERE task_id = ? AND trashed_at IS NULL AND status = 'planned' AND abs(start_ms - ?) <= 300000 LIMIT 1",
+  ).get(id, moment) !== undefined
+
+/** "Call mum at 5:14": at 5:14, or when the item comes back after it was put aside. */
+function remind({ id, title, intent, due, snoozedUntil }: Due, now: number): boolean {
+  const moment = momentOf(due)
+  const from = Math.max(moment, snoozedUntil ?? 0)
+  if (now < from || now >= from + LATE_MS || hasBlockAt(id, from)) return false
+  return postNotification(
+    {
+      ref: id,
+      queue: intent,
+      title: title || 'Task',
+      body: now - moment < JUST_NOW_MS ? 'It is time.' : `It was due at ${clock.format(moment)}.`,
+      layer: 'interruptive',
+      critical: true,
+      trigger: 'deadline-proximity',
+      dedupeKey: `wi-due:${id}:${iso(from).slice(0, 16)}`,
+    },
+    now,
+  ).posted
+}
+
+/** Gives the number of new notices: one for an item and its due day, or its time. */
 export function postDeadlineNudges(now = Date.now()): number {
   const { condition, args } = concernsMe()
   // Whole days are kept by their beginning, so the search reaches a little further than a day.
@@ -48,8 +79,10 @@ export function postDeadlineNudges(now = Date.now()): number {
   return inTransaction(() => near.filter((item) => nudge(item, now)).length)
 }
 
-function nudge({ id, title, intent, due, snoozedUntil }: Due, now: number): boolean {
+function nudge(item: Due, now: number): boolean {
+  const { id, title, intent, due, snoozedUntil } = item
   const isNews = intent === 'to_know'
+  if (!isNews && parseDueValue(due)?.allDay === false) return remind(item, now)
   const moment = momentOf(due)
   // What is owed is told during the day before, news during the day after.
   const last = isNews ? moment + DAY_MS : moment

@@ -4,6 +4,7 @@ import { emitObjectEvent } from '../db/events.ts'
 import { createNode, updateNode } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { buildSummaryLine, generateWorkCompleted, runStandup } from './standup.ts'
+import { createWorkItem, setWorkItemState } from './store.ts'
 
 const now = new Date(2026, 5, 12, 9).getTime()
 let workspace: TestDatabase
@@ -82,4 +83,11 @@ test('the model tells all of it, and its silence changes nothing', async () => {
     narrative: 'Since last time, you completed 20 tasks. Nothing is due or in progress right now.',
     ...{ aiUsed: false, needsApiKey: false },
   })
+})
+
+test('what is closed in Focus counts, with its title', async () => {
+  const { id } = createWorkItem({ title: 'Pay the rent' })
+  setWorkItemState(id, 'completed')
+  setWorkItemState(id, 'completed')
+  expect(await runStandup(personal)).toMatchObject({ completed: [{ objectId: id, title: 'Pay the rent' }], counts: { completed: 1 } })
 })

@@ -16,6 +16,7 @@ import { listDocuments } from '../db/documents.ts'
 import { listNodes } from '../db/nodes.ts'
 import { localActor } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
+import { getWorkItem } from './reads.ts'
 
 export type StandupScope = { kind: 'personal'; actor: string } | { kind: 'team'; organisationId: string }
 
@@ -147,7 +148,9 @@ export async function runStandup(request: StandupRequest, nowMs = Date.now()): P
     known.set(id, { title: cleanBriefTitle(title, kind === 'folder' ? 'Untitled room' : 'Untitled desk'), kind: 'node' })
   const completed = workCompleted.completed.map(({ objectId, at }) => {
     const object = objectId === null ? undefined : known.get(objectId)
-    return { objectId, title: object?.title ?? null, at, kind: object?.kind ?? null }
+    if (object || objectId === null) return { objectId, title: object?.title ?? null, at, kind: object?.kind ?? null }
+    const item = getWorkItem(objectId)
+    return { objectId, title: item && cleanBriefTitle(item.title, 'Untitled task'), at, kind: item ? ('node' as const) : null }
   })
 
   const tasks = nodes

@@ -18,6 +18,7 @@ import {
 import { emitAutomationEvent } from '../db/automation.ts'
 import { type ColumnKind, toColumns } from '../db/columns.ts'
 import { getDb } from '../db/database.ts'
+import { emitObjectEvent } from '../db/events.ts'
 import { isSyncApply } from '../db/origin.ts'
 import { nodesTableAcceptsWorkItems } from '../db/schema/workItems.ts'
 import { getActiveOrgId, getSelfAccountId, PERSONAL_ORG_ID } from '../db/session.ts'
@@ -151,6 +152,11 @@ export function setWorkItemState(id: string, state: unknown, actor?: WorkItemAct
   // A step of a desk is a task like any other: what waits for its end is told.
   if (item.kind === 'task' && status === 'done' && item.status !== 'done' && !isSyncApply())
     emitAutomationEvent({ name: 'task-completed', nodeId: id })
+  if (status === 'done' && item.status !== 'done' && !isSyncApply()) {
+    const title = item.title || 'Untitled task'
+    const what = { objectId: id, deskId: item.parentId, changeSummary: `Completed "${title}"` }
+    emitObjectEvent({ eventType: 'WorkItemCompleted', category: 'user', ...what })
+  }
   if (CLOSURE_STATES.includes(state)) {
     try {
       postLoopClosure(item, state)

@@ -28,6 +28,8 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: at(28, 9) })
   vi.spyOn(console, 'log').mockImplementation(() => {})
   desktop = createStandInPlatform()
+  // The user is in another program.
+  vi.spyOn(desktop.windows, 'focused').mockReturnValue(null)
   setPlatform(desktop)
   workspace = openTestDatabase()
 })
@@ -69,14 +71,12 @@ test('a day with its items, into summer time', async () => {
   expect(listWorkItems().filter((item) => matchesWorkItemFilter(item, 'open', Date.now()))).toMatchObject([{ title: 'A blue door' }])
   expect(banners(at(28, 10, 56))).toEqual(['Write: Starts in 4 minutes.'])
   expect(banners(at(28, 16, 30))).toEqual([])
-  expect(banners(at(28, 20, 1))).toEqual(['Call Dana tomorrow: Due within 24 hours.'])
+  expect(banners(at(28, 20, 1))).toEqual(['Call Dana: Due within 24 hours.'])
   expect(banners(at(28, 20, 2))).toEqual([])
 
   // The next morning, an hour shorter: still due today, and said once.
   vi.setSystemTime(at(29, 8))
-  expect(listWorkItems().filter((item) => matchesWorkItemFilter(item, 'due-today', Date.now()))).toMatchObject([
-    { title: 'Call Dana tomorrow' },
-  ])
+  expect(listWorkItems().filter((item) => matchesWorkItemFilter(item, 'due-today', Date.now()))).toMatchObject([{ title: 'Call Dana' }])
   expect(banners(at(29, 8))).toEqual([])
   expect(setWorkItemState(call.id, 'completed')).toBe(true)
   expect(getWorkItem(call.id)).toMatchObject({ status: 'done', workItemState: 'completed', completedAt: at(29, 8) })
@@ -87,7 +87,7 @@ test('a day with its items, into summer time', async () => {
   expect(getWorkItem(call.id)).toMatchObject({ status: 'open', completedAt: null })
   expect(attentionBadgeCounts().headline).toBe(2)
   expect(updateWorkItemFields(call.id, { dueAt: new Date(at(30, 17)).toISOString() })).not.toBeNull()
-  expect(banners(at(30, 9))).toEqual(['Call Dana tomorrow: Due within 24 hours.'])
+  expect(banners(at(30, 9))).toEqual(['Call Dana: Due within 24 hours.'])
 
   // A thought fades after two weeks in which nobody touched it or put it aside.
   snoozeWorkItem(thought.id, at(28 + 20, 9))
@@ -129,8 +129,8 @@ test('a busy queue speaks once, urgent notices always', () => {
 
 test('who is nudged, and for what', () => {
   const inHours = (hours: number) => new Date(Date.now() + hours * HOUR).toISOString()
-  capture('soon', { dueAt: inHours(23) })
-  capture('later', { dueAt: inHours(25) })
+  capture('soon', { dueAt: new Date(at(28, 17)).toISOString() })
+  capture('later', { dueAt: new Date(at(29, 17)).toISOString() })
   // Half past ten here, as somebody in Tokyo writes it.
   expect(capture('call', { dueAt: '2026-03-28T18:30:00+09:00' }).dueAt).toBe('2026-03-28T09:30:00.000Z')
   capture('thought', { dueAt: inHours(2), intentClass: 'to_remember' })
@@ -139,12 +139,13 @@ test('who is nudged, and for what', () => {
   createNode({ id: 'step', kind: 'task', parentId: 'desk', title: 'Step', dueDate: Date.now() + HOUR })
   const asleep = capture('asleep', { dueAt: inHours(-2), intentClass: 'to_know' })
   snoozeWorkItem(asleep.id, at(28, 15))
-  expect(banners(at(28, 9)).sort()).toEqual([
-    'Step: Due within 24 hours.',
-    'call: Due within 24 hours.',
-    'news: Its date arrived.',
-    'soon: Due within 24 hours.',
-  ])
+  // What names a time of day is told at that time, and only then.
+  expect(banners(at(28, 9)).sort()).toEqual(['news: Its date arrived.', 'soon: Due within 24 hours.'])
+  block('own', at(28, 10, 30))
+  workspace.db.exec("UPDATE time_blocks SET task_id = 'step', start_ms = start_ms - 1800000")
+  expect(banners(at(28, 10)).filter((said) => !said.startsWith('Write'))).toEqual([])
+  expect(banners(at(28, 10, 30))).toEqual(['call: It is time.'])
+  expect(banners(at(28, 10, 31))).toEqual([])
   expect(banners(at(28, 15, 1))).toContain('asleep: Its date arrived.')
 })
 

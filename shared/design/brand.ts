@@ -1,7 +1,10 @@
 // The colours that a design draws with, and whether words can be read on them.
+import { contrastRatio, mixColours, readableTextOn } from '../colours.ts'
 import { isObject } from '../records/common.ts'
 import { type BrandKit, DEFAULT_BRAND_KIT } from '../records/document.ts'
 import type { DesignBody, DesignElement, DesignPage, DesignSwatch } from './types.ts'
+
+export { contrastRatio, readableTextOn }
 
 export function brandSwatches(kit: BrandKit = DEFAULT_BRAND_KIT): DesignSwatch[] {
   const own = (id: string, name: string, color: string | undefined): DesignSwatch[] => (color ? [{ id, name, color, locked: true }] : [])
@@ -16,18 +19,9 @@ export function brandSwatches(kit: BrandKit = DEFAULT_BRAND_KIT): DesignSwatch[]
   ]
 }
 
-function channelsOf(color: string): [number, number, number] | null {
-  const digits = /^\s*#?([\da-f]{6}|[\da-f]{3})\s*$/i.exec(color)?.[1]
-  const full = digits?.length === 3 ? digits.replace(/./g, '$&$&') : digits
-  return full ? ([0, 2, 4].map((at) => Number.parseInt(full.slice(at, at + 2), 16)) as [number, number, number]) : null
-}
-
 /** Toward white; 100 is the colour itself. */
 export function tintColor(color: string, tint = 100): string {
-  const channels = tint < 100 ? channelsOf(color) : null
-  if (!channels) return color
-  const mixed = channels.map((channel) => Math.round(255 - (255 - channel) * (Math.max(0, tint) / 100)))
-  return `#${mixed.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`
+  return tint < 100 ? mixColours(color, '#ffffff', 1 - Math.max(0, tint) / 100) : color
 }
 
 /** What did not change stays the same object, down to the design itself. */
@@ -67,21 +61,6 @@ export function normalizeSwatch(raw: unknown): DesignSwatch | null {
   const inkName = isObject(spot) && typeof spot.inkName === 'string' && spot.inkName.trim() ? spot.inkName : ''
   return { id, name: typeof name === 'string' && name.trim() ? name : id, color, ...(inkName && { spot: { inkName } }) }
 }
-
-// ── contrast ─────────────────────────────────────────────────────────────────
-function luminance(color: string): number {
-  const [r = 0, g = 0, b = 0] = (channelsOf(color) ?? []).map((channel) => {
-    const share = channel / 255
-    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
-  })
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b
-}
-export function contrastRatio(a: string, b: string): number {
-  const [light = 0, dark = 0] = [luminance(a), luminance(b)].sort((one, other) => other - one)
-  return (light + 0.05) / (dark + 0.05)
-}
-export const readableTextOn = (color: string): string =>
-  contrastRatio('#1c1917', color) >= contrastRatio('#ffffff', color) ? '#1c1917' : '#ffffff'
 
 export function brandKitWarnings(kit: BrandKit): string[] {
   const header = kit.sheetHeaderBg || kit.colorPrimary

@@ -152,6 +152,8 @@ export interface MapNode {
   locked?: true
   hidden?: true
   layerId?: string
+  /** What the shape shows of its row below its text; looked up each time, never stored. */
+  shownFields?: readonly { name: string; value: string }[]
   style?: MapNodeStyle
   /** A glyph name of the icon font. */
   icon?: string

@@ -3,8 +3,10 @@ import { type Freq, RRuleTemporal, type TemporalZonedDateTimeInput } from 'rrule
 import type { RecurrenceRule } from './times.ts'
 import { tzOffsetMs, wallToUtc, type Zone } from './zones.ts'
 
-/** Of one series within one window. */
+/** Of one series within one window. What lies around now stays; what falls away is far off. */
 export const MAX_OCCURRENCES = 2000
+/** Of those, so many may lie before now. */
+const MOST_PAST = 400
 const DAY = 86_400_000
 const HOUR = 3_600_000
 const MOST_STEPS = 1_000_000
@@ -22,6 +24,7 @@ export interface ExpandOptions {
   tz?: Zone | null
   /** The series has dates without times, which hours and minutes in a rule don't concern. */
   date?: boolean
+  now?: number
 }
 
 /** The starts within the window, both ends included. Throws for a rule that finds nothing in a million steps. */
@@ -30,7 +33,7 @@ export function expandRecurrence(
   rule: RecurrenceRule,
   windowStart: number,
   windowEnd: number,
-  { exdates = [], tz, date = false }: ExpandOptions = {},
+  { exdates = [], tz, date = false, now = Date.now() }: ExpandOptions = {},
 ): number[] {
   const freq = FREQUENCIES.find((known) => known === rule.freq)
   if (!freq || rule.count === 0) return []
@@ -48,7 +51,7 @@ export function expandRecurrence(
   }
   // A day more at each side, since the clock may be that far from UTC.
   const until = Math.min(toWall(windowEnd) + DAY, last ?? Number.POSITIVE_INFINITY)
-  let from = Math.max(first, toWall(windowStart) - DAY)
+  const from = Math.max(first, toWall(windowStart) - DAY)
   const counted = countPlainSeries(rule, first, from, until)
   if (counted) for (const wall of counted) add(wall)
   else {
@@ -66,13 +69,20 @@ export function expandRecurrence(
       cache: false,
     })
     const piece = pieceOf(rule)
-    while (from <= until && starts.size < MAX_OCCURRENCES) {
-      const to = Math.min(until, from + piece)
-      for (const found of series.between(new Date(from), new Date(to), true)) add(found.epochMilliseconds)
-      from = to + 1
+    const collect = (start: number, end: number) => {
+      for (const found of series.between(new Date(start), new Date(end), true)) add(found.epochMilliseconds)
     }
+    // From now on, then back from now: "every hour" would use up its number long before today.
+    const middle = Math.min(Math.max(from, toWall(now)), until + 1)
+    for (let at = middle; at <= until && starts.size < MAX_OCCURRENCES; at += piece) collect(at, Math.min(until, at + piece - 1))
+    const ahead = starts.size
+    for (let at = middle - 1; at >= from && starts.size < ahead + MAX_OCCURRENCES; at -= piece) collect(Math.max(from, at - piece + 1), at)
   }
-  return [...starts].sort((a, b) => a - b).slice(0, MAX_OCCURRENCES)
+  const sorted = [...starts].sort((a, b) => a - b)
+  if (sorted.length <= MAX_OCCURRENCES) return sorted
+  const past = sorted.filter((at) => at < now).length
+  const skipped = Math.max(0, Math.min(past - MOST_PAST, sorted.length - MAX_OCCURRENCES))
+  return sorted.slice(skipped, skipped + MAX_OCCURRENCES)
 }
 
 const WEEKDAYS = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']

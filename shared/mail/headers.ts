@@ -14,6 +14,17 @@ function readField(headers: string, name: string): string {
   const field = new RegExp(`^${name}:((?:.*)(?:\\r?\\n[ \\t].*)*)`, 'im').exec(headers)?.[1] ?? ''
   return field.replace(/\r?\n[ \t]+/g, ' ').trim()
 }
+/**
+ * Some programs write names and subjects as bare bytes and don't say in which encoding. Who decodes them by the rules gets letters that
+ * nobody can read; `headers`, decoded by what the bytes look like, has the right ones.
+ */
+export function repairLine(text: string, headers: string, name: 'subject' | 'from'): string {
+  if (!text.includes('\ufffd')) return text
+  const line = readField(headers, name)
+  if (!line || /\ufffd|=\?[^?]+\?[bq]\?/i.test(line)) return text
+  return name === 'from' ? (/^"?(.*?)"?\s*<[^<>]*>$/.exec(line)?.[1] ?? line) : line
+}
+
 const inBrackets = (field: string): string[] => field.match(/<[^<>]*>/g) ?? []
 
 export function readThreading(headers: string): { inReplyTo: string | null; references: string[] } {

@@ -30,6 +30,8 @@ export interface PlaceOptions {
   onlyItemIds?: readonly string[]
   deskTitles?: ReadonlyMap<string, string>
   source?: 'intent' | 'replan'
+  /** Midnights of days on which nobody works; only a spread over several days looks at them. */
+  daysOff?: { has(day: number): boolean }
 }
 
 const NOT_WORK = ['to_know', 'to_remember']
@@ -235,8 +237,9 @@ export function spreadAcrossWeek(
   const found: PlanGhost[] = []
   let open = [...(options.onlyItemIds ?? listPlannableItems(items, now).map(({ id }) => id))]
   let day = fromDayMs
-  for (let used = 0; open.length && used < 5; day = nextDay(day)) {
-    if ([0, 6].includes(new Date(day).getDay())) continue
+  const last = addDays(fromDayMs, 14)
+  for (let used = 0; open.length && used < 5 && day < last; day = nextDay(day)) {
+    if ([0, 6].includes(new Date(day).getDay()) || options.daysOff?.has(day)) continue
     used++
     const placed = placeItemsInWindows(items, blocks, settings, day, now, { ...options, onlyItemIds: open })
     if (!placed.length && used > 1) break

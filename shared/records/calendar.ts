@@ -42,14 +42,6 @@ export type CalendarPatch = Partial<
   Pick<ExternalCalendar, 'name' | 'color' | 'syncMode' | 'pushTargetId' | 'lastSyncAt' | 'lastSyncError' | 'enabled' | 'isDefault'>
 >
 
-/** A block or an event that begins. */
-export interface CalendarStart {
-  id: string
-  title: string
-  startMs: number
-  joinUrl: string | null
-}
-
 export interface EventAttendee {
   email: string
   name: string | null
@@ -116,4 +108,28 @@ export interface RemoteCalendar {
   name: string
   color: string | null
   primary: boolean
+}
+
+// ── calendar files, by mail or from a folder ─────────────────────────────────
+export interface CalendarFileEvent {
+  /** For the block that it becomes: who gets a later version finds it by this. */
+  id: string
+  title: string
+  /** Whole days begin at midnight here. */
+  startMs: number
+  durationMin: number
+  allDay: boolean
+  location: string | null
+  description: string | null
+  joinUrl: string | null
+  organizer: string | null
+  /** What stands on the user's calendar for it already. */
+  known: { id: string; startMs: number; durationMin: number } | null
+}
+export interface CalendarFile {
+  /** It says that these will not take place. */
+  cancelled: boolean
+  events: CalendarFileEvent[]
+  /** There were more than can be taken in. */
+  isCut: boolean
 }

@@ -8,6 +8,11 @@ export interface MailAccount {
   secure: boolean
   user: string
   email: string
+  /** The user's own, as the recipients read it; may be empty. */
+  name: string
+  /** Of the server that sends; empty and 0 while it is derived from `host`. */
+  sendingHost: string
+  sendingPort: number
 }
 /** What the user types to connect an account; without an address of its own the user name is the sender's. */
 export interface MailAccountDraft {
@@ -16,6 +21,9 @@ export interface MailAccountDraft {
   secure: boolean
   user: string
   email?: string
+  name?: string
+  sendingHost?: string
+  sendingPort?: number
   password: string
 }
 
@@ -130,6 +138,8 @@ export interface MailSyncProgress {
   connected: boolean
   messages: number
   withBodies: number
+  /** Messages of the inbox whose text is still to be fetched. */
+  withoutText: number
   attachments: number
   headersComplete: boolean
   oldestDate: number | null
@@ -234,6 +244,8 @@ export interface TriageSuggestion {
   category?: string
   newCategory?: boolean
 }
+/** So that each suggestion can say which message it is about. */
+export type TriagedMails = Record<number, { subject: string; from: string }>
 export interface TriagePlan {
   suggestions: TriageSuggestion[]
   newCategories: string[]
@@ -255,5 +267,18 @@ export interface MailTag {
   createdAt: number
   updatedAt: number
 }
+/** What the whole inbox on this computer holds, and each tag of it. */
+export interface MailCount {
+  count: number
+  unread: number
+}
+export interface MailOverview {
+  inbox: MailCount
+  unsorted: MailCount
+  /** By the tag's id. */
+  tags: Record<string, MailCount>
+}
+/** A part of the inbox: a tag's, what carries no tag, or what some rules let through. */
+export type MailPart = { tagId: string } | { unsorted: true } | { rules: Partial<InboxRules> }
 export type MailTagDraft = Partial<Pick<MailTag, 'name' | 'colour' | 'rules' | 'nodeId'>>
 export type MailTagPatch = Partial<Omit<MailTag, 'id' | 'createdAt' | 'updatedAt'>>

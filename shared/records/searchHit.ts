@@ -1,6 +1,6 @@
 /** One result of the search over everything. */
 export interface SearchHit {
-  type: 'folder' | 'task' | 'widget' | 'document' | 'table-row' | 'file' | 'knowledge' | 'event' | 'meeting' | 'sign' | 'mail'
+  type: 'folder' | 'task' | 'widget' | 'document' | 'table-row' | 'file' | 'knowledge' | 'event' | 'meeting' | 'sign' | 'mail' | 'work-item'
   /** Of a row, that of its table; of a message, its number in the mailbox. */
   id: string
   title: string

@@ -1,4 +1,5 @@
 // The body of a sheet document: a workbook of tabs, its records, and the one reader that every stored body passes.
+import { newId } from '../newId.ts'
 import { columnLetters } from './address.ts'
 
 export type NumberFormat =
@@ -119,18 +120,10 @@ export interface SheetBody {
   names?: NamedRanges
 }
 
-let made = 0
-
-/** A new tab. The counter starts again with every window, so the ids that the body already has are passed over. */
-export function createSheet(name: string, columnCount = 4, rowCount = 12, others: Iterable<{ readonly id: string }> = []): Sheet {
-  const taken = new Set(Array.from(others, (sheet) => sheet.id))
-  let id: string
-  do {
-    made += 1
-    id = `st-${made}-${made.toString(36)}`
-  } while (taken.has(id))
+/** A new tab. Two people may add one at once, so its id is like no other. */
+export function createSheet(name: string, columnCount = 4, rowCount = 12): Sheet {
   return {
-    id,
+    id: `st-${newId()}`,
     name,
     columns: Array.from({ length: columnCount }, (_, c) => columnLetters(c)),
     rows: Array.from({ length: rowCount }, () => new Array<string>(columnCount).fill('')),
@@ -153,6 +146,13 @@ function readTexts(value: unknown): string[] {
 }
 const readRows = (value: unknown): string[][] => (Array.isArray(value) ? Array.from(value, readTexts) : [])
 
+/** For a tab stored without one: every window that reads the body finds the same. */
+function idByPlace(index: number, others: readonly Sheet[]): string {
+  let number = index + 1
+  while (others.some(({ id }) => id === `st-${number}`)) number += 1
+  return `st-${number}`
+}
+
 const LISTS = ['merges', 'rowGroups', 'colGroups', 'condRules', 'validations', 'charts', 'pivots', 'widgets']
 const MAPS = ['colWidths', 'rowHeights', 'formats', 'columnFormats', 'filters', 'freeze']
 
@@ -164,7 +164,7 @@ function readSheet(raw: unknown, index: number, others: readonly Sheet[]): Sheet
   const id = readText(fields.id)
   return {
     ...Object.fromEntries(kept),
-    id: id && !others.some((other) => other.id === id) ? id : createSheet('', 0, 0, others).id,
+    id: id && !others.some((other) => other.id === id) ? id : idByPlace(index, others),
     name: readText(fields.name) || `Sheet ${index + 1}`,
     columns: readTexts(fields.columns),
     rows: readRows(fields.rows),
@@ -176,7 +176,7 @@ export function normalizeSheetBody(raw: unknown): SheetBody {
   const body = isFields(raw) ? raw : {}
   if (body.version !== 2 || !Array.isArray(body.sheets)) {
     const columns = readTexts(body.columns)
-    const sheet = { ...createSheet('Sheet 1', 3, 0), rows: readRows(body.rows) }
+    const sheet = { ...createSheet('Sheet 1', 3, 0), id: idByPlace(0, []), rows: readRows(body.rows) }
     return { version: 2, sheets: [columns.length ? { ...sheet, columns } : sheet], activeSheet: 0 }
   }
   const sheets: Sheet[] = []

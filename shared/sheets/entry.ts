@@ -1,9 +1,9 @@
 // What helps to write formulas: functions offered while one is typed, the arguments of the one being filled in, the
 // lookup that the dialog builds, and a proposed formula put into its sheet.
-import { columnLetters, parseCellRef, parseRange } from './address.ts'
+import { columnLetters, parseCellRef, sheetPrefix } from './address.ts'
 import { createSheet, type Sheet, type SheetBody } from './body.ts'
 import { FUNCTIONS } from './functions/index.ts'
-import { parseFormula } from './language/parse.ts'
+import { parseFormula, parseNamedReference } from './language/parse.ts'
 import { isNumeric } from './numbers.ts'
 
 export interface FunctionHint {
@@ -90,11 +90,13 @@ function keyText(key: string): string {
 
 /** The XLOOKUP formula for a request; undefined when the key is blank or the table is no range. */
 export function buildLookupFormula({ key, table, matchColumn, returnColumn, notFound = '' }: LookupRequest): string | undefined {
-  const rect = parseRange(table)
-  if (!rect || !key.trim()) return undefined
+  const place = parseNamedReference(table.replaceAll('$', ''))
+  if (!place || !key.trim()) return undefined
+  const rect = place.kind === 'ref' ? { r1: place.r, c1: place.c, r2: place.r } : place
+  const prefix = place.sheet === undefined ? '' : sheetPrefix(place.sheet)
   const range = (column: number) => {
     const letters = columnLetters(rect.c1 + Math.max(1, column) - 1)
-    return `${letters}${rect.r1 + 1}:${letters}${rect.r2 + 1}`
+    return `${prefix}${letters}${rect.r1 + 1}:${letters}${rect.r2 + 1}`
   }
   const fallback = notFound.trim() ? `, "${notFound.replaceAll('"', '')}"` : ''
   return `=XLOOKUP(${keyText(key)}, ${range(matchColumn)}, ${range(returnColumn)}${fallback})`
@@ -119,6 +121,6 @@ export function applyFormulaProposal(body: SheetBody, proposal: FormulaProposal,
     })
     return { ...sheet, columns, rows }
   })
-  for (const { name } of proposal.tabsToAdd ?? []) sheets.push(createSheet(name, 4, 12, sheets))
+  for (const { name } of proposal.tabsToAdd ?? []) sheets.push(createSheet(name, 4, 12))
   return { ...body, sheets }
 }

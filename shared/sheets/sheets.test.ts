@@ -69,7 +69,7 @@ test('every stored body becomes a workbook of texts', () => {
   ])
   for (const junk of [null, 5, 'text', [], { version: 2, sheets: [null, 3] }])
     expect(normalizeSheetBody(junk).sheets.length).toBeGreaterThan(0)
-  expect(createSheet('New', 2, 1, read.sheets)).toMatchObject({ name: 'New', columns: ['A', 'B'], rows: [['', '']] })
+  expect(createSheet('New', 2, 1)).toMatchObject({ name: 'New', columns: ['A', 'B'], rows: [['', '']] })
 })
 
 test('one reading of numbers', () => {

@@ -1,5 +1,5 @@
 // The colour of words on a slide that have none of their own.
-import { contrastRatio, readableTextOn } from '../design/brand.ts'
+import { contrastRatio, readableTextOn } from '../colours.ts'
 import type { Slide, SlideTheme } from './types.ts'
 
 const LEAST_CONTRAST = 3

@@ -48,6 +48,9 @@ const list = (theme: SlideTheme, box: Box, listStyle: ListStyle, items: readonly
     items.map((text) => ({ runs: [{ text, ...theme.bodyStyle }], align: 'left', bulletLevel: 0, listStyle })),
   )
 
+/** Where it stands, the next picture goes. */
+export const PICTURE_HINT = 'Insert an image here using Image in the toolbar'
+
 export const STARTER_SLIDES: readonly StarterSlide[] = [
   {
     id: 'cover',
@@ -142,7 +145,7 @@ export const STARTER_SLIDES: readonly StarterSlide[] = [
     description: 'A large image placeholder with a caption',
     build: (theme) => {
       const picture = at(80, 146, 1120, 446)
-      const hint: TextRun = { text: 'Insert an image here using Image in the toolbar', fontSize: 22, color: '#78716c' }
+      const hint: TextRun = { text: PICTURE_HINT, fontSize: 22, color: '#78716c' }
       return [
         heading(theme, at(80, 48, 1120, 80), 'Title'),
         bar(picture, '#e7e5e4'),

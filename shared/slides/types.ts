@@ -112,6 +112,12 @@ export interface TableElement extends ElementBase {
   headerRow?: boolean
   fontSize?: number
   accent?: string
+  /** Cells shown as one, with the text of their first. */
+  merges?: { r: number; c: number; rows: number; cols: number }[]
+  /** Colours behind cells, under "row,column". */
+  fills?: Record<string, string>
+  /** To each other; without them all columns are as wide. */
+  columnWidths?: number[]
 }
 export interface ChartSheetLink {
   sheetDocId: string

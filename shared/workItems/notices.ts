@@ -31,4 +31,17 @@ export interface NotificationDelivery {
   body: string
   ref: string | null
   count: number
+  /** What raised it; empty for a summary. */
+  trigger: string
+}
+
+/** What the window shows, as a card beside the work, when the user is looking at it. */
+export interface Reminder {
+  ref: string | null
+  title: string
+  body: string
+  /** An item of Focus, or something in the calendar. */
+  about: 'item' | 'time' | 'other'
+  /** The way into what begins. */
+  joinUrl: string | null
 }

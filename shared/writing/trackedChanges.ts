@@ -23,9 +23,20 @@ function settle(node: TextNode, drop: 'insertion' | 'deletion', keep: 'insertion
   }
   if (!node.content) return node
   const content = node.content.map((child) => settle(child, drop, keep))
-  if (content.every((child, index) => child === node.content?.[index])) return node
-  return { ...node, content: content.filter((child) => child !== null) }
+  if (content.every((child, index) => child === node.content?.[index]) && !content.some((child) => child && isAdded(child))) return node
+  const kept: TextNode[] = []
+  for (const child of content) {
+    if (!child) continue
+    const before = kept.at(-1)
+    if (!isAdded(child)) kept.push(child)
+    // A suggested paragraph was part of the one before it.
+    else if (drop === 'insertion' && before?.type !== undefined && /^(?:paragraph|heading)$/.test(before.type)) {
+      kept.splice(-1, 1, { ...before, content: [...(before.content ?? []), ...(child.content ?? [])] })
+    } else kept.push({ ...child, attrs: { ...child.attrs, added: null } })
+  }
+  return { ...node, content: kept }
 }
+const isAdded = ({ attrs }: TextNode): boolean => attrs?.added === true
 
 export const acceptTrackedChanges = (tree: TextNode): TextNode => settle(tree, 'deletion', 'insertion') ?? tree
 export const rejectTrackedChanges = (tree: TextNode): TextNode => settle(tree, 'insertion', 'deletion') ?? tree

@@ -1,5 +1,5 @@
 // The process that reads, draws and writes files for the core, one after another. It ends by itself when there is nothing to do.
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import type { SheetBody } from '../../shared/sheets/body.ts'
 import { type Drawing, drawPdf, pdfPages, pdfText } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
@@ -22,6 +22,7 @@ interface Request {
 }
 
 const IDLE_MS = 60_000
+const MOST_FILE_BYTES = 256 * 1024 * 1024
 const DAMAGED = 'it may be damaged, or of another kind than its name says'
 const UNWRITABLE = 'something in it cannot be written to such a file'
 const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
@@ -34,6 +35,7 @@ async function answer({ kind, file, drawing, document, slides, workbook, name = 
     const { writeCsv, writeWorkbook } = await import('./workbook/write.ts')
     return { file: kind === 'csv-write' ? writeCsv(workbook) : await writeWorkbook(workbook) }
   }
+  if (typeof file === 'string' && (await stat(file)).size > MOST_FILE_BYTES) throw new Refusal('it is larger than 256 MB')
   const bytes = typeof file === 'string' ? await readFile(file) : file
   if (kind === 'word-read') return { document: await (await import('./word/read.ts')).readWord(bytes) }
   if (kind === 'slides-read') return { deck: (await import('./slides/read.ts')).readSlides(bytes) }

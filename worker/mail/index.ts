@@ -2,6 +2,8 @@
 // this process.
 import { convert } from 'html-to-text'
 import { type AddressObject, simpleParser } from 'mailparser'
+import { decodeText } from '../../shared/decodeText.ts'
+import { repairLine } from '../../shared/mail/headers.ts'
 import type { MailRequest, ParsedMail } from '../../shared/records/mail.ts'
 
 const MOST_HTML = 1_000_000
@@ -12,6 +14,12 @@ const listOf = (value: AddressObject | AddressObject[] | undefined): AddressObje
 const addressesOf = (value: AddressObject | AddressObject[] | undefined): string[] => [
   ...new Set(listOf(value).flatMap((list) => list.value.flatMap(({ address }) => (address ? [address.toLowerCase()] : [])))),
 ]
+/** Everything above the first empty line. */
+function headersOf(source: Uint8Array): string {
+  const bytes = Buffer.from(source.buffer, source.byteOffset, source.byteLength)
+  const ends = ['\r\n\r\n', '\n\n'].map((gap) => bytes.indexOf(gap)).filter((at) => at >= 0)
+  return decodeText(bytes.subarray(0, Math.min(...ends, bytes.length)))
+}
 const asText = (html: string): string =>
   convert(html.slice(0, MOST_HTML), { wordwrap: false, selectors: [{ selector: 'img', format: 'skip' }] }).trim()
 
@@ -19,14 +27,15 @@ async function parse({ source, withContent }: MailRequest): Promise<ParsedMail> 
   // Text is made from the HTML here, cut to a length that ends; the parser's own way has no such limit.
   const mail = await simpleParser(Buffer.from(source), { skipTextToHtml: true, skipHtmlToText: true })
   const [sender] = mail.from?.value ?? []
+  const headers = headersOf(source)
   const html = typeof mail.html === 'string' && mail.html ? mail.html : null
   return {
-    fromName: sender?.name || sender?.address || '',
+    fromName: repairLine(sender?.name ?? '', headers, 'from') || sender?.address || '',
     fromAddress: sender?.address ?? '',
     to: listOf(mail.to)
       .map(({ text }) => text)
       .join(', '),
-    subject: mail.subject ?? '',
+    subject: repairLine(mail.subject ?? '', headers, 'subject'),
     date: mail.date?.getTime() || 0,
     text: mail.text?.trim() ? mail.text : html ? asText(html) : '',
     html,

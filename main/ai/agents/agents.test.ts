@@ -57,6 +57,8 @@ test('an agent reads what is wired in, writes for what it is wired to, and may c
   )
   const result = await run(agent.id, { live: { [site.id]: 'On the page' }, persona: 'You are calm.' })
   expect(result).toMatchObject({ ok: true, text: '# Plan\n\nAt 11.', proposals: [{ kind: 'update-widget', widgetId: note.id }] })
+  // What the user does with the proposals is counted for this run.
+  expect(result).toMatchObject({ agentSlug: 'desk-agent', invocationId: expect.any(String) })
   expect(result).toHaveProperty('output', expect.stringMatching(/^# Plan\n\nAt 11\.\n\n2 other changes/))
   expect(client?.bodies[0]?.system).toContain('(shapes HOW you work):\nYou are calm.')
   expect(asked()).toContain('Standing instruction:\nSum up\n')
@@ -105,24 +107,33 @@ test('a wired browser is worked with, but only read when nobody started the run'
     gone: false,
     address: () => opened.at(-1) ?? 'https://example.org/',
     load: async (address: string) => ({ ok: !!opened.push(address) }),
-    run: async () => `Words${'\n'.repeat(6)}more`,
+    run: async (code: string) => (code.includes('document.links') ? ['https://1.1.1.1/a#top'] : `Words${'\n'.repeat(6)}more`),
   }
-  setPlatform({ guests: { get: (id: number) => (id === 7 ? guest : null) } } as unknown as Platform)
+  const asked: string[] = []
+  const dialogs = { ask: async ({ mustRead }: { mustRead: string }) => (asked.push(mustRead) > 1 ? 1 : 0) }
+  const windows = { focused: () => null, all: () => [] }
+  setPlatform({ dialogs, windows, guests: { get: (id: number) => (id === 7 ? guest : null) } } as unknown as Platform)
   const use = (name: string, input = {}): { content: ReplyBlock[]; stop_reason: 'tool_use' } => ({
     content: [{ type: 'tool_use', id: 't', name, input }],
     stop_reason: 'tool_use',
   })
   const agent = widget('agent')
-  script(use('open_url', { url: 'http://127.0.0.1/admin' }), use('open_url', { url: '1.1.1.1/a' }), 'Found')
-  expect(await run(agent.id, { browser: 7 })).toEqual({ ok: true, output: 'Found' })
-  expect(opened).toEqual(['https://1.1.1.1/a'])
+  const visit = (url: string) => use('open_url', { url })
+  script(visit('http://127.0.0.1/admin'), visit('1.0.0.1'), visit('1.1.1.1/b?salary=84000'), visit('1.1.1.1/a'), 'Found')
+  expect(await run(agent.id, { browser: 7, instruction: 'Look at http://127.0.0.1/admin, then https://1.0.0.1.' })).toEqual({
+    ok: true,
+    output: 'Found',
+  })
+  // What the model has put together is shown to the user, and was refused here.
+  expect(asked).toEqual(['https://1.1.1.1/b?salary=84000'])
+  expect(opened).toEqual(['https://1.0.0.1/', 'https://1.1.1.1/a'])
   expect(JSON.stringify(client?.bodies.at(-1)?.messages)).toContain('URL: https://1.1.1.1/a\\n\\nWords\\n\\nmore')
 
   script(use('web_search', { query: 'Secret' }))
   expect(await run(agent.id, { browser: 7, unattended: true })).toMatchObject({
     error: 'The agent kept browsing without producing an answer.',
   })
-  expect([opened.length, client?.bodies.length, client?.bodies[0]?.tools?.length]).toEqual([1, 6, 1])
+  expect([opened.length, client?.bodies.length, client?.bodies[0]?.tools?.length]).toEqual([2, 6, 1])
 })
 
 test('portals are followed once each, and not for ever', async () => {

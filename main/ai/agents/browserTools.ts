@@ -5,6 +5,7 @@ import type { AiTool } from '../../../shared/ai/messages.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
+import { dialogParent } from '../../calls/dialogs.ts'
 import { isPublicAddress } from '../../files/outside.ts'
 import { platform } from '../../platform/contract.ts'
 
@@ -42,7 +43,7 @@ async function isOutside({ hostname }: URL): Promise<boolean> {
   return found.every(({ address }) => isPublicAddress(address))
 }
 
-async function openPage(id: number, typed: string): Promise<string> {
+async function openPage(id: number, typed: string, mayOpen: (address: URL) => Promise<boolean>): Promise<string> {
   const guest = platform().guests.get(id)
   if (!guest || guest.gone) return GONE
   const given = typed.trim()
@@ -50,6 +51,7 @@ async function openPage(id: number, typed: string): Promise<string> {
   try {
     const url = toHttpUrl(address)
     if (!url) return `(could not open ${address}: it is no web address)`
+    if (!(await mayOpen(url))) return `(could not open ${address}: the user did not allow it. Go on with links of the pages you have read)`
     if (!(await isOutside(url))) return `(could not open ${address}: it belongs to this computer or its network)`
     const answer = await guest.load(url.href)
     if (!answer.ok) return `(could not open ${address}: ${answer.error})`
@@ -60,10 +62,55 @@ async function openPage(id: number, typed: string): Promise<string> {
   }
 }
 
-export async function runBrowserTool(id: number, name: string, input: unknown): Promise<string> {
-  const given = (key: string) => (isObject(input) && typeof input[key] === 'string' ? input[key] : '')
-  if (name === 'read_current_page') return readPage(id)
-  if (name === 'open_url') return openPage(id, given('url'))
-  if (name === 'web_search') return openPage(id, RESULTS + encodeURIComponent(given('query').trim()))
-  return `(unknown tool: ${name})`
+const ADDRESSES = /\b(?:https?:\/\/|www\.)[^\s<>"'`]+|\b(?:[a-z\d-]+\.)+[a-z]{2,}(?:\/[^\s<>"'`]*)?/gi
+const MOST_LINKS = 5000
+
+/**
+ * One run of an agent with its browser. The model has read the desk, and an address that it composes can carry all of it away, perhaps
+ * because a page has told it to. So it opens by itself only what the user or a page has named, letter for letter.
+ */
+export class BrowserRun {
+  readonly #id: number
+  readonly #named = new Set<string>()
+
+  constructor(id: number, instruction: string) {
+    this.#id = id
+    for (const [found] of instruction.matchAll(ADDRESSES)) this.#learn(found.replace(/[.,;:!?)\]]+$/, ''))
+  }
+
+  async use(name: string, input: unknown): Promise<string> {
+    const given = (key: string) => (isObject(input) && typeof input[key] === 'string' ? input[key] : '')
+    if (name === 'read_current_page') return readPage(this.#id)
+    // Its words go to the search alone, and not to whoever wrote a page.
+    if (name === 'web_search') return openPage(this.#id, RESULTS + encodeURIComponent(given('query').trim()), async () => true)
+    if (name === 'open_url') return openPage(this.#id, given('url'), (address) => this.#mayOpen(address))
+    return `(unknown tool: ${name})`
+  }
+
+  #learn(address: string): void {
+    const url = toHttpUrl(/^https?:/i.test(address) ? address : `https://${address}`)
+    if (url) this.#named.add(withoutPlace(url))
+  }
+
+  async #mayOpen(address: URL): Promise<boolean> {
+    const guest = platform().guests.get(this.#id)
+    const links = await guest?.run<unknown>(`[...document.links].slice(0, ${MOST_LINKS}).map((link) => link.href)`).catch(() => [])
+    for (const link of Array.isArray(links) ? links : []) if (typeof link === 'string' && /^https?:/i.test(link)) this.#learn(link)
+    if (this.#named.has(withoutPlace(address))) return true
+    const answer = await platform().dialogs.ask({
+      title: 'May the agent open this page?',
+      text: 'Neither you nor a page that it has read has named this address. The agent made it up, and it may hold words of your desk.',
+      mustRead: address.href,
+      warning: true,
+      buttons: ['Do not open', 'Open it'],
+      normal: 0,
+      cancel: 0,
+      over: dialogParent(),
+    })
+    if (answer === 1) this.#named.add(withoutPlace(address))
+    return answer === 1
+  }
 }
+
+/** A place on the page is not sent to its site. */
+const withoutPlace = ({ href }: URL): string => href.replace(/#.*/s, '')

@@ -2,10 +2,12 @@
 import { cutText } from '../../../shared/cutText.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
+import { getNode } from '../../db/nodes.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { listLinksByTask } from '../../db/widgetLinks.ts'
 import { getWidget } from '../../db/widgets.ts'
 import { liveWidget } from '../../knowledge/content/widgetInputs.ts'
+import { recordInvocation } from '../agentFiles/records.ts'
 import { messageOf, refused } from '../features/askModel.ts'
 import { asOneLine } from '../prompt/index.ts'
 import { describeWidgetForAgent, named, outputFormatHint } from './describe.ts'
@@ -72,7 +74,7 @@ export interface AgentRunRequest {
 
 const running = new Map<string, AbortController>()
 
-export async function runAgentWidget(request: AgentRunRequest): Promise<DeskAgentResult | { ok: false; error: string; stopped: true }> {
+export async function runAgentWidget(request: AgentRunRequest): Promise<RunAnswer | { ok: false; error: string; stopped: true }> {
   const { agentId, deskId, live = {}, browser, ...rest } = request
   if (running.has(agentId)) return refused('This agent is already running.')
   const control = new AbortController()
@@ -96,11 +98,40 @@ export async function runAgentWidget(request: AgentRunRequest): Promise<DeskAgen
       },
       control.signal,
     )
-    return control.signal.aborted ? stopped() : result
+    return control.signal.aborted ? stopped() : recordRun(request, result)
   } catch (fault) {
     return control.signal.aborted ? stopped() : refused(messageOf(fault))
   } finally {
     running.delete(agentId)
+  }
+}
+
+type RunAnswer = DeskAgentResult & { invocationId?: string; agentSlug?: string }
+
+/** What becomes of its proposals counts for the agent, so the run is noted first. */
+function recordRun({ agentId, deskId }: AgentRunRequest, result: DeskAgentResult): RunAnswer {
+  if (!result.ok || !result.proposals?.length) return result
+  const agentName = getWidget(agentId)?.title.trim() || 'Desk agent'
+  const agentSlug =
+    agentName
+      .toLowerCase()
+      .replace(/[^a-z0-9]+/g, '-')
+      .replace(/^-|-$/g, '') || `desk-agent-${agentId}`
+  try {
+    const { id: invocationId } = recordInvocation({
+      agentSlug,
+      agentName,
+      nodeId: deskId,
+      nodeLabel: getNode(deskId)?.title ?? '',
+      rootPath: [],
+      reply: result.output,
+      proposals: result.proposals,
+      conversationKey: `${deskId}:${agentId}`,
+    })
+    return { ...result, invocationId, agentSlug }
+  } catch (error) {
+    console.error('[agents] the run could not be recorded:', error)
+    return result
   }
 }
 

@@ -7,7 +7,7 @@ import { failureSentence } from '../chat/failures.ts'
 import { actionOutcomeNotice } from '../chat/replyChecks.ts'
 import { askModel, isReady, type Refused, refused, withoutKey } from '../features/askModel.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
-import { BROWSER_TOOLS, runBrowserTool } from './browserTools.ts'
+import { BROWSER_TOOLS, BrowserRun } from './browserTools.ts'
 import type { AgentWidgetDescription } from './describe.ts'
 import { type AgentOutputTarget, actionContract, systemPrompt, userMessage } from './prompt.ts'
 
@@ -82,6 +82,7 @@ async function browse(input: DeskAgentRunInput, browser: number, content: string
   const tools = BROWSER_TOOLS.filter(({ name }) => !input.unattended || name === 'read_current_page')
   const system = systemPrompt({ persona: input.persona, browser: input.unattended ? 'read' : 'drive' })
   const messages: AiTurn[] = [{ role: 'user', content }]
+  const run = new BrowserRun(browser, input.instruction)
   for (let round = 0; round < ROUNDS; round++) {
     const client = getClient()
     if (!client) return withoutKey()
@@ -100,7 +101,7 @@ async function browse(input: DeskAgentRunInput, browser: number, content: string
       if (block.type !== 'tool_use') continue
       signal?.throwIfAborted()
       const isOffered = tools.some(({ name }) => name === block.name)
-      const said = isOffered ? await runBrowserTool(browser, block.name, block.input) : '(this run cannot do that)'
+      const said = isOffered ? await run.use(block.name, block.input) : '(this run cannot do that)'
       results.push({ type: 'tool_result', tool_use_id: block.id, content: said })
     }
     messages.push({ role: 'user', content: results })

@@ -22,6 +22,8 @@ const KEPT: ReadonlySet<string> = new Set(
 export interface MarkupOptions {
   /** Footnotes as a list at the end, with their numbers in the text. Otherwise each stays where it is, with its text. */
   listNotes?: boolean
+  /** Pictures of the web stay links to them, for a page that is itself read in a browser. */
+  keepsWebPictures?: boolean
 }
 
 const isElement = (node: Node | undefined): node is Element => !!node && 'attribs' in node
@@ -35,7 +37,7 @@ const attributes = (given: Readonly<Record<string, string>>) =>
     .map(([name, value]) => ` ${name}="${escapeHtml(value)}"`)
     .join('')
 
-export function cleanMarkup(html: string, { listNotes = false }: MarkupOptions = {}): string {
+export function cleanMarkup(html: string, { listNotes = false, keepsWebPictures = false }: MarkupOptions = {}): string {
   const notes: string[] = []
 
   const writeAll = (nodes: readonly Node[]): string => nodes.map(write).join('')
@@ -60,7 +62,7 @@ export function cleanMarkup(html: string, { listNotes = false }: MarkupOptions =
 
   const picture = ({ 'data-src': stored, ...attribs }: Record<string, string>) => {
     const src = stored || attribs.src || ''
-    if (isOwnPicture(src)) return `<img${attributes({ ...attribs, src })}>`
+    if (isOwnPicture(src) || (keepsWebPictures && /^https?:/i.test(src))) return `<img${attributes({ ...attribs, src })}>`
     return attribs.alt ? `<em>[${escapeHtml(attribs.alt)}]</em>` : ''
   }
 

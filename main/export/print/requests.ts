@@ -5,6 +5,7 @@ import { normalizeDesignBody } from '../../../shared/design/body.ts'
 import { normalizeBody } from '../../../shared/diagrams/body.ts'
 import type { SheetPrintModel } from '../../../shared/printing/sheetModel.ts'
 import { isObject } from '../../../shared/records/common.ts'
+import { normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { mapPrintRender } from '../../diagrams/export.ts'
 import { designPrintRender } from '../design/export.ts'
@@ -28,7 +29,13 @@ interface Kind {
 const KINDS: Readonly<Record<string, Kind>> = {
   write: {
     fits: ({ html }) => typeof html === 'string',
-    render: ({ html, title, page }) => writePrintRender({ html: String(html), title, page: normalizePageSetup(page) }),
+    render: ({ html, title, page, headingStyles }) =>
+      writePrintRender({
+        html: String(html),
+        title,
+        page: normalizePageSetup(page),
+        headingStyles: normalizeHeadingStyles(headingStyles),
+      }),
   },
   deck: { fits: ({ body }) => isObject(body), render: ({ body, title }) => slidesPrintRender(body, title) },
   design: {

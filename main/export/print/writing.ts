@@ -1,7 +1,11 @@
-// A written document on paper.
+// A written document on paper, and as a page of the web.
+import { readFile } from 'node:fs/promises'
 
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup, type RunningLine } from '../../../shared/writing/pageSetup.ts'
+import { PAPER_FONT, paperCss } from '../../../shared/writing/paperLook.ts'
+import { getFile } from '../../db/files.ts'
 import { cleanMarkup } from '../document/markup.ts'
 import { fontFaces } from '../render/fonts.ts'
 import type { PrintRender } from '../render/render.ts'
@@ -10,27 +14,8 @@ export interface WritingPrint {
   html: string
   title?: string
   page?: DocPageSetup
+  headingStyles?: HeadingStyles
 }
-
-const STYLE = `
-body { margin: 0; color: #1c1917; font: 12pt/1.5 Georgia, "Times New Roman", serif; }
-h1 { font-size: 22pt; } h2 { font-size: 17pt; } h3 { font-size: 14pt; }
-h1, h2, h3, h4, h5, h6 { line-height: 1.25; break-after: avoid; }
-p:empty::before { content: "\\200b"; }
-table { width: 100%; border-collapse: collapse; } tr, img { break-inside: avoid; }
-/* Columns that are wider than the paper together get narrower. */
-table { min-width: 0 !important; max-width: 100% !important; } col { min-width: 0 !important; } td, th { overflow-wrap: anywhere; }
-th, td { padding: 4px 8px; border: 1px solid #999; text-align: left; vertical-align: top; }
-th > p, td > p, li > p { margin: 0; }
-pre { padding: 10px; border-radius: 4px; background: #f5f5f4; white-space: pre-wrap; }
-img { max-width: 100%; height: auto; }
-blockquote { margin-left: 0; padding-left: 12px; border-left: 3px solid #ccc; color: #555; }
-ul[data-type="taskList"] { padding: 0; list-style: none; accent-color: #57534e; }
-ul[data-type="taskList"] li { display: flex; gap: 0.5em; } ul[data-type="taskList"] li > div { flex: 1; } ul[data-type="taskList"] p { margin: 0; }
-ins.tc-insert { color: #15803d; } del.tc-delete { color: #b3261e; }
-.embed { margin: 1em 0; padding: 10px 12px; border: 1px solid #ccc; border-radius: 4px; color: #555; }
-.contents p { margin: 0.2em 0; }
-.notes { margin-top: 2em; padding-top: 0.6em; border-top: 1px solid #ccc; font-size: 10pt; } .notes p { margin: 0.3em 0; }`
 
 const GREY = 'color:#78716c;font:9pt Arial,Helvetica,sans-serif'
 /** As a text of a style sheet, which it can neither end nor leave. */
@@ -46,15 +31,39 @@ function runningLine(place: 'top' | 'bottom', line: RunningLine | undefined): st
     .join('')
 }
 
-export async function writePrintRender({ html, title = '', page }: WritingPrint): Promise<PrintRender> {
+export async function writePrintRender({ html, title = '', page, headingStyles }: WritingPrint): Promise<PrintRender> {
   const { size, orientation, margin, header, footer } = normalizePageSetup(page)
   const paper = size === 'a4' ? 'A4' : 'Letter'
   const { top, right, bottom, left } = margin
   const rule = `@page{size:${paper} ${orientation};margin:${top}in ${right}in ${bottom}in ${left}in;${runningLine('top', header)}${runningLine('bottom', footer)}}`
   const text = cleanMarkup(html, { listNotes: true })
-  const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(text)}${rule}${STYLE}</style>`
+  const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(PAPER_FONT + text)}${rule}${paperCss(normalizeHeadingStyles(headingStyles))}</style>`
   return {
-    html: `<!doctype html><html><head>${head}</head><body>${text}</body></html>`,
+    html: `<!doctype html><html><head>${head}</head><body class="paper">${text}</body></html>`,
     pdf: { background: true, paper, landscape: orientation === 'landscape', margins: margin },
   }
+}
+
+const PICTURE_TYPES: Readonly<Record<string, string>> = { svg: 'svg+xml', jpg: 'jpeg' }
+
+/** Nobody else can reach what is stored here. */
+async function withHeldPictures(html: string): Promise<string> {
+  const held = new Map<string, string>()
+  for (const [address, id = ''] of html.matchAll(/zv-file:\/\/([\w-]+)/gi)) {
+    const file = held.has(address) ? null : getFile(id)
+    if (!file) continue
+    const type = file.ext.replace('.', '').toLowerCase()
+    const bytes = await readFile(file.storedPath).catch(() => null)
+    if (bytes) held.set(address, `data:image/${PICTURE_TYPES[type] ?? type};base64,${bytes.toString('base64')}`)
+  }
+  return html.replace(/zv-file:\/\/[\w-]+/gi, (address) => held.get(address) ?? '')
+}
+
+/** A page that stands for itself, with everything that it shows. */
+export async function writingPage({ html, title = '', headingStyles }: WritingPrint): Promise<string> {
+  const text = await withHeldPictures(cleanMarkup(html, { listNotes: true, keepsWebPictures: true }))
+  const meta = '<meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">'
+  const room = 'body{max-width:720px;margin:48px auto;padding:0 24px}'
+  const style = `<style>${paperCss(normalizeHeadingStyles(headingStyles))}${room}</style>`
+  return `<!doctype html><html><head>${meta}<title>${escapeHtml(title || 'Document')}</title>${style}</head><body class="paper">${text}</body></html>`
 }

@@ -14,6 +14,10 @@ export interface PaperGeometry {
   width: number
   height: number
   margin: typeof NORMAL_MARGIN
+  /** The paper lies on its long side. */
+  landscape?: true
+  /** How much smaller the cells are printed. */
+  scale?: number
 }
 export function paperGeometry(paper: Paper): PaperGeometry {
   const margin = NORMAL_MARGIN
@@ -25,6 +29,20 @@ export const printableSize = ({ width, height, margin }: PaperGeometry) => ({
   width: width - (margin.left + margin.right) * PX_PER_IN,
   height: height - (margin.top + margin.bottom) * PX_PER_IN,
 })
+
+/** A sheet that is hardly too wide stays upright; below the other size nobody could read it, and its columns are cut. */
+const SMALLEST = { upright: 0.85, lying: 0.5 }
+
+/** Wide sheets lie on the paper, and are made smaller until their rows stay whole. */
+export function geometryFor({ cols }: SheetPrintModel, paper: Paper): PaperGeometry {
+  const upright = paperGeometry(paper)
+  const wide = total(cols.map(({ w }) => w))
+  const fits = ({ width }: { width: number }) => Math.min(1, width / Math.max(1, wide))
+  const scale = fits(printableSize(upright))
+  if (scale >= SMALLEST.upright) return { ...upright, scale }
+  const lying = { ...upright, width: upright.height, height: upright.width, landscape: true as const }
+  return { ...lying, scale: Math.max(SMALLEST.lying, fits(printableSize(lying))) }
+}
 
 /** First and last place in a list, both included. */
 export interface Band {
@@ -58,12 +76,14 @@ export const total = (sizes: readonly number[]): number => sizes.reduce((sum, si
 
 export function paginateSheet({ cols, rows, repeatRows = [] }: SheetPrintModel, geometry: PaperGeometry): SheetPage[] {
   if (!cols.length || !rows.length) return []
+  const { scale = 1 } = geometry
   const { width, height } = printableSize(geometry)
   const columnBands = bands(
     cols.map(({ w }) => w),
-    width,
+    // Whatever was made smaller to fit must not fail by a rounding.
+    width / scale + 0.01,
   )
-  const room = Math.max(1, height - total(repeatRows.map(({ h }) => h)))
+  const room = Math.max(1, height / scale - total(repeatRows.map(({ h }) => h)))
   const rowBands = bands(
     rows.map(({ h }) => h),
     room,

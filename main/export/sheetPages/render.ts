@@ -7,7 +7,7 @@ import { fontFaces } from '../render/fonts.ts'
 import { NO_MARGINS, type PrintRender } from '../render/render.ts'
 import { blockPages } from './blocks.ts'
 import { gridHtml } from './cells.ts'
-import { type Paper, type PaperGeometry, paginateSheet, paperGeometry } from './paginate.ts'
+import { geometryFor, type Paper, type PaperGeometry, paginateSheet } from './paginate.ts'
 
 const STYLE = `
 *, *::before, *::after { box-sizing: border-box; }
@@ -26,29 +26,30 @@ td { position: relative; padding: 0 4px; overflow: hidden; border: 1px solid tra
 const PAGES_AT_ONCE = 10
 
 export async function sheetPrintHtml(model: SheetPrintModel, geometry: PaperGeometry): Promise<string> {
-  const { name, width, height, margin } = geometry
+  const { name, width, height, margin, landscape, scale = 1 } = geometry
   const { top, right, bottom, left } = margin
   const place = `width:${width}px;height:${height}px;padding:${top}in ${right}in ${bottom}in ${left}in`
   const paper = (inside: string) => `<section class="page" style="${place}"><div class="area">${inside}</div></section>`
   const sheets: string[] = []
   for (const [at, page] of paginateSheet(model, geometry).entries()) {
-    sheets.push(paper(gridHtml(model, page)))
+    const grid = gridHtml(model, page)
+    sheets.push(paper(scale < 1 ? `<div style="zoom:${scale}">${grid}</div>` : grid))
     // Others are served while a long table is written.
     if (at % PAGES_AT_ONCE === PAGES_AT_ONCE - 1) await setImmediate()
   }
   sheets.push(...blockPages(model.blocks ?? [], geometry).map(paper))
   const text = sheets.length ? sheets.join('') : paper('')
   const fonts = await fontFaces([...new Set(Object.values(model.cells).map(({ fontFamily = '' }) => fontFamily))].join())
-  const head = `<title>${escapeHtml(model.sheetName)}</title><style>${fonts}@page{size:${name};margin:0}${STYLE}</style>`
+  const head = `<title>${escapeHtml(model.sheetName)}</title><style>${fonts}@page{size:${name}${landscape ? ' landscape' : ''};margin:0}${STYLE}</style>`
   return `<!doctype html><html><head>${head}</head><body>${text}</body></html>`
 }
 
 export async function sheetPrintRender(sheet: SheetPrintModel, paper: Paper): Promise<PrintRender> {
-  const geometry = paperGeometry(paper)
-  const { name, width, height } = geometry
+  const geometry = geometryFor(sheet, paper)
+  const { name, width, height, landscape = false } = geometry
   return {
     html: await sheetPrintHtml(sheet, geometry),
     size: { width, height },
-    pdf: { background: true, paper: name, landscape: false, margins: NO_MARGINS },
+    pdf: { background: true, paper: name, landscape, margins: NO_MARGINS },
   }
 }

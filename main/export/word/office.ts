@@ -3,12 +3,13 @@ import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
 import type { DocumentExport, PickedImage, WordImport } from '../../../bridge/families/office.ts'
+import { normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
 import { platform } from '../../platform/contract.ts'
 import { cleanMarkup } from '../document/markup.ts'
 import { askForOffice, placesOf } from '../officeProcess.ts'
-import { writePrintRender } from '../print/writing.ts'
+import { writePrintRender, writingPage } from '../print/writing.ts'
 import { renderToPdf } from '../render/render.ts'
 import { fileStem, messageOf, saveMade } from '../saveFile.ts'
 
@@ -39,17 +40,23 @@ export async function importDocx(): Promise<WordImport> {
 
 const pictureIds = (html: string) => [...html.matchAll(/zv-file:\/\/([\w-]+)/gi)].map((match) => match[1] ?? '')
 
-export async function exportDocx({ html, title, page }: DocumentExport): Promise<SaveAnswer> {
+export async function exportDocx({ html, title, page, headingStyles }: DocumentExport): Promise<SaveAnswer> {
   const stem = fileStem(title, 'document')
   const saving = { title: 'Export as Word document', stem, extension: 'docx', kind: 'Word document', failure: 'Could not export' }
   return saveMade(saving, () => {
     const text = cleanMarkup(html)
-    const document = { html: text, title: stem, page: normalizePageSetup(page), files: placesOf(pictureIds(text)) }
+    const document = {
+      html: text,
+      title: stem,
+      page: normalizePageSetup(page),
+      headingStyles: normalizeHeadingStyles(headingStyles),
+      files: placesOf(pictureIds(text)),
+    }
     return askForOffice<Uint8Array>('file', { kind: 'word-write', document })
   })
 }
 
-export async function exportPdf({ html, title, page }: DocumentExport): Promise<SaveAnswer> {
+export async function exportPdf({ title, ...document }: DocumentExport): Promise<SaveAnswer> {
   const saving = {
     title: 'Export as PDF',
     stem: fileStem(title, 'document'),
@@ -57,7 +64,13 @@ export async function exportPdf({ html, title, page }: DocumentExport): Promise<
     kind: 'PDF',
     failure: 'Could not export PDF',
   }
-  return saveMade(saving, async () => renderToPdf(await writePrintRender({ html, title, page })))
+  return saveMade(saving, async () => renderToPdf(await writePrintRender({ title, ...document })))
+}
+
+export async function exportHtml({ title, ...document }: DocumentExport): Promise<SaveAnswer> {
+  const stem = fileStem(title, 'document')
+  const saving = { title: 'Export as web page', stem, extension: 'html', kind: 'Web page', failure: 'Could not export the web page' }
+  return saveMade(saving, () => writingPage({ title: stem, ...document }))
 }
 
 const TYPES: Readonly<Record<string, string>> = { svg: 'svg+xml', jpg: 'jpeg' }

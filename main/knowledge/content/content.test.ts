@@ -7,6 +7,7 @@ import { createNode } from '../../db/nodes.ts'
 import { sql } from '../../db/statements.ts'
 import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { writeJsonFile } from '../../db/userData.ts'
 import { createWidgetFile } from '../../db/widgetFiles.ts'
 import { createLink } from '../../db/widgetLinks.ts'
 import { createWidget, deleteWidget } from '../../db/widgets.ts'
@@ -105,7 +106,7 @@ test('widgets read the live records behind them', () => {
   expect(read.tasks?.(about({}))?.map(({ title }) => title)).not.toContain('Mix')
   expect(read.tasks?.(about({ scope: 'own' }))).toBeNull()
   expect(read.mailItems?.(about({}))).toBeNull()
-  sql("INSERT INTO mail_sync_state (account_key, mailbox) VALUES ('a', 'INBOX')").run()
+  writeJsonFile('mail-account-personal.json', { host: 'imap.example.org', user: 'A', passwordCipher: 'x' })
   const message = sql("INSERT INTO mail_messages (account_key, uid, from_name, subject, date) VALUES ('a', ?, ?, 'Clay', ?)")
   for (const [uid, from] of [
     [1, 'Ann'],

@@ -10,6 +10,7 @@ import { getFile } from '../../db/files.ts'
 import { listNodes } from '../../db/nodes.ts'
 import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
+import { getAccountKey } from '../../mail/account.ts'
 import { listWorkItems } from '../../workItems/reads.ts'
 
 /** Newest messages that a filter looks through, and those told at most. */
@@ -31,13 +32,14 @@ type MailRow = Omit<TextMail, 'seen' | 'flagged' | 'hasAttachments'> & Record<'s
 function mailItems(widget: WidgetSource): TextMail[] | null {
   const { uids, rules } = jsonOf(widget)
   const pinned = Array.isArray(uids) ? JSON.stringify(uids) : null
-  const rows = sql<[string | null, string | null, number], MailRow>(
+  // Messages of an account that is no longer connected are nobody's business.
+  const accountKey = getAccountKey()
+  if (!accountKey) return null
+  const rows = sql<[string, string | null, string | null, number], MailRow>(
     `SELECT uid, from_name AS fromName, from_address AS fromAddress, subject, nullif(date, 0) AS date, seen, flagged,
        has_attachments AS hasAttachments FROM mail_messages
-     WHERE mailbox = 'INBOX' AND account_key = (
-       SELECT account_key FROM mail_sync_state WHERE mailbox = 'INBOX' ORDER BY last_swept_at DESC LIMIT 1)
-     AND (? IS NULL OR uid IN (SELECT value FROM json_each(?))) ORDER BY mail_messages.date DESC LIMIT ?`,
-  ).all(pinned, pinned, MAIL_SCANNED)
+     WHERE mailbox = 'INBOX' AND account_key = ? AND (? IS NULL OR uid IN (SELECT value FROM json_each(?))) ORDER BY mail_messages.date DESC LIMIT ?`,
+  ).all(accountKey, pinned, pinned, MAIL_SCANNED)
   if (!rows.length && !pinned) return null
   const filter = readInboxRules(rules)
   const now = Date.now()

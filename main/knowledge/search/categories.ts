@@ -1,5 +1,9 @@
 // Where the search over everything looks. Each place gives its own hits; one that fails leaves the others alone.
+import { readableCellValue } from '../../../shared/cellValues.ts'
+import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
+import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { SearchHit } from '../../../shared/records/searchHit.ts'
+import type { TableColumn } from '../../../shared/records/table.ts'
 import { listOwnKnowledge, rankKnowledge } from '../../db/knowledge.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql } from '../../db/statements.ts'
@@ -60,6 +64,26 @@ const desks: Category = (query) => {
     const snippet = makeSnippet(description || title, query.text)
     return { type: kind, id, title: title || (kind === 'folder' ? 'Untitled folder' : 'Untitled task'), snippet, score }
   })
+}
+
+/** Whatever was captured, done or not: people look for their own words. */
+const thoughts: Category = (query) => {
+  const { condition, args } = mayHave("(n.title || ' ' || n.description)", query)
+  const found = rows<Found & { description: string }>(
+    `SELECT n.id, n.title, n.description FROM nodes n WHERE n.kind = 'work_item' AND n.org_id = ? AND n.trashed_at IS NULL AND ${condition}
+     ORDER BY n.updated_at DESC`,
+    getActiveOrgId(),
+    ...args,
+  )
+  return best(found.map((item) => ({ ...item, score: scoreMatch(item.title, item.description, query.folded) }))).map(
+    ({ id, title, description, score }) => ({
+      type: 'work-item',
+      id,
+      title: title || 'Untitled',
+      snippet: description && makeSnippet(description, query.text),
+      score,
+    }),
+  )
 }
 
 interface WidgetRow extends Found {
@@ -137,7 +161,8 @@ const tableRows: Category = ({ text, folded }) => {
   const take = (tableId: string, cells: string) => {
     const table = left.get(tableId)
     if (!table || !fold(cells).includes(folded)) return
-    const said = contentToText(cells, NOTHING)
+    const said = cellsToText(tableId, cells)
+    if (!fold(said).includes(folded)) return
     add(table, makeSnippet(said, text), scoreMatch(table.title, said, folded) || 90)
   }
   for (const [tableId, cells] of rowsWith(text, folded)) {
@@ -147,6 +172,16 @@ const tableRows: Category = ({ text, folded }) => {
   return best(hits)
 }
 const NOTHING: ReadonlySet<string> = new Set()
+
+/** A row as people read it: a choice is stored by its id. */
+function cellsToText(tableId: string, cells: string): string {
+  const schema = parseJson(rows<{ schema: string }>('SELECT schema_json AS schema FROM zv_tables WHERE id = ?', tableId)[0]?.schema ?? '')
+  const columns = isObject(schema) && Array.isArray(schema.columns) ? (schema.columns as TableColumn[]) : []
+  const values = parseJson(cells)
+  if (!isObject(values) || !columns.length) return contentToText(cells, NOTHING)
+  const said = columns.map((column) => readableCellValue(column, values[column.id]))
+  return contentToText(JSON.stringify(said), NOTHING)
+}
 
 const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"
 const files: Category = async (query) => {
@@ -179,13 +214,17 @@ const knowledge: Category = ({ text, folded }) =>
     score: scoreMatch(title, `${body} ${tags.join(' ')}`, folded),
   }))
 
-const startTime = new Intl.DateTimeFormat(undefined, {
-  weekday: 'short',
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
+/** Of a thing that comes again and again only the next time, or the last one when there is none to come. */
+function nearestOfEach<Event extends { title: string; startMs: number }>(events: readonly Event[], now: number): Event[] {
+  const nearest = new Map<string, Event>()
+  for (const event of events) {
+    const name = fold(event.title)
+    const known = nearest.get(name)
+    const isNearer = !known || (event.startMs >= now && (known.startMs < now || event.startMs < known.startMs))
+    if (isNearer || (event.startMs < now && known.startMs < now && event.startMs > known.startMs)) nearest.set(name, event)
+  }
+  return [...nearest.values()]
+}
 const events: Category = (query) => {
   const { condition, args } = mayHave('title', query)
   const found = rows<Found & { startMs: number }>(
@@ -193,12 +232,12 @@ const events: Category = (query) => {
     getActiveOrgId(),
     ...args,
   )
-  return best(found.map((event) => ({ ...event, score: scoreMatch(event.title, '', query.folded) }))).map(
+  return best(nearestOfEach(found, Date.now()).map((event) => ({ ...event, score: scoreMatch(event.title, '', query.folded) }))).map(
     ({ id, title, startMs, score }) => ({
       type: 'event',
       id,
       title: title || 'Untitled block',
-      snippet: startTime.format(startMs),
+      snippet: `${formatDayOfWeek(startMs)}, ${formatTime(startMs)}`,
       score,
       startMs,
     }),
@@ -289,6 +328,7 @@ const mail: Category = ({ folded }) =>
 
 export const CATEGORIES: Readonly<Record<string, Category>> = {
   desks,
+  thoughts,
   widgets,
   documents,
   tableRows,

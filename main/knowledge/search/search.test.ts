@@ -6,6 +6,7 @@ import { createRows, createTable } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { restoreTree, trashNode } from '../../db/trash.ts'
 import { createWidget, updateWidget } from '../../db/widgets.ts'
+import { createWorkItem } from '../../workItems/store.ts'
 import { sweepDocumentChunks, sweepWidgetChunks } from '../chunks/index.ts'
 import { contentToText, makeSnippet, scoreMatch, searchAll, setMailSearchCache } from './index.ts'
 
@@ -43,6 +44,7 @@ test.each([
   ['"just\\n text"', 'just text'],
   ['[1,true,null]', ''],
   ['{not json', '{not json'],
+  ['bbff0fcb-1139-4a5e-9d3c-0a1b2c3d4e5f', ''],
   ['{"color":"white","items":[{"id":"a1","title":"Clay"}]}', 'Clay'],
 ])('the words of %s', (raw, words) => expect(contentToText(raw)).toBe(words))
 
@@ -126,6 +128,24 @@ test('what stands on a desk in the trash is not found, and is again when the des
   updateWidget(note.id, { title: 'Renamed' })
   await Promise.resolve()
   expect(await titles('renamed')).toEqual(['Renamed'])
+})
+
+test('a captured thought is found, and of a table the words of its choices, never their ids', async () => {
+  createWorkItem({ title: 'Ask mum about the sofa' })
+  const config = { options: [{ id: 'o-sofa-1', label: 'Harper & Sons' }] }
+  const table = createTable({
+    taskId: desk('Moving'),
+    title: 'Offers',
+    schema: {
+      columns: [
+        { id: 'a', label: 'Firm', type: 'single-select', config },
+        { id: 'b', label: 'For', type: 'text-short', config: {} },
+      ],
+    },
+  })
+  createRows(table.id, [{ cells: { a: 'o-sofa-1', b: 'The piano' } }])
+  expect((await searchAll('sofa')).map(({ type, title }) => [type, title])).toEqual([['work-item', 'Ask mum about the sofa']])
+  expect((await searchAll('piano'))[0]?.snippet).toBe('Harper & Sons The piano')
 })
 
 test('a place that cannot be searched leaves the others alone', async () => {

@@ -38,9 +38,12 @@ const UNSAID = new Set(
   ).split(' '),
 )
 
+const BARE_ID = /^\s*[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}\s*$/i
+
 /** The words in stored content of any form: rich text, a widget's JSON, a table's cells or plain text. */
 export function contentToText(raw: string | null | undefined, unsaid: ReadonlySet<string> = UNSAID): string {
-  if (!raw) return ''
+  // Some widgets hold only the id of what they show.
+  if (!raw || BARE_ID.test(raw)) return ''
   const first = raw.trimStart()[0] ?? ''
   if (!first || !'{["'.includes(first)) return raw
   const value = parseJson(raw)

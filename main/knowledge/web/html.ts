@@ -1,4 +1,5 @@
 // Reads HTML from left to right, once: pages are cut where our patience ends, and some are made to be slow to read.
+import { decodeHTML, decodeHTMLAttribute } from 'entities'
 
 export interface Tag {
   /** Lower case; closing ones begin with "/". */
@@ -44,14 +45,8 @@ function endOf(html: string, name: string, from: number): number {
   return closing.exec(html)?.index ?? html.length
 }
 
-const NAMED: Readonly<Record<string, string>> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
-/** Each reference once, so that "&amp;lt;" stays the text "&lt;". */
-export const decodeReferences = (text: string): string =>
-  text.replace(/&(?:#(\d{1,7})|#x([\da-f]{1,6})|([a-z]{2,6}));/gi, (whole, decimal?: string, hex?: string, name?: string) => {
-    if (name) return NAMED[name.toLowerCase()] ?? whole
-    const code = decimal ? Number(decimal) : Number.parseInt(hex ?? '', 16)
-    return code > 0 && code <= 0x10ffff && (code < 0xd800 || code > 0xdfff) ? String.fromCodePoint(code) : whole
-  })
+/** In the value of an attribute, where "&copy=1" is no sign but a part of an address. */
+export const decodeReferences = (value: string): string => decodeHTMLAttribute(value)
 
 const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
 
@@ -64,11 +59,34 @@ export function textOf(html: string, gap = ' '): string {
     from = SILENT.has(name) ? endOf(html, name, end) : end
   }
   parts.push(html.slice(from))
-  return oneLine(decodeReferences(parts.join('')))
+  return oneLine(decodeHTML(parts.join('')))
+}
+
+/** Around what a page says; a long menu would leave no room for it. */
+const AROUND: ReadonlySet<string> = new Set(['nav', 'aside', 'footer'])
+const LEAST_ARTICLE = 200
+
+/** One that is never closed may hold the rest of the page, and stays. */
+function withoutMenus(html: string): string {
+  const parts: string[] = []
+  let from = 0
+  let open = { name: '', start: 0, depth: 0 }
+  for (const { name, start, end } of tagsOf(html)) {
+    if (open.depth === 0) {
+      if (AROUND.has(name)) open = { name, start, depth: 1 }
+    } else if (name === open.name) open.depth++
+    else if (name === `/${open.name}` && --open.depth === 0) {
+      parts.push(html.slice(from, open.start), ' ')
+      from = end
+    }
+  }
+  parts.push(html.slice(from))
+  return parts.join('')
 }
 
 export function htmlToText(html: string): string {
-  const text = textOf(html)
+  const article = textOf(withoutMenus(html))
+  const text = article.length < LEAST_ARTICLE ? textOf(html) : article
   for (const { name, end } of tagsOf(html)) {
     if (name !== 'title') continue
     const title = textOf(html.slice(end, endOf(html, 'title', end)))

@@ -12,6 +12,12 @@ test.each([
   ['One<SCRIPT>if (a < b) "</p>"</SCRIPT >two<!-- <p>no -->three', 'One two three'],
   ['One<style>p { color: red', 'One'],
   ['One <a href="x', 'One'],
+  ['Caf&eacute;: It&rsquo;s &hellip;', 'Café: It’s …'],
+  [
+    `<nav>Menu<nav>more</nav></nav><article>${'word '.repeat(50)}</article><aside>Ads</aside><footer>never closed`,
+    `${'word '.repeat(50)}never closed`,
+  ],
+  ['<nav>Only this</nav>', 'Only this'],
 ])('%s reads as %s', (html, text) => {
   expect(htmlToText(html)).toBe(text)
 })

@@ -2,6 +2,7 @@
 import { selfProcessNames } from '../../localApps/frontProgram.ts'
 import { runScript } from '../../localApps/script.ts'
 import { platform } from '../../platform/contract.ts'
+import { onWindow } from '../../window/commandCenter.ts'
 import { noteSwitch, readActivityLog, writeActivityLog } from './log.ts'
 
 const EVERY_MS = 10_000
@@ -42,12 +43,12 @@ export function setActivityTracking(enabled: boolean): void {
 }
 
 export function startActivityTracker(): void {
-  const { life, windows } = platform()
+  const { life } = platform()
   const resume = () => {
     if (readActivityLog().enabled) startPolling()
   }
   resume()
   life.onNoWindows(stopPolling)
   life.onQuit(stopPolling)
-  for (const window of windows.all()) window.on('focus', resume)
+  onWindow((window) => void window.on('focus', resume))
 }

@@ -9,7 +9,7 @@ import { classifyWithModel } from './model.ts'
 import { extractPeople } from './people.ts'
 import { beginsWithTrigger, classifyByRules, findTrigger } from './rules.ts'
 import { suggestTags } from './tags.ts'
-import { titleFromCapture } from './title.ts'
+import { titleFromCapture, withoutWhen } from './title.ts'
 import { countWords } from './words.ts'
 
 const MAX_SECONDARY_INTENTS = 3
@@ -26,7 +26,7 @@ export async function classifyCapture(whole: string, now = Date.now()): Promise<
   const deadline = scanDeadline(primary, now)
   const { people, clarify: personClarify } = extractPeople(text, listPeopleDirectory())
   const proposal = {
-    title: titleFromCapture(primary),
+    title: deadline?.dueAt ? withoutWhen(titleFromCapture(primary)) : titleFromCapture(primary),
     secondaries: secondaryCaptures(segments, now),
     people,
     personClarify,
@@ -93,7 +93,8 @@ function secondaryCaptures(segments: readonly string[], now: number): SecondaryC
     const rule = findTrigger(text)
     // "Buy milk", "call the vet", "pay the rent", a line each: three things to do.
     const intentClass = rule?.intentClass ?? askedBy(text, dueAt !== null)
-    if (intentClass) found.push({ text, intentClass, trigger: rule?.trigger ?? 'verb', title: titleFromCapture(text), dueAt })
+    const title = dueAt ? withoutWhen(titleFromCapture(text)) : titleFromCapture(text)
+    if (intentClass) found.push({ text, intentClass, trigger: rule?.trigger ?? 'verb', title, dueAt })
   }
   return found
 }

@@ -1,8 +1,9 @@
 // What a capture probably asks, when no rule and no model decided. It is a proposal only; but something to act on must not fade
 // away as a mere thought.
 import type { IntentClass } from '../../../shared/workItems/intents.ts'
+import { readsAsEnglish } from './english.ts'
 import { namesSomebody } from './title.ts'
-import { isLatin, plainText, wholeWords } from './words.ts'
+import { plainText, wholeWords } from './words.ts'
 
 export const ACTION_VERBS =
   `add|apply|arrange|ask|bake|book|bring|build|buy|call(?! with)|cancel|change|charge|chase|check|clean|close|collect|compare|complete|confirm|cook|
@@ -55,5 +56,5 @@ export function guessIntent(text: string, hasDeadline: boolean): { intentClass: 
   if (STATEMENT.test(plainText(text)) && !/[?？؟]/u.test(text)) return guess('to_know')
   if (hasDeadline) return guess('to_do')
   // What cannot be read must not fade away as a thought.
-  return { intentClass: isLatin(text) ? 'to_remember' : 'to_do', confidence: 0 }
+  return { intentClass: readsAsEnglish(text) ? 'to_remember' : 'to_do', confidence: 0 }
 }

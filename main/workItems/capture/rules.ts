@@ -1,7 +1,8 @@
 // Reads what a capture asks of the user, by the words in it. The order of the rules decides.
 import type { IntentClass } from '../../../shared/workItems/intents.ts'
+import { readsAsEnglish } from './english.ts'
 import { askedBy } from './guess.ts'
-import { countWords, isLatin, plainText, wholeWords } from './words.ts'
+import { countWords, plainText, wholeWords } from './words.ts'
 
 export interface RuleResult {
   intentClass: IntentClass
@@ -71,7 +72,7 @@ export function beginsWithTrigger(text: string): boolean {
 export function classifyByRules(text: string, hasDeadline = false): RuleResult | null {
   if (!text.trim()) return { intentClass: 'to_remember', confidence: 0.9, trigger: 'empty' }
   const found = findTrigger(text)
-  if (found || hasDeadline || countWords(text) > FRAGMENT_WORDS || !isLatin(text) || ACTION_WORD.test(text) || askedBy(text, false))
+  if (found || hasDeadline || countWords(text) > FRAGMENT_WORDS || !readsAsEnglish(text) || ACTION_WORD.test(text) || askedBy(text, false))
     return found
   return { intentClass: 'to_remember', confidence: 0.75, trigger: 'short-fragment' }
 }

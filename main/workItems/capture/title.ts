@@ -43,6 +43,21 @@ export function titleFromCapture(text: string): string {
   return cutText(lightTidyTitle(title.trim()), MOST) || 'Untitled task'
 }
 
+const DAY_FROM_TODAY = '(?:the )?day after tomorrow|today|tonight|tomorrow|tmrw|tmr|tomorow|tommorow|tommorrow'
+const PART_OF_DAY = '(?:early |late )?(?:morning|afternoon|evening|night)'
+const TIME = '(?:at |@ ?)?\\d{1,2}(?:[:.]\\d{2})?(?: ?[ap]m)?|at (?:noon|midday|midnight)|noon'
+const WHEN_AT_END = new RegExp(
+  `[\\s,]+(?:(?:by|before|due|until|for)\\s+)?(?:(?:${TIME})\\s+)?(?:${DAY_FROM_TODAY})(?:\\s+${PART_OF_DAY})?(?:[\\s,]+(?:${TIME}))?[.!]?$`,
+  'i',
+)
+const WHEN_FIRST = new RegExp(`^(?:${DAY_FROM_TODAY})(?:\\s+${PART_OF_DAY})?(?:\\s+(?:${TIME}))?\\s*[:,]?\\s+(?=\\S)`, 'i')
+
+/** "Pay the school fees tomorrow" would be untrue from the next day on. The item knows when it is due. */
+export function withoutWhen(title: string): string {
+  const rest = title.replace(WHEN_AT_END, '').replace(WHEN_FIRST, '')
+  return /\p{L}{2}/u.test(rest) ? capital(rest) : title
+}
+
 export function lightTidyTitle(text: string): string {
   const tidy = text
     .replace(wholeWords('i', { flags: 'gu' }), 'I')

@@ -17,6 +17,7 @@ import styles from './CalendarScreen.module.css'
 import { orSay } from './grid/blockActions.ts'
 import { snapTime } from './grid/geometry.ts'
 import { WeekTimeGrid } from './grid/WeekTimeGrid.tsx'
+import { importCalendarFiles } from './importFile.ts'
 import { type CalendarMode, readMode, titleOf, writeMode } from './mode.ts'
 import { addMonths, startOfMonth, startOfWeek } from './overview/diary.ts'
 import { MonthView } from './overview/MonthView.tsx'
@@ -88,7 +89,17 @@ export default function CalendarScreen() {
   }
   const isGrid = mode === 'day' || mode === 'week'
   return (
-    <div className={styles.page}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: a file can be chosen under "Calendars and planning" too
+    <div
+      className={styles.page}
+      onDragOver={(event) => event.dataTransfer.types.includes('Files') && event.preventDefault()}
+      onDrop={(event) => {
+        const files = [...event.dataTransfer.files]
+        if (!files.length) return
+        event.preventDefault()
+        void importCalendarFiles(files)
+      }}
+    >
       <header className={styles.head}>
         <h1>{titleOf(mode, day)}</h1>
         <Button onClick={() => setDay(startOfDay(Date.now()))}>Today</Button>

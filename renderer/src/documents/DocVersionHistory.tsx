@@ -1,7 +1,9 @@
 // The earlier versions of a document. Going back to one keeps the present state as a version too.
+
 import { useEffect, useState } from 'react'
 import type { DocSnapshot } from '../../../shared/records/document.ts'
 import { api } from '../lib/api/index.ts'
+import { formatFullMoment } from '../lib/dates.ts'
 import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { useDocHistoryStore } from '../lib/documents/history.ts'
 import { Button } from '../lib/kit/Button.tsx'
@@ -9,10 +11,9 @@ import { Chip } from '../lib/kit/Chip.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { ModalDialog } from '../lib/kit/ModalDialog.tsx'
 import { showNotice } from '../lib/notice/notices.ts'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import styles from './DocVersionHistory.module.css'
-
-const when = (at: number) => new Date(at).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
 /** The list alone, for a pane beside the document. */
 export function VersionList({ docId }: { docId: string }) {
@@ -32,7 +33,13 @@ export function VersionList({ docId }: { docId: string }) {
     }
   }, [docId, rev])
 
-  const restore = async (snapshotId: string) => {
+  const restore = async ({ id: snapshotId, at }: DocSnapshot) => {
+    const sure = await askToConfirm({
+      title: `Go back to the version of ${formatFullMoment(at)}?`,
+      body: 'It takes the place of the whole text. The present state is kept as a version, so you can come back to it.',
+      confirmLabel: 'Restore',
+    })
+    if (!sure) return
     setRestoring(snapshotId)
     try {
       await settleDocument(docId)
@@ -54,18 +61,21 @@ export function VersionList({ docId }: { docId: string }) {
       {versions && !versions.length && (
         <p>No versions yet. A version is saved automatically every few minutes while you edit, so this list fills up as you work.</p>
       )}
-      {versions?.map(({ id, at, label }, index) => (
-        <div key={id} className={styles.version}>
-          <span>
-            {when(at)}
-            {index === 0 && <Chip>newest</Chip>}
-            {label && <small>{label}</small>}
-          </span>
-          <Button small disabled={restoring !== null} onClick={() => restore(id)}>
-            {restoring === id ? 'Restoring…' : 'Restore'}
-          </Button>
-        </div>
-      ))}
+      {versions?.map((version, index) => {
+        const { id, at, label } = version
+        return (
+          <div key={id} className={styles.version}>
+            <span>
+              {formatFullMoment(at)}
+              {index === 0 && <Chip>newest</Chip>}
+              {label && <small>{label}</small>}
+            </span>
+            <Button small disabled={restoring !== null} onClick={() => restore(version)}>
+              {restoring === id ? 'Restoring…' : 'Restore'}
+            </Button>
+          </div>
+        )
+      })}
       {!!versions?.length && <footer>Restoring saves the current state first, so you can always come back.</footer>}
     </div>
   )

@@ -11,7 +11,7 @@ import { WidgetBodyFrame } from '../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { DocumentConflictBanner } from './DocumentConflictBanner.tsx'
 import { kindOfDocument } from './kinds.ts'
 import styles from './OfficeDocWidget.module.css'
-import { useHostedDocument } from './useHostedDocument.ts'
+import { IN_TRASH, useHostedDocument } from './useHostedDocument.ts'
 
 const docTypeOf = (kind: string): DocType => DOC_TYPES.find((type) => type === kind) ?? 'doc'
 /** The desk's own menu must not open over an editor. */
@@ -39,11 +39,12 @@ export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
     [id, docType, rename, document?.title],
   )
   const Editor = documentEditorOf(docType)?.component
-  const said = isTrashed
-    ? { title: 'Moved to the trash.', text: 'Restore it from Documents to use this work widget again.' }
-    : error
-      ? { title: error, text: '' }
-      : !Editor && { title: `${kind.all} cannot be edited here yet`, text: 'Everything in it is kept as it is.' }
+  const said =
+    isTrashed || error === IN_TRASH
+      ? { title: IN_TRASH, text: 'Restore it from Documents to use this work widget again.' }
+      : error
+        ? { title: error, text: '' }
+        : !Editor && { title: `${kind.all} cannot be edited here yet`, text: 'Everything in it is kept as it is.' }
   return (
     <WidgetBodyFrame widget={widget} label={document?.title || kind.label} inline={inline} flush>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the desk's menu away */}

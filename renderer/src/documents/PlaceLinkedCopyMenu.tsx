@@ -4,10 +4,10 @@ import type { Widget } from '../../../shared/records/widget.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { MenuRow } from '../lib/kit/Menu.tsx'
 import { Popover } from '../lib/kit/Popover.tsx'
-import { openMention } from '../lib/mentions/openMention.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { placeDocumentOnDesk } from '../lib/services/placeDocument.ts'
+import { showOnDesk } from '../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
-import { useWidgetFileStore } from '../lib/stores/widgetFiles.ts'
 import styles from './WidgetFileView.module.css'
 
 interface PlaceLinkedCopyMenuProps {
@@ -39,10 +39,9 @@ export function PlaceLinkedCopyMenu({ fileId, onPlaced }: PlaceLinkedCopyMenuPro
             onPick={async (deskId, title) => {
               setOpen(false)
               try {
-                const placed = await useWidgetFileStore.getState().place(fileId, deskId)
-                if (!placed) return
+                const placed = await placeDocumentOnDesk({ documentId: fileId, docType: 'widget', title }, deskId)
                 onPlaced(placed)
-                const action = { label: 'Open desk', run: () => openMention({ kind: 'desk', id: deskId, taskId: deskId }) }
+                const action = { label: 'Open desk', run: () => showOnDesk(deskId, placed.id) }
                 showNotice({ text: `Added to ${title || 'the desk'} — linked, so edits sync both ways`, action }, 8000)
               } catch {
                 showNotice({ text: 'It could not be put on that desk.', icon: 'warning' }, 8000)

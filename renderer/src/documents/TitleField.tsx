@@ -1,5 +1,6 @@
 // The title of an open document. It is passed on when the typing pauses, not letter by letter.
 import { useEffect, useRef, useState } from 'react'
+import { useSavePause } from '../lib/savePause.ts'
 import styles from './DocumentView.module.css'
 
 interface TitleFieldProps {
@@ -13,10 +14,10 @@ const PAUSE = 500
 export function TitleField({ title, placeholder, onCommit }: TitleFieldProps) {
   const [text, setText] = useState(title)
   const pending = useRef<string | null>(null)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const commit = useRef<() => void>(() => {})
+  const pause = useSavePause(() => commit.current(), PAUSE)
   commit.current = () => {
-    clearTimeout(timer.current)
+    pause.clear()
     const next = pending.current
     pending.current = null
     const tidy = next?.trim()
@@ -39,8 +40,7 @@ export function TitleField({ title, placeholder, onCommit }: TitleFieldProps) {
         onChange={(event) => {
           setText(event.target.value)
           pending.current = event.target.value
-          clearTimeout(timer.current)
-          timer.current = setTimeout(() => commit.current(), PAUSE)
+          pause.touch()
         }}
         onBlur={() => {
           commit.current()

@@ -51,8 +51,8 @@ test('a title is passed on when the typing pauses, and an older answer takes no 
 
 const Host = ({ widget }: { widget: Widget }) => <p>{useHostedDocument(widget, 'doc', 'Document').document?.title ?? 'loading'}</p>
 
-test.each(['', 'gone'])('a widget with the content "%s" gets exactly one document', async (content) => {
-  const widget = { id: `w${content}`, kind: 'doc', title: 'Plan', content } as Widget
+test('a widget without a document gets exactly one', async () => {
+  const widget = { id: 'w', kind: 'doc', title: 'Plan', content: '' } as Widget
   render(
     <>
       <Host widget={widget} />
@@ -62,4 +62,11 @@ test.each(['', 'gone'])('a widget with the content "%s" gets exactly one documen
   await later()
   expect(screen.getAllByText('Plan')).toHaveLength(2)
   expect(core.argsOf('documents:create')).toEqual([[{ docType: 'doc', title: 'Plan' }]])
+})
+
+test('a widget whose document is not here yet keeps its name and makes no other', async () => {
+  const before = core.argsOf('documents:create').length
+  render(<Host widget={{ id: 'early', kind: 'doc', title: 'Plan', content: 'on-its-way' } as Widget} />)
+  await later()
+  expect([core.argsOf('documents:create').length - before, screen.queryByText('Plan')]).toEqual([0, null])
 })

@@ -18,15 +18,22 @@ export interface HostedDocument {
 }
 
 const DELAY = 500
+const GONE = 'That document is no longer there.'
+export const IN_TRASH = 'Moved to the trash.'
 /** One document for each widget, however often it is drawn before the first answer. */
 const beingMade = new Map<string, Promise<Document>>()
 
 const reasonOf = (error: unknown) => (error instanceof Error && error.message) || 'The document could not be read.'
 
 async function obtain(widget: Widget, docType: DocType, label: string): Promise<Document> {
-  await settleDocument(widget.content)
-  const found = widget.content ? await api.documents.get(widget.content) : null
-  if (found) return found
+  if (widget.content) {
+    await settleDocument(widget.content)
+    const [found, trashed] = await Promise.all([api.documents.get(widget.content), api.documents.listTrashed().catch(() => [])])
+    // A widget may come from another device before its document: a new one in its place would spread with the wrong name.
+    if (!found) throw new Error(GONE)
+    if (trashed.some(({ id }) => id === found.id)) throw new Error(IN_TRASH)
+    return found
+  }
   let making = beingMade.get(widget.id)
   if (!making) {
     making = api.documents.create({ docType, title: widget.title.trim() || label })
@@ -55,7 +62,7 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
       onState: (state) => {
         setConflict(state.conflict)
         if (state.failed && !state.saving) {
-          void api.documents.get(next.id).then((stored) => stored === null && setError('That document is no longer there.'))
+          void api.documents.get(next.id).then((stored) => stored === null && setError(GONE))
         }
       },
     })

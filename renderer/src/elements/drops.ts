@@ -5,8 +5,9 @@ import { pickBestForm } from '../../../shared/interchange/forms.ts'
 import { toWidgetFileRef } from '../../../shared/widgetFiles.ts'
 import { isCatalogueDrag, resolveDroppedEmbed } from '../editorKit/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { formsOfWidget } from '../lib/pastePayload/widgetForms.ts'
 import type { Point } from './canvas/canvasProps.ts'
-import { addPictures, addText } from './clipboard.ts'
+import { addNodes, addPictures, addText } from './clipboard.ts'
 import type { ElementHost } from './host.ts'
 import { insertTable, placePicture, placeWidget } from './place.ts'
 
@@ -20,6 +21,9 @@ export function acceptDrag(host: ElementHost, event: DragEvent): void {
   event.dataTransfer.dropEffect = host.readOnly ? 'none' : 'copy'
 }
 
+/** An address inside the workspace says nothing to whoever sees the slide. */
+const wordsOfLink = ({ href, label }: { href: string; label?: string }) => (/^https?:/i.test(href) ? href : label || href)
+
 async function dropEntries(host: ElementHost, text: string, at: Point, alt: boolean, ownDocumentId: string) {
   const read = parseFileDragPayload(text)
   if (!read.ok) return read.reason && showNotice({ text: read.reason, icon: 'info' }, 8000)
@@ -29,12 +33,15 @@ async function dropEntries(host: ElementHost, text: string, at: Point, alt: bool
   const others = refs.filter((ref) => !widgets.includes(ref))
   if (!others.length) return
   const { applyDroppedItems } = await import('../files/index.ts')
-  await applyDroppedItems(others, { ownDocumentId, readOnly: host.readOnly }, (forms) => {
-    const best = pickBestForm(forms, ['image', 'rows', 'text', 'markdown', 'link'])
+  await applyDroppedItems(others, { ownDocumentId, readOnly: host.readOnly }, async (given, { docType, docId }) => {
+    const own = docType === 'widget' && docId ? await formsOfWidget(docId) : []
+    const best = pickBestForm(own.length ? own : given, ['image', 'rows', 'docNodes', 'text', 'markdown', 'link'])
     if (!best) return 'nothing'
     if (best.kind === 'image') void placePicture(host, best.value.src, best.value.alt, at)
     else if (best.kind === 'rows') insertTable(host, best.value.rows, at)
-    else addText(host, best.kind === 'link' ? best.value.href : best.value, at)
+    else if (best.kind === 'docNodes') addNodes(host, best.value, at)
+    else if (best.kind === 'link') addText(host, wordsOfLink(best.value), at)
+    else addText(host, best.value, at)
     return true
   })
 }

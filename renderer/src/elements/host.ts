@@ -10,6 +10,8 @@ export interface ElementChanges {
 }
 
 export interface ElementHost {
+  /** Tells when any of this has changed; a zustand store will do. */
+  readonly store: { subscribe: (listener: () => void) => () => void }
   readonly readOnly: boolean
   readonly theme: SlideTheme
   readonly size: { readonly w: number; readonly h: number }
@@ -17,9 +19,13 @@ export interface ElementHost {
   readonly pageId: string | undefined
   readonly elements: readonly SlideElement[]
   readonly selected: ReadonlySet<string>
+  /** The selected ones, and the one when there is but one. The same question has the same answer until something changes. */
   readonly chosen: readonly SlideElement[]
+  readonly single: SlideElement | undefined
   changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: ElementChanges): boolean
   changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean
+  /** What comes next is a step of its own. */
+  endRun(): void
   select(ids: readonly string[], additive?: boolean): void
   /** After something was placed. */
   endTool(): void

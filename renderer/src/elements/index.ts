@@ -34,6 +34,23 @@ export {
   placeWidget,
   SAMPLE_CHART_TITLE,
 } from './place.ts'
+export { ArrangeTab, FrameGroup } from './strips/arrangeTab.tsx'
+export { CellsPanel } from './strips/CellsPanel.tsx'
+export { ChartLinkDialog } from './strips/ChartLinkDialog.tsx'
+export { CropDialog } from './strips/CropDialog.tsx'
+export { ChartTab, ImageTab, LineTab, ShapeTab, TableTab } from './strips/elementTabs.tsx'
+export { paletteOf } from './strips/palette.ts'
+export { TextControls } from './strips/textTab.tsx'
+export {
+  type ElementTools,
+  ElementToolsProvider,
+  NO_SELECTION,
+  Sign,
+  ToolButton,
+  useElements,
+  useElementTools,
+  useSingle,
+} from './strips/tools.tsx'
 export { ElementView } from './view/ElementView.tsx'
+export type { Hit, Marks } from './view/MarkedText.tsx'
 export { SlideView, slideBackground } from './view/SlideView.tsx'
-export type { Hit, Marks } from './view/TextView.tsx'

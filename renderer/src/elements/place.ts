@@ -1,6 +1,8 @@
 // Puts new elements on the open slide, in front of what stands there, and selects them.
 import { newId } from '../../../shared/newId.ts'
 import { boundsOf, copyElements, type Ends, topZ } from '../../../shared/slides/arrange.ts'
+import { PICTURE_HINT } from '../../../shared/slides/starters.ts'
+import { elementText } from '../../../shared/slides/text.ts'
 import { type Box, SHAPES, type ShapeName, type SlideElement } from '../../../shared/slides/types.ts'
 import { fitEmbedSize } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
@@ -95,8 +97,11 @@ export async function placePicture(host: ElementHost, dataUrl: string, alt = '',
   // Reading it takes a while, in which another slide may be opened.
   const pageId = host.pageId
   const [{ width, height }, stored] = await Promise.all([measure(dataUrl), storePictureSource(dataUrl, alt)])
-  const scale = Math.min(720 / width, 480 / height, 1)
-  const box = placed(host, { w: Math.max(80, Math.round(width * scale)), h: Math.max(60, Math.round(height * scale)) }, at)
+  const held = at || pageId !== host.pageId ? null : pictureRoom(host.elements)
+  const scale = held ? Math.min(held.box.w / width, held.box.h / height) : Math.min(720 / width, 480 / height, 1)
+  const size = { w: Math.max(80, Math.round(width * scale)), h: Math.max(60, Math.round(height * scale)) }
+  const middle = held && { x: held.box.x + held.box.w / 2, y: held.box.y + held.box.h / 2 }
+  const box = placed(host, size, at ?? middle ?? undefined)
   const picture: New<SlideElement> = {
     type: 'image',
     // Without a place in the file store the picture travels inside the deck.
@@ -108,7 +113,23 @@ export async function placePicture(host: ElementHost, dataUrl: string, alt = '',
     naturalH: height,
     ...box,
   }
-  addElement(host, picture, pageId)
+  if (!held) return void addElement(host, picture, pageId)
+  const id = newId()
+  host.changeElements(
+    (elements) => [...elements.filter((one) => !held.ids.has(one.id)), { ...picture, id, z: topZ(elements) } as SlideElement],
+    {
+      selected: new Set([id]),
+    },
+  )
+}
+
+/** The box that a slide keeps free for a picture, with the hint on it. */
+function pictureRoom(elements: readonly SlideElement[]): { box: Box; ids: ReadonlySet<string> } | null {
+  const hint = elements.find((element) => element.type === 'text' && elementText(element) === PICTURE_HINT)
+  if (!hint) return null
+  const { x, y, w, h } = hint
+  const behind = elements.filter((one) => one.type === 'shape' && one.x === x && one.y === y && one.w === w && one.h === h)
+  return { box: { x, y, w, h }, ids: new Set([hint, ...behind].map(({ id }) => id)) }
 }
 
 export async function insertImage(host: ElementHost): Promise<void> {

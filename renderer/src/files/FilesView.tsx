@@ -37,12 +37,12 @@ const goUp = () => {
   if (cwd) attempt(openFolder(crumbs.at(-2)?.id ?? null))
 }
 
-export default function FilesView({ folderId, entryId, only, tile = false }: FilesViewProps) {
+export default function FilesView({ folderId, entryId, only, inTrash: startsInTrash = false, tile = false }: FilesViewProps) {
   const root = useRef<HTMLElement>(null)
   const [renaming, setRenaming] = useState<string | null>(null)
   const [tagged, setTagged] = useState<FileEntry | null>(null)
   const [filing, setFiling] = useState(false)
-  const [inTrash, setInTrash] = useState(false)
+  const [inTrash, setInTrash] = useState(startsInTrash)
   const { visible, listed, options, isFolder } = useFilesList()
   const viewMode = useFilesViewStore((state) => state.viewMode)
   const search = useFilesViewStore((state) => state.search)

@@ -6,6 +6,7 @@ import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { showNotice } from '../lib/notice/notices.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import { attempt } from './actions.ts'
 import { EntryPicture } from './list/pieces.tsx'
 import { useFilesViewStore } from './store/filesView.ts'
@@ -27,7 +28,11 @@ export function TrashPane() {
   }
   if (!trashed.length) {
     return (
-      <EmptyState icon="delete" title="The Trash is empty">
+      <EmptyState
+        icon="delete"
+        title="The Trash is empty"
+        action={<Button onClick={() => useViewStore.getState().goTrash()}>Deleted desks and rooms</Button>}
+      >
         What you move here stays for seven days.
       </EmptyState>
     )

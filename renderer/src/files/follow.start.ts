@@ -3,7 +3,9 @@ import { api } from '../lib/api/index.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { onOrgSwitch } from '../lib/stores/organisations.ts'
+import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useFilesPanelBrowserStore } from './store/browser.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 
@@ -23,6 +25,8 @@ export function followWorkspaceImport() {
     const { deskId, loadForTask } = useWidgetStore.getState()
     void useNodeStore.getState().refresh()
     void useDocumentsStore.getState().refresh()
+    void useWorkItemStore.getState().refresh()
+    void useTimeBlockStore.getState().reload()
     if (useFilesViewStore.getState().started) void useFilesViewStore.getState().refresh()
     if (deskId) void loadForTask(deskId, { refresh: true })
   })

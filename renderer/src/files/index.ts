@@ -2,6 +2,7 @@
 export { currentFilesDrag, hasFilesDrag, setFilesDragChip, setFilesDragData } from './drag/drag.ts'
 export { OfficeFilePickerDialog, WorkWidgetPickerDialog } from './drag/pickers.tsx'
 export { resolveWidgetById, toDocumentRef } from './drag/resolveWidget.ts'
+export { describeDeskDrop } from './drop/describe.ts'
 export { type ApplyAnswer, applyDroppedItems, type EditorDrop, type EditorDropTarget } from './drop/editors.ts'
 export { moveEntriesToFolder } from './drop/move.ts'
 export { addEntriesFromFiles } from './drop/place.ts'

@@ -2,16 +2,18 @@
 import type { CSSProperties, MouseEvent } from 'react'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { resolveDueInfo } from '../../../shared/workItems/due.ts'
-import { closeActionFor, INTENT_COLORS, INTENT_ICONS, type IntentClass, intentClassOf } from '../../../shared/workItems/intents.ts'
+import { closeActionFor, INTENT_COLORS, type IntentClass, intentClassOf } from '../../../shared/workItems/intents.ts'
 import { describeItemStatusLine } from '../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
+import { Button } from '../lib/kit/Button.tsx'
 import { join } from '../lib/kit/join.ts'
+import { openFocusItem } from '../lib/services/focusItem.ts'
+import { openAddress } from '../lib/services/meetingRoom.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
-import { AssigneeAvatars } from '../workItems/index.ts'
+import { AssigneeAvatars, formatDayTimeRange, getMeetingProviderLabel, readMeetingFields } from '../workItems/index.ts'
 import styles from './FocusItemRow.module.css'
 import { closeItem, openItemMenu, reopenItem } from './itemActions.ts'
-import { openFocusItem } from './openItem.ts'
 
 export interface FocusItemRowProps {
   item: WorkItem
@@ -34,8 +36,12 @@ export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
   )
   const isClosed = isTerminalWorkItemState(item.workItemState)
   const intent = intentClassOf(item) as IntentClass
-  const line = isClosed ? null : describeItemStatusLine(item, now)
-  const isLate = line !== null && resolveDueInfo(item.dueAt, now)?.overdue
+  const meeting = !isClosed && intent === 'to_meet' ? readMeetingFields(item) : null
+  const begins = meeting?.startAtMs ?? null
+  const line =
+    begins === null ? (isClosed ? null : describeItemStatusLine(item, now)) : formatDayTimeRange(begins, meeting?.durationMin ?? null, now)
+  const joinUrl = meeting?.place.url
+  const isLate = line !== null && begins === null && resolveDueInfo(item.dueAt, now)?.overdue
   const verb = isClosed ? 'Reopen' : closeActionFor(item.intentClass).label
   const press = async (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
@@ -60,7 +66,8 @@ export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
         data-closes-item
         onClick={press}
       >
-        <SymbolIcon name={isClosed ? 'check_circle' : (INTENT_ICONS[intent] ?? 'radio_button_unchecked')} size={16} />
+        {/* An open item is an empty circle in the colour of what it asks: a sign in it would read as done. */}
+        {isClosed ? <SymbolIcon name="check_circle" size={16} /> : <i className={styles.open} />}
         <SymbolIcon name={isClosed ? 'undo' : 'check'} size={16} />
       </button>
       <button type="button" className={styles.words} onClick={() => openFocusItem(item.id)}>
@@ -68,6 +75,16 @@ export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
         {!dense && desk && <small>{desk}</small>}
       </button>
       <AssigneeAvatars assigneeIds={item.assigneeIds} />
+      {meeting?.awaitingRsvp && (
+        <span className={styles.line} role="img" aria-label="They wait for your answer" data-tip="They wait for your answer">
+          <SymbolIcon name="mark_email_unread" size={14} />
+        </span>
+      )}
+      {joinUrl && (
+        <Button small icon="videocam" data-tip={joinUrl} onClick={() => void openAddress(joinUrl)}>
+          {getMeetingProviderLabel(joinUrl)}
+        </Button>
+      )}
       {line && <span className={join(styles.line, isLate && styles.late)}>{line}</span>}
     </div>
   )

@@ -1,8 +1,8 @@
 // The editor of the item that was opened last, whatever screen is below it.
 import { useMemo } from 'react'
+import { useOpenItemStore } from '../lib/services/focusItem.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
-import { useOpenItemStore } from './openItem.ts'
 import { WorkItemDetailsDialog } from './WorkItemDetailsDialog.tsx'
 
 export default function OpenItemDialog() {

@@ -1,4 +1,6 @@
 // The Focus lists, the editor of an item, and the menus of items, rooms and desks.
+
+export { openFocusItem } from '../lib/services/focusItem.ts'
 export { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
 export { AttentionWidget } from './AttentionWidget.tsx'
 export {
@@ -27,7 +29,6 @@ export {
   renameNode,
   togglePlan,
 } from './nodeActions.ts'
-export { openFocusItem } from './openItem.ts'
 export { selectQueueItems } from './sections.ts'
 export { type ShareTarget, shareNodeWithTeam } from './shareFlow.ts'
 export { TagMentionInput } from './TagMentionInput.tsx'

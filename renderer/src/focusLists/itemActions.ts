@@ -4,8 +4,10 @@ import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { parseConversationLink } from '../../../shared/workItems/conversationLink.ts'
 import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
 import { closeActionFor } from '../../../shared/workItems/intents.ts'
+import { parseMailLink } from '../../../shared/workItems/mailLink.ts'
 import { isTerminalWorkItemState, type WorkItemState } from '../../../shared/workItems/states.ts'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { openFocusItem } from '../lib/services/focusItem.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndoWithToast } from '../lib/undo/undo.ts'
@@ -13,7 +15,6 @@ import { closeTask } from '../workItems/index.ts'
 import { askAssistantAboutItems, openDesk } from './itemPrompts.ts'
 import { openItemSource } from './itemSource.ts'
 import { buildFocusItemMenuItems } from './menus.ts'
-import { openFocusItem } from './openItem.ts'
 
 /** Runs the change and offers to take it back, for this item and whatever closed with it. */
 async function withUndo(label: string, toastIcon: string, change: () => Promise<unknown>): Promise<void> {
@@ -59,6 +60,7 @@ export async function snoozeUntilTomorrow(item: WorkItem): Promise<void> {
 
 function sourceLabel(address: string): string {
   if (address.startsWith('ombrix://meeting/')) return 'Open the meeting'
+  if (parseMailLink(address)) return 'Open the email'
   return parseConversationLink(address) ? 'Open the message' : 'Open the page'
 }
 

@@ -7,7 +7,7 @@ import type { WorkItemPatch } from '../../../shared/workItems/items.ts'
 import { formatMentions, type ItemMention, parseMentions } from '../../../shared/workItems/mentions.ts'
 import { formatTags, parseTags } from '../../../shared/workItems/tags.ts'
 import { api } from '../lib/api/index.ts'
-import { emitNodeParent } from '../lib/storeKit/syncEmitter.ts'
+import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndo } from '../lib/undo/undo.ts'
@@ -139,7 +139,9 @@ async function write({ id, kind }: WorkItem, patch: WorkItemPatch, deskId?: stri
   if (Object.keys(patch).length && !(await useWorkItemStore.getState().updateFields(id, patch))) return false
   if (deskId === undefined) return true
   await api.nodes.move(id, deskId, null)
-  emitNodeParent(id, deskId)
+  // With a new desk it has a place again, and stands under "Their desk is gone" no more.
+  if (kind === 'work_item' && deskId) await api.workItems.clearDetached(id)
+  tellNodeChange({ type: 'updated', id, patch: { parentId: deskId } })
   await Promise.all([useWorkItemStore.getState().refresh(), kind === 'task' && useNodeStore.getState().refresh()])
   announceWorkItems()
   return true

@@ -1,21 +1,32 @@
-// Goes to where an item came from: a meeting, a chat message, or a page.
+// Goes to where an item came from: a meeting, a chat message, a mail, or a page.
 import { parseConversationLink } from '../../../shared/workItems/conversationLink.ts'
+import { parseMailLink } from '../../../shared/workItems/mailLink.ts'
+import { api } from '../lib/api/index.ts'
 import { useWebPanel } from '../lib/stores/webPanel.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
+import { askWindow } from '../lib/view/windowEvents.ts'
 
 const MEETING = 'ombrix://meeting/'
 
+/** By its id, since the server may have counted its messages anew. */
+async function openMail(uid: number, messageId: string | null): Promise<void> {
+  const request = { mode: 'one', uids: [uid], ...(messageId && { rootMessageId: messageId }) } as const
+  const found = await api.mail.storedThread({ ...request, uids: [uid] }).catch(() => null)
+  useViewStore.getState().goMail(String((found?.ok && found.messages[0]?.uid) || uid))
+}
+
 export function openItemSource(address: string): void {
-  const announce = (name: string, detail: unknown) => dispatchEvent(new CustomEvent(name, { detail }))
   if (address.startsWith(MEETING)) {
     const { pathname, searchParams } = new URL(address.slice('ombrix:'.length), 'https://meeting')
     useViewStore.getState().goMeetings()
-    announce('zv:open-meeting', { id: decodeURIComponent(pathname.slice(1)), ...Object.fromEntries(searchParams) })
+    askWindow('zv:open-meeting', { id: decodeURIComponent(pathname.slice(1)), ...Object.fromEntries(searchParams) })
     return
   }
+  const mail = parseMailLink(address)
+  if (mail) return void openMail(mail.uid, mail.messageId)
   const place = parseConversationLink(address)
   if (place) {
     useViewStore.getState().goMessages()
-    announce('zv:open-conversation', place)
+    askWindow('zv:open-conversation', place)
   } else if (/^https?:/i.test(address)) useWebPanel.getState().openWeb(address)
 }

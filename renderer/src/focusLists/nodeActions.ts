@@ -3,8 +3,8 @@ import type { Node } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
 import { askAccountService } from '../lib/cloud/accountService.ts'
 import { askForText, askToChoose, askToConfirm, tell } from '../lib/prompt/prompts.ts'
-import { emitNodeDelete } from '../lib/storeKit/syncEmitter.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
@@ -49,7 +49,7 @@ export async function deleteNodePermanently(node: Pick<Node, 'id' | 'kind' | 'ti
     return false
   }
   const { nodeIds, revived } = await api.nodes.deletePermanent(node.id)
-  emitNodeDelete(nodeIds)
+  tellNodeChange({ type: 'removed', ids: nodeIds })
   await refreshAll()
   announceWorkItems()
   if (revived) {

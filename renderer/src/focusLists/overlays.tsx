@@ -1,5 +1,5 @@
+import { useOpenItemStore } from '../lib/services/focusItem.ts'
 import type { Overlay } from '../lib/view/overlay.ts'
-import { useOpenItemStore } from './openItem.ts'
 
 const useOpen = () => useOpenItemStore((state) => state.itemId !== null)
 

@@ -24,6 +24,8 @@ export interface WidgetKindBody {
   restHeader?: ComponentType<{ widget: Widget }>
   /** Rows of the widget's own menu, asked for each time it opens. */
   menuRows?: (widget: Widget) => readonly ContextMenuItem[]
+  /** The body has buttons of its own for the assistant: the frame offers no general set-up beside them. */
+  hasOwnAi?: boolean
   /** Keeps the body mounted wherever the desk is scrolled to: for what plays, records or holds a live page. */
   keepMounted?: (widget: Widget) => boolean
   /** "none": nothing is drawn in places with a header of their own. "full": the same as on the desk. */

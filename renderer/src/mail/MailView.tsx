@@ -1,9 +1,12 @@
 // The inbox next to the work: ways of looking at it, its conversations, and the message that is open.
 import { useEffect, useMemo, useState } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import { Button } from '../lib/kit/Button.tsx'
+import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { usePendingIntentStore } from '../lib/stores/pendingIntents.ts'
 import { MailAccountSetup } from './account/MailAccountSetup.tsx'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
@@ -19,7 +22,8 @@ import { openTagMenu } from './organise/tagMenu.ts'
 import { ReadingPane } from './reading/ReadingPane.tsx'
 import { useMailStore } from './store/mailStore.ts'
 import { inScope, useMailTagStore } from './store/tagStore.ts'
-import { groupMailThreads } from './store/threads.ts'
+import { byBestMatch, groupMailThreads } from './store/threads.ts'
+import { type InboxPart, useInboxPart, useOverview } from './store/wholeInbox.ts'
 import { useMailKeys } from './useMailKeys.ts'
 
 const LOOK_MS = 30_000
@@ -43,6 +47,7 @@ function watchInbox(): () => void {
 export default function MailView({ openUid }: { openUid?: string }) {
   const account = useMailStore((state) => state.account)
   const loadedAccount = useMailStore((state) => state.loadedAccount)
+  const accountError = useMailStore((state) => state.accountError)
   const [showsAccount, setShowsAccount] = useState(false)
 
   useEffect(() => {
@@ -62,6 +67,14 @@ export default function MailView({ openUid }: { openUid?: string }) {
     if (usePendingIntentStore.getState().consume('mail') && account && !composing) startCompose()
   }, [pending, loadedAccount, account])
 
+  if (accountError && !loadedAccount) {
+    return (
+      <EmptyState icon="error" title="Your mailbox could not be read" className={styles.setup}>
+        {accountError}
+        <Button onClick={() => void useMailStore.getState().loadAccount()}>Try again</Button>
+      </EmptyState>
+    )
+  }
   if (!loadedAccount) return <Skeleton className={styles.loading} lines={6} />
   if (!account || showsAccount) {
     const back = () => setShowsAccount(false)
@@ -81,19 +94,31 @@ function Inbox({ onAccount }: { onAccount(): void }) {
   const [tidying, setTidying] = useState(false)
   const [editing, setEditing] = useState<TagSubject | null>(null)
   useMailKeys(!tidying)
+  const overview = useOverview()
+  const [limit, setLimit] = useState(PART_PAGE)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another part begins at its top
+  useEffect(() => setLimit(PART_PAGE), [scope])
+  const part = useInboxPart(scope, limit)
 
   const base = search.active ? (search.results ?? []) : messages
-  const shown = useMemo(() => inScope(base, scope, tags), [base, scope, tags])
-  const threads = useMemo(() => groupMailThreads(shown), [shown])
-  const lookUp = (uid: number) => {
-    const found = messages.find((one) => one.uid === uid)
-    return found && { subject: found.subject, from: found.fromName || found.fromAddress }
-  }
+  const narrowed = useMemo(() => inScope(base, scope, tags), [base, scope, tags])
+  const shown = search.active ? narrowed : (part?.items ?? narrowed)
+  const threads = useMemo(() => {
+    const found = groupMailThreads(shown)
+    return search.active ? byBestMatch(found, shown) : found
+  }, [shown, search.active])
+  const foot = part ? <PartFoot part={part} onMore={() => setLimit(limit + PART_PAGE)} /> : <Foot />
   return (
     <div className={styles.screen}>
-      <MailTagRail messages={messages} onEdit={setEditing} />
+      <MailTagRail messages={messages} overview={overview} onEdit={setEditing} />
       <section className={listStyles.column} aria-label="Inbox">
-        <Head shown={shown.length} search={search} onAccount={onAccount} onTidy={() => setTidying(true)} />
+        <Head
+          shown={part && !search.active ? part.count : shown.length}
+          unread={overview?.inbox.unread}
+          search={search}
+          onAccount={onAccount}
+          onTidy={() => setTidying(true)}
+        />
         <MailSearchBox search={search} />
         <Banner />
         {threads.length > 0 ? (
@@ -104,7 +129,7 @@ function Inbox({ onAccount }: { onAccount(): void }) {
               openUid={openUid}
               onOpen={(uid) => void openMessage(uid)}
               onTag={({ latest }, button) => openTagMenu(button, latest, setEditing)}
-              foot={!search.active && <Foot />}
+              foot={!search.active && foot}
             />
           </>
         ) : (
@@ -112,37 +137,36 @@ function Inbox({ onAccount }: { onAccount(): void }) {
         )}
       </section>
       <ReadingPane thread={threads.find((thread) => thread.messages.some(({ uid }) => uid === openUid))} />
-      {tidying && <InboxTriagePanel onClose={() => setTidying(false)} lookUp={lookUp} onChanged={() => void refresh()} />}
+      {tidying && <InboxTriagePanel onClose={() => setTidying(false)} onChanged={() => void refresh()} />}
       {composing && <ComposeDialog draft={composing} onClose={closeCompose} onSent={() => void refresh()} />}
       {editing && <MailTagEditor {...editing} messages={messages} onClose={() => setEditing(null)} />}
     </div>
   )
 }
 
+const PART_PAGE = 100
+
 interface HeadProps {
   shown: number
+  /** In the whole inbox, as soon as that is known. */
+  unread?: number
   search: MailSearch
   onAccount(): void
   onTidy(): void
 }
-function Head({ shown, search, onAccount, onTidy }: HeadProps) {
+function Head({ shown, unread: known, search, onAccount, onTidy }: HeadProps) {
   const { account, messages, loadingList, refresh, startCompose, disconnect } = useMailStore()
   const { tags, scope } = useMailTagStore()
-  const unread = messages.filter(({ seen }) => !seen).length
+  const unread = known ?? messages.filter(({ seen }) => !seen).length
   const tag = scope.kind === 'tag' ? tags.find(({ id }) => id === scope.id) : undefined
   const title = scope.kind === 'unsorted' ? 'Unsorted' : (tag?.name ?? 'Mail')
-  const reading = search.coverage && !search.coverage.headersComplete ? ' · still reading older mail' : ''
-  const line = search.active
-    ? `${shown} ${shown === 1 ? 'result' : 'results'}${reading}`
-    : scope.kind === 'inbox'
-      ? account?.email
-      : `${shown} of ${messages.length} loaded messages`
+  const line = search.active ? counted(shown, 'result') : scope.kind === 'inbox' ? account?.email : counted(shown, 'message')
   return (
     <header className={listStyles.head}>
       <div>
         <h1>
           {title}
-          {scope.kind === 'inbox' && unread > 0 && ` · ${unread} unread`}
+          {scope.kind === 'inbox' && unread > 0 && ` · ${unread.toLocaleString()} unread`}
         </h1>
         <p>{line}</p>
       </div>
@@ -155,12 +179,22 @@ function Head({ shown, search, onAccount, onTidy }: HeadProps) {
         onClick={(event) =>
           openMenu(event.currentTarget, [
             { label: 'Account settings', icon: 'settings', onClick: onAccount },
-            { label: 'Disconnect mailbox', icon: 'link_off', danger: true, onClick: disconnect },
+            { label: 'Disconnect mailbox', icon: 'link_off', danger: true, onClick: () => void askAndDisconnect(disconnect) },
           ])
         }
       />
     </header>
   )
+}
+
+async function askAndDisconnect(disconnect: () => Promise<void>) {
+  const isSure = await askToConfirm({
+    title: 'Disconnect this mailbox?',
+    body: 'Nothing changes on the mail server. The mail kept on this computer stays here, and shows again when you connect the same mailbox.',
+    confirmLabel: 'Disconnect',
+    danger: true,
+  })
+  if (isSure) await disconnect()
 }
 
 function Banner() {
@@ -194,17 +228,35 @@ function Foot() {
   )
 }
 
-function Nothing({ search: { active, results, coverage } }: { search: MailSearch }) {
+function PartFoot({ part: { items, count }, onMore }: { part: InboxPart; onMore(): void }) {
+  return (
+    <footer className={listStyles.foot}>
+      {items.length < count ? (
+        <Button small onClick={onMore}>
+          Show more
+        </Button>
+      ) : (
+        <span>That is all of it.</span>
+      )}
+      <span>
+        {items.length.toLocaleString()} of {counted(count, 'message')}
+      </span>
+    </footer>
+  )
+}
+
+function Nothing({ search: { active, results, coverage, error } }: { search: MailSearch }) {
   const { loadingList, unreached } = useMailStore()
   const { scope, setScope } = useMailTagStore()
   if (active ? !results : loadingList) return <Skeleton className={styles.loading} lines={6} />
   const words = () => {
+    if (active && error) return 'The search did not work. Change a word to try again.'
     if (!active && unreached) return 'Could not load your inbox.'
     if (active && coverage && !coverage.headersComplete)
       return 'No matches yet in the mail read so far — older messages are still being read.'
     if (active) return 'No matches for that search.'
-    if (scope.kind === 'unsorted') return 'Nothing unsorted. Every message you have loaded carries a tag.'
-    return scope.kind === 'tag' ? 'Nothing carries this tag yet, out of the mail you have loaded.' : 'No messages.'
+    if (scope.kind === 'unsorted') return 'Nothing unsorted. Every message carries a tag.'
+    return scope.kind === 'tag' ? 'Nothing carries this tag yet.' : 'No messages.'
   }
   return (
     <div className={listStyles.empty}>

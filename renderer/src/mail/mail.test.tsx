@@ -25,11 +25,12 @@ const message = (uid: number, more: Partial<MailMessage> = {}): MailMessage => (
   ...more,
 })
 
+const sender = { name: '', sendingHost: '', sendingPort: 0 }
 let core: FakeCore
 const first = useMailStore.getState()
 beforeEach(() => {
   core = answerCalls({ mail: { storedThread: () => ({ ok: true, messages: [] }), markSeen: () => ({ ok: true }) } })
-  const account = { configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: 'ann@example.org' }
+  const account = { configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: 'ann@example.org', ...sender }
   useMailStore.setState({ ...first, account, loadedAccount: true })
 })
 afterEach(cleanup)
@@ -183,9 +184,9 @@ test('nothing is sent before it was confirmed, and every edit asks again', async
   await press()
   expect(send).not.toHaveBeenCalled()
   await press()
-  expect(send).toHaveBeenCalledWith(expect.objectContaining({ to: ['bo@example.org', 'cy@example.org'], text: 'Hello' }))
+  expect(send).toHaveBeenCalledWith(expect.objectContaining({ to: ['Bo <bo@example.org>', 'cy@example.org'], text: 'Hello' }))
   expect(onClose).toHaveBeenCalled()
-  expect(splitAddresses('"Lee, Bo" <bo@x.org>,\n a@x.org;; ')).toEqual(['bo@x.org', 'a@x.org'])
+  expect(splitAddresses('"Lee, Bo" <bo@x.org>,\n a@x.org;; ')).toEqual(['"Lee, Bo" <bo@x.org>', 'a@x.org'])
 })
 
 test('a message that is being written is still there after a look elsewhere, and after a restart', async () => {
@@ -217,7 +218,7 @@ test('neither a drafted reply nor a press of Escape costs what was written over 
   core.answer({
     mail: {
       get: () => ({ ok: true, message: message(1) }),
-      getAccount: () => ({ configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: '' }),
+      getAccount: () => ({ configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: '', ...sender }),
       suggestReply: () => ({ ok: true, reply: 'Dear Bo' }),
     },
   })
@@ -250,17 +251,19 @@ test('frequent senders are suggested by their organisation, or by person where m
 })
 
 test('a tidy-up files what is accepted and says what failed', async () => {
+  const mails = { 1: { subject: 'Rent', from: 'Bo' }, 2: { subject: 'Power', from: 'Cy' } }
   const suggestion = (uid: number) => ({ uid, action: 'file' as const, category: 'Bills', newCategory: true, reason: 'Paid' })
   core.answer({
     mail: {
-      triage: () => ({ ok: true, plan: { suggestions: [1, 2].map(suggestion), newCategories: ['Bills'], rejected: [] } }),
+      triage: () => ({ ok: true, plan: { suggestions: [1, 2].map(suggestion), newCategories: ['Bills'], rejected: [] }, mails }),
       createCategory: () => ({ ok: true, created: true, path: 'Bills' }),
       move: (uid) => (uid === 1 ? { ok: true } : { ok: false, error: 'It is gone.' }),
     },
   })
   const onChanged = vi.fn()
-  render(<InboxTriagePanel onClose={() => {}} lookUp={(uid) => ({ subject: `Mail ${uid}`, from: 'Bo' })} onChanged={onChanged} />)
+  render(<InboxTriagePanel onClose={() => {}} onChanged={onChanged} />)
   const all = await screen.findByText('File all 2')
+  screen.getByText('Rent')
   await act(async () => void fireEvent.click(all))
   await screen.findByText('It is gone.')
   expect(onChanged).toHaveBeenCalledTimes(1)

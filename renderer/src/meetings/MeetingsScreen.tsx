@@ -1,7 +1,9 @@
 // All meetings, the newest first, and the one that is open.
+
 import { useEffect, useState } from 'react'
 import { formatElapsed, type MeetingRecord, type SegmentHit } from '../../../shared/meetings/records.ts'
 import { api } from '../lib/api/index.ts'
+import { formatDayOfWeek } from '../lib/dates.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { Row } from '../lib/kit/Row.tsx'
@@ -15,10 +17,8 @@ import { startQuickRecording, useRecording } from './recording.ts'
 
 const TYPING_MS = 200
 
-const day = (time: number) =>
-  new Date(time).toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric', year: 'numeric' })
 const about = ({ createdAt, durationSec }: MeetingRecord) =>
-  [day(createdAt), durationSec !== null && (durationSec < 60 ? `${durationSec} s` : `${Math.round(durationSec / 60)} min`)]
+  [formatDayOfWeek(createdAt), durationSec !== null && (durationSec < 60 ? `${durationSec} s` : `${Math.round(durationSec / 60)} min`)]
     .filter(Boolean)
     .join(' · ')
 

@@ -1,11 +1,15 @@
 // A meeting that took place elsewhere: notes of it, and a transcript when there is one.
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useState } from 'react'
 import { readPastedTranscript } from '../../../shared/meetings/pasted.ts'
 import type { MeetingRecord } from '../../../shared/meetings/records.ts'
+import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { api } from '../lib/api/index.ts'
+import { formatFullMoment } from '../lib/dates.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
-import { TextArea, TextField } from '../lib/kit/Field.tsx'
+import { SelectField, TextArea, TextField } from '../lib/kit/Field.tsx'
+import { useKeptWords } from '../lib/kit/keptWords.ts'
+import { placeOf, recentMeetings } from './bookedMeetings.ts'
 import { useMeetingsStore } from './meetingsStore.ts'
 
 interface Written {
@@ -14,12 +18,13 @@ interface Written {
   transcript: string
 }
 
-export async function addMeeting({ title, notes, transcript }: Written): Promise<MeetingRecord> {
+export async function addMeeting({ title, notes, transcript }: Written, booked?: TimeBlock): Promise<MeetingRecord> {
   const { create, update } = useMeetingsStore.getState()
   const segments = readPastedTranscript(transcript)
   const last = segments?.at(-1)
   const meeting = await create({
-    title: title.trim() || 'Untitled meeting',
+    title: title.trim() || booked?.title || 'Untitled meeting',
+    ...placeOf(booked),
     transcript: transcript.trim(),
     durationSec: last ? last.endMs / 1000 : null,
   })
@@ -34,7 +39,16 @@ export async function addMeeting({ title, notes, transcript }: Written): Promise
 }
 
 export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onMade: (meeting: MeetingRecord) => void }) {
-  const [written, setWritten] = useState<Written>({ title: '', notes: '', transcript: '' })
+  const [written, setWritten, forget] = useKeptWords<Written>('new meeting', { title: '', notes: '', transcript: '' })
+  const [recent, setRecent] = useState<readonly TimeBlock[]>([])
+  const [blockId, setBlockId] = useState('')
+  useEffect(() => {
+    let isHere = true
+    void recentMeetings(Date.now()).then((found) => isHere && setRecent(found))
+    return () => {
+      isHere = false
+    }
+  }, [])
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const set = (key: keyof Written) => (value: string) => setWritten((before) => ({ ...before, [key]: value }))
@@ -43,13 +57,18 @@ export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onM
     if (busy) return
     setBusy(true)
     try {
-      onMade(await addMeeting(written))
+      const meeting = await addMeeting(
+        written,
+        recent.find(({ id }) => id === blockId),
+      )
+      forget()
+      onMade(meeting)
     } catch (fault) {
       setError(`The meeting could not be kept: ${fault instanceof Error ? fault.message : String(fault)}`)
       setBusy(false)
     }
   }
-  const isEmpty = !Object.values(written).some((text) => text.trim())
+  const isEmpty = !blockId && !Object.values(written).some((text) => text.trim())
   return (
     <Dialog
       title="New meeting"
@@ -58,7 +77,14 @@ export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onM
       closeOnBackdrop={isEmpty}
       actions={
         <>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button
+            onClick={() => {
+              forget()
+              onClose()
+            }}
+          >
+            Cancel
+          </Button>
           <Button tone="primary" type="submit" form="new-meeting" disabled={busy || isEmpty}>
             Keep meeting
           </Button>
@@ -67,6 +93,17 @@ export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onM
     >
       <form id="new-meeting" onSubmit={(event) => void submit(event)} style={{ display: 'grid', gap: 'var(--space-12)' }}>
         <TextField label="Title" value={written.title} onChange={set('title')} placeholder="Untitled meeting" />
+        {recent.length > 0 && (
+          <SelectField
+            label="From your calendar (optional)"
+            value={blockId}
+            onChange={setBlockId}
+            options={[
+              { value: '', label: 'Not booked' },
+              ...recent.map(({ id, title, startMs }) => ({ value: id, label: `${title || 'Meeting'} · ${formatFullMoment(startMs)}` })),
+            ]}
+          />
+        )}
         <TextArea label="Your notes" rows={4} value={written.notes} onChange={set('notes')} />
         <TextArea
           label="Transcript"

@@ -1,11 +1,15 @@
 // A meeting recorded with the microphone. What was said is on disk before anything else is tried with it.
+
 import type { AudioTake } from '../../../shared/meetings/records.ts'
+import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { api } from '../lib/api/index.ts'
+import { formatFullMoment } from '../lib/dates.ts'
 import { onFlush } from '../lib/link/flush.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { endStream, isWithheld, openMicrophone } from './audio/microphone.ts'
 import { MeetingAudioRecorder, type RecordedTrack } from './audio/recorder.ts'
+import { meetingAt, placeOf } from './bookedMeetings.ts'
 import { openMeetingRecord, useMeetingsStore } from './meetingsStore.ts'
 import { transcribeTakes } from './record/transcribeTakes.ts'
 
@@ -17,7 +21,14 @@ interface RecordingState {
 export const useRecording = createWindowStore<RecordingState>(() => ({ status: 'idle', title: '', startedAt: 0 }))
 
 const YOU = 'You'
-let running: { recorder: MeetingAudioRecorder; stream: MediaStream; meetingId: string | null } | null = null
+interface Running {
+  recorder: MeetingAudioRecorder
+  stream: MediaStream
+  meetingId: string | null
+  /** What the calendar says is going on. */
+  booked: Promise<TimeBlock | null>
+}
+let running: Running | null = null
 
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
 const tell = (text: string) => showNotice({ text, icon: 'error' }, 12_000)
@@ -31,12 +42,14 @@ export async function startQuickRecording(): Promise<void> {
     if (await isWithheld(stream))
       throw new Error('no sound comes from it. Allow OmbrixDesk to use it in the privacy settings of your system')
     const recorder = new MeetingAudioRecorder()
-    running = { recorder, stream, meetingId: null }
+    const booked = meetingAt(recorder.startedAt)
+    running = { recorder, stream, meetingId: null, booked }
     recorder.tap(YOU, stream)
+    void booked.then((block) => block?.title && running?.booked === booked && useRecording.setState({ title: block.title }))
     useRecording.setState({
       status: 'recording',
       startedAt: recorder.startedAt,
-      title: `Meeting · ${new Date().toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}`,
+      title: `Meeting · ${formatFullMoment(Date.now())}`,
     })
   } catch (fault) {
     if (stream) endStream(stream)
@@ -47,11 +60,12 @@ export async function startQuickRecording(): Promise<void> {
 }
 
 /** The meeting is made with the first tracks; later ones replace them. */
-async function keep(tracks: readonly RecordedTrack[], known: string | null): Promise<string> {
+async function keep(tracks: readonly RecordedTrack[], { meetingId: known, booked }: Running): Promise<string> {
+  const place = placeOf(await booked)
   const { title, startedAt } = useRecording.getState()
   const durationSec = Math.round((Date.now() - startedAt) / 1000)
   const { create, update } = useMeetingsStore.getState()
-  const id = known ?? (await create({ title, durationSec })).id
+  const id = known ?? (await create({ title, durationSec, ...place })).id
   if (known) await update(known, { durationSec })
   const takes: AudioTake[] = tracks.map(({ speaker, offsetMs, mimeType, bytes }) => ({ speaker, offsetMs, mimeType, bytes }))
   await api.meetings.saveAudioTakes(id, takes)
@@ -64,7 +78,7 @@ async function keepSoFar(): Promise<void> {
   const own = running
   if (!own || useRecording.getState().status !== 'recording') return
   const tracks = await own.recorder.soFar()
-  if (tracks.length) own.meetingId = await keep(tracks, own.meetingId)
+  if (tracks.length) own.meetingId = await keep(tracks, own)
 }
 // The window may be about to close.
 onFlush(() => {
@@ -80,7 +94,7 @@ export async function stopQuickRecording(): Promise<void> {
     const tracks = await own.recorder.stop()
     await saving
     if (!tracks.length) return tell('Nothing was recorded — the recorder could not start on this machine.')
-    const id = await keep(tracks, own.meetingId)
+    const id = await keep(tracks, own)
     openMeetingRecord(id)
     void transcribe(id)
   } catch (fault) {

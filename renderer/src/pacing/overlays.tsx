@@ -2,6 +2,7 @@ import { useSaveTemplateStore } from '../lib/deskTemplates/saveTemplate.ts'
 import { useAddDocumentStore } from '../lib/services/addDocument.ts'
 import { useFocusSessionStore } from '../lib/stores/focusSession.ts'
 import type { Overlay } from '../lib/view/overlay.ts'
+import { useReminderStore } from './reminding/reminders.ts'
 import { useDriftStore, useStreakStore } from './returning/attention.ts'
 
 /** A session tells by itself how long it runs and that the user was away. */
@@ -37,6 +38,12 @@ export const overlays: Overlay[] = [
     layer: 'dialog',
     load: () => import('./timesUp/TimesUpDialog.tsx'),
     useOpen: () => useFocusSessionStore(({ active }) => active !== null),
+  },
+  {
+    name: 'reminder-cards',
+    layer: 'dialog',
+    load: () => import('./reminding/ReminderCards.tsx'),
+    useOpen: () => useReminderStore(({ waiting }) => waiting.length > 0),
   },
   // Both look by themselves whether there is something to say.
   { name: 'missed-items', layer: 'dialog', load: () => import('./missed/MissedItemsTriage.tsx') },

@@ -1,24 +1,22 @@
 // A plan month by month. A task stands on every day from its first to its last.
 import { useMemo, useState } from 'react'
-import { dayOf, startOfDay, weekdayOf } from '../../../shared/plans/days.ts'
+import { dayOf, startOfDay } from '../../../shared/plans/days.ts'
 import { isDone, type PlanTask } from '../../../shared/plans/types.ts'
+import { daysIntoWeek, formatDay, formatMonth, weekdayNames } from '../lib/dates.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { join } from '../lib/kit/join.ts'
-import { formatDay } from './dates.ts'
 import styles from './PlanCalendarView.module.css'
 import { type PlanViewProps, titleOf } from './planFacts.ts'
 
-const HEADINGS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 const SHOWN = 3
-const monthTitle = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' })
 const monthOf = (time: number) => new Date(new Date(time).getFullYear(), new Date(time).getMonth(), 1)
 
 /** The days of the month in whole weeks, with nothing before the first and after the last. */
 function daysOf(month: Date): (number | null)[] {
   const first = dayOf(month.getTime())
   const count = new Date(month.getFullYear(), month.getMonth() + 1, 0).getDate()
-  const before = weekdayOf(first)
+  const before = daysIntoWeek(month.getTime())
   return Array.from({ length: Math.ceil((before + count) / 7) * 7 }, (_, index) =>
     index < before || index >= before + count ? null : first + index - before,
   )
@@ -53,7 +51,7 @@ export function PlanCalendarView({ plan, selectedId, onSelect, critical, late }:
   return (
     <section className={styles.card} aria-label="Calendar">
       <header>
-        <h3>{monthTitle.format(month)}</h3>
+        <h3>{formatMonth(month.getTime())}</h3>
         <IconButton icon="chevron_left" label="Previous month" onClick={() => step(-1)} />
         <Button small onClick={() => setMonth(monthOf(Date.now()))}>
           Today
@@ -61,7 +59,7 @@ export function PlanCalendarView({ plan, selectedId, onSelect, critical, late }:
         <IconButton icon="chevron_right" label="Next month" onClick={() => step(1)} />
       </header>
       <div className={styles.headings}>
-        {HEADINGS.map((heading) => (
+        {weekdayNames().map((heading) => (
           <span key={heading}>{heading}</span>
         ))}
       </div>

@@ -1,6 +1,7 @@
 // One plan: its seven views, the selected task beside them, and what can be done with the whole.
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { isDone, type ProjectPlan } from '../../../shared/plans/types.ts'
+import { formatDayOfWeek } from '../lib/dates.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Chip } from '../lib/kit/Chip.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
@@ -12,7 +13,6 @@ import { askForText } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { AddTask } from './AddTask.tsx'
-import { formatWeekday } from './dates.ts'
 import { GanttView } from './gantt/GanttView.tsx'
 import { PlanBoardView } from './PlanBoardView.tsx'
 import { PlanCalendarSettings } from './PlanCalendarSettings.tsx'
@@ -94,7 +94,7 @@ function Head({ plan }: { plan: ProjectPlan }) {
         </h1>
         {tasks.length > 0 && (
           <p>
-            Finishes {formatWeekday(plan.lastDayMs)} · {tasks.filter(isDone).length} of {tasks.length} done
+            Finishes {formatDayOfWeek(plan.lastDayMs)} · {tasks.filter(isDone).length} of {tasks.length} done
           </p>
         )}
       </div>

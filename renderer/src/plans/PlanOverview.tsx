@@ -1,11 +1,13 @@
 // How a plan stands: what is done, what comes next, and what is in danger.
+
+import { counted } from '../../../shared/counted.ts'
 import { dayOf } from '../../../shared/plans/days.ts'
 import { isDone, type PlanTask } from '../../../shared/plans/types.ts'
+import { formatDay } from '../lib/dates.ts'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { Progress } from '../lib/kit/Progress.tsx'
 import { MetricTile } from '../lib/page/MetricTile.tsx'
 import { SectionCard } from '../lib/page/SectionCard.tsx'
-import { counted, formatDay } from './dates.ts'
 import styles from './PlanOverview.module.css'
 import type { PlanViewProps } from './planFacts.ts'
 

@@ -1,9 +1,10 @@
 // Who has how much to do in a plan, the one with the most first.
+
+import { counted } from '../../../shared/counted.ts'
 import { isDone, type PlanTask } from '../../../shared/plans/types.ts'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { join } from '../lib/kit/join.ts'
 import { Progress } from '../lib/kit/Progress.tsx'
-import { counted } from './dates.ts'
 import styles from './PlanWorkloadView.module.css'
 import { ownerOf, type PlanViewProps, titleOf } from './planFacts.ts'
 

@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ProjectSummary } from '../../../shared/plans/types.ts'
 import { api } from '../lib/api/index.ts'
+import { formatDay } from '../lib/dates.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Chip } from '../lib/kit/Chip.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
@@ -11,7 +12,6 @@ import { PageHeader } from '../lib/page/PageHeader.tsx'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { usePendingIntentStore } from '../lib/stores/pendingIntents.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
-import { formatDay } from './dates.ts'
 import styles from './PlansView.module.css'
 import { messageOf } from './planStore.ts'
 
@@ -57,6 +57,8 @@ export default function PlansView() {
   const nodes = useNodeStore((state) => (state.loaded ? state.nodes : null))
   const wanted = usePendingIntentStore(({ pending }) => pending === 'projects')
 
+  // Deleted, brought back by an undo or named anew, also by another window.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other nodes mean other plans
   useEffect(() => {
     let isOpen = true
     api.projects.list().then(
@@ -66,7 +68,7 @@ export default function PlansView() {
     return () => {
       isOpen = false
     }
-  }, [])
+  }, [nodes])
 
   const makePlan = useCallback(async () => {
     setError('')

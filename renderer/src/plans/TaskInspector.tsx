@@ -1,14 +1,16 @@
 // Everything about the selected task of a plan. A field is stored when it is left.
 import { type KeyboardEvent, useEffect, useId, useState } from 'react'
+import { holidaySet, isWorking } from '../../../shared/plans/calendar.ts'
 import { dayOf, endOfDay, startOfDay } from '../../../shared/plans/days.ts'
 import { isDone, type PlanTask, type ProjectPlan, type TaskPlanPatch } from '../../../shared/plans/types.ts'
+import { formatWeekday, toDateField } from '../lib/dates.ts'
 import { Check, Switch } from '../lib/kit/Check.tsx'
 import { TextField } from '../lib/kit/Field.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { useTeamPeople } from '../lib/stores/people.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
-import { readDateField, toDateField } from './dates.ts'
+import { readDateField } from './dates.ts'
 import { changeTask, moveTaskTo, removeNode, renameTask, setTaskStatus } from './planActions.ts'
 import styles from './TaskInspector.module.css'
 import { TaskLinks } from './TaskLinks.tsx'
@@ -66,6 +68,14 @@ function DateField({
     if (readDateField(draft) === null) setDraft(stored)
   }
   return <TextField {...rest} type="date" value={draft} onChange={change} onBlur={leave} />
+}
+
+/** Why the task starts later than asked. */
+function freeDayHint({ calendar }: ProjectPlan, day: number | null): string | undefined {
+  const holidays = holidaySet(calendar)
+  if (day === null || isWorking(day, calendar, holidays)) return undefined
+  const name = formatWeekday(day)
+  return `${name} is no working day, so it starts after it. See “Working days”.`
 }
 
 const readNumber = (text: string): number | null => {
@@ -171,6 +181,7 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
         <DateField
           label="Must start"
           value={task.mustStartMs}
+          hint={freeDayHint(plan, task.mustStartMs)}
           onSave={(day) => change({ mustStartMs: day === null ? null : startOfDay(day) })}
         />
         <DateField label="Deadline" value={task.deadlineMs} onSave={(day) => change({ deadlineMs: day === null ? null : endOfDay(day) })} />

@@ -1,16 +1,18 @@
 // Everything that changes a plan from its screen. Each gesture is one step of the undo history.
+
+import { counted } from '../../../shared/counted.ts'
 import type { ProjectCalendar } from '../../../shared/plans/calendar.ts'
 import { makeDayToMs } from '../../../shared/plans/calendar.ts'
 import { keepAnchor, moveTask, type PlanChanges } from '../../../shared/plans/moves.ts'
 import type { AddedDependency, LinkType, PlanTask, ProjectPlan, TaskDependency, TaskPlanPatch } from '../../../shared/plans/types.ts'
 import type { NodePatch, NodeStatus } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
+import { formatDay } from '../lib/dates.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { scheduleChangeNotice } from '../lib/storeKit/changeNotice.ts'
-import { emitNodeAttrs } from '../lib/storeKit/syncEmitter.ts'
+import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { recordUndo, recordUndoWithToast } from '../lib/undo/undo.ts'
-import { counted, formatDay, today } from './dates.ts'
+import { today } from './dates.ts'
 import { messageOf, reloadPlan, showPlan, usePlanStore, withoutReloading } from './planStore.ts'
 
 const fail = (text: string) => (error: unknown) => {
@@ -39,8 +41,7 @@ function tellOthers(changes: PlanChanges) {
       return patch ? { ...node, ...toNodePatch(patch) } : node
     }),
   }))
-  for (const [id, patch] of changes) emitNodeAttrs(id, toNodePatch(patch))
-  scheduleChangeNotice()
+  for (const [id, patch] of changes) tellNodeChange({ type: 'updated', id, patch: toNodePatch(patch) })
 }
 
 const write = (changes: PlanChanges) =>

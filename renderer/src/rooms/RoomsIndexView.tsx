@@ -1,5 +1,7 @@
 // All rooms, plans among them. Opening one shows the desks in it.
+
 import { useMemo } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { formatTimeAgo } from '../../../shared/timeAgo.ts'
 import { showNotice } from '../lib/notice/notices.ts'
@@ -12,7 +14,6 @@ import { badgeOf } from './SharedBadge.tsx'
 import { RoomPicture } from './Thumbnails.tsx'
 
 const KEY = 'rooms-index'
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 const searchText = ({ title, description }: Node) => `${title} ${description}`
 const createdAt = (room: Node) => room.createdAt
 const filters: IndexViewFilter<Node>[] = [

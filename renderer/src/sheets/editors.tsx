@@ -1,5 +1,10 @@
 import type { DocumentEditorEntry } from '../lib/documents/editors.tsx'
 
 export const editors: DocumentEditorEntry[] = [
-  { docType: 'sheet', load: () => import('./editor/SheetEditor.tsx'), output: () => import('./SheetOutput.tsx') },
+  {
+    docType: 'sheet',
+    load: () => import('./editor/SheetEditor.tsx'),
+    output: () => import('./SheetOutput.tsx'),
+    bodyOfFile: async (file) => ('body' in file ? (await import('./editor/files.ts')).bodyOfFile(file.body, file.fileName) : null),
+  },
 ]

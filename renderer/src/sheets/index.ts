@@ -1,3 +1,3 @@
 // What other editors use of sheets.
 export { chartDataFromRange } from './charts/chartSpec.ts'
-export { withRoom } from './editor/files.ts'
+export { bodyOfFile, withRoom } from './editor/files.ts'

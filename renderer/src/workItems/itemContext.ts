@@ -32,6 +32,7 @@ const SOURCES: Partial<Record<string, string>> = {
   widget: 'From a work widget',
   widgets: 'From several work widgets',
   desk: 'From a desk',
+  mail: 'From an email — open it to answer',
   meeting: 'From a meeting — open it to review the transcript',
 }
 export const describeItemSource = (type: string): string => SOURCES[type] ?? `From ${type}`

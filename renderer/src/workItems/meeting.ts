@@ -1,6 +1,7 @@
 // The meeting that an item points at.
+
 import type { WorkItem } from '../../../shared/records/workItem.ts'
-import { calendarDaysBetween } from '../../../shared/workItems/due.ts'
+import { formatNearDay, formatTime, formatTimeRange } from '../lib/dates.ts'
 
 const RSVPS = ['needed', 'yes', 'no', 'maybe'] as const
 export interface MeetingFields {
@@ -47,16 +48,9 @@ export function getMeetingProviderLabel(address: string | null | undefined): str
   return PROVIDERS.find(([, ...names]) => names.some((name) => host.includes(name)))?.[0] ?? 'Join'
 }
 
-const time = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
-const weekday = new Intl.DateTimeFormat(undefined, { weekday: 'long' })
-const monthDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
-
 export function formatDayTimeRange(startMs: number, durationMin: number | null, now: number): string {
-  const days = calendarDaysBetween(now, startMs)
-  const near = { 0: 'Today', 1: 'Tomorrow', [-1]: 'Yesterday' }[days]
-  const day = near ?? (days >= 2 && days <= 6 ? weekday : monthDay).format(startMs)
-  const end = durationMin ? ` – ${time.format(startMs + durationMin * 60_000)}` : ''
-  return `${day} ${time.format(startMs)}${end}`
+  const time = durationMin ? formatTimeRange(startMs, startMs + durationMin * 60_000) : formatTime(startMs)
+  return `${formatNearDay(startMs, now)} ${time}`
 }
 
 const DEFAULT_MEETING_MINUTES = 30

@@ -4,14 +4,16 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isObject } from '../../../shared/records/common.ts'
 import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
-import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '../editorKit/index.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout, SnippetPicker } from '../editorKit/index.ts'
 import { providePrintRequest } from '../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
 import { nameAfterFile } from '../lib/documents/imported.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { offerEditorCommands } from '../lib/services/commandPalette.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
+import { DEFAULT_TRACK_USER } from './extensions/trackChanges.ts'
 import { FactContext, watchFacts } from './facts.ts'
 import { MentionMenu } from './mentions/MentionMenu.tsx'
 import { Embeds } from './nodes/embeds.tsx'
@@ -27,7 +29,7 @@ import { FindBar, type FindRequest } from './shell/FindBar.tsx'
 import { PickDocument, PickWidget } from './shell/Pickers.tsx'
 import { SelectionTools } from './shell/SelectionTools.tsx'
 import { SlashMenu } from './shell/SlashMenu.tsx'
-import { SnippetPicker } from './shell/SnippetPicker.tsx'
+import { insertSnippet, snippetWords } from './snippets.ts'
 import { useDocActions } from './useDocActions.ts'
 import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
 
@@ -62,14 +64,19 @@ export function DocEditor(props: DocEditorProps) {
   const editor = useDocEditor({ documentId, body, readOnly, onChange: (doc) => report(doc, latest.current.wrapper) })
   const change = useCallback(
     (patch: Record<string, unknown>) => {
+      // Rulers and pinned panels stay in sight where nothing may be changed.
+      if (readOnly) return
       // Other writers know the wrapper by its heading styles, so these are always there.
       const next = { headingStyles: {}, ...latest.current.wrapper, ...patch }
       latest.current.wrapper = next
       setWrapper(next)
       report(editor.state.doc, next)
     },
-    [editor, report],
+    [editor, report, readOnly],
   )
+  const account = useAccountStore((state) => state.account)
+  const author = account?.name || account?.email.split('@')[0] || DEFAULT_TRACK_USER.author
+  useEffect(() => void editor.commands.setTrackUser({ ...DEFAULT_TRACK_USER, author }), [editor, author])
   const ready = useRef(onEditorReady)
   ready.current = onEditorReady
   useEffect(() => ready.current?.(editor), [editor])
@@ -130,6 +137,7 @@ export function DocEditor(props: DocEditorProps) {
   const onImported = (fileName: string) => void (documentOps && nameAfterFile({ id: documentId, title }, fileName))
   const actions = useDocActions({
     editor,
+    headingStyles,
     title,
     onImported,
     page,
@@ -156,8 +164,8 @@ export function DocEditor(props: DocEditorProps) {
       ),
     [commands, onDesk, documentId],
   )
-  const shown = useRef({ title, page })
-  shown.current = { title, page }
+  const shown = useRef({ title, page, headingStyles })
+  shown.current = { title, page, headingStyles }
   useEffect(
     () =>
       documentOps &&
@@ -166,6 +174,7 @@ export function DocEditor(props: DocEditorProps) {
         title: shown.current.title || 'Untitled document',
         html: editorMarkup(editor),
         page: shown.current.page,
+        headingStyles: shown.current.headingStyles,
       })),
     [documentId, documentOps, editor],
   )
@@ -225,7 +234,15 @@ export function DocEditor(props: DocEditorProps) {
         </EmbeddingDocument>
         {picker === 'widget' && <PickWidget editor={editor} onClose={closePicker} />}
         {picker === 'document' && <PickDocument editor={editor} documentId={documentId} onClose={closePicker} />}
-        {picker === 'snippet' && <SnippetPicker editor={editor} onClose={closePicker} />}
+        {picker === 'snippet' && (
+          <SnippetPicker
+            kind="doc"
+            wordsOf={snippetWords}
+            onPick={(snippet) => insertSnippet(editor, snippet)}
+            onClose={closePicker}
+            testid="doc-snippets"
+          />
+        )}
         {!readOnly && <SelectionTools />}
         {!readOnly && <SlashMenu editor={editor} />}
         {!readOnly && <MentionMenu editor={editor} />}

@@ -261,6 +261,6 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
 }
 
 function isLeft(editor: Editor): boolean {
-  const { textAlign } = { ...editor.getAttributes('heading'), ...editor.getAttributes('paragraph') }
+  const { textAlign } = { ...editor.getAttributes('heading'), ...editor.getAttributes('paragraph'), ...editor.getAttributes('image') }
   return !textAlign
 }

@@ -92,6 +92,52 @@ test('undoing a cut while suggesting brings back text, not a suggestion', () => 
   expect(marked(editor)).toBe('keep|cut me')
 })
 
+test('rejecting brings back the text as it was: paragraphs, looks, and what was cut', () => {
+  const editor = write('one two', 'three')
+  const before = editor.getJSON()
+  const reject = () => {
+    editor.commands.rejectAllChanges()
+    expect(editor.getJSON()).toEqual(before)
+  }
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection(4)
+  editor.commands.splitBlock()
+  type(editor, 'new')
+  editor.commands.splitBlock()
+  expect(editor.state.doc.childCount).toBe(4)
+  reject()
+  // Over the end of a paragraph, as Ctrl+X does it.
+  editor.view.dispatch(editor.state.tr.delete(5, 12))
+  expect(marked(editor)).toBe('one |two[-]|th[-]|ree')
+  reject()
+  editor.commands.setTextSelection({ from: 1, to: 4 })
+  editor.commands.toggleBold()
+  editor.commands.toggleHeading({ level: 1 })
+  expect(editor.getJSON()).toEqual(before)
+  editor.commands.setTextSelection(10)
+  key(editor, 'Backspace')
+  expect(editor.getJSON()).toEqual(before)
+  expect(editor.state.selection.from).toBe(8)
+})
+
+test('accepting keeps new paragraphs, and one change can be settled alone', () => {
+  const editor = write('one two')
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection(4)
+  editor.commands.splitBlock()
+  type(editor, 'x')
+  editor.commands.setTextSelection({ from: 2, to: 4 })
+  type(editor, 'y')
+  expect(marked(editor)).toBe('o|ne[-]|y[+]|x[+]| two')
+  editor.commands.setTextSelection(3)
+  editor.commands.rejectChange()
+  expect(marked(editor)).toBe('one|x[+]| two')
+  editor.commands.acceptAllChanges()
+  expect(marked(editor)).toBe('one|x two')
+  expect(editor.state.doc.childCount).toBe(2)
+  expect(editor.state.doc.child(1).attrs.added).toBeNull()
+})
+
 test('letters typed or struck one after the other are one change', () => {
   const editor = write('one two')
   editor.commands.setSuggesting(true)

@@ -1,14 +1,16 @@
 // What is dropped into a document from elsewhere in the window: entries of Files, work widgets, kinds from the catalogue.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../shared/interchange/fileDrag.ts'
-import { type ClipboardForm, type DocNode, form, normaliseLines, paragraphNode, pickBestForm } from '../../../shared/interchange/forms.ts'
+import { type ClipboardForm, pickBestForm } from '../../../shared/interchange/forms.ts'
+import { officeDocType } from '../../../shared/officeFiles.ts'
 import { toWidgetFileRef } from '../../../shared/widgetFiles.ts'
 import { isCatalogueDrag, resolveDroppedEmbed } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
+import { tellNotKept } from '../lib/documents/imported.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { storeNodePictures, storePictureSource } from '../lib/pastePayload/storePictures.ts'
-import { prepareTree, treeOfBody } from '../lib/richText/body.ts'
-import { readMarkdown } from '../lib/richText/pastedMarkdown.ts'
+import { formsOfWidget } from '../lib/pastePayload/widgetForms.ts'
+import { prepareTree } from '../lib/richText/body.ts'
 import { pasteWords } from './pasteText.ts'
 
 const MARKDOWN = /^\.(?:md|markdown)$/i
@@ -24,14 +26,17 @@ export function acceptDrag(editor: Editor, event: DragEvent): boolean {
   return true
 }
 
-/** The content of a work widget that is kept as a file, for a copy of its own. */
-async function formsOfWidget(editor: Editor, fileId: string): Promise<readonly ClipboardForm[]> {
-  const { kind = '', content = '', title = '' } = (await api.widgetFiles.get(fileId)) ?? {}
-  if (!content.trim() || editor.isDestroyed) return []
-  if (kind === 'sticky') return [form('docNodes', normaliseLines(content).trim().split('\n').map(paragraphNode))]
-  if (kind === 'image') return [form('image', { src: content.trim(), alt: title })]
-  const tree = kind === 'page' ? treeOfBody(content) : kind === 'note' || kind === 'markdown' ? readMarkdown(editor, content) : null
-  return tree?.content?.length ? [form('docNodes', tree.content as DocNode[])] : []
+/** The text of a Word file where it was dropped. */
+async function insertWordFile(editor: Editor, file: File, at: number | undefined): Promise<void> {
+  const read = await api.office.read({ name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) })
+  if (!read.ok) return void showNotice({ text: read.error, icon: 'warning' }, 8000)
+  if (read.docType !== 'doc') return
+  const { htmlToNodes } = await import('../lib/pastePayload/htmlNodes.ts')
+  const { nodes } = await storeNodePictures(htmlToNodes(read.html, { keepEmpty: true }))
+  if (editor.isDestroyed) return
+  const content = prepareTree({ type: 'doc', content: nodes as JSONContent[] }, editor.schema).content ?? []
+  editor.commands.insertContentAt(Math.min(at ?? editor.state.selection.to, editor.state.doc.content.size), content)
+  if (read.notKept) showNotice({ text: `“${file.name}” is in the text.${tellNotKept(read.notKept)}`, icon: 'info' }, 10_000)
 }
 
 /** Text files from the computer become text. Whatever else is dropped gets an answer instead of vanishing. */
@@ -47,7 +52,9 @@ export function takeTexts(editor: Editor, data: DataTransfer | null, at?: number
     if (at !== undefined) editor.commands.setTextSelection(Math.min(at, editor.state.doc.content.size))
     pasteWords(editor, read.join('\n\n'))
   })
-  const other = files.find((file) => !texts.includes(file))
+  const words = files.filter(({ name }) => officeDocType(name) === 'doc')
+  for (const file of words) void insertWordFile(editor, file, at)
+  const other = files.find((file) => !texts.includes(file) && !words.includes(file))
   if (other)
     showNotice({ text: `“${other.name}” cannot stand in a document. Put it into Files and drag it from there.`, icon: 'info' }, 8000)
   return true
@@ -99,7 +106,7 @@ export function takeDrop(editor: Editor, event: DragEvent, documentId: string): 
     if (others.length || !editor.isEditable) {
       void import('../files/index.ts').then(({ applyDroppedItems }) =>
         applyDroppedItems(editor.isEditable ? others : read.payload.refs, target, async (forms, { docType, docId, ext = '' }) => {
-          const own = docType === 'widget' && docId ? await formsOfWidget(editor, docId) : []
+          const own = docType === 'widget' && docId ? await formsOfWidget(docId) : []
           // Its lines alone would show the marks.
           const written = MARKDOWN.test(ext) ? forms.filter(({ kind }) => kind === 'text') : []
           return insertForms(editor, [own, written, forms].find(({ length }) => length) ?? [])

@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { createContext, useContext, useSyncExternalStore } from 'react'
+import { changeAt } from './extensions/trackChanges.ts'
 
 export interface DocFacts {
   bold: boolean
@@ -31,6 +32,9 @@ export interface DocFacts {
   hasSelection: boolean
   inTable: boolean
   headerRepeats: boolean
+  /** The cursor is in a suggested change. */
+  inChange: boolean
+  cellColour: string | null
 }
 
 function blockOf(editor: Editor): string {
@@ -53,7 +57,11 @@ export function currentFontSizeAt(editor: Editor): number | undefined {
 
 function read(editor: Editor): DocFacts {
   const style = editor.getAttributes('textStyle')
-  const { textAlign, lineHeight } = { ...editor.getAttributes('heading'), ...editor.getAttributes('paragraph') }
+  const { textAlign, lineHeight } = {
+    ...editor.getAttributes('heading'),
+    ...editor.getAttributes('paragraph'),
+    ...editor.getAttributes('image'),
+  }
   const { selection } = editor.state
   return {
     bold: editor.isActive('bold'),
@@ -85,6 +93,8 @@ function read(editor: Editor): DocFacts {
     hasSelection: !selection.empty,
     inTable: editor.isActive('table'),
     headerRepeats: editor.getAttributes('table').headerRepeat === true,
+    inChange: changeAt(editor.state) !== null,
+    cellColour: editor.getAttributes('tableCell').background ?? editor.getAttributes('tableHeader').background ?? null,
   }
 }
 

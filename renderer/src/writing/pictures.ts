@@ -2,8 +2,8 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
 import { askForText } from '../lib/prompt/prompts.ts'
+import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 
 const isPicture = (file: File) => file.type.startsWith('image/')
 
@@ -27,34 +27,28 @@ export async function insertPictures(editor: Editor, files: readonly File[], at?
   const chain = editor.chain().focus()
   if (at === undefined) chain.insertContent(content).run()
   else chain.insertContentAt(Math.min(at, editor.state.doc.content.size), content).run()
+  showWhenThere(editor, String(pictures.at(-1)?.attrs?.src))
+}
+
+/** One that finds no room on its page goes to the next, and nobody would see that it came. */
+function showWhenThere(editor: Editor, src: string): void {
+  const picture = [...editor.view.dom.querySelectorAll('img')].findLast((one) => one.dataset.src === src)
+  const show = () => setTimeout(() => picture?.isConnected && picture.scrollIntoView({ block: 'nearest' }), 100)
+  if (!picture || picture.complete) show()
+  else picture.addEventListener('load', show, { once: true })
 }
 
 /** True when the data held pictures and nothing to read; the editor takes everything else itself. */
 export function takePictures(editor: Editor, data: DataTransfer | null, at?: number): boolean {
   if (!data || !editor.isEditable) return false
-  if (data.getData('text/html').includes('<img')) setTimeout(() => void storeEmbedded(editor))
+  if (data.getData('text/html').includes('<img')) {
+    const before = picturesIn(editor)
+    setTimeout(() => void storePictures(editor, before))
+  }
   const files = [...data.files].filter(isPicture)
   if (!files.length || data.getData('text/plain') || data.getData('text/html')) return false
   void insertPictures(editor, files, at)
   return true
-}
-
-/** Pictures inside pasted text bring their bytes along, which every save would write again. */
-export async function storeEmbedded(editor: Editor): Promise<void> {
-  const found = new Map<string, string>()
-  if (editor.isDestroyed) return
-  editor.state.doc.descendants(({ type, attrs }) => {
-    if (type.name === 'image' && /^data:/i.test(String(attrs.src))) found.set(attrs.src, attrs.alt ?? '')
-  })
-  for (const [src, alt] of found) {
-    const address = await storePictureSource(src, alt)
-    if (!address || editor.isDestroyed) continue
-    const { tr, doc } = editor.state
-    doc.descendants((node, position) => {
-      if (node.type.name === 'image' && node.attrs.src === src) tr.setNodeMarkup(position, undefined, { ...node.attrs, src: address })
-    })
-    if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
-  }
 }
 
 /** What a picture shows, for those who cannot see it. */

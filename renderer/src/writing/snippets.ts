@@ -35,6 +35,8 @@ export async function saveSnippet(editor: Editor): Promise<void> {
   }
 }
 
+export const snippetWords = ({ body }: Snippet): string => (body.kind === 'doc' ? body.text.replace(/\s+/g, ' ').trim() : '')
+
 /** A copy: later changes to the saved one do not reach it. */
 export function insertSnippet(editor: Editor, { id, body }: Snippet) {
   if (body.kind !== 'doc') return

@@ -1,22 +1,27 @@
 // What the commands of a document do beyond changing its text.
 import type { Editor } from '@tiptap/core'
 import { useMemo, useRef } from 'react'
+import type { DocumentExport } from '../../../bridge/families/office.ts'
+import type { HeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { api } from '../lib/api/index.ts'
 import { tellNotKept } from '../lib/documents/imported.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
+import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { askAboutText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { editLink } from './link.ts'
 import { pasteWords } from './pasteText.ts'
-import { choosePictures, insertPictures, storeEmbedded } from './pictures.ts'
+import { choosePictures, insertPictures } from './pictures.ts'
 import type { FindRequest } from './shell/FindBar.tsx'
 import { saveSnippet } from './snippets.ts'
+import { markupForOthers } from './webPage.ts'
 
 interface DocActionsOptions {
   editor: Editor
+  headingStyles: HeadingStyles
   title: string
   onImported: (fileName: string) => void
   page: DocPageSetup
@@ -62,9 +67,9 @@ function makeActions(now: () => DocActionsOptions): DocActions {
       return null
     }
   }
-  const exportAs = (what: string, run: (input: { html: string; title: string; page: DocPageSetup }) => Promise<unknown>) => async () => {
-    const { editor, title, page } = now()
-    const answer = await ask(what, () => run({ html: editorMarkup(editor), title: title || 'document', page }))
+  const exportAs = (what: string, run: (input: DocumentExport) => Promise<unknown>) => async () => {
+    const { editor, title, page, headingStyles } = now()
+    const answer = await ask(what, () => run({ html: editorMarkup(editor), title: title || 'document', page, headingStyles }))
     if (answer?.path) tell(`Saved ${answer.path}`, 'check_circle')
   }
 
@@ -85,11 +90,13 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     draftAi: () => askAboutText(now().editor),
     rewriteAi: () => rewriteText(now().editor),
     async importDocx() {
+      const waiting = setTimeout(() => tell('Importing…', 'hourglass_empty'), 1000)
       const answer = await ask('open the Word file', () => api.office.importDocx())
+      clearTimeout(waiting)
       const { editor, setPage, onImported } = now()
       if (!answer?.html || editor.isDestroyed) return
       insertImported(editor, sanitizeHtml(answer.html))
-      void storeEmbedded(editor)
+      void storePictures(editor)
       onImported(answer.fileName ?? '')
       if (answer.page) {
         const { header, footer, ...page } = normalizePageSetup(answer.page)
@@ -99,7 +106,10 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     },
     exportDocx: exportAs('save the Word file', (input) => api.office.exportDocx(input)),
     exportPdf: exportAs('save the PDF', (input) => api.office.exportPdf(input)),
-    exportHtml: exportAs('save the web page', ({ html, title }) => api.exportDoc.html({ html, suggestedName: `${title}.html` })),
+    exportHtml: exportAs('save the web page', async (input) => {
+      const html = await markupForOthers(input.html)
+      return html === null ? { ok: false } : api.office.exportHtml({ ...input, html })
+    }),
     shortcuts: () => now().setDialog('shortcuts'),
     paste: () => pasteIntoDoc(now().editor),
     dialog: (name) => now().setDialog(name),
@@ -143,8 +153,9 @@ export async function pasteIntoDoc(editor: Editor): Promise<void> {
   if (editor.isDestroyed) return
   editor.view.focus()
   if (html) {
+    const before = picturesIn(editor)
     editor.view.pasteHTML(sanitizeHtml(html))
-    void storeEmbedded(editor)
+    void storePictures(editor, before)
   } else if (text) pasteWords(editor, text)
   else if (files.length) await insertPictures(editor, files)
 }

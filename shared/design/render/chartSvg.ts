@@ -34,7 +34,9 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
   const plot: Plot = { left: 40, top: 8 + head, width: Math.max(1, width - 52), height: Math.max(1, height - 54 - head) }
   const isPiled = stacked && (type === 'bar' || type === 'area')
   const sums = categories.map((_, at) => series.reduce((sum, { values }) => sum + Math.max(0, values[at] ?? 0), 0))
-  const most = Math.max(0, ...(isPiled ? sums : series.flatMap(({ values }) => values))) || 1
+  const largest = Math.max(0, ...(isPiled ? sums : series.flatMap(({ values }) => values))) || 1
+  const step = stepFor(largest)
+  const most = Math.ceil(largest / step - 1e-9) * step
   const bottom = plot.top + plot.height
   const yOf = (value: number) => short(bottom - (value / most) * plot.height)
   const slot = plot.width / Math.max(1, categories.length)
@@ -69,6 +71,13 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
     series.flatMap(({ values }, index) =>
       values.map((value, at) => `<circle cx="${middle(at)}" cy="${yOf(value)}" r="3.5" fill="${colorAt(index)}"/>`),
     )
+  const values = Array.from({ length: Math.round(most / step) + 1 }, (_, at) => at * step)
+  /** Behind what is drawn. */
+  const grid = () =>
+    values.flatMap((value) => [
+      ...(value ? [`<path d="M${plot.left} ${yOf(value)}H${plot.left + plot.width}" stroke="#e7e5e4"/>`] : []),
+      word(plot.left - 5, yOf(value) + 3, shortNumber(value), 10, '#78716c', 'end'),
+    ])
   const axes = () => [
     `<path d="M${plot.left} ${plot.top}V${bottom}H${plot.left + plot.width}" fill="none" stroke="#d6d3d1"/>`,
     ...categories.map((name, at) => word(middle(at), bottom + 14, name.slice(0, 12), 10, '#78716c', 'middle')),
@@ -76,7 +85,7 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
   const drawn =
     type === 'pie'
       ? slices(series[0]?.values ?? [], plot)
-      : [...(type === 'bar' ? bars() : type === 'scatter' ? dots() : lines()), ...axes()]
+      : [...grid(), ...(type === 'bar' ? bars() : type === 'scatter' ? dots() : lines()), ...axes()]
   const keys = type === 'pie' ? categories : series.map(({ name }, at) => name || `Series ${at + 1}`)
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="${FONT}">`,
@@ -88,7 +97,26 @@ export function chartToSvg({ type, title, data, stacked = false }: DrawnChart, w
   ].join('')
 }
 
-const word = (x: number, y: number, text: string, size: number, color: string, anchor: 'start' | 'middle', more = '') =>
+const MOST_STEPS = 5
+/** 1, 2 or 5 with zeros, so that at most five steps reach the largest value. */
+function stepFor(largest: number): number {
+  const raw = largest / MOST_STEPS
+  const power = 10 ** Math.floor(Math.log10(raw))
+  return power * ([1, 2, 5, 10].find((factor) => factor * power >= raw * (1 - 1e-9)) ?? 10)
+}
+/** As narrow as the room beside the axis: 1200000 is "1.2M". */
+function shortNumber(value: number): string {
+  const [size, sign] = (
+    [
+      [1e9, 'B'],
+      [1e6, 'M'],
+      [1e4, 'K'],
+    ] as const
+  ).find(([from]) => value >= from) ?? [1, '']
+  return `${Number((value / (size === 1e4 ? 1e3 : size)).toPrecision(4))}${sign}`
+}
+
+const word = (x: number, y: number, text: string, size: number, color: string, anchor: 'start' | 'middle' | 'end', more = '') =>
   `<text x="${x}" y="${y}" font-size="${size}" fill="${color}" text-anchor="${anchor}"${more}>${escapeHtml(text)}</text>`
 
 function slices(values: readonly number[], { left, top, width, height }: Plot): string[] {

@@ -1,11 +1,13 @@
 // Elements of slides and designs as markup, for paper and files. They look as the editors draw them.
+
+import { readableTextOn } from '../../colours.ts'
 import { fileAddressOf } from '../../fileAddress.ts'
 import { escapeHtml } from '../../printing/escapeHtml.ts'
 import { safeColor, safeFont, styleText } from '../../printing/safeStyle.ts'
 import { cropToBackground, fillToCss, isCropped, LEVEL_STEP } from '../../slides/paint.ts'
+import { columnShares, shownCells } from '../../slides/tables.ts'
 import { paragraphText } from '../../slides/text.ts'
 import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement } from '../../slides/types.ts'
-import { readableTextOn } from '../brand.ts'
 import type { FlowLine, StoryFrame } from '../types.ts'
 import { chartToSvg } from './chartSvg.ts'
 
@@ -206,21 +208,28 @@ function lineHtml({ id, x, y, w, h, stroke, strokeWidth = 2, arrowEnd, x2 = x + 
   return `<svg width="1" height="1" style="position:absolute;top:0;left:0;overflow:visible">${arrowEnd ? marker : ''}${line}</svg>`
 }
 
-function tableHtml({ cells, headerRow, fontSize = 16, accent }: Of<'table'>): string {
+function tableHtml(element: Of<'table'>): string {
+  const { headerRow, fontSize = 16, accent } = element
   const edge = safeColor(accent) || '#e2e8f0'
-  const rows = cells.map((row, at) => {
+  const rows = shownCells(element).map((row, at) => {
     const isHead = headerRow && at === 0
-    const style = styleText({
-      padding: '4px 8px',
-      overflow: 'hidden',
-      border: `1px solid ${edge}`,
-      'vertical-align': 'middle',
-      'font-weight': isHead && 700,
-      background: isHead && edge,
-      color: isHead && readableTextOn(edge),
+    const cells = row.map(({ text, rowSpan, colSpan, fill }) => {
+      const ground = safeColor(fill) || (isHead && edge)
+      const style = styleText({
+        padding: '4px 8px',
+        overflow: 'hidden',
+        border: `1px solid ${edge}`,
+        'vertical-align': 'middle',
+        'font-weight': isHead && 700,
+        background: ground,
+        color: ground && readableTextOn(ground),
+      })
+      const spans = `${rowSpan > 1 ? ` rowspan="${rowSpan}"` : ''}${colSpan > 1 ? ` colspan="${colSpan}"` : ''}`
+      return `<td${spans} style="${style}">${escapeHtml(text)}</td>`
     })
-    return `<tr>${row.map((text) => `<td style="${style}">${escapeHtml(text)}</td>`).join('')}</tr>`
+    return `<tr>${cells.join('')}</tr>`
   })
+  const columns = columnShares(element)?.map((share) => `<col style="width:${share}%">`) ?? []
   const style = styleText({ ...whole, 'border-collapse': 'collapse', 'table-layout': 'fixed', 'font-size': px(fontSize) })
-  return `<table style="${style}"><tbody>${rows.join('')}</tbody></table>`
+  return `<table style="${style}">${columns.length ? `<colgroup>${columns.join('')}</colgroup>` : ''}<tbody>${rows.join('')}</tbody></table>`
 }

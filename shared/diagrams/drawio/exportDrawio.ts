@@ -2,7 +2,7 @@
 import { fmt } from '../boxes.ts'
 import { isContainer } from '../layers.ts'
 import { nodeSize } from '../registry.ts'
-import type { MapEdge, MapNode, MapPage } from '../types.ts'
+import { BASE_LAYER_ID, type MapEdge, type MapNode, type MapPage } from '../types.ts'
 import { drawioLabelHtml } from './labels.ts'
 import { drawioEdgeStyle, drawioVertexStyle } from './writeStyle.ts'
 
@@ -129,7 +129,7 @@ function writeCells(out: Writer, page: DrawioExportPage): void {
   const nested = page.nodes.map((node) => ({ node, depth: depthOf(node) })).sort((a, b) => a.depth - b.depth)
   for (const { node, depth } of nested) {
     const container = depth > 0 ? containerOf(node) : undefined
-    const hidden = node.hidden || hiddenLayers.has(node.layerId ?? '')
+    const hidden = node.hidden || hiddenLayers.has(node.layerId ?? BASE_LAYER_ID)
     writeShape(out, node, ids.get(node.id) ?? node.id, container, ids.get(container?.id ?? '') ?? LAYER, hidden)
   }
   page.edges.forEach((edge, i) => {

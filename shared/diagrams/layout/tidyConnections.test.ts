@@ -99,3 +99,9 @@ test('tidying a second time changes no line', () => {
     }),
   )
 })
+
+test('several lines leave a diamond at its corners, where there is something to leave', () => {
+  const nodes = [{ ...node('a', 0, 0), shape: 'decision' }, node('b', 400, -200), node('c', 400, 200)]
+  const { edges } = tidyDiagramConnections(nodes, [edge('a', 'b'), edge('a', 'c')], { alignNodes: false })
+  expect(edges.map(({ sourceHandle }) => sourceHandle)).toEqual(['right', 'right'])
+})

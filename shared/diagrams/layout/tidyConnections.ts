@@ -1,10 +1,12 @@
 // Cleans up a diagram's lines without laying the diagram out again: shapes that
 // lie on each other part, almost straight lines become straight, and lines leave
 // and enter by the side that faces the other end, evenly spread.
+
 import { boxContains, center, nodeBox, type PlainBox, portId, type Side } from '../boxes.ts'
 import { isContainer, isLocked, isShown } from '../layers.ts'
 import { getShape, nodeSize } from '../registry.ts'
 import type { MapEdge, MapLayer, MapNode } from '../types.ts'
+import { flatSides } from './flatSides.ts'
 import { overlaps } from './nudge.ts'
 
 export interface TidyOptions {
@@ -205,30 +207,33 @@ function choosePorts(
   shown: (node: MapNode) => boolean,
   layers?: readonly MapLayer[],
 ): Map<string, { source?: string; target?: string }> {
-  const sides = new Map<string, { side: Side; ends: SideEnd[] }>()
+  const sides = new Map<string, { side: Side; node: MapNode; ends: SideEnd[] }>()
   for (const edge of edges) {
     const source = nodes.get(edge.source)
     const target = nodes.get(edge.target)
     if (!source || !target || source === target || isLocked(edge, layers) || !shown(source) || !shown(target)) continue
     const [from, to] = [boxOf(source), boxOf(target)]
     const leaves = facingSide(from, to)
-    for (const [end, id, side, other] of [
-      ['source', source.id, leaves, center(to)],
-      ['target', target.id, OPPOSITE[leaves], center(from)],
+    for (const [end, node, side, other] of [
+      ['source', source, leaves, center(to)],
+      ['target', target, OPPOSITE[leaves], center(from)],
     ] as const) {
-      const key = `${side} ${id}`
-      const onSide = sides.get(key) ?? { side, ends: [] }
+      const key = `${side} ${node.id}`
+      const onSide = sides.get(key) ?? { side, node, ends: [] }
       sides.set(key, onSide)
       const upright = side === 'left' || side === 'right'
       onSide.ends.push({ edge, end, along: upright ? other.y : other.x, across: upright ? other.x : other.y })
     }
   }
   const ports = new Map<string, { source?: string; target?: string }>()
-  for (const { side, ends } of sides.values()) {
+  for (const { side, node, ends } of sides.values()) {
+    // Where the outline leaves the frame, as that of a diamond does, lines can only meet in the middle.
+    const [from, to] = (spread && ends.length > 1 && flatSides(node)[side]) || [0.5, 0.5]
     const apart = (a: number, b: number) => (Math.abs(a - b) <= SAME ? 0 : a - b)
     ends.sort((a, b) => apart(a.along, b.along) || apart(a.across, b.across) || (a.edge.id < b.edge.id ? -1 : 1))
     ends.forEach(({ edge, end }, k) => {
-      const f = spread && ends.length > 1 ? (k + 1) / (ends.length + 1) : 0.5
+      const even = (k + 1) / (ends.length + 1)
+      const f = from < to ? Math.min(to, Math.max(from, even)) : 0.5
       const port: Record<Side, [number, number]> = { left: [0, f], right: [1, f], top: [f, 0], bottom: [f, 1] }
       ports.set(edge.id, { ...ports.get(edge.id), [end]: portId(...port[side]) })
     })

@@ -7,7 +7,7 @@ import { esc, isColor } from '../styles.ts'
 import { getTheme } from '../themes.ts'
 import type { MapBody, MapGraph } from '../types.ts'
 import { nodeIcon } from './compartments.ts'
-import { edgeSvg } from './edge.ts'
+import { edgeLabelSvg, edgeSvg } from './edge.ts'
 import { type IconOutlines, nodeSvg, SHADOW_ID } from './node.ts'
 
 export interface MapSvgOptions {
@@ -73,10 +73,12 @@ export function paintDiagram(drawn: DrawnDiagram, options: MapSvgOptions = {}): 
   const order = paintOrder(shown, layers)
   const content = [
     ...order.containers.map((node) => nodeSvg(node, themeId, options.icons)),
-    ...order.edges.map((edge) => {
-      const route = routes.get(edge.id)
-      return route ? edgeSvg(edge, route, themeId, background) : ''
-    }),
+    ...[edgeSvg, edgeLabelSvg].flatMap((draw) =>
+      order.edges.map((edge) => {
+        const route = routes.get(edge.id)
+        return route ? draw(edge, route, themeId, background) : ''
+      }),
+    ),
     ...order.shapes.map((node) => nodeSvg(node, themeId, options.icons)),
   ]
   const svg = [

@@ -1,4 +1,4 @@
-// One line as SVG: the line itself, its heads, its label.
+// One line as SVG: the line itself with its heads, and its label.
 import { fmt } from '../numbers.ts'
 import { arrowHeadPath } from '../routing/arrowHeads.ts'
 import type { RouteResult } from '../routing/route.ts'
@@ -25,8 +25,14 @@ export function edgeSvg(edge: MapEdge, route: RouteResult, themeId: string | und
       `<path class="obx-arrowhead" d="${head.d}" fill="${fill}" stroke="${color}" stroke-width="${Math.max(1, 0.9 * style.strokeWidth)}" stroke-linejoin="round"/>`,
     )
   }
-  if (edge.label) out.push(edgeLabel(edge.label, route.labelPoint, style.fontSize, style.textColor, background))
   return out.join('')
+}
+
+/** Drawn after all lines, or the later ones would run across the words. */
+export function edgeLabelSvg(edge: MapEdge, route: RouteResult, themeId: string | undefined, background: string): string {
+  if (!edge.label) return ''
+  const { fontSize, textColor } = resolveEdgeStyle(edge, themeId)
+  return edgeLabel(edge.label, route.labelPoint, fontSize, textColor, background)
 }
 
 function edgeLabel(label: string, at: { x: number; y: number }, fontSize: number, textColor: string, background: string): string {

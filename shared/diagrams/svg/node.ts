@@ -76,6 +76,30 @@ function iconSvg({ name, cx, cy, size }: IconPlace, color: string, icons?: IconO
   return `<text x="${fmt(cx)}" y="${fmt(cy)}" font-family="${ICON_FONT}" font-size="${fmt(size)}" fill="${color}" text-anchor="middle" dominant-baseline="central">${esc(name)}</text>`
 }
 
+/** The fields of a row in a block of their own below the label, smaller and fainter, one line each. */
+function fieldsBlock(
+  { label, shownFields = [] }: MapNode,
+  box: ShapeTextBox,
+  style: ResolvedNodeStyle,
+): { label: ShapeTextBox; svg: string } {
+  const fontSize = Math.max(9, style.fontSize - 2)
+  const [line, row] = [LINE_HEIGHT * style.fontSize, LINE_HEIGHT * fontSize]
+  const room = Math.max(1, Math.floor((box.h - shownFields.length * row) / line))
+  const height = label ? wrapText(label, Math.max(8, box.w), style.fontSize, room).length * line : 0
+  const spare = Math.max(0, box.h - height - shownFields.length * row)
+  const top = box.y + (style.vAlign === 'top' ? 0 : style.vAlign === 'bottom' ? spare : spare / 2)
+  const anchor = { left: 'start', center: 'middle', right: 'end' }[style.textAlign]
+  const x = { left: box.x + 2, center: box.x + box.w / 2, right: box.x + box.w - 2 }[style.textAlign]
+  const look = `font-family="${esc(style.fontFamily)}" font-size="${fontSize}" fill="${esc(style.textColor)}" text-anchor="${anchor}" dominant-baseline="central"`
+  const lines = shownFields.map(({ name, value }, at) => {
+    const [shown = ''] = wrapText(`${name}: ${value}`.replace(/\s+/g, ' '), Math.max(8, box.w), fontSize, 1)
+    const cut = Math.min(shown.length, name.length + 1)
+    const y = fmt(top + height + (at + 0.5) * row)
+    return `<text x="${fmt(x)}" y="${y}" ${look}><tspan opacity="0.6">${esc(shown.slice(0, cut))}</tspan><tspan opacity="0.8">${esc(shown.slice(cut))}</tspan></text>`
+  })
+  return { label: { ...box, y: top, h: height }, svg: lines.join('') }
+}
+
 export function nodeSvg(node: MapNode, themeId?: string, icons?: IconOutlines): string {
   const shape = getShape(node.shape)
   const { w, h } = nodeSize(node)
@@ -114,7 +138,9 @@ export function nodeSvg(node: MapNode, themeId?: string, icons?: IconOutlines): 
     } else {
       const box = labelBox(node, geometry, style)
       const bold = style.bold || special === 'umlClass' || special === 'erdEntity'
-      if (box) content.push(textBlock(node.label, box, { ...style, bold }, { vertical: isVertical(node, box) }))
+      const fields = box && node.shownFields?.length && !isVertical(node, box) ? fieldsBlock(node, box, style) : null
+      if (fields) content.push(textBlock(node.label, fields.label, { ...style, bold, vAlign: 'top' }), fields.svg)
+      else if (box) content.push(textBlock(node.label, box, { ...style, bold }, { vertical: isVertical(node, box) }))
     }
   }
   const turn = node.rotation ? ` rotate(${node.rotation} ${fmt(w / 2)} ${fmt(h / 2)})` : ''

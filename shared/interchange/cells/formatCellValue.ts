@@ -1,9 +1,9 @@
 // How a cell's value is shown under its number format: the same in the grid, in print and in every copy of cells.
 import { readDate } from '../../readDate.ts'
 import type { NumberFormat } from '../../sheets/body.ts'
-import { MONTH_ABBREVIATIONS } from '../../sheets/formatWithPattern.ts'
 import { fixedText, groupThousands, readNumber } from '../../sheets/numbers.ts'
 
+const MONTH_ABBREVIATIONS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'] as const
 const two = (value: number) => String(value).padStart(2, '0')
 const TOKENS: Readonly<Record<string, (date: Date) => string>> = {
   YYYY: (date) => String(date.getUTCFullYear()).padStart(4, '0'),

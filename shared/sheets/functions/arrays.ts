@@ -71,8 +71,10 @@ function sort(args: Arguments, run: Run): Block {
   const column = Math.max(1, count(args, run, 1, 1)) - 1
   const sign = truth(args, run, 2, true) ? 1 : -1
   run.spend(rows.length * 20)
-  const keyed = rows.map((row) => ({ row, key: contentValue(row[column]) }))
-  return new ArrayBlock(keyed.sort((a, b) => order(a.key, b.key) * sign).map(({ row }) => row))
+  // Rows without a value to sort by stand at the end.
+  const failed = rows.filter((row) => row[column] instanceof FormulaError)
+  const keyed = rows.flatMap((row) => (row[column] instanceof FormulaError ? [] : [{ row, key: contentValue(row[column]) }]))
+  return new ArrayBlock([...keyed.sort((a, b) => order(a.key, b.key) * sign).map(({ row }) => row), ...failed])
 }
 
 function filter(args: Arguments, run: Run): Block {

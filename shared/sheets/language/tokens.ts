@@ -44,6 +44,17 @@ function identifierEnd(text: string, at: number): number {
   return digitsEnd(text, text.charCodeAt(end) === 36 ? end + 1 : end)
 }
 
+/** Names of ranges go on with underscores, dots and digits: "net_2026". What is called as a function does not. */
+function rangeNameEnd(text: string, at: number, from: number): number {
+  // Nothing that a name could begin with.
+  if (!from) return 0
+  let end = from
+  const goesOn = (code: number) => code === 95 || code === 46 || isDigit(code)
+  while (goesOn(text.charCodeAt(end)) || isLetter(text, end)) end += 1
+  const isName = end > from && text.charCodeAt(end) !== 40 && text.charCodeAt(end) !== 33 && !text.slice(at, end).includes('$')
+  return isName ? end : from
+}
+
 /** A cell of another sheet, whose name ends before the "!" at `mark`; 0 when no cell follows. */
 function sheetCellEnd(text: string, mark: number): number {
   const end = text.charCodeAt(mark) === 33 ? identifierEnd(text, mark + 1) : 0
@@ -89,7 +100,7 @@ export function readTokens(text: string): Token[] | undefined {
     } else if (isSpace(text, at)) at += 1
     else {
       const cell = code === 36 || isDigit(code) ? 0 : sheetCellEnd(text, nameEnd(text, at))
-      const end = cell || identifierEnd(text, at)
+      const end = cell || rangeNameEnd(text, at, code === 95 ? at + 1 : identifierEnd(text, at))
       if (!end) return undefined
       push(cell ? 'sheetRef' : 'identifier', end)
     }

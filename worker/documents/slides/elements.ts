@@ -1,8 +1,9 @@
 // The elements of a slide in PowerPoint's own. The writer changes the options it is given, so each element gets new ones.
 import type PptxGenJS from 'pptxgenjs'
-import { readableTextOn } from '../../../shared/design/brand.ts'
+import { readableTextOn } from '../../../shared/colours.ts'
 import { CHART_PALETTE } from '../../../shared/design/render/chartSvg.ts'
 import { fileAddressOf } from '../../../shared/fileAddress.ts'
+import { columnShares, shownCells } from '../../../shared/slides/tables.ts'
 import { paragraphText } from '../../../shared/slides/text.ts'
 import {
   type Border,
@@ -203,14 +204,28 @@ function addTable(page: Page, element: Of<'table'>, theme: SlideTheme) {
   const columns = Math.max(0, ...cells.map((row) => row.length))
   if (!columns) return
   const edge = hexColor(accent) ?? 'E2E8F0'
-  const rows = cells.map((row, at) =>
-    Array.from({ length: columns }, (_, c) => ({
-      text: xmlText(row[c] ?? ''),
-      options: headerRow && at === 0 ? { bold: true, fill: { color: edge }, color: hexColor(readableTextOn(`#${edge}`)) ?? '000000' } : {},
-    })),
+  // A writer of merged cells wants all rows as long as the longest.
+  const whole = { ...element, cells: cells.map((row) => Array.from({ length: columns }, (_, c) => row[c] ?? '')) }
+  const rows = shownCells(whole).map((row, at) =>
+    row.map(({ text, rowSpan, colSpan, fill }) => {
+      const isHead = headerRow && at === 0
+      const ground = hexColor(fill) ?? (isHead ? edge : undefined)
+      return {
+        text: xmlText(text),
+        options: {
+          ...(isHead && { bold: true }),
+          ...(ground && { fill: { color: ground }, color: hexColor(readableTextOn(`#${ground}`)) ?? '000000' }),
+          ...(rowSpan > 1 && { rowspan: rowSpan }),
+          ...(colSpan > 1 && { colspan: colSpan }),
+        },
+      }
+    }),
   )
+  const place = placeOf(element)
+  const shares = columnShares(whole)
   page.addTable(rows, {
-    ...placeOf(element),
+    ...place,
+    ...(shares && { colW: shares.map((share) => (Number(place.w) * share) / 100) }),
     border: { type: 'solid', pt: 1, color: edge },
     fontSize: points(fontSize),
     color: hexColor(theme.textColor) ?? '000000',

@@ -1,29 +1,48 @@
 // Tables and charts of PowerPoint.
 import { SSF } from '@e965/xlsx'
 import type { SeriesChartType } from '../../../shared/charts/series.ts'
-import type { SlideChart } from '../../../shared/slides/types.ts'
+import type { SlideChart, TableElement } from '../../../shared/slides/types.ts'
 import { all, at, childOf, childrenOf, first, isOn, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
+import { colorIn, type ThemeColors } from './colors.ts'
 import { plainParagraphs } from './texts.ts'
 
 const USUAL_POINTS = 18
 
+type ReadTable = Pick<TableElement, 'cells' | 'headerRow' | 'fontSize' | 'merges' | 'fills' | 'columnWidths'>
+
 /** `unit`: of the slide, in one point. */
-export function tableOf(frame: Xml, unit: number): { cells: string[][]; headerRow: boolean; fontSize: number } | null {
+export function tableOf(frame: Xml, unit: number, theme: ThemeColors): ReadTable | null {
   const table = at(frame, 'a:graphic', 'a:graphicData', 'a:tbl')
-  const cells = childrenOf(table)
+  const merges: NonNullable<TableElement['merges']> = []
+  const fills: Record<string, string> = {}
+  const rows = childrenOf(table)
     .filter(({ name }) => name === 'a:tr')
-    .map((row) =>
-      childrenOf(row)
-        .filter(({ name }) => name === 'a:tc')
-        .map((cell) => plainParagraphs(childOf(cell, 'a:txBody')).join('\n')),
-    )
+    .map((row) => childrenOf(row).filter(({ name }) => name === 'a:tc'))
     .filter((row) => row.length)
-  if (!cells.length) return null
+  if (!rows.length) return null
+  const cells = rows.map((row, r) =>
+    row.map((cell, c) => {
+      const block = { r, c, rows: numberOf(cell, 'rowSpan') ?? 1, cols: numberOf(cell, 'gridSpan') ?? 1 }
+      if (block.rows * block.cols > 1) merges.push(block)
+      const fill = colorIn(childOf(childOf(cell, 'a:tcPr'), 'a:solidFill'), theme)
+      if (fill) fills[`${r},${c}`] = fill
+      return plainParagraphs(childOf(cell, 'a:txBody')).join('\n')
+    }),
+  )
+  const widths = childrenOf(childOf(table, 'a:tblGrid')).map((column) => Math.round((numberOf(column, 'w') ?? 0) / 12_700))
+  const hasWidths = widths.length === cells[0]?.length && widths.every((width) => width > 0) && new Set(widths).size > 1
   const size =
     all(table, 'a:rPr')
       .map((look) => numberOf(look, 'sz'))
       .find((value) => value) ?? USUAL_POINTS * 100
-  return { cells, headerRow: isOn(childOf(table, 'a:tblPr'), 'firstRow'), fontSize: Math.round((size / 100) * unit) }
+  return {
+    cells,
+    headerRow: isOn(childOf(table, 'a:tblPr'), 'firstRow'),
+    fontSize: Math.round((size / 100) * unit),
+    ...(merges.length > 0 && { merges }),
+    ...(Object.keys(fills).length > 0 && { fills }),
+    ...(hasWidths && { columnWidths: widths }),
+  }
 }
 
 const KINDS: readonly [element: string, type: SeriesChartType][] = [

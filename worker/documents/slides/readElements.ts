@@ -280,7 +280,7 @@ function frameElement(frame: Xml, holder: Placeholder | undefined, reading: Read
   const { parts, unit, layer, shortfall } = reading
   const placed = placedOf(frame, holder, reading)
   const box = placed && boxOf(placed)
-  const table = tableOf(frame, unit)
+  const table = tableOf(frame, unit, reading.around.theme)
   if (table) return [{ type: 'table', ...(box ?? share(0.1, 0.1, 0.8, 0.4)), ...table }]
   const chart = chartOf(frame, layer, parts)
   if (chart) return [{ type: 'chart', ...(box ?? share(0.1, 0.1, 0.6, 0.5)), chart }]

@@ -10,6 +10,7 @@ import {
   LineRuleType,
   Paragraph,
   type ParagraphChild,
+  ShadingType,
   Table,
   TableCell,
   TableLayoutType,
@@ -17,7 +18,8 @@ import {
   TextRun,
   WidthType,
 } from 'docx'
-import { xmlText } from '../ooxml.ts'
+import { PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
+import { hexColor, xmlText } from '../ooxml.ts'
 import { runsOf, type WordContext } from './runs.ts'
 import { childrenOf, type Element, elementsOf, isElement, type Node, stylesOf, textOf } from './tree.ts'
 
@@ -33,11 +35,17 @@ interface Place {
   /** The depth in lists. */
   level?: number
   marker?: 'bullet' | 'done' | 'open' | { reference: string }
+  /** Another item follows. */
+  isTight?: boolean
+  /** A table keeps no distance itself. */
+  isBelowTable?: boolean
 }
 
 const STEP = 360
 const PX = 15
 const DEEPEST = 8
+/** Pixels between the items of a list. */
+const ITEM_GAP = 5
 
 const HEADINGS = { h1: 'HEADING_1', h2: 'HEADING_2', h3: 'HEADING_3', h4: 'HEADING_4', h5: 'HEADING_5', h6: 'HEADING_6' } as const
 const INLINE: ReadonlySet<string> = new Set('a b br code del em i img ins mark s small span strike strong sub sup u'.split(' '))
@@ -85,15 +93,22 @@ function paragraph(element: Element | null, children: readonly ParagraphChild[],
   const styles = element && stylesOf(element)
   const alignment = ALIGNMENTS[styles?.get('text-align') ?? '']
   const spacing = Number.parseFloat(styles?.get('line-height') ?? '')
+  const inset = Number.parseFloat(styles?.get('margin-left') ?? '')
+  const distances = {
+    ...(spacing > 0 && { line: Math.round(spacing * 200), lineRule: LineRuleType.AUTO }),
+    ...(place.isTight && { after: ITEM_GAP * PX }),
+    ...(place.isBelowTable && { before: (more.heading ? PAPER_HEADINGS[2].above : PAPER_TEXT.gap) * PX }),
+  }
   const isTask = marker === 'done' || marker === 'open'
   const isContinued = place.level !== undefined && !marker && level < CONTINUED
   const numbering = marker && !isTask ? { reference: marker === 'bullet' ? BULLETS.reference : marker.reference, level } : undefined
   return new Paragraph({
     ...((style || isContinued) && { style: style ?? continuedStyle(level) }),
     ...(alignment && { alignment }),
-    ...(spacing > 0 && { spacing: { line: Math.round(spacing * 200), lineRule: LineRuleType.AUTO } }),
+    ...(Object.keys(distances).length > 0 && { spacing: distances }),
     ...(numbering && { numbering }),
     ...(!numbering && isTask && { indent: indentOf(level) }),
+    ...(!numbering && !isTask && inset > 0 && { indent: { left: Math.round(inset * PX) } }),
     ...more,
     children: isTask ? [new CheckBox({ checked: marker === 'done' }), new TextRun(' '), ...children] : children,
   })
@@ -105,12 +120,15 @@ export function blocksOf(nodes: readonly Node[], context: BlockContext, place: P
   let loose: Node[] = []
   /** A sign stands before the first paragraph only. */
   const here = (): Place => {
-    const own = { ...place, marker }
+    const own = { ...place, marker, isBelowTable: blocks.at(-1) instanceof Table }
     marker = undefined
     return own
   }
   const settle = () => {
-    if (loose.some((node) => textOf(node).trim() || isElement(node))) blocks.push(paragraph(null, runsOf(loose, context), here()))
+    // A picture by itself says at which side it stands.
+    const [only, ...more] = loose.filter((node) => textOf(node).trim() || isElement(node))
+    const picture = !more.length && isElement(only) && only.name === 'img' ? only : null
+    if (only) blocks.push(paragraph(picture, runsOf(loose, context), here()))
     loose = []
   }
   for (const node of nodes) {
@@ -149,11 +167,13 @@ function listOf(list: Element, context: BlockContext, around: Place): Block[] {
   const level = Math.min(DEEPEST, around.level === undefined ? 0 : around.level + 1)
   const isTasks = list.attribs['data-type'] === 'taskList'
   const reference = list.name === 'ol' ? newNumbering(context, level, Number(list.attribs.start) || 1) : null
-  return elementsOf(list).flatMap((item) => {
+  const items = elementsOf(list)
+  return items.flatMap((item, at) => {
+    const isTight = around.level !== undefined || at < items.length - 1
     const marker = isTasks ? (item.attribs['data-checked'] === 'true' ? 'done' : 'open') : reference ? { reference } : 'bullet'
     const content = childrenOf(item).filter((child) => !isElement(child) || child.name !== 'label')
-    const blocks = blocksOf(content, context, { level, marker })
-    return blocks.length ? blocks : [paragraph(null, [], { level, marker })]
+    const blocks = blocksOf(content, context, { level, marker, isTight })
+    return blocks.length ? blocks : [paragraph(null, [], { level, marker, isTight })]
   })
 }
 
@@ -189,7 +209,7 @@ function tableOf(table: Element, context: BlockContext): Block[] {
       columnWidths: widths,
       width: { size: widths.reduce((sum, width) => sum + width, 0), type: WidthType.DXA },
       layout: TableLayoutType.FIXED,
-      margins: { top: 60, bottom: 60, left: 100, right: 100 },
+      margins: { top: 75, bottom: 75, left: 120, right: 120 },
       borders: { top: edge, bottom: edge, left: edge, right: edge, insideHorizontal: edge, insideVertical: edge },
       rows: cells.map(
         (row, at) =>
@@ -199,10 +219,12 @@ function tableOf(table: Element, context: BlockContext): Block[] {
             ...(repeated.has(rows[at] as Element) && { tableHeader: true }),
             children: row.map((cell) => {
               const blocks = blocksOf(childrenOf(cell), own, cell.name === 'th' ? { style: 'TableHeading' } : { style: 'TableText' })
+              const ground = hexColor(stylesOf(cell).get('background-color'))
               const [columnSpan, rowSpan] = [spanOf(cell, 'colspan'), spanOf(cell, 'rowspan')]
               return new TableCell({
                 // A cell ends with a paragraph.
                 children: blocks.at(-1) instanceof Paragraph ? blocks : [...blocks, new Paragraph({})],
+                ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
                 ...(columnSpan > 1 && { columnSpan }),
                 ...(rowSpan > 1 && { rowSpan }),
               })

@@ -19,6 +19,8 @@ export interface PreparedWord {
   looks: readonly Look[]
   /** Pixels of the columns of each table, in the order in which the tables begin. */
   columns: readonly (readonly number[])[]
+  /** Behind the cells, in their order. */
+  shades: readonly string[]
 }
 
 export const lookName = (index: number): string => `zvLook${index}`
@@ -94,6 +96,8 @@ interface Around {
 class Preparation {
   readonly looks: Look[] = []
   readonly columns: number[][] = []
+  /** Behind each cell that the converter will write, in their order; empty for none. */
+  readonly shades: string[] = []
   readonly #numbers = new Map<string, number>()
 
   readonly styles: Styles
@@ -109,6 +113,7 @@ class Preparation {
     if (name === 'w:r') this.#mark(node, around)
     if (name === 'w:delText') node.name = 'w:t'
     if (name === 'w:tbl') this.columns.push(childrenOf(childOf(node, 'w:tblGrid')).map((column) => (numberOf(column, 'w:w') ?? 0) / TWIPS))
+    if (name === 'w:tc') this.#readShade(node)
     // Rows and paragraphs that are to go stay until somebody accepts it.
     if (name === 'w:trPr') remove(node, 'w:del')
     if (name === 'w:pPr') remove(childOf(node, 'w:rPr'), 'w:del')
@@ -123,6 +128,15 @@ class Preparation {
     const change = /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined ? changeOf(node) : undefined
     if (change) node.name = 'w:ins'
     for (const child of childrenOf(node)) this.visit(child, change ? { ...next, change } : next)
+  }
+
+  #readShade(cell: Xml): void {
+    const properties = childOf(cell, 'w:tcPr')
+    const merge = childOf(properties, 'w:vMerge')
+    // It belongs to the cell above.
+    if (merge && merge.attribs['w:val'] !== 'restart') return
+    const fill = childOf(properties, 'w:shd')?.attribs['w:fill'] ?? ''
+    this.shades.push(/^[\da-f]{6}$/i.test(fill) && !/^ffffff$/i.test(fill) ? `#${fill.toLowerCase()}` : '')
   }
 
   #mark(node: Xml, { change, base }: Around): void {
@@ -197,6 +211,6 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
   const preparation = new Preparation(new Styles(parts.root('word/styles.xml')), losses)
   if (root) preparation.visit(root, { base: [] })
   losses.add('comment', all(parts.root('word/comments.xml'), 'w:comment').length)
-  const { looks, columns } = preparation
-  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns }
+  const { looks, columns, shades } = preparation
+  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns, shades }
 }

@@ -89,7 +89,7 @@ export async function readWord(bytes: Uint8Array): Promise<ReadWord> {
   const main = parts.names.find((name) => /^word\/document\d*\.xml$/i.test(name))
   if (!main) throw new Refusal('it is no Word document')
   const losses = new Losses()
-  const { xml, looks, columns } = prepareWord(parts, main, losses)
+  const { xml, looks, columns, shades } = prepareWord(parts, main, losses)
   const prepared = packAgain({ ...parts.all, [main]: new TextEncoder().encode(xml) })
   const { value } = await mammoth.convertToHtml(
     { buffer: Buffer.from(prepared) },
@@ -107,7 +107,7 @@ export async function readWord(bytes: Uint8Array): Promise<ReadWord> {
   )
   const page = readPage(parts.all)
   const room = page && roomOf(page)
-  const html = restoreMarkup(value, { pictures: pictureWidths(parts.bytes(main), value), looks, columns, ...(room && { room }) })
+  const html = restoreMarkup(value, { pictures: pictureWidths(parts.bytes(main), value), looks, columns, shades, ...(room && { room }) })
   const notKept = losses.text()
   return { html, ...(page && { page }), ...(notKept && { notKept }) }
 }

@@ -36,15 +36,19 @@ interface LostMarkup {
   looks: readonly Look[]
   /** Widths of the columns of each table, in pixels. */
   columns: readonly (readonly number[])[]
+  /** Colours behind the cells, in their order. */
+  shades: readonly string[]
   /** Between the margins. */
   room?: number
 }
 
-export function restoreMarkup(html: string, { pictures, looks, columns, room }: LostMarkup): string {
+export function restoreMarkup(html: string, { pictures, looks, columns, shades, room }: LostMarkup): string {
   const nodes = parseMarkup(html)
   const width = pictures.values()
   const hasAllTables = (html.match(/<table/g)?.length ?? 0) === columns.length
   const grids = columns.values()
+  const hasAllCells = (html.match(/<t[dh]\b/g)?.length ?? 0) === shades.length
+  const grounds = shades.values()
   const notes = notesIn(nodes)
 
   const writeAll = (all: readonly Node[]): string => {
@@ -73,6 +77,8 @@ export function restoreMarkup(html: string, { pictures, looks, columns, room }: 
     if (!isElement(node)) return escapeHtml(textOf(node))
     const { name, attribs } = node
     const inside = () => writeAll(childrenOf(node))
+    // Before what is inside, which may be a table too.
+    const ground = (name === 'td' || name === 'th') && hasAllCells ? grounds.next().value : ''
     const shown = name === 'img' ? width.next().value : undefined
     if (name === 'input' || (name === 'img' && !attribs.src)) return ''
     if (name === 'ol' && elementsOf(node).some(({ attribs: own }) => notes.has(`#${own.id}`))) return ''
@@ -82,8 +88,8 @@ export function restoreMarkup(html: string, { pictures, looks, columns, room }: 
     if (name === 'a' && !attribs.href) return inside()
     if (name === 'ul' && elementsOf(node).length && elementsOf(node).every(isTask)) return taskList(elementsOf(node))
     if (name === 'pre') return `<pre><code>${childrenOf(node).map(codeText).join('')}</code></pre>`
-    if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside())
-    if (name === 'td' || name === 'th') return cell(name, node, inside())
+    if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside(), ground)
+    if (name === 'td' || name === 'th') return cell(name, node, inside(), ground)
     const look = name === 'span' ? looks.find((_, index) => lookName(index) === attribs.class) : undefined
     if (look) return withLook(inside(), look)
     if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
@@ -132,11 +138,11 @@ function sizeColumns(table: Element, grid: readonly number[], room = Number.POSI
   }
 }
 
-function cell(name: 'td' | 'th', { attribs }: Element, inside: string): string {
+function cell(name: 'td' | 'th', { attribs }: Element, inside: string, ground = ''): string {
   const spans = (['colspan', 'rowspan', 'colwidth'] as const).map((span) =>
     attribs[span] ? ` ${span}="${escapeHtml(attribs[span])}"` : '',
   )
-  return `<${name}${spans.join('')}>${inside}</${name}>`
+  return `<${name}${spans.join('')}${ground && ` style="background-color: ${ground}"`}>${inside}</${name}>`
 }
 
 function lookOf({ name, attribs }: Element): Record<string, string | undefined> {

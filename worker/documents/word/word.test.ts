@@ -79,7 +79,7 @@ test('a page without running lines gets none, and a line is as high as the pictu
     (name) => strFromU8(parts[name] ?? new Uint8Array()).match(/<w:spacing [^>]*w:line="[^>]*>/g) ?? [],
   )
   expect(spacings.length).toBeGreaterThan(1)
-  expect(spacings.filter((spacing) => !spacing.includes('w:lineRule="auto"'))).toEqual([])
+  expect(spacings.filter((spacing) => !/w:lineRule="(?:auto|atLeast)"/.test(spacing))).toEqual([])
 })
 
 test('words look as the styles of their file say', async () => {

@@ -17,10 +17,13 @@ import {
   TabStopType,
   TextRun,
 } from 'docx'
+import type { HeadingStyle, HeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
-import { xmlText } from '../ooxml.ts'
+import { PAPER_FONT, PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
+import { hexColor, xmlText } from '../ooxml.ts'
 import { type OfficePicture, readPicture } from '../pictures.ts'
 import { type BlockContext, BULLETS, blocksOf, CONTINUED, continuedStyle, indentOf } from './blocks.ts'
+import { withOwnFont } from './ownFont.ts'
 import { childrenOf, isElement, type Node, parseMarkup } from './tree.ts'
 
 export interface WordDocument {
@@ -28,6 +31,7 @@ export interface WordDocument {
   html: string
   title: string
   page: DocPageSetup
+  headingStyles?: HeadingStyles
   /** Where the stored pictures lie, by their id. */
   files: Readonly<Record<string, string>>
 }
@@ -36,19 +40,40 @@ const TWIPS = 1440
 /** Upright. */
 export const paperTwips = { a4: { width: 11_906, height: 16_838 }, letter: { width: 12_240, height: 15_840 } } as const
 
-const heading = (size: number) => ({
-  run: { size: size * 2, bold: true, color: '1c1917' },
-  paragraph: { spacing: { before: 280, after: 100 }, keepNext: true },
-})
-const STYLES: IStylesOptions = {
+/** Pixels in twentieths of a point, and in half points. */
+const twips = (pixels: number) => Math.round(pixels * 15)
+const halfPoints = (pixels: number) => Math.round(pixels * 1.5)
+
+function headingStyle(level: 1 | 2 | 3 | 4 | 5 | 6, { fontSize, color, bold = true, italic = false }: HeadingStyle = {}) {
+  const { size, line, above, below } = PAPER_HEADINGS[level]
+  return {
+    // Some programs have a font of their own for headings.
+    run: { font: PAPER_FONT, size: halfPoints(fontSize ?? size), bold, italics: italic, color: hexColor(color) ?? '1c1917' },
+    // The paragraph before brings its own room below.
+    paragraph: {
+      spacing: {
+        before: twips(above - PAPER_TEXT.gap),
+        after: twips(below),
+        line: twips(fontSize ? fontSize * 1.3 : line),
+        lineRule: LineRuleType.AT_LEAST,
+      },
+      keepNext: true,
+    },
+  }
+}
+const stylesFor = (headings: HeadingStyles): IStylesOptions => ({
   default: {
-    document: { run: { font: 'Calibri', size: 22 }, paragraph: { spacing: { after: 120, line: 276, lineRule: LineRuleType.AUTO } } },
-    heading1: heading(21),
-    heading2: heading(16),
-    heading3: heading(13),
-    heading4: heading(12),
-    heading5: heading(11),
-    heading6: heading(11),
+    document: {
+      // Half a point is the smallest step. A tenth of one more between the letters makes the lines as long as on the page.
+      run: { font: PAPER_FONT, size: Math.floor(PAPER_TEXT.size * 1.5), characterSpacing: 2, color: '1c1917' },
+      paragraph: { spacing: { after: twips(PAPER_TEXT.gap), line: twips(PAPER_TEXT.line), lineRule: LineRuleType.AT_LEAST } },
+    },
+    heading1: headingStyle(1, headings[1]),
+    heading2: headingStyle(2, headings[2]),
+    heading3: headingStyle(3, headings[3]),
+    heading4: headingStyle(4, headings[4]),
+    heading5: headingStyle(5, headings[5]),
+    heading6: headingStyle(6, headings[6]),
     hyperlink: { run: { color: '0563c1', underline: {} } },
   },
   paragraphStyles: [
@@ -94,7 +119,7 @@ const STYLES: IStylesOptions = {
     },
   ],
   characterStyles: [{ id: 'CodeChar', name: 'Code Char', basedOn: 'DefaultParagraphFont', run: { font: 'Consolas', size: 20 } }],
-}
+})
 
 /** The text in the middle, the number at the right. */
 function runningLine(text: string, withNumber: boolean, width: number): Paragraph {
@@ -126,7 +151,7 @@ async function readPictures(nodes: readonly Node[], files: Readonly<Record<strin
   return found
 }
 
-export async function writeWord({ html, title, page, files }: WordDocument): Promise<Uint8Array> {
+export async function writeWord({ html, title, page, files, headingStyles = {} }: WordDocument): Promise<Uint8Array> {
   const { size, orientation, margin, header, footer } = page
   const paper = paperTwips[size]
   const isWide = orientation === 'landscape'
@@ -142,7 +167,7 @@ export async function writeWord({ html, title, page, files }: WordDocument): Pro
   const footNumber = footer?.showPageNumber === true
   const document = new Document({
     title: xmlText(title),
-    styles: STYLES,
+    styles: stylesFor(headingStyles),
     numbering: { config: [BULLETS, ...context.numberings] },
     footnotes: Object.fromEntries(context.footnotes.map((text, at) => [at + 1, { children: [new Paragraph(text)] }])),
     sections: [
@@ -160,5 +185,5 @@ export async function writeWord({ html, title, page, files }: WordDocument): Pro
       },
     ],
   })
-  return Packer.toBuffer(document)
+  return withOwnFont(await Packer.toBuffer(document))
 }

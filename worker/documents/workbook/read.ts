@@ -2,12 +2,16 @@
 import { type CellObject, read, SSF, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { strToU8 } from 'fflate'
 import { decodeText } from '../../../shared/decodeText.ts'
-import { parseDelimitedRows } from '../../../shared/delimitedText.ts'
+import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, MOST_CELLS } from '../../../shared/grids.ts'
+import { newId } from '../../../shared/newId.ts'
 import { cellKey, columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
+import { FUNCTIONS } from '../../../shared/sheets/functions/index.ts'
+import { type FormulaNode, parseFormula, parseNamedReference } from '../../../shared/sheets/language/parse.ts'
 import { formulaFromWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
 import { plainNumber } from '../../../shared/sheets/numbers.ts'
+import { timeText } from '../../../shared/sheets/values.ts'
 import { Losses } from '../losses.ts'
 import { type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
@@ -17,8 +21,12 @@ import { readConditions, readFreeze, readRuleStyles, readValidations } from './r
 
 const isArchive = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
 
+/** "[h]:mm" counts the hours of all days, as time sheets do. */
+const isLength = (code: string): boolean => /\[h+\]/i.test(code)
+
 /** As people here write them, so that they are read as the same day again. */
-function dateText(serial: number, date1904: boolean): string {
+function dateText(serial: number, code: string, date1904: boolean): string {
+  if (isLength(code)) return timeText(serial)
   const { y, m, d, H, M, S } = SSF.parse_date_code(serial, { date1904 }) ?? { y: 0, m: 0, d: 0, H: 0, M: 0, S: 0 }
   const pad = (value: number, length = 2) => String(value).padStart(length, '0')
   const time = H || M || S ? `${pad(H)}:${pad(M)}${S ? `:${pad(S)}` : ''}` : ''
@@ -29,6 +37,43 @@ function dateText(serial: number, date1904: boolean): string {
 /** "[1]Prices!A1" means another workbook, "Costs[2024]" a column of a table. */
 export const readsOtherBook = (formula: string): boolean => /(?<![\w.\][:])\[\d+\][^[\]!]*!/.test(formula.replace(/"(?:[^"]|"")*"/g, ''))
 
+const knowsAll = (node: FormulaNode, isName: (name: string) => boolean): boolean => {
+  switch (node.kind) {
+    case 'name':
+      return isName(node.name)
+    case 'unary':
+      return knowsAll(node.operand, isName)
+    case 'infix':
+      return knowsAll(node.left, isName) && knowsAll(node.right, isName)
+    case 'call': {
+      // These give names of their own to what they compute with.
+      const inside = node.name === 'LET' || node.name === 'LAMBDA' ? () => true : isName
+      return FUNCTIONS.has(node.name) && node.args.every((arg) => knowsAll(arg, inside))
+    }
+    default:
+      return true
+  }
+}
+
+/** Where a formula has no equal here, the result that the file holds is worth more than an error. */
+function keepResults(sheet: WorkSheet, names: ReadonlySet<string>): number {
+  const isName = (name: string) => names.has(name.toLowerCase())
+  let count = 0
+  for (const row of cellsOf(sheet)) {
+    for (const cell of row ?? []) {
+      if (!cell?.f || cell.v === undefined || readsOtherBook(cell.f)) continue
+      const tree = parseFormula(formulaFromWorkbook(cell.f))
+      if (tree && knowsAll(tree, isName)) continue
+      delete cell.f
+      count++
+    }
+  }
+  return count
+}
+
+/** Codes such as "00501" are numbers that are shown with all their zeros. */
+const isCode = (code: unknown): code is string => typeof code === 'string' && /^0{2,}$/.test(code)
+
 function textOfCell({ t, v, w, z, f }: CellObject, date1904: boolean): string {
   // The other workbook is not here: the value that the cell last had stays.
   if (f && !readsOtherBook(f)) return `=${formulaFromWorkbook(f)}`
@@ -36,7 +81,8 @@ function textOfCell({ t, v, w, z, f }: CellObject, date1904: boolean): string {
   if (t === 'b') return v ? 'TRUE' : 'FALSE'
   if (t === 'e') return w ?? ''
   if (typeof v !== 'number') return String(v)
-  return typeof z === 'string' && SSF.is_date(z) ? dateText(v, date1904) : plainNumber(v)
+  if (isCode(z) && Number.isInteger(v) && v >= 0) return String(v).padStart(z.length, '0')
+  return typeof z === 'string' && (SSF.is_date(z) || isLength(z)) ? dateText(v, z, date1904) : plainNumber(v)
 }
 
 type Cells = (CellObject | undefined)[][]
@@ -72,8 +118,6 @@ export function usedArea(sheet: WorkSheet): Area | null {
   return (merged.r2 + 1) * (merged.c2 + 1) > MOST_CELLS ? { r, c, r2, c2 } : merged
 }
 
-let made = 0
-
 export interface TabLook {
   part: TabPart | undefined
   styles: readonly CellFormat[]
@@ -82,7 +126,7 @@ export interface TabLook {
 
 /** The cells of an area with their looks. */
 export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part, styles, date1904 }: TabLook): Sheet {
-  const id = `imp-${++made}`
+  const id = `imp-${newId()}`
   if (!area) return { id, name, columns: ['A'], rows: [['']] }
   const { r, c, r2, c2 } = area
   const cells = cellsOf(sheet)
@@ -99,7 +143,7 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
       if (look || (code && code !== 'General')) {
         let own = codes.get(code)
         if (!own) {
-          const numFmt = typeof code === 'string' ? mapNumFmt(code) : undefined
+          const numFmt = typeof code === 'string' && !isCode(code) ? mapNumFmt(code) : undefined
           own = numFmt ? { numFmt } : {}
           codes.set(code, own)
         }
@@ -164,12 +208,12 @@ export interface ReadWorkbook {
 }
 
 function readCsv(bytes: Uint8Array): ReadWorkbook {
-  const found = parseDelimitedRows(decodeText(bytes))
+  const found = parseSeparatedRows(decodeText(bytes))
   refuseManyCells(countCells(found), 'its longest row')
   const width = found.reduce((most, row) => Math.max(most, row.length), 1)
   const columns = Array.from({ length: width }, (_, c) => columnLetters(c))
   const rows = (found.length ? found : [[]]).map((row) => columns.map((_, c) => row[c] ?? ''))
-  return { body: { version: 2, sheets: [{ id: `imp-${++made}`, name: 'Sheet 1', columns, rows }], activeSheet: 0 } }
+  return { body: { version: 2, sheets: [{ id: `imp-${newId()}`, name: 'Sheet 1', columns, rows }], activeSheet: 0 } }
 }
 
 /** Every cell between the first and the last one is a text here, also those that hold nothing. */
@@ -181,7 +225,7 @@ function refuseManyCells(count: number, far: string): void {
 }
 
 export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
-  if (/\.csv$/i.test(name)) return readCsv(bytes)
+  if (/\.(?:csv|tsv|txt)$/i.test(name)) return readCsv(bytes)
   if (!/\.xls$/i.test(name)) refuseOle(bytes)
   // Looks at the sizes first: the reader of values unpacks whatever a file claims to hold.
   const parts: OfficeParts | null = isArchive(bytes) ? openParts(bytes) : null
@@ -190,6 +234,8 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
   const styles = parts ? readCellStyles(parts) : []
   const ruleStyles = parts ? readRuleStyles(parts) : []
   const losses = new Losses()
+  const names = namesIn(book)
+  const known = new Set(Object.keys(names).map((named) => named.toLowerCase()))
   let count = 0
   const sheets = book.SheetNames.flatMap((title): Sheet[] => {
     const sheet = book.Sheets[title]
@@ -207,7 +253,14 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
     }
     if (parts && part) losses.addAll(countDrawn(parts, part))
     losses.add('link to another workbook', countLinks(sheet))
-    const [freeze, validations, condRules] = [readFreeze(part?.root), readValidations(part?.root), readConditions(part?.root, ruleStyles)]
+    losses.add('formula not known here', keepResults(sheet, known))
+    losses.add('hidden row', countHidden(sheet['!rows']))
+    losses.add('hidden column', countHidden(sheet['!cols']))
+    const [freeze, validations, condRules] = [
+      readFreeze(part?.root),
+      readValidations(part?.root, (range) => textsIn(book, title, range)),
+      readConditions(part?.root, ruleStyles),
+    ]
     return [
       {
         ...tabOf(sheet, title, area, { part, styles, date1904: usesOldDates(book) }),
@@ -219,9 +272,24 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
   })
   if (!sheets.length) throw new Refusal('it has no sheets with cells')
   if (parts?.names.some((part) => /^xl\/vbaProject\.bin$/i.test(part))) losses.add('macro project')
-  const names = namesIn(book)
   const notKept = losses.text()
   return { body: { version: 2, sheets, activeSheet: 0, ...(Object.keys(names).length && { names }) }, ...(notKept && { notKept }) }
+}
+
+const countHidden = (lines: readonly ({ hidden?: boolean } | undefined)[] = []): number => lines.filter((line) => line?.hidden).length
+
+const MOST_OFFERED = 500
+
+/** What the cells of a list to choose from hold, such as "Lists!$A$2:$A$9" or the name of a range. */
+function textsIn(book: WorkBook, own: string, reference: string): string[] {
+  const named = book.Workbook?.Names?.find(({ Name }) => Name.toLowerCase() === reference.toLowerCase())?.Ref ?? reference
+  const place = parseNamedReference(named.replaceAll('$', ''))
+  const sheet = place && book.Sheets[place.sheet ?? own]
+  if (!sheet) return []
+  const rect = place.kind === 'ref' ? { r1: place.r, c1: place.c, r2: place.r, c2: place.c } : place
+  const rows = cellsOf(sheet).slice(rect.r1, rect.r2 + 1)
+  const texts = rows.flatMap((row) => (row ?? []).slice(rect.c1, rect.c2 + 1).map((cell) => (cell ? (cell.w ?? String(cell.v ?? '')) : '')))
+  return [...new Set(texts.map((text) => text.trim()).filter(Boolean))].slice(0, MOST_OFFERED)
 }
 
 function countLinks(sheet: WorkSheet): number {

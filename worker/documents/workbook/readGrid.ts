@@ -1,10 +1,10 @@
 // CSV, JSON and spreadsheet files as the grid of a table: texts under one head row.
 import { read, SSF, utils, type WorkSheet } from '@e965/xlsx'
 import { decodeText } from '../../../shared/decodeText.ts'
-import { parseDelimitedRows } from '../../../shared/delimitedText.ts'
+import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, type Grid, gridFromCells, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import { plainNumber } from '../../../shared/sheets/numbers.ts'
+import { plainNumber, readAmount } from '../../../shared/sheets/numbers.ts'
 import { packAgain, Refusal, unpack } from '../unpack.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
@@ -33,8 +33,25 @@ function refuseWide(count: number): void {
 }
 
 const READERS: Readonly<Record<string, (bytes: Uint8Array) => string[][]>> = {
-  '.csv': (bytes) => parseDelimitedRows(decodeText(bytes)),
+  '.csv': (bytes) => withDecimalPoints(parseSeparatedRows(decodeText(bytes))),
   '.json': (bytes) => cellsOfJson(decodeText(bytes)),
+}
+
+const DECIMAL_COMMA = /^[-+]?\d[\d.]*,\d+$/
+
+/** Columns of numbers with decimal commas: a table adds up only what is written with points. */
+function withDecimalPoints(rows: string[][]): string[][] {
+  const data = rows.slice(1)
+  const columns = new Set<number>()
+  for (const row of data) for (const [c, text] of row.entries()) if (text.includes(',') && DECIMAL_COMMA.test(text.trim())) columns.add(c)
+  for (const c of columns) {
+    if (!data.every((row) => !row[c]?.trim() || readAmount(row[c]) !== undefined)) continue
+    for (const row of data) {
+      const amount = readAmount(row[c] ?? '')
+      if (amount !== undefined) row[c] = plainNumber(amount)
+    }
+  }
+  return rows
 }
 
 function cellsOfJson(text: string): string[][] {

@@ -24,12 +24,15 @@ export function readFreeze(tab: Xml | undefined): Sheet['freeze'] {
   return rows || cols ? { rows: rows ?? 0, cols: cols ?? 0 } : undefined
 }
 
-function ruleOf(element: Xml): ValidationRule['rule'] | null {
+/** What the cells of a range hold: lists here have their values with them. */
+type TextsIn = (reference: string) => string[]
+
+function ruleOf(element: Xml, textsIn: TextsIn): ValidationRule['rule'] | null {
   const { type, operator } = element.attribs
   const [first = '', second = ''] = ['formula1', 'formula2'].map((name) => textOf(childOf(element, name)).trim())
   if (type === 'list') {
-    const values = /^"([\s\S]*)"$/.exec(first)?.[1]?.split(',')
-    const kept = values?.map((value) => value.trim()).filter(Boolean) ?? []
+    const values = /^"([\s\S]*)"$/.exec(first)?.[1]?.split(',') ?? textsIn(first)
+    const kept = values.map((value) => value.trim()).filter(Boolean)
     return kept.length ? { kind: 'list', values: kept } : null
   }
   if (type === 'decimal' || type === 'whole') {
@@ -41,11 +44,11 @@ function ruleOf(element: Xml): ValidationRule['rule'] | null {
   return type === 'textLength' && (!operator || operator === 'greaterThan') ? { kind: 'textNotEmpty' } : null
 }
 
-export function readValidations(tab: Xml | undefined): ValidationRule[] {
+export function readValidations(tab: Xml | undefined, textsIn: TextsIn): ValidationRule[] {
   const found: ValidationRule[] = []
   for (const element of all(childOf(tab, 'dataValidations'), 'dataValidation')) {
     const range = rangeOf(element)
-    const rule = range ? ruleOf(element) : null
+    const rule = range ? ruleOf(element, textsIn) : null
     const strict = !/^(?:1|true)$/.test(element.attribs.allowBlank ?? '')
     if (rule) found.push({ id: `imp-dv-${found.length}`, range, rule, ...(strict && { strict }) })
   }

@@ -2,6 +2,7 @@
 import { readDate } from '../../../shared/readDate.ts'
 import type { CellFormat, NumberFormat } from '../../../shared/sheets/body.ts'
 import { formulaForWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
+import { readTime } from '../../../shared/sheets/values.ts'
 import { xmlText } from '../ooxml.ts'
 
 const zeros = (count: number | undefined): string => (count && count > 0 ? `.${'0'.repeat(Math.min(30, count))}` : '')
@@ -23,11 +24,24 @@ export function toExcelNumFmt(format: NumberFormat | undefined): string | undefi
 }
 
 export type CellContent =
-  { formula: string } | { number: number; code?: string } | { date: Date } | { flag: boolean } | { text: string } | null
+  { formula: string } | { number: number; code?: string } | { date: Date; code?: string } | { flag: boolean } | { text: string } | null
 
 const NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d{1,3})?$/i
 /** A whole number with more is that of a card or an account, and would lose its last digits. A fraction may be as long as it likes. */
 const MOST_WHOLE_DIGITS = 15
+
+const ISO_DAY = /^\d{4}-\d{2}-\d{2}( \d{2}:\d{2}(:\d{2})?)?$/
+const LENGTH_OF_TIME = /^\d{1,4}:[0-5]\d(:[0-5]\d)?$/
+
+/** Dates and times are texts here, and other programs compute with numbers only. */
+function momentOf(text: string): CellContent {
+  const [day, clock, seconds] = ISO_DAY.exec(text) ?? []
+  const time = day ? readDate(day) : null
+  if (time !== null) return { date: new Date(time), code: `yyyy-mm-dd${clock ? ` hh:mm${seconds ? ':ss' : ''}` : ''}` }
+  const [length, withSeconds] = LENGTH_OF_TIME.exec(text) ?? []
+  const days = length ? readTime(length) : undefined
+  return days === undefined ? null : { number: days, code: `[h]:mm${withSeconds ? ':ss' : ''}` }
+}
 
 export function contentOf(cell: string, format?: CellFormat): CellContent {
   if (!cell.trim()) return null
@@ -41,6 +55,8 @@ export function contentOf(cell: string, format?: CellFormat): CellContent {
     const time = /^\d+$/.test(plain) ? null : readDate(plain)
     if (time !== null) return { date: new Date(time) }
   }
+  const moment = momentOf(plain)
+  if (moment) return moment
   if (plain === 'TRUE' || plain === 'FALSE') return { flag: plain === 'TRUE' }
   if (!NUMBER.test(plain)) return { text }
   const whole = plain.replace(/^[+-]?0*|[.e].*$/gi, '')

@@ -1,5 +1,6 @@
 // What a spreadsheet keeps on its way to a workbook file and back.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import ExcelJS from 'exceljs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { normalizeSheetBody, type Sheet, type SheetBody } from '../../../shared/sheets/body.ts'
@@ -149,3 +150,39 @@ test('a formula that reads another workbook keeps its last value, and what does 
   expect(back.sheets[0]?.rows).toEqual([['=B1+1', '2', '="[1]x!"']])
   expect(notKept).toBe('1 link to another workbook, 1 macro project')
 })
+
+test('bookings as most of Europe writes them come in by their columns', () => {
+  const csv = 'Datum;Art;Laden;Betrag\r\n03.01.2026;Food;"Market, south; gate";-61,01\r\n04.01.2026;Rent;Flat;-1.200,00\r\n'
+  const named = 'sep=|\r\na|b;c;d\r\n'
+  const rows = (text: string) => readWorkbook(strToU8(text), 'x.csv').body.sheets[0]?.rows
+  expect(rows(csv)?.[1]).toEqual(['03.01.2026', 'Food', 'Market, south; gate', '-61,01'])
+  expect(rows(named)).toEqual([['a', 'b;c;d']])
+  expect(rows('name,note\nAnn,"one; two"\nBob,"x; y; z"\n')?.[1]).toEqual(['Ann', 'one; two'])
+})
+
+test('formulas without an equal here keep their last result, lists their values, codes their zeros', async () => {
+  const workbook = new ExcelJS.Workbook()
+  const lists = workbook.addWorksheet('Lists')
+  lists.getCell('A1').value = 'Food'
+  lists.getCell('A2').value = 'Rent'
+  const sheet = workbook.addWorksheet('Main')
+  sheet.getCell('A1').value = { formula: 'OFFSET(B1,0,1)', result: 42 }
+  sheet.getCell('A2').value = { formula: 'SUMPRODUCT((B1:B2="x")*C1:C2)', result: 7.5 }
+  sheet.getCell('A3').value = { formula: 'SUM(B1:B2)', result: 0 }
+  sheet.getCell('A4').value = 501
+  sheet.getCell('A4').numFmt = '00000'
+  sheet.getCell('A5').value = 1.5
+  sheet.getCell('A5').numFmt = '[h]:mm'
+  sheet.getRow(2).hidden = true
+  sheet.getCell('B1').dataValidation = { type: 'list', formulae: ['Lists!$A$1:$A$2'] }
+  const { body: read, notKept } = readWorkbook(new Uint8Array(await workbook.xlsx.writeBuffer()), 'x.xlsx')
+  expect(read.sheets[1]?.rows.map(([text]) => text)).toEqual(['42', '7.5', '=SUM(B1:B2)', '00501', '36:00'])
+  expect(read.sheets[1]?.validations?.[0]?.rule).toEqual({ kind: 'list', values: ['Food', 'Rent'] })
+  expect(notKept).toBe('2 formulas not known here, 1 hidden row')
+})
+
+test.each([
+  ['2026-01-31', { date: new Date('2026-01-31T00:00:00Z'), code: 'yyyy-mm-dd' }],
+  ['17:30', { number: 17.5 / 24, code: '[h]:mm' }],
+  ['2026-13-01', { text: '2026-13-01' }],
+])('"%s" leaves as what other programs compute with', (cell, content) => expect(contentOf(cell)).toEqual(content))

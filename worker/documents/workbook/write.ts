@@ -8,16 +8,20 @@ import { xmlText } from '../ooxml.ts'
 import { condRuleModel, validationModel } from './rules.ts'
 import { type CellContent, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
 
+const FONT = { name: 'Calibri', size: 11 }
+/** In characters, as files count: that of a column whose width nobody changed. */
+const COLUMN_WIDTH = 100 / 7
+
 function applyStyle(cell: Cell, { bold, italic, underline, color, bg, fontFamily, align, numFmt }: CellFormat): void {
   const [ink, ground] = [hexToArgb(color), hexToArgb(bg)]
-  const font = {
+  const own = {
     ...(bold && { bold }),
     ...(italic && { italic }),
     ...(underline && { underline }),
-    ...(fontFamily && { name: xmlText(fontFamily) }),
     ...(ink && { color: { argb: ink } }),
   }
-  if (Object.keys(font).length) cell.font = font
+  // A font without a name and a size is another one in each program.
+  if (fontFamily || Object.keys(own).length) cell.font = { ...FONT, ...own, ...(fontFamily && { name: xmlText(fontFamily) }) }
   if (ground) cell.fill = { type: 'pattern', pattern: 'solid', fgColor: { argb: ground } }
   if (align) cell.alignment = { horizontal: align }
   const code = toExcelNumFmt(numFmt)
@@ -36,7 +40,10 @@ function fillCells(target: Worksheet, { rows, formats = {} }: Sheet): void {
         else if ('number' in content) {
           cell.value = content.number
           if (content.code) cell.numFmt = content.code
-        } else cell.value = 'date' in content ? content.date : 'flag' in content ? content.flag : content.text
+        } else if ('date' in content) {
+          cell.value = content.date
+          if (content.code) cell.numFmt = content.code
+        } else cell.value = 'flag' in content ? content.flag : content.text
       }
       if (format) applyStyle(cell, format)
     })
@@ -95,7 +102,7 @@ export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
   // No results are stored with the formulas.
   workbook.calcProperties.fullCalcOnLoad = true
   body.sheets.forEach((sheet, index) => {
-    fillTab(workbook.addWorksheet(names[index]), sheet)
+    fillTab(workbook.addWorksheet(names[index], { properties: { defaultColWidth: COLUMN_WIDTH } }), sheet)
   })
   for (const [name, text] of Object.entries(body.names ?? {})) {
     const range = fixedRange(text, names[0] ?? '')

@@ -54,6 +54,8 @@ export const workHandlers: Handlers<
   async 'create-work-item'({ title, notes = '', intentClass, reason = '' }, { workItemSource }) {
     try {
       const { create, setState } = useWorkItemStore.getState()
+      // Whoever goes on writing there may be done with it, and is asked.
+      const { activeConversationId } = (await import('../store/chatStore.ts')).useChatStore.getState()
       const item = await create({
         title,
         notes: appendSuggestionReason(notes, reason),
@@ -61,7 +63,7 @@ export const workHandlers: Handlers<
         wiOrigin: 'ai',
         approvalState: 'approved',
         sourceType: workItemSource?.sourceType ?? 'chat',
-        sourceRef: workItemSource?.sourceRef ?? null,
+        sourceRef: workItemSource ? workItemSource.sourceRef : activeConversationId,
       })
       recordUndo({ label: 'Add to Focus', undo: () => setState(item.id, 'dismissed'), redo: () => setState(item.id, 'open') })
       return done(`Added "${item.title}" to Focus`)

@@ -4,7 +4,9 @@ import { BrandLogo } from '../../lib/brand/BrandLogo.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { MenuRow, MenuSurface } from '../../lib/kit/Menu.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
+import { useOpenDeskId } from '../../lib/services/openDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useRelatedDesksStore } from '../../lib/stores/relatedDesks.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useChatStore } from '../store/chatStore.ts'
 import { PANEL_MODES, useAssistantPanelStore } from '../store/panelStore.ts'
@@ -45,6 +47,7 @@ function ModeMenu() {
 export function AssistantHeader({ chrome }: { chrome: boolean }) {
   const { mode, historyOpen, activeTab, setTab, setHistoryOpen, close } = useAssistantPanelStore()
   const recapping = useChatStore((state) => state.recapping)
+  const deskId = useOpenDeskId()
   return (
     <header className={styles.head}>
       <button
@@ -88,6 +91,14 @@ export function AssistantHeader({ chrome }: { chrome: boolean }) {
           void useChatStore.getState().recap(useNodeStore.getState().activeTaskId)
         }}
       />
+      {deskId && (
+        <IconButton
+          icon="hub"
+          label="Related desks"
+          data-tip="Related desks — what Ombrix reads beside this one"
+          onClick={() => useRelatedDesksStore.getState().show(deskId)}
+        />
+      )}
       {chrome && <ModeMenu />}
       {chrome && <IconButton icon="remove" label="Minimize to pill" onClick={close} />}
     </header>

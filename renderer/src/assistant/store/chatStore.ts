@@ -3,6 +3,7 @@
 import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
+import { SavePause } from '../../lib/savePause.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import {
@@ -185,12 +186,11 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
   }
 })
 // What was typed and not sent is there again after a restart.
-let saving: ReturnType<typeof setTimeout> | undefined
 const saveDrafts = () => writeStored(DRAFTS_KEY, useChatStore.getState().draftDocByThread)
+const pause = new SavePause(saveDrafts)
 useChatStore.subscribe((state, before) => {
   if (state.draftDocByThread === before.draftDocByThread) return
-  clearTimeout(saving)
-  saving = setTimeout(saveDrafts, 400)
+  pause.touch()
 })
 onFlush(saveDrafts)
 

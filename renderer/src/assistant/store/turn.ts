@@ -211,7 +211,9 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
       const capture = parseFocusCapture(given)
       if (capture.mode !== 'none') {
         const { captureText } = capture
-        dispatchEvent(new CustomEvent('zv:command-new-work-item', captureText ? { detail: { captureText } } : undefined))
+        const { activeConversationId: sourceRef } = get()
+        const source = sourceRef ? { sourceType: 'chat', sourceRef } : undefined
+        dispatchEvent(new CustomEvent('zv:command-new-work-item', { detail: { captureText, source } }))
         if (capture.mode === 'leading' || !capture.messageText) return
       }
       const text = capture.mode === 'none' ? given : capture.messageText

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { useExternalCalendarsStore, useExternalEventsStore } from '../../lib/stores/calendars.ts'
+import { importCalendarFiles } from '../importFile.ts'
 import styles from './CalendarAccountsSettings.module.css'
 import { CalendarRow } from './CalendarRow.tsx'
 import { freeColour } from './palette.ts'
@@ -41,6 +42,7 @@ export function CalendarAccountsSettings() {
   const [told, setTold] = useState<Told>(null)
   const [signIn, setSignIn] = useState(false)
   const running = useRef(false)
+  const picker = useRef<HTMLInputElement>(null)
 
   const reload = useCallback(async () => {
     const [list, linked] = await Promise.all([api.externalCalendars.list(), api.externalCalendars.accounts()])
@@ -98,6 +100,20 @@ export function CalendarAccountsSettings() {
             <Button icon="add" onClick={() => void addOwn()}>
               New Ombrix calendar
             </Button>
+            <Button icon="upload_file" onClick={() => picker.current?.click()}>
+              Add events from a file
+            </Button>
+            <input
+              ref={picker}
+              type="file"
+              accept=".ics,text/calendar"
+              hidden
+              onChange={({ target }) => {
+                const files = [...(target.files ?? [])]
+                target.value = ''
+                void importCalendarFiles(files)
+              }}
+            />
           </>
         )}
       </section>

@@ -6,6 +6,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import styles from './CalendarAccountsSettings.module.css'
 import { PALETTE } from './palette.ts'
 import type { Settings } from './settings.ts'
@@ -42,6 +43,17 @@ export function CalendarRow({ calendar, calendars, settings }: CalendarRowProps)
       if (!ok) return { error: error ?? 'Could not write to the linked calendar.' }
       return { ok: `Wrote ${created} new and updated ${updated} on the linked calendar.` }
     })
+  const askAndRemove = async () => {
+    const isSure = await askToConfirm({
+      title: `Remove “${name}”?`,
+      body: isOwn
+        ? 'The time booked on it stays and moves to your default calendar.'
+        : 'Its events disappear here. Nothing changes where it comes from, and you can add it again.',
+      confirmLabel: 'Remove',
+      danger: true,
+    })
+    if (isSure) await change(remove(id))
+  }
   const target = syncMode === 'write' && pushTargetId ? pushTargetId : ''
   const linked = calendars.filter((one) => one.provider === 'google' || one.provider === 'microsoft')
   return (
@@ -79,7 +91,7 @@ export function CalendarRow({ calendar, calendars, settings }: CalendarRowProps)
           icon="delete"
           label={isDefault ? 'The default calendar cannot be removed' : 'Remove'}
           disabled={isDefault}
-          onClick={() => void change(remove(id))}
+          onClick={() => void askAndRemove()}
         />
       </div>
       <div className={styles.below}>

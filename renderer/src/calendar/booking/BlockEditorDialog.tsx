@@ -76,18 +76,18 @@ function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMe
 }
 
 /** Desks, and what the block is for already, whatever that is. */
-function usePlaces(request: EditorRequest): { value: string; label: string }[] {
+function usePlaces(request: EditorRequest, chosen: string): { value: string; label: string }[] {
   const nodes = useNodeStore((state) => state.nodes)
   const items = useWorkItemStore((state) => state.items)
   return useMemo(() => {
     const own = request.block?.taskId ?? request.node?.id
-    const desks = nodes.filter(({ kind, archived, id }) => (kind === 'task' && !archived) || id === own)
+    const desks = nodes.filter(({ kind, archived, id }) => (kind === 'task' && !archived) || id === own || id === chosen)
     const item = own && !desks.some(({ id }) => id === own) ? items.find(({ id }) => id === own) : undefined
     return [
       { value: '', label: 'No desk' },
       ...[...(item ? [item] : []), ...desks].map(({ id, title }) => ({ value: id, label: title || 'Untitled' })),
     ]
-  }, [nodes, items, request])
+  }, [nodes, items, request, chosen])
 }
 
 export function BlockEditorDialog({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
@@ -96,24 +96,30 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
   const [error, setError] = useState('')
   const [saving, setSaving] = useState(false)
   const busy = useRef(false)
+  /** The user has said that it is no meeting, whatever its title sounds like. */
+  const hasRefused = useRef(false)
   const formId = useId()
-  const places = usePlaces(request)
+  const places = usePlaces(request, form.taskId)
+  const nodes = useNodeStore((state) => state.nodes)
+  const rooms = useMemo(() => nodes.filter(({ kind, archived, title }) => kind === 'folder' && !archived && title), [nodes])
   const { block, proposal } = request
   const set = (part: Partial<Form>) => setForm((before) => ({ ...before, ...part }))
   // A title that is kept says nothing new about when.
-  const spoken = parseBookingText(form.title === block?.title ? '' : form.title, [], true)
+  const spoken = parseBookingText(form.title === block?.title ? '' : form.title, rooms, form.isMeeting)
   const linkedTitle = places.find(({ value }) => value && value === form.taskId)?.label
   const defaultTitle = linkedTitle ?? (form.isMeeting ? 'Meeting' : 'Focus time')
 
   const takeSpoken = (): Form => {
-    const { cleaned, durationMin, start } = spoken
-    if (durationMin === null && !start) return form
+    const { cleaned, durationMin, start, room, meeting } = spoken
+    if (durationMin === null && !start && !room && !meeting) return form
     const heard = {
       ...form,
       title: cleaned.trim(),
       durationMin: durationMin ?? form.durationMin,
       date: start?.day ? dateField(start.day) : form.date,
       time: start ? formatClockTime(start.minute).padStart(5, '0') : form.time,
+      taskId: room?.id ?? form.taskId,
+      isMeeting: form.isMeeting || (meeting && !hasRefused.current),
     }
     setForm(heard)
     return heard
@@ -151,6 +157,10 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
   const onSubmit = (event: FormEvent) => {
     event.preventDefault()
     void submit()
+  }
+  const setMeeting = (isMeeting: boolean) => {
+    hasRefused.current = !isMeeting
+    set({ isMeeting })
   }
   const verb = block ? 'Save' : form.isMeeting ? 'Schedule' : 'Book time'
   return (
@@ -200,7 +210,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
             this one only.
           </p>
         )}
-        <Switch label="Meet with others" checked={form.isMeeting} onChange={(isMeeting) => set({ isMeeting })} />
+        <Switch label="Meet with others" checked={form.isMeeting} onChange={setMeeting} />
         {form.isMeeting && (
           <>
             <InviteeField invitees={form.invitees} onChange={(invitees) => set({ invitees })} />

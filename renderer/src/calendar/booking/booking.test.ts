@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TimeBlock, TimeBlockDraft } from '../../../../shared/records/timeBlock.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNoticeStore } from '../../lib/notice/notices.ts'
+import { provideMeetingRooms } from '../../lib/services/meetingRoom.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { createBlockWithInvites, updateBlockWithUndo } from './booking.ts'
 import { INVITE_HOLD_MS } from './invitations.ts'
 
+const sender = { name: '', sendingHost: '', sendingPort: 0 }
 let core: FakeCore
 let made = 0
 const meeting = { roomId: 'r 1', invitees: ['Kim@example.org', 'kim@example.org ', 'nobody'], joinUrl: null, location: 'Studio' }
@@ -26,7 +28,9 @@ beforeEach(() => {
     },
     mail: {
       send: () => ({ ok: true }),
-      getAccount: () => ({ configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: 'ann@example.org' }),
+      holdLetters: () => {},
+      releaseLetters: () => true,
+      getAccount: () => ({ configured: true, host: 'h', port: 993, secure: true, user: 'ann', email: 'ann@example.org', ...sender }),
     },
   })
 })
@@ -43,6 +47,7 @@ test('invitations wait, and an undo in time holds them back', async () => {
   await vi.advanceTimersByTimeAsync(2 * INVITE_HOLD_MS)
   expect([mails(), core.argsOf('timeblocks:delete')]).toEqual([[], [[String(made), 'one']]])
 
+  provideMeetingRooms({ join() {} })
   await useUndoStore.getState().redo()
   await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
   expect(mails().map(({ to }) => to)).toEqual([['kim@example.org']])
@@ -50,14 +55,19 @@ test('invitations wait, and an undo in time holds them back', async () => {
     /^ann@example\.org invites you to a meeting\.\n\nWhat: Tea\nWhen: Thursday, 31 December 2026, 23:45 – Friday, 1 January 2027, 00:15 \(GMT/,
   )
   expect(mails()[0]?.text).toContain("Can't be there? Join remotely in OmbrixDesk: ombrix://meet?room=r%201")
+  provideMeetingRooms(null)
   expect(useNoticeStore.getState().notice?.text).toBe('1 invitation sent.')
 })
 
-test('a window that closes sends at once what it has promised', async () => {
-  await book()
-  dispatchEvent(new Event('pagehide'))
+test('what a closing window has promised goes from the core, as it stands then, and never twice', async () => {
+  const block = await book()
+  await vi.advanceTimersByTimeAsync(1)
+  await updateBlockWithUndo(block, { startMs: new Date(2027, 0, 2, 9).getTime() }, true)
+  const held = core.argsOf('mail:holdLetters').at(-1) as [string, { to: string[]; text: string }[], number]
+  expect(held[1].map(({ to, text }) => [to, text.includes('Saturday, 2 January 2027')])).toEqual([[['kim@example.org'], true]])
+  core.answer({ mail: { releaseLetters: () => false } })
   await vi.advanceTimersByTimeAsync(2 * INVITE_HOLD_MS)
-  expect(mails()).toHaveLength(1)
+  expect(mails()).toEqual([])
 })
 
 test('guests get the time that holds when their invitations go, and later changes are left to the user', async () => {

@@ -1,28 +1,52 @@
 // Books time and changes what is booked, each as one step to undo.
+import { newId } from '../../../../shared/newId.ts'
 import { blockEnd, type TimeBlock, type TimeBlockDraft, type TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
 import { writeMail } from '../../mail/index.ts'
 import { formatDayTimeRange } from '../../workItems/index.ts'
-import { describeMeeting, describeSending, holdInvitations, INVITE_HOLD_MS, sendMeetingInvitations, whenInFull } from './invitations.ts'
+import {
+  describeMeeting,
+  describeSending,
+  holdInvitations,
+  INVITE_HOLD_MS,
+  invitationLetters,
+  sendMeetingInvitations,
+  whenInFull,
+} from './invitations.ts'
 
 const whenOf = ({ startMs, durationMin }: Pick<TimeBlock, 'startMs' | 'durationMin'>) =>
   formatDayTimeRange(startMs, durationMin, Date.now())
+/** Planned time is often named after what it is for. */
+function nameOf({ title, taskId }: Pick<TimeBlock, 'title' | 'taskId'>): string {
+  const isIt = ({ id }: { id: string }) => id === taskId
+  return title || useWorkItemStore.getState().items.find(isIt)?.title || useNodeStore.getState().nodes.find(isIt)?.title || 'Focus'
+}
 const NOTICE_MS = 9000
 const TELL_MS = 20_000
 
 /** Meetings whose guests know nothing yet, as they stand: moved or deleted meanwhile, they are announced so, or not at all. */
-const unannounced = new Map<string, { block: TimeBlock; deleted: boolean }>()
+interface Unannounced {
+  block: TimeBlock
+  deleted: boolean
+  /** Has the core hold the letters as they would read now. */
+  keep(): void
+}
+const unannounced = new Map<string, Unannounced>()
 useTimeBlockStore.subscribe(({ blocks, rangeFrom, rangeTo }) => {
   for (const known of unannounced.values()) {
     const { id, startMs } = known.block
     const now = blocks.find((one) => one.id === id)
     const isInRange = rangeFrom !== null && rangeTo !== null && startMs >= rangeFrom && startMs < rangeTo
+    const before = [known.block, known.deleted]
     if (now || isInRange) known.deleted = !now
     if (now) known.block = now
+    if (before[0] !== known.block || before[1] !== known.deleted) known.keep()
   }
 })
 
@@ -32,18 +56,31 @@ function inviteLater(block: TimeBlock): () => void {
   const hostName = account?.name ?? account?.email
   // Not when they go: a window that closes has no time to ask.
   let hostAddress: string | undefined
-  const known = api.mail.getAccount().then(({ email, user }) => {
-    hostAddress = email || user
-  })
-  known.catch(() => {})
-  unannounced.set(block.id, { block, deleted: false })
-  const cancel = holdInvitations(async () => {
+  const holdId = `invitations ${newId()}`
+  const letterOf = (now: TimeBlock) => ({ ...invitationOf(now), invitees: now.meeting?.invitees ?? [], hostName, hostAddress })
+  const keep = () => {
+    const held = unannounced.get(block.id)
+    if (!held) return
+    const letters = held.deleted ? [] : invitationLetters(letterOf(held.block))
+    api.mail
+      .holdLetters(holdId, letters, INVITE_HOLD_MS)
+      .catch((error) => console.error('[calendar] invitations are held here alone:', error))
+  }
+  unannounced.set(block.id, { block, deleted: false, keep })
+  api.mail
+    .getAccount()
+    .then(({ email, user }) => {
+      hostAddress = email || user
+    })
+    .catch(() => {})
+    .then(keep)
+  const cancel = holdInvitations(holdId, async () => {
     const known = unannounced.get(block.id)
     unannounced.delete(block.id)
     const now = known?.block
     if (!now?.meeting || known?.deleted) return
     try {
-      const result = await sendMeetingInvitations({ ...invitationOf(now), invitees: now.meeting.invitees, hostName, hostAddress })
+      const result = await sendMeetingInvitations(letterOf(now))
       const text = describeSending(result)
       if (text) showNotice({ text, icon: result.failed.length ? 'warning' : 'mail' }, NOTICE_MS)
     } catch {
@@ -71,8 +108,10 @@ function offerToTell(to: readonly string[], sentence: string, letter: { subject:
 
 function tellOfChange(before: TimeBlock, now: TimeBlock): WindowNotice | null {
   const guests = now.meeting?.invitees ?? []
-  if (unannounced.has(now.id)) {
-    unannounced.set(now.id, { block: now, deleted: false })
+  const waiting = unannounced.get(now.id)
+  if (waiting) {
+    waiting.block = now
+    waiting.keep()
     return null
   }
   if (!guests.length || blockEnd(now) < Date.now()) return null
@@ -136,7 +175,7 @@ export async function updateBlockWithUndo(block: TimeBlock, patch: TimeBlockPatc
   }
   const offer = tellOfChange(block, saved)
   const entry = {
-    label: `${quiet ? 'Moved' : 'Saved'} “${saved.title || 'Focus'}” · ${whenOf(saved)}`,
+    label: `${quiet ? 'Moved' : 'Saved'} “${nameOf(saved)}” · ${whenOf(saved)}`,
     undo: () => {
       const { notice, clear } = useNoticeStore.getState()
       if (offer && notice === offer) clear()

@@ -1,7 +1,9 @@
 // Invitations to a meeting by mail. They wait a little before they go, so that an undo can still hold them back.
 import { isObject } from '../../../../shared/records/common.ts'
+import type { OutgoingMail } from '../../../../shared/records/mail.ts'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
+import { meetingRooms } from '../../lib/services/meetingRoom.ts'
 
 export const INVITE_HOLD_MS = 10_000
 
@@ -45,10 +47,10 @@ const REPEATS: Partial<Record<string, string>> = { daily: 'every day', weekly: '
 /** What the meeting is, below a first sentence. */
 export function describeMeeting(meeting: Omit<Invitation, 'invitees' | 'hostName' | 'hostAddress'>): string {
   const { title, startMs, durationMin, roomId, joinUrl, location, agenda, recurrence } = meeting
-  const link = roomLink(roomId)
-  const ways = joinUrl
-    ? [`Join the meeting: ${joinUrl}`, `Or in OmbrixDesk: ${link}`]
-    : [location ? `Can't be there? Join remotely in OmbrixDesk: ${link}` : `Join the meeting in OmbrixDesk: ${link}`]
+  // Without rooms the link would lead nowhere.
+  const link = meetingRooms() ? roomLink(roomId) : null
+  const room = location ? "Can't be there? Join remotely in OmbrixDesk:" : 'Join the meeting in OmbrixDesk:'
+  const ways = [joinUrl && `Join the meeting: ${joinUrl}`, link && `${joinUrl ? 'Or in OmbrixDesk:' : room} ${link}`].filter(Boolean)
   const repeats = REPEATS[recurrence ?? '']
   return [
     `What: ${title}`,
@@ -56,30 +58,33 @@ export function describeMeeting(meeting: Omit<Invitation, 'invitees' | 'hostName
     ...(repeats ? [`Repeats: ${repeats}`] : []),
     ...(location ? [`Where: ${location}`] : []),
     ...(agenda ? ['', 'Agenda:', agenda] : []),
-    '',
-    ...ways,
-    '',
-    'Open the OmbrixDesk link on a device with OmbrixDesk installed to join at the scheduled time.',
+    ...(ways.length ? ['', ...ways] : []),
+    ...(link ? ['', 'Open the OmbrixDesk link on a device with OmbrixDesk installed to join at the scheduled time.'] : []),
   ].join('\n')
 }
 
-export async function sendMeetingInvitations(invitation: Invitation): Promise<SendingResult> {
+/** One for each guest. */
+export function invitationLetters(invitation: Invitation): (Partial<OutgoingMail> & { to: string[] })[] {
   const addresses = [...new Set(invitation.invitees.map((one) => one.trim().toLowerCase()).filter((one) => one.includes('@')))]
-  const result: SendingResult = { sent: 0, failed: [], noAccount: false }
   const { title, startMs, durationMin, roomId, joinUrl, location, agenda } = invitation
   const host = [...new Set([invitation.hostName, invitation.hostAddress])].filter(Boolean).join(', ')
   const text = `${host ? `${host} invites you to a meeting.` : 'You are invited to a meeting.'}\n\n${describeMeeting(invitation)}`
   const meeting = {
     ...{ uid: `${roomId}@ombridesk`, title, startMs, durationMin, location: location || joinUrl || undefined },
-    description: [agenda, `Join: ${joinUrl || roomLink(roomId)}`].filter(Boolean).join('\n\n'),
+    description: [agenda, (joinUrl || meetingRooms()) && `Join: ${joinUrl || roomLink(roomId)}`].filter(Boolean).join('\n\n'),
   }
-  for (const address of addresses) {
+  return addresses.map((address) => ({ to: [address], subject: `Meeting invitation: ${title}`, text, meeting }))
+}
+
+export async function sendMeetingInvitations(invitation: Invitation): Promise<SendingResult> {
+  const result: SendingResult = { sent: 0, failed: [], noAccount: false }
+  for (const letter of invitationLetters(invitation)) {
     try {
-      const answer: unknown = await api.mail.send({ to: [address], subject: `Meeting invitation: ${title}`, text, meeting })
+      const answer: unknown = await api.mail.send(letter)
       if (isObject(answer) && answer.ok === false) throw new Error(String(answer.error))
       result.sent++
     } catch (error) {
-      result.failed.push(address)
+      result.failed.push(...letter.to)
       if (/no mail account/i.test(String(error))) result.noAccount = true
     }
   }
@@ -95,24 +100,15 @@ export function describeSending({ sent, failed, noAccount }: SendingResult): str
   return `${sent ? `${people(sent)} sent, but not` : 'The invitations could not be sent'} to ${failed.join(', ')}.`
 }
 
-const held = new Map<number, () => void>()
-let last = 0
-
-/** Returns what holds them back. When the window closes they go at once. */
-export function holdInvitations(send: () => unknown, ms = INVITE_HOLD_MS): () => void {
-  const id = ++last
-  const go = () => {
-    clearTimeout(timer)
-    if (held.delete(id)) send()
-  }
-  const timer = setTimeout(go, ms)
-  held.set(id, go)
+/** Returns what holds them back. The core has them as well, for the case that this window is gone by then. */
+export function holdInvitations(id: string, send: () => unknown, ms = INVITE_HOLD_MS): () => void {
+  const release = () => api.mail.releaseLetters(id).catch(() => true)
+  const timer = setTimeout(async () => {
+    // False: they went from there.
+    if (await release()) await send()
+  }, ms)
   return () => {
     clearTimeout(timer)
-    held.delete(id)
+    void release()
   }
 }
-
-addEventListener('pagehide', () => {
-  for (const go of [...held.values()]) go()
-})

@@ -115,6 +115,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
           tint={colours.get(event.calendarId) ?? ''}
           box={box(event.id)}
           lane={lanes.get(event.id)}
+          justDragged={actions.justDragged}
         />
       ))}
       {ghosts.map((ghost) => (

@@ -1,11 +1,12 @@
 // What stands beside the user's blocks: events of other calendars, which are only read, and proposals, which are not booked yet.
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useRef, useState } from 'react'
 import type { PlanGhost } from '../../../../shared/planner/place.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openAddress } from '../../lib/services/meetingRoom.ts'
-import { type BoxSize, type Lane, laneStyle } from './geometry.ts'
+import { EventDetails } from './EventDetails.tsx'
+import { type BoxSize, type Lane, laneStyle, shortTime } from './geometry.ts'
 import styles from './WeekTimeGrid.module.css'
 
 const PROVIDERS: Partial<Record<string, string>> = { meet: 'Google Meet', zoom: 'Zoom', teams: 'Teams' }
@@ -17,11 +18,22 @@ const GOING: Partial<Record<string, string>> = {
 }
 const guests = (count: number) => `${count} ${count === 1 ? 'guest' : 'guests'}`
 
-export function OutsideEventCard({ event, tint, box, lane }: { event: ExternalEvent; tint: string; box: BoxSize; lane?: Lane }) {
+export interface OutsideEventCardProps {
+  event: ExternalEvent
+  tint: string
+  box: BoxSize
+  lane?: Lane
+  justDragged: () => boolean
+}
+/** A press shows all that is known of it; a drag over it draws new time, as everywhere. */
+export function OutsideEventCard({ event, tint, box, lane, justDragged }: OutsideEventCardProps) {
+  const card = useRef<HTMLDivElement>(null)
+  const [open, setOpen] = useState(false)
   const { title, location, organizer, attendees, selfResponse, conferenceUrl, conferenceKind } = event
   const name = title || 'Untitled event'
   const tip = [
     name,
+    `${shortTime(event.startMs)} – ${shortTime(event.endMs)}`,
     location,
     organizer,
     attendees.length && `${guests(attendees.length)}: ${attendees.map((one) => one.name || one.email).join(', ')}`,
@@ -30,10 +42,19 @@ export function OutsideEventCard({ event, tint, box, lane }: { event: ExternalEv
   const provider = PROVIDERS[conferenceKind ?? '']
   return (
     <div
+      ref={card}
       className={join('tinted', styles.event, selfResponse === 'declined' && styles.past)}
       style={{ '--tint': tint, top: box.top, height: box.height, ...laneStyle(lane) } as CSSProperties}
-      data-tip={tip.filter(Boolean).join(' — ')}
+      data-tip={open ? undefined : tip.filter(Boolean).join(' — ')}
     >
+      <button
+        type="button"
+        className={styles.read}
+        aria-label={`${name}: details`}
+        aria-expanded={open}
+        data-draws=""
+        onClick={() => justDragged() || setOpen(!open)}
+      />
       <b>{name}</b>
       {box.height >= 34 && location && <small>{location}</small>}
       {box.height >= 46 && attendees.length > 0 && (
@@ -52,6 +73,7 @@ export function OutsideEventCard({ event, tint, box, lane }: { event: ExternalEv
           />
         </div>
       )}
+      {open && <EventDetails event={event} anchor={card} onClose={() => setOpen(false)} />}
     </div>
   )
 }

@@ -67,6 +67,8 @@ const NONE: readonly never[] = []
 const NO_GHOSTS: readonly PlanGhost[] = []
 const DROP_MINUTES = 30
 const EDGE = 56
+/** The names of the days stay above the hours. */
+const HEAD_ROOM = 60
 
 function byDay<T>(weekStart: number, days: number, list: readonly T[], daysOf: (one: T) => readonly number[]): (readonly T[])[] {
   const found = Array.from({ length: days }, (): T[] => [])
@@ -135,6 +137,17 @@ export function WeekTimeGrid({
     const first = !isCurrent || (seesNow && hour > morning) ? morning : hour
     area.scrollTo({ top: Math.max(0, first * pxPerHour) })
   }, [pxPerHour, isCurrent])
+
+  // What is proposed would else lie below the edge, and the day look empty.
+  const proposed = ghosts.filter(({ startMs }) => startMs >= weekStart && startMs < rangeEnd).map(({ startMs }) => minuteOfDay(startMs))
+  const firstProposed = proposed.length ? Math.min(...proposed) : null
+  useEffect(() => {
+    const area = scroller.current
+    if (!area || firstProposed === null) return
+    const top = (firstProposed / 60) * pxPerHour
+    const isSeen = top >= area.scrollTop && top + pxPerHour < area.scrollTop + area.clientHeight - HEAD_ROOM
+    if (!isSeen) area.scrollTo({ top: Math.max(0, top - pxPerHour) })
+  }, [firstProposed, pxPerHour])
 
   const linked = useMemo(
     () => new Map<string, LinkedNode>([...items.map((item) => [item.id, item] as const), ...nodes.map((node) => [node.id, node] as const)]),

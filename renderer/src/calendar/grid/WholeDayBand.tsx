@@ -1,8 +1,9 @@
 // Above the hours: what fills whole days, such as holidays and journeys.
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
 import { join } from '../../lib/kit/join.ts'
+import { EventDetails } from './EventDetails.tsx'
 import { shortTime } from './geometry.ts'
 import styles from './WeekTimeGrid.module.css'
 
@@ -15,6 +16,27 @@ function wordsOn(day: number, { title, allDay, startMs, endMs }: ExternalEvent):
   if (!allDay && startOfDay(startMs) === day) return `${shortTime(startMs)} ${name}`
   if (!allDay && startOfDay(endMs) === day) return `${name} until ${shortTime(endMs)}`
   return name
+}
+
+function WholeDayEvent({ event, words, tint }: { event: ExternalEvent; words: string; tint: string }) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={join('tinted', styles.wholeDay)}
+        style={{ '--tint': tint } as CSSProperties}
+        aria-expanded={open}
+        data-tip={open ? undefined : [words, event.location].filter(Boolean).join(' — ')}
+        onClick={() => setOpen(!open)}
+      >
+        {words}
+      </button>
+      {open && <EventDetails event={event} anchor={button} onClose={() => setOpen(false)} />}
+    </>
+  )
 }
 
 interface Props {
@@ -31,14 +53,7 @@ export function WholeDayBand({ events, day, colours, most }: Props) {
   return (
     <div className={styles.whole}>
       {shown.map((event) => (
-        <span
-          key={event.id}
-          className={join('tinted', styles.wholeDay)}
-          style={{ '--tint': colours.get(event.calendarId) ?? '' } as CSSProperties}
-          data-tip={[wordsOn(day, event), event.location].filter(Boolean).join(' — ')}
-        >
-          {wordsOn(day, event)}
-        </span>
+        <WholeDayEvent key={event.id} event={event} words={wordsOn(day, event)} tint={colours.get(event.calendarId) ?? ''} />
       ))}
       {rest.length > 0 && (
         <span className={styles.wholeDay} data-tip={rest.map((event) => wordsOn(day, event)).join(' · ')}>

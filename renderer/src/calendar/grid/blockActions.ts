@@ -10,7 +10,7 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { setBlockStatus } from '../../lib/services/blockStatus.ts'
-import { openAddress } from '../../lib/services/meetingRoom.ts'
+import { meetingRooms, openAddress } from '../../lib/services/meetingRoom.ts'
 import { playPowerUp } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -87,11 +87,12 @@ const stamp = (ms: number) => new Date(ms).toISOString().replace(/[-:]|\.\d+/g, 
 
 function googleEventAddress({ title, startMs, durationMin, meeting }: TimeBlock): string {
   const roomId = meeting?.roomId ?? ''
+  const link = meeting?.joinUrl || (meetingRooms() && roomLink(roomId))
   const words = new URLSearchParams({
     action: 'TEMPLATE',
     text: title || 'Meeting',
     dates: `${stamp(startMs)}/${stamp(startMs + durationMin * 60_000)}`,
-    details: `Join the meeting: ${meeting?.joinUrl || roomLink(roomId)}`,
+    ...(link && { details: `Join the meeting: ${link}` }),
     uid: `${roomId}@ombridesk`,
   })
   return `https://calendar.google.com/calendar/render?${words}`

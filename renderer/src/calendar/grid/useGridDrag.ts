@@ -65,7 +65,10 @@ export function useGridDrag(body: RefObject<HTMLElement | null>, ends: Ends) {
 
   const [start] = useState(() => ({
     create(event: PointerEvent, dayStart: number) {
-      if (event.button !== 0 || (event.target as Element).closest('[data-block], button')) return
+      const target = event.target as Element
+      // What hangs beside the grid, such as the details of an event, is no part of a day.
+      if (event.button !== 0 || !event.currentTarget.contains(target) || target.closest('[data-block], button:not([data-draws])')) return
+      const isOnEvent = target.closest('[data-draws]') !== null
       const column = event.currentTarget
       const anchor = snapMinute(minuteIn(column, event.clientY))
       let minute = anchor
@@ -80,6 +83,8 @@ export function useGridDrag(body: RefObject<HTMLElement | null>, ends: Ends) {
           if (!at) return
           const first = Math.min(anchor, minute, DAY_MIN - SNAP_MIN)
           const length = Math.abs(minute - anchor)
+          if (length) ended.current = performance.now()
+          else if (isOnEvent) return
           latest.current.onCreate(timeAt(dayStart, first), length ? Math.max(LEAST_MIN, length) : undefined)
         },
       )

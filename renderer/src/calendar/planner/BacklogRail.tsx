@@ -1,14 +1,16 @@
 // Open items beside the days, ready to be dragged onto them.
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useMemo } from 'react'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { closeItem, openFocusItem } from '../../focusLists/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
-import { WORK_ITEM_DRAG } from '../drag.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
 import { colourOfItem } from '../grid/DeadlineBand.tsx'
 import styles from './planner.module.css'
 
@@ -24,11 +26,14 @@ const MOST = 60
 const day = new Intl.DateTimeFormat('en-GB', { month: 'short', day: 'numeric' })
 
 export function BacklogRail({ items, onCalendar, now, receiving }: BacklogRailProps) {
+  const waiting = items.filter(({ id }) => !onCalendar.has(id)).length
+  const capture = () => useCaptureConsoleStore.getState().openConsole()
   return (
     <section className={join(styles.rail, receiving && styles.receiving)} aria-label="To schedule" data-backlog="">
       <header>
         <h2>To schedule</h2>
-        {items.length > 0 && <small className={styles.count}>{items.length}</small>}
+        {waiting > 0 && <small className={styles.count}>{waiting}</small>}
+        {items.length > 0 && <IconButton small icon="add" label="Write down a task" onClick={capture} />}
       </header>
       {items.length > 0 ? (
         <ul className={styles.rows}>
@@ -40,13 +45,49 @@ export function BacklogRail({ items, onCalendar, now, receiving }: BacklogRailPr
       ) : (
         <div className={styles.nothing}>
           <p>Nothing is waiting for a time. Write a task down, or draw time straight into a day.</p>
-          <Button icon="add" onClick={() => useCaptureConsoleStore.getState().openConsole()}>
+          <Button icon="add" onClick={capture}>
             Write down a task
           </Button>
         </div>
       )}
+      <Desks />
       {receiving && <p className={styles.dropHere}>Drop it here to take it off the calendar</p>}
     </section>
+  )
+}
+
+const MOST_DESKS = 20
+/** Time can be booked for a whole desk as well. */
+function Desks() {
+  const nodes = useNodeStore((state) => state.nodes)
+  const desks = useMemo(() => {
+    const tasks = new Set(nodes.filter(({ kind }) => kind === 'task').map(({ id }) => id))
+    return nodes
+      .filter(({ kind, archived, status, parentId }) => kind === 'task' && !archived && status !== 'done' && !tasks.has(parentId ?? ''))
+      .sort((a, b) => b.updatedAt - a.updatedAt)
+      .slice(0, MOST_DESKS)
+  }, [nodes])
+  if (!desks.length) return null
+  return (
+    <details className={styles.desks}>
+      <summary>Desks</summary>
+      <ul>
+        {desks.map(({ id, title }) => (
+          <li
+            key={id}
+            draggable
+            data-tip="Drag onto the calendar to book time for it"
+            onDragStart={(event) => {
+              event.dataTransfer.setData(NODE_DRAG, id)
+              event.dataTransfer.effectAllowed = 'copy'
+            }}
+          >
+            <SymbolIcon name="desk" size={14} />
+            {title || 'Untitled desk'}
+          </li>
+        ))}
+      </ul>
+    </details>
   )
 }
 

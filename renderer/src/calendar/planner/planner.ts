@@ -1,5 +1,6 @@
 // Turns the user's words into proposed blocks, and proposals into booked time. Nothing is written before the user accepts.
 
+import { counted } from '../../../../shared/counted.ts'
 import { atMinute, nextDay, occupiesTime, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
 import { asksForWeek, parseMoveRequest, parseTargetDay, parseTimeWindow, topicOf } from '../../../../shared/planner/intent.ts'
 import {
@@ -15,16 +16,18 @@ import type { PlannerSettings } from '../../../../shared/planner/settings.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { addDays, calendarDaysBetween, startOfDay } from '../../../../shared/workItems/due.ts'
+import { addDays, calendarDaysBetween, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { parseMentions } from '../../../../shared/workItems/mentions.ts'
 import { parseTags } from '../../../../shared/workItems/tags.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
+import { daysOfEvent } from '../overview/diary.ts'
 import { getPlannerSettings } from './settings.ts'
 
 export interface PlanRow extends PlanGhost {
@@ -60,12 +63,26 @@ interface PlannerState {
 const MINUTE = 60_000
 const NOTHING = { note: null, noMatch: false, newItem: null, proposals: null, moves: null }
 const weekday = (day: number) => new Date(day).toLocaleDateString('en-GB', { weekday: 'long' })
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 interface Booked {
   blocks: TimeBlock[]
   /** Blocks and what other calendars hold. */
   all: PlannedTime[]
+  /** Holidays and the like, by their midnight. */
+  daysOff: ReadonlyMap<number, string>
+}
+
+const OFF =
+  /\b(holidays?|vacation|days? off|out of office|bank holiday|feiertage?|urlaub|frei|jours? f[eé]ri[eé]s?|cong[eé]s?|feriados?|festivos?|ferie)\b/i
+/** Whole days that say so, or that come from a calendar of such days. */
+function readDaysOff(events: readonly ExternalEvent[]): Map<number, string> {
+  const names = new Map(useExternalCalendarsStore.getState().calendars.map(({ id, name }) => [id, name]))
+  const found = new Map<number, string>()
+  for (const event of events) {
+    if (!event.allDay || !(OFF.test(event.title) || OFF.test(names.get(event.calendarId) ?? ''))) continue
+    for (const day of daysOfEvent(event)) found.set(day, event.title)
+  }
+  return found
 }
 
 const eventAsTime = ({ startMs, endMs, attendees, conferenceUrl }: ExternalEvent): PlannedTime => ({
@@ -84,7 +101,7 @@ async function readBooked(day: number, now: number): Promise<Booked> {
     api.externalCalendars.listEvents(from, to).catch((): ExternalEvent[] => []),
   ])
   const busy = events.filter(({ allDay, selfResponse }) => !allDay && selfResponse !== 'declined')
-  return { blocks, all: [...blocks, ...busy.map(eventAsTime)] }
+  return { blocks, all: [...blocks, ...busy.map(eventAsTime)], daysOff: readDaysOff(events) }
 }
 
 const itemIdsOf = (blocks: readonly TimeBlock[]) => [...new Set(blocks.flatMap(({ taskId }) => taskId ?? []))]
@@ -159,22 +176,36 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
   if (targets) return planMove(targets, settings, items, booked, selectedDay, now)
 
   const meets = booked.blocks.some(({ meeting, status, startMs }) => meeting && status === 'planned' && startOfDay(startMs) === day)
+  const off = booked.daysOff.get(day)
   const run = [
     rolled
       ? 'Today’s working window has closed — this plans tomorrow instead.'
       : named !== null && named !== selectedDay && `Planning ${weekday(day)}.`,
+    off && !spread && `${weekday(day)} is marked “${off}”.`,
     window && `Keeping it to ${window.label}.`,
     spread && 'Spreading across the week.',
     meets && settings.meetingBufferMin > 0 && `Kept ${settings.meetingBufferMin} min clear around your meetings.`,
   ]
     .filter(Boolean)
     .join(' ')
-  const place = (options: PlaceOptions) =>
-    (spread ? spreadAcrossWeek : placeItemsInWindows)(items, booked.all, settings, day, now, { deskTitles: deskTitles(), ...options })
+  const place = (options: PlaceOptions, on = day) =>
+    (spread ? spreadAcrossWeek : placeItemsInWindows)(items, booked.all, settings, on, now, {
+      ...{ deskTitles: deskTitles(), daysOff: booked.daysOff },
+      ...options,
+    })
+  /** What is left of today may be too short for anything: then the next working day is better than nothing. */
+  const placeOrNext = (options: PlaceOptions, note: string): Plan => {
+    const found = place(options)
+    if (found.length || spread || named !== null || day !== startOfDay(now)) return { found, note: withDue(note, found, items) }
+    const next = nextWorkingDay(day, booked.daysOff)
+    const later = place(options, next)
+    const when = calendarDaysBetween(now, next) === 1 ? 'tomorrow' : weekday(next)
+    return { found: later, note: later.length ? withDue(`Today has no room left — this plans ${when} instead.`, later, items) : note }
+  }
 
-  if (only) return { found: place({ onlyItemIds: only, source: 'intent' }), note: run }
+  if (only) return placeOrNext({ onlyItemIds: only, source: 'intent' }, run)
   const placedIds = idsOnCalendar(booked.blocks, now)
-  if (!topicOf(intent)) return { found: place({ placedIds }), note: run }
+  if (!topicOf(intent)) return placeOrNext({ placedIds }, run)
   const titles = deskTitles()
   const candidates = listPlannableItems(items, now)
     .filter(({ id }) => !placedIds.has(id))
@@ -184,7 +215,25 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
     })
   const chosen = await api.workItems.planSelect(intent, candidates)
   if (!chosen.ids.length) return { found: [], note: chosen.note ?? 'No open items match that.', noMatch: true }
-  return { found: place({ onlyItemIds: chosen.ids, source: 'intent' }), note: [chosen.note, run].filter(Boolean).join(' — ') }
+  return placeOrNext({ onlyItemIds: chosen.ids, source: 'intent' }, [chosen.note, run].filter(Boolean).join(' — '))
+}
+
+function nextWorkingDay(day: number, daysOff: ReadonlyMap<number, string>): number {
+  let next = nextDay(day)
+  for (let tried = 0; tried < 14 && ([0, 6].includes(new Date(next).getDay()) || daysOff.has(next)); tried++) next = nextDay(next)
+  return next
+}
+
+/** Time after its due day is offered with a word about it. */
+function withDue(note: string, found: readonly PlanGhost[], items: readonly WorkItem[]): string {
+  const late = found.filter(({ itemId, startMs }) => {
+    const due = parseDueValue(items.find(({ id }) => id === itemId)?.dueAt)
+    return due && startOfDay(due.ms) < startOfDay(startMs) && startOfDay(due.ms) >= startOfDay(Date.now())
+  })
+  const [first] = late
+  if (!first) return note
+  const what = late.length === 1 ? `“${first.title}” is` : `${late.length} of them are`
+  return [note, `${what} due before that.`].filter(Boolean).join(' ')
 }
 
 export const usePlanner = createWindowStore<PlannerState>((set, get) => {

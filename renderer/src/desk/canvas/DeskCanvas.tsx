@@ -25,10 +25,9 @@ import { OfficeChooser } from './OfficeChooser.tsx'
 import { stopGlide } from './panAndSelect.ts'
 import { pressCanvas } from './press.ts'
 import { toDesk, watchSurface } from './surface.ts'
-import { bringIntoSight, centreWidget } from './views.ts'
+import { bringIntoSight, centreWidget, goToWidget, LEAST_READABLE_ZOOM } from './views.ts'
 import { WebLayer } from './WebLayer.tsx'
 import { wheelDesk } from './wheel.ts'
-import { ZoomControls } from './ZoomControls.tsx'
 
 /** `isCovered`: another view of the desk lies over it. Everything stays mounted and waits. `isTiled`: its widgets stand as tiles. */
 export function DeskCanvas({ isCovered = false, isTiled = false }: { isCovered?: boolean; isTiled?: boolean }) {
@@ -63,7 +62,6 @@ export function DeskCanvas({ isCovered = false, isTiled = false }: { isCovered?:
           <EdgePan surface={surface} />
           <PinnedLayer />
           <EmptyDesk />
-          <ZoomControls />
           <DeskChrome />
         </>
       )}
@@ -86,7 +84,7 @@ type Layer = RefObject<HTMLDivElement | null>
 function EdgePan({ surface }: { surface: Layer }) {
   const { edgePanEnabled, edgePanSpeed } = useCanvasNavPrefs()
   const intensity = useEdgePan({ container: surface, disabled: !edgePanEnabled, maxSpeedPerSecond: 1100 * edgePanSpeed })
-  return <EdgeGlow intensity={intensity} visible />
+  return <EdgeGlow intensity={intensity} breathes={edgePanEnabled} />
 }
 
 function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: Layer) {
@@ -109,7 +107,10 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
         mountAfresh()
       } else if (state.widgets !== before.widgets || state.activeWidgetId !== before.activeWidgetId) recull()
       if (state.centerToken !== before.centerToken && state.activeWidgetId) centreWidget(state.activeWidgetId)
-      else if (state.activeWidgetId !== before.activeWidgetId && isNew(state.activeWidgetId)) bringIntoSight(state.activeWidgetId)
+      else if (state.activeWidgetId !== before.activeWidgetId && isNew(state.activeWidgetId)) {
+        if (state.zoom < LEAST_READABLE_ZOOM) goToWidget(state.activeWidgetId, 1)
+        else bringIntoSight(state.activeWidgetId)
+      }
     })
 
     const onMenu = (event: MouseEvent) => {

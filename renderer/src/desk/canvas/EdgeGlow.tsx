@@ -1,19 +1,22 @@
-// The light along an edge of the desk while the view moves that way.
+// The light along an edge of the desk while the view moves that way. Where resting at an edge moves the desk, a faint breath shows it.
 import type { CSSProperties } from 'react'
 import styles from './EdgeGlow.module.css'
-import { AT_REST, type EdgeIntensities } from './edgePan.ts'
+import type { EdgeIntensities } from './edgePan.ts'
 
 const SIDES = ['top', 'right', 'bottom', 'left'] as const
 
-export function EdgeGlow({ intensity, visible }: { intensity: EdgeIntensities; visible: boolean }) {
-  if (!visible || intensity === AT_REST) return null
-  return SIDES.map((side) => <EdgeGlowStrip key={side} side={side} intensity={intensity[side]} />)
+export function EdgeGlow({ intensity, breathes }: { intensity: EdgeIntensities; breathes: boolean }) {
+  return SIDES.map((side) => (intensity[side] > 0 || breathes) && <EdgeGlowStrip key={side} side={side} intensity={intensity[side]} />)
 }
 
 function EdgeGlowStrip({ side, intensity }: { side: (typeof SIDES)[number]; intensity: number }) {
-  if (intensity <= 0) return null
-  const alpha = 0.04 + 0.34 * intensity
+  const alpha = intensity > 0 ? 0.04 + 0.34 * intensity : 0.055
   return (
-    <i className={styles.strip} data-side={side} style={{ '--alpha': alpha, '--depth': `${56 + 24 * intensity}px` } as CSSProperties} />
+    <i
+      className={styles.strip}
+      data-side={side}
+      data-resting={intensity <= 0 || undefined}
+      style={{ '--alpha': alpha, '--depth': `${56 + 24 * intensity}px` } as CSSProperties}
+    />
   )
 }

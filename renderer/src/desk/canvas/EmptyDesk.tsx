@@ -3,6 +3,7 @@
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { useNodeCanvasOrigin } from '../../lib/services/deskRequests.ts'
+import { bringBack, parkedWidgets } from '../../lib/services/parkDesk.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
@@ -18,6 +19,7 @@ export function EmptyDesk() {
       !state.widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'),
   )
   const deskId = useWidgetStore((state) => state.deskId)
+  const parked = useWidgetStore((state) => state.widgets.filter((widget) => widget.archived).length)
   const hasKit = useNodeCanvasOrigin(deskId) !== undefined
   const failure = useWidgetStore((state) => state.loadError)
   const add = (kind: string) => {
@@ -33,6 +35,23 @@ export function EmptyDesk() {
           action={<Button onClick={() => deskId && void useWidgetStore.getState().loadForTask(deskId)}>Try again</Button>}
         >
           Nothing on it is lost. {failure}
+        </EmptyState>
+      </div>
+    )
+  }
+  if (isEmpty && parked) {
+    return (
+      <div className={styles.empty}>
+        <EmptyState
+          icon="inventory_2"
+          title={`${parked} parked`}
+          action={
+            <Button tone="primary" onClick={() => void bringBack(parkedWidgets().map(({ id }) => id))}>
+              {parked === 1 ? 'Bring it back' : 'Bring all back'}
+            </Button>
+          }
+        >
+          Nothing is lost: what stood here waits until you want it again.
         </EmptyState>
       </div>
     )

@@ -1,5 +1,4 @@
-// How large the desk is seen, in its lower left corner. The buttons come out while the pointer is there.
-import { useRef, useState } from 'react'
+// How large the desk is seen, and the buttons that change it.
 import { shortcutLabel } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -9,46 +8,26 @@ import { resetDeskView } from './views.ts'
 import styles from './ZoomControls.module.css'
 
 export const ZOOM_STEP = 0.1
-const CLOSE_AFTER = 280
 const keys = (key: string) => shortcutLabel(['mod', key], api.platform)
 
 /** Floating sums must not make the next step end at 1.1000000000000001. */
 export const stepZoom = (zoom: number, by: 1 | -1) => Math.round((zoom + by * ZOOM_STEP) * 100) / 100
 
-export function ZoomControls() {
+export function ZoomControls({ isOpen }: { isOpen: boolean }) {
   const percent = useWidgetStore((state) => Math.round(state.zoom * 100))
-  const [open, setOpen] = useState(false)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const enter = () => {
-    clearTimeout(timer.current)
-    setOpen(true)
-  }
-  const leave = () => {
-    timer.current = setTimeout(() => setOpen(false), CLOSE_AFTER)
-  }
   const zoomBy = (by: 1 | -1) => {
     const { zoom, setZoom } = useWidgetStore.getState()
     setZoom(stepZoom(zoom, by))
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only shows more while the pointer or the focus is here
-    <div
-      className={join(styles.bar, open && styles.open)}
-      data-floating-menu
-      data-edge-pan-quiet
-      data-testid="zoom-controls"
-      onPointerEnter={enter}
-      onPointerLeave={leave}
-      onFocus={enter}
-      onBlur={leave}
-    >
-      <span className={styles.side} inert={!open}>
+    <>
+      <span className={join(styles.side, isOpen && styles.open)} inert={!isOpen}>
         <IconButton small round icon="remove" label="Zoom out" keys={keys('[')} onClick={() => zoomBy(-1)} />
       </span>
       <button type="button" className={styles.percent} data-tip={`Reset view (${keys('0')})`} onClick={resetDeskView}>
         {percent}%
       </button>
-      <span className={styles.side} inert={!open}>
+      <span className={join(styles.side, isOpen && styles.open)} inert={!isOpen}>
         <IconButton small round icon="add" label="Zoom in" keys={keys(']')} onClick={() => zoomBy(1)} />
         <i className={styles.line} />
         <IconButton
@@ -60,6 +39,6 @@ export function ZoomControls() {
           onClick={resetDeskView}
         />
       </span>
-    </div>
+    </>
   )
 }

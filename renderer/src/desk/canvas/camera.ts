@@ -15,6 +15,9 @@ let rewrite = () => {}
 export const redrawCamera = () => rewrite()
 
 /** Lets the next change of the view be a short journey instead of a jump. */
+/** The view moves by itself. */
+export const isTravelling = () => performance.now() < travelUntil
+
 export function travelTo(view: DeskView) {
   travelUntil = performance.now() + TRAVEL
   useWidgetStore.setState(view)

@@ -1,5 +1,4 @@
 import { afterEach, expect, test } from 'vitest'
-import { alignWidgets, distributeWidgets } from './alignment.ts'
 import { selectVisibleWidgets } from './culling.ts'
 import { edgeIntensities } from './edgePan.ts'
 import { CANVAS_NAV_DEFAULTS, CANVAS_NAV_PREFS_KEY, glideDecay, readCanvasNavPrefs } from './navPrefs.ts'
@@ -24,13 +23,6 @@ test('stored preferences are clamped one by one, and broken ones fall back', () 
   localStorage.setItem(CANVAS_NAV_PREFS_KEY, '{')
   expect(readCanvasNavPrefs()).toEqual(CANVAS_NAV_DEFAULTS)
   expect(glideDecay(1)).toBeLessThan(1)
-})
-
-test('aligning and distributing', () => {
-  const three = [rect('a', 0), rect('c', 300), rect('b', 50, 40)]
-  expect([...alignWidgets(three, 'left').values()]).toEqual([{ x: 0 }, { x: 0 }, { x: 0 }])
-  expect(Object.fromEntries(distributeWidgets(three, 'horizontal'))).toEqual({ a: { x: 0 }, b: { x: 150 }, c: { x: 300 } })
-  expect([alignWidgets([rect('a', 0)], 'top').size, distributeWidgets(three.slice(1), 'horizontal').size]).toEqual([0, 0])
 })
 
 test('the view moves faster the nearer the pointer is to the edge', () => {

@@ -21,7 +21,7 @@ import { canvasNavPrefs } from './navPrefs.ts'
 import { followWriting, isInSentence, isWalkedTo, isWritten } from './ownKeys.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
-import { fitAllToView, goToWidget, resetDeskView } from './views.ts'
+import { fitAllToView, goToWidget, isWholeInSight, resetDeskView } from './views.ts'
 import { isAtFrame, walkByTab } from './walkByTab.ts'
 import { stepZoom } from './ZoomControls.tsx'
 
@@ -55,7 +55,8 @@ function walk(direction: (typeof directions)[keyof typeof directions]) {
   // Left behind, it would take the next Enter for a button that is out of sight.
   letGo()
   setActive(next.id)
-  goToWidget(next.id, canvasNavPrefs().navZoom)
+  // A desk that moves although the widget is in full view only unsettles.
+  if (canvasNavPrefs().navZoom > 1 || !isWholeInSight(next.id)) goToWidget(next.id, canvasNavPrefs().navZoom)
 }
 
 /** Into the active widget: to what is written in, or to the first thing in it that can be used. */
@@ -95,6 +96,7 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
   z: ({ shiftKey }) => (shiftKey ? useUndoStore.getState().redo() : useUndoStore.getState().undo()),
   a: () => useWidgetStore.getState().setSelection(selectableWidgets().map(({ id }) => id)),
   c: () => (getSelection()?.isCollapsed === false ? false : runDeskCommand('copy')),
+  x: () => (getSelection()?.isCollapsed === false ? false : runDeskCommand('cut')),
   v: () => runDeskCommand('paste'),
   d: () => runDeskCommand('duplicate'),
   // On a Mac the system hides the application with this chord.

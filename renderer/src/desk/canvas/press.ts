@@ -1,5 +1,6 @@
 // Where a press on the canvas goes: to the desk itself, to an edge of a widget, to the line by which it is moved, or into the widget.
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { DRAG_THRESHOLD } from '../constants.ts'
 import { arrangement } from '../frame/arrangement.ts'
 import { dragFrame, type Edge } from '../frame/moveWidgets.ts'
 import { placeOf } from '../frame/places.ts'
@@ -33,13 +34,34 @@ export function pressCanvas(event: PointerEvent) {
     event.preventDefault()
     return useWidgetStore.getState().toggleSelection(id)
   }
+  // A note is taken anywhere and moved. Once it is the active one, its words can be marked.
+  const isPaper = frame.dataset.widgetKind === 'sticky' && useWidgetStore.getState().activeWidgetId !== id
   // The ground of a section is not the section: it is opened by a click, and moved by its name.
   if (!isSection) activate(id)
   if (edge) {
     event.preventDefault()
     return guardArrangeDrag(event, 'resize') || resizeFrame(event, id, edge)
   }
-  if (handle && !isControl && !guardArrangeDrag(event, 'move')) dragFrame(event, id)
+  if ((!handle && !isPaper) || isControl || guardArrangeDrag(event, 'move')) return
+  if (!handle) dragByBody(event)
+  dragFrame(event, id)
+}
+
+/** The words under the pointer are neither marked by the drag nor opened by the click that ends it. */
+function dragByBody(press: PointerEvent) {
+  const keep = (event: Event) => event.preventDefault()
+  const end = ({ clientX, clientY }: PointerEvent) => {
+    removeEventListener('selectstart', keep, true)
+    removeEventListener('pointerup', end, true)
+    removeEventListener('pointercancel', end, true)
+    if (Math.hypot(clientX - press.clientX, clientY - press.clientY) <= DRAG_THRESHOLD) return
+    const swallow = (event: Event) => event.stopPropagation()
+    addEventListener('click', swallow, { capture: true, once: true })
+    setTimeout(() => removeEventListener('click', swallow, true))
+  }
+  addEventListener('selectstart', keep, true)
+  addEventListener('pointerup', end, true)
+  addEventListener('pointercancel', end, true)
 }
 
 /** While the desk moves, a shield keeps the pointer from the widgets; who presses then means what is below it. */

@@ -8,6 +8,8 @@ import { travelTo } from './camera.ts'
 import { canvasElement, viewport } from './surface.ts'
 
 const SIGHT_MARGIN = 16
+/** Below this, words can hardly be read: whoever writes in a new widget must see what is written. */
+export const LEAST_READABLE_ZOOM = 0.6
 /** The desk's pill floats over this much of the upper edge. */
 const PILL = 56
 
@@ -20,8 +22,28 @@ export function fitAllToView() {
   else resetView()
 }
 
+/** The usual size, from the desk's upper left corner on. What stands above or left of that corner is still shown. */
 export function resetDeskView() {
-  travelTo({ zoom: 1, panX: useWidgetStore.getState().dockInset, panY: 0 })
+  const { widgets, dockInset } = useWidgetStore.getState()
+  const { width, height } = viewport()
+  const near = looseWidgets(widgets).filter(({ x, y }) => x < width && y < height && x > -width && y > -height)
+  const beyond = (side: 'x' | 'y', margin: number) => {
+    const least = Math.min(0, ...near.map((widget) => widget[side]))
+    return least < 0 ? margin - least : 0
+  }
+  travelTo({ zoom: 1, panX: dockInset + beyond('x', SIGHT_MARGIN), panY: beyond('y', PILL) })
+}
+
+/** Seen from edge to edge, and large enough to be read. */
+export function isWholeInSight(id: string): boolean {
+  const place = placeOf(id)
+  if (!place || !canvasElement()) return false
+  const { zoom, panX, panY } = useWidgetStore.getState()
+  const { width, height, inset } = viewport()
+  const left = place.x * zoom + panX
+  const top = place.y * zoom + panY
+  const isInside = left >= inset && top >= 0 && left + place.width * zoom <= width && top + place.height * zoom <= height
+  return isInside && zoom >= LEAST_READABLE_ZOOM
 }
 
 /** Brings a widget into the middle at the present zoom. */
@@ -29,11 +51,15 @@ export function centreWidget(id: string) {
   const place = placeOf(id)
   if (!place || !canvasElement()) return
   const { zoom } = useWidgetStore.getState()
+  const { width, height, inset } = viewport()
   const centre = viewportCentre({ zoom, panX: 0, panY: 0 }, viewport())
+  const isTooHigh = place.height * zoom > height - PILL
+  const isTooWide = place.width * zoom > width - inset
   travelTo({
     zoom,
-    panX: (centre.x - (place.x + place.width / 2)) * zoom,
-    panY: (centre.y - (place.y + place.height / 2)) * zoom,
+    // One that is larger than the view shows its beginning.
+    panX: isTooWide ? inset + SIGHT_MARGIN - place.x * zoom : (centre.x - (place.x + place.width / 2)) * zoom,
+    panY: isTooHigh ? PILL - place.y * zoom : (centre.y - (place.y + place.height / 2)) * zoom,
   })
 }
 

@@ -1,8 +1,13 @@
 // The header of a widget on the desk: its name, and the buttons that come with the pointer, the keyboard or the active widget.
 import { type KeyboardEvent, useRef, useState } from 'react'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { assistant } from '../../lib/services/assistant.ts'
+import { useWidgetFilePlacements } from '../../lib/stores/widgetFiles.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
-import { widgetName } from '../../lib/widgetKinds.ts'
+import { syncedCopyHint, widgetName } from '../../lib/widgetKinds.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
 import { aiOfWidget, openWidgetAi } from '../templates/ai/widgetAi.ts'
 import { arrangement } from './arrangement.ts'
@@ -26,9 +31,12 @@ export function FrameTitle({ id, label }: { id: string; label: string }) {
   if (!renaming || !widget) {
     return (
       // biome-ignore lint/a11y/noStaticElementInteractions: the menu renames as well
-      <span className={styles.title} onDoubleClick={() => setRenaming(id)}>
-        {label}
-      </span>
+      <>
+        <span className={styles.title} onDoubleClick={() => setRenaming(id)}>
+          {label}
+        </span>
+        {widget && <CopyMark widget={widget} />}
+      </>
     )
   }
   return (
@@ -37,6 +45,19 @@ export function FrameTitle({ id, label }: { id: string; label: string }) {
       placeholder={widgetName({ ...widget, title: '' })}
       onDone={(title) => rename(id, widget.title, title)}
     />
+  )
+}
+
+/** Whoever writes here writes on other desks too. */
+function CopyMark({ widget }: { widget: Widget }) {
+  const placements = useWidgetFilePlacements(fromWidgetFileRef(widget.syncGroupId))
+  const hint = syncedCopyHint(widget, placements ?? [])
+  return (
+    hint && (
+      <span className={styles.copies} role="img" aria-label={hint.title} data-tip={hint.title}>
+        <SymbolIcon name="link" size={14} />
+      </span>
+    )
   )
 }
 
@@ -96,7 +117,7 @@ function AwakeControls({ id }: { id: string }) {
       title: ai ? `${ai.label} — ${ai.purpose}` : undefined,
       icon: 'auto_awesome',
       testId: 'widget-ai',
-      onSelect: () => openWidgetAi(id),
+      onSelect: () => openWidgetAi(widget),
     },
     rename: { label: 'Rename work widget', icon: 'edit', onSelect: () => setRenaming(id) },
     link: {
@@ -129,7 +150,7 @@ function AwakeControls({ id }: { id: string }) {
     remove: { label: 'Remove work widget', icon: 'close', testId: 'widget-remove', onSelect: () => void removeWidget(id) },
   }
   const present: HeaderAction[] = [
-    ...(ai ? (['ai'] as const) : []),
+    ...(ai || assistant() ? (['ai'] as const) : []),
     'rename',
     ...(widget.pinned ? [] : (['link'] as const)),
     ...(isChild ? [] : (['pin', 'shrink', 'grow'] as const)),

@@ -1,9 +1,9 @@
 // One widget and nothing else. It leaves its place on the desk for that time, so that there is never a second copy of what is typed.
-import { type CSSProperties, useMemo } from 'react'
+import { type CSSProperties, useMemo, useRef } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isFullViewTaken } from '../../lib/widgetFrame/fullView.ts'
-import { type OuterFrame, OuterFrameContext } from '../../lib/widgetFrame/surroundings.ts'
+import { type InsertTarget, type OuterFrame, OuterFrameContext } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
 import { paneFitOfKind } from '../../lib/widgetKinds.ts'
 import { openWidgetMenu } from '../menus/openMenu.ts'
@@ -21,15 +21,18 @@ const Close = () => <IconButton small iconSize={16} icon="close_fullscreen" labe
 
 function Shown({ id }: { id: string }) {
   const widget = useWidget(id)
+  const insertTarget = useRef<InsertTarget | null>(null)
   const outer = useMemo<OuterFrame>(
     () => ({
       Title: FrameTitle,
       Controls: Close,
       openMenu(at, { rows: contributions, ...detail } = {}) {
         const latest = useWidgetStore.getState().widgets.find((one) => one.id === id)
-        if (latest) openWidgetMenu(latest, at, frameMenuHooks(latest, null), { ...detail, contributions })
+        if (latest) openWidgetMenu(latest, at, frameMenuHooks(latest, insertTarget.current), { ...detail, contributions })
       },
-      setInsertTarget() {},
+      setInsertTarget(target) {
+        insertTarget.current = target
+      },
     }),
     [id],
   )

@@ -11,7 +11,7 @@ import { openSelectionMenu, openWidgetMenu } from '../menus/openMenu.ts'
 import { SetupWithAiChip } from '../templates/ai/SetupWithAiChip.tsx'
 import { FrameControls, FrameTitle } from './FrameControls.tsx'
 import { addFrameElement, placeFrame, restingStyle } from './frameElements.ts'
-import { frameMenuHooks, selectionAround } from './frameMenu.ts'
+import { frameMenuHooks, keepInsertTarget, selectionAround } from './frameMenu.ts'
 import { markFrame, setHoveredFrame, useIsAwake } from './frameState.ts'
 import { glowWhileFresh } from './freshGlow.ts'
 import { enliven, useIsLive } from './liveFrames.ts'
@@ -88,6 +88,7 @@ export function FrameAt({
       },
       setInsertTarget(target) {
         insertTarget.current = target
+        keepInsertTarget(id, target)
       },
     }),
     [id],

@@ -2,6 +2,7 @@
 import { collides, findFreeSpot, LAYOUT_GAP, resolveOverlaps } from '../../../../shared/placement/overlaps.ts'
 import type { Rect, Spot } from '../../../../shared/placement/types.ts'
 import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
+import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
 import { childrenOf, looseObstacles, normaliseSectionLayout, SECTION_INSET, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
 import { playConfirmCue, playDismissCue } from '../../lib/sound/sounds.ts'
 import type { WidgetChangeOfMany } from '../../lib/stores/widgetState.ts'
@@ -21,7 +22,7 @@ const sizeOf = ({ width, height }: Rect) => ({ width, height })
 export function sectionUnderPoint(x: number, y: number): string | null {
   let found: { id: string; zIndex: number } | null = null
   for (const place of allPlaces().values()) {
-    const holds = place.as === 'section' && x >= place.x && y >= place.y && x <= place.x + place.width && y <= place.y + place.height
+    const holds = place.as === 'section' && x > place.x && y > place.y && x < place.x + place.width && y < place.y + place.height
     if (holds && (!found || place.zIndex >= found.zIndex)) found = place
   }
   return found?.id ?? null
@@ -42,6 +43,13 @@ async function save(changes: WidgetChangeOfMany[]) {
   await saving
 }
 
+/** A section that grows must not swallow what stands beside it. What it covered before is left as it was. */
+function pushedBySection(section: Widget, size: WidgetSize, loose: readonly (Rect & { id: string })[]) {
+  const before = placeOf(section.id) ?? section
+  const beside = loose.filter((other) => other.id !== section.id && !collides(before, other, 0))
+  return resolveOverlaps({ x: section.x, y: section.y, ...size }, beside)
+}
+
 /** `at`: the upper left corner of the frame, on the desk. */
 export async function finishWidgetDrag(widget: Widget, at: Spot): Promise<void> {
   const { widgets, bumpLayoutVersion } = useWidgetStore.getState()
@@ -54,8 +62,11 @@ export async function finishWidgetDrag(widget: Widget, at: Spot): Promise<void> 
     const isFree = normaliseSectionLayout(target.layout) === 'free'
     const { x, y } = isFree ? findFreeSpot(wanted, others(target.id, widget.id)) : wanted
     playConfirmCue()
-    settleFrames([widget.id])
-    await save([{ id: widget.id, patch: { parentSectionId: target.id, x, y } }])
+    const grown = sectionSizeFor([...others(target.id, widget.id), { x, y, ...sizeOf(widget) }], normaliseSectionLayout(target.layout))
+    const pushed = pushedBySection(target, grown, looseObstacles(widgets, widget.id))
+    settleFrames([widget.id, ...pushed.keys()])
+    const moves = Array.from(pushed, ([id, patch]) => ({ id, patch }))
+    await save([{ id: widget.id, patch: { parentSectionId: target.id, x, y } }, ...moves])
     return bumpLayoutVersion()
   }
 

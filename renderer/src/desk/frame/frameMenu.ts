@@ -1,9 +1,17 @@
 // What a frame offers to the menu of its widget.
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
+import { isStandaloneWidgetKind } from '../../../../shared/widgetFileTypes.ts'
+import { flushDrafts } from '../../lib/drafts.ts'
 import { playDismissCue } from '../../lib/sound/sounds.ts'
+import { placementsOfFile, useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { recordUndo } from '../../lib/undo/undo.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { docTypeOfKind } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
+import { copyTableForWidget } from '../../lib/widgetRemoval/specContent.ts'
 import { toDesk } from '../canvas/surface.ts'
 import type { FrameMenuHooks } from '../menus/types.ts'
 import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
@@ -11,6 +19,14 @@ import { duplicateWidget } from './frameActions.ts'
 import { setRenaming } from './frameState.ts'
 import { tellNotSaved } from './moveWidgets.ts'
 import { placeOf } from './places.ts'
+
+const insertTargets = new Map<string, InsertTarget>()
+/** How the body of that widget takes what is pasted, for menus that its frame does not open. */
+export const insertTargetOf = (id: string): InsertTarget | null => insertTargets.get(id) ?? null
+export function keepInsertTarget(id: string, target: InsertTarget | null) {
+  if (target) insertTargets.set(id, target)
+  else insertTargets.delete(id)
+}
 
 /** The whole selection when the pressed widget belongs to it. */
 export function selectionAround(id: string): Widget[] | null {
@@ -44,9 +60,42 @@ export function frameMenuHooks(widget: Widget, insertTarget: InsertTarget | null
     onMakeTask: () => openMakeDesk(widget, widgetDisplayTitle(widget)),
     ...(insertTarget?.onPaste && { onPaste: () => void insertTarget.onPaste?.() }),
     ...(widget.parentSectionId && { onEjectFromSection: () => void ejectFromSection(id).catch(tellNotSaved) }),
-    ...(widget.syncGroupId &&
-      !widget.syncGroupId.startsWith('wf:') && {
-        onUnlinkSynced: () => void useWidgetStore.getState().update(id, { syncGroupId: null }).catch(tellNotSaved),
+    ...(documentOf(widget) && { onOpenFile: () => useViewStore.getState().goDocument(documentOf(widget) ?? '') }),
+    // New widgets are filed by themselves: this is for one whose filing failed.
+    ...(!widget.syncGroupId &&
+      isStandaloneWidgetKind(widget.kind) && {
+        onSaveAsFile: () => void useWidgetFileStore.getState().promote(id).catch(tellNotSaved),
       }),
+    ...(hasSyncedCopies(widget) && { onUnlinkSynced: () => void unlinkFromCopies(id).catch(tellNotSaved) }),
   }
+}
+
+/** The document that an office widget shows, or the file of any other. */
+const documentOf = ({ kind, content, syncGroupId }: Widget): string | null =>
+  docTypeOfKind(kind) ? content.trim() || null : fromWidgetFileRef(syncGroupId)
+
+/** Every filed widget has a group from the start: it has copies only when other places show the file too. */
+function hasSyncedCopies({ id, syncGroupId }: Widget): boolean {
+  if (!syncGroupId) return false
+  const fileId = fromWidgetFileRef(syncGroupId)
+  if (!fileId) return true
+  const isHereToo = useWidgetStore.getState().widgets.some((other) => other.id !== id && other.syncGroupId === syncGroupId)
+  return isHereToo || placementsOfFile(fileId).length > 1
+}
+
+/** What it shows stays, and is its own from now on: a table gets a copy of its rows, and the widget a file of its own. */
+async function unlinkFromCopies(id: string) {
+  await flushDrafts(id)
+  const widget = widgetById(id)
+  if (!widget) return
+  const { kind, content, syncGroupId, taskId } = widget
+  const { update } = useWidgetStore.getState()
+  const own = { content: await copyTableForWidget(kind, content, taskId), syncGroupId: null }
+  await update(id, own, { record: false })
+  if (isStandaloneWidgetKind(kind)) await useWidgetFileStore.getState().promote(id)
+  recordUndo({
+    label: 'Unlink from synced copies',
+    undo: () => update(id, { content, syncGroupId }, { record: false }),
+    redo: () => update(id, own, { record: false }),
+  })
 }

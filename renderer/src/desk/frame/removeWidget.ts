@@ -1,9 +1,11 @@
 // What the button and the key that take a widget away do.
-import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { widgetById } from '../../lib/stores/widgets.ts'
+import { removeOrDeleteWidget } from '../../lib/widgetRemoval/removeWidgets.ts'
 import { tellNotSaved } from './moveWidgets.ts'
 import { confirmRemoveSection } from './sectionActions.ts'
 
 export async function removeWidget(id: string): Promise<void> {
-  if (widgetById(id)?.kind === 'section') return confirmRemoveSection(id)
-  await useWidgetStore.getState().remove(id).catch(tellNotSaved)
+  const widget = widgetById(id)
+  if (widget?.kind === 'section') return confirmRemoveSection(id)
+  if (widget) await removeOrDeleteWidget(widget).catch(tellNotSaved)
 }

@@ -6,7 +6,7 @@ import { deskWebviewByGuest } from '../../lib/guests/deskWebviews.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { canvasBox, toDesk } from '../canvas/surface.ts'
 import { frameElement } from '../frame/frameElements.ts'
-import { frameMenuHooks, selectionAround } from '../frame/frameMenu.ts'
+import { frameMenuHooks, insertTargetOf, selectionAround } from '../frame/frameMenu.ts'
 import { buildWidgetMenuContext } from './actions.ts'
 import { openCanvasMenu, openSelectionMenu, openWidgetMenu, showDeskMenu } from './openMenu.ts'
 
@@ -44,7 +44,7 @@ function onMenuKey(event: MouseEvent) {
   if (widget && box) {
     const at = { clientX: Math.max(0, box.left) + 40, clientY: Math.max(0, box.top) + 40 }
     const selected = selectionAround(widget.id)
-    return selected ? openSelectionMenu(selected, at) : openWidgetMenu(widget, at, frameMenuHooks(widget, null))
+    return selected ? openSelectionMenu(selected, at) : openWidgetMenu(widget, at, frameMenuHooks(widget, insertTargetOf(widget.id)))
   }
   const { left, top, width, height } = canvasBox()
   const at = { clientX: left + width / 2, clientY: top + height / 3 }

@@ -1,7 +1,15 @@
 // The menu of the empty desk.
 import { MENU, shortcutLabel, shortcutOf } from '../../../../shared/commands.ts'
 import { type ContextMenuItem, joinMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
-import { groupWidgetKindsByCategory, isAdvancedWidgetKind, type WidgetCategory, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { quickAddKeyOf } from '../../lib/shortcuts/quickAddKeys.ts'
+import { isKindReady } from '../../lib/widgetBodies.ts'
+import {
+  findWidgetKind,
+  groupWidgetKindsByCategory,
+  isAdvancedWidgetKind,
+  type WidgetCategory,
+  type WidgetKindEntry,
+} from '../../lib/widgetKinds.ts'
 
 const CATEGORY_ICONS: Readonly<Record<WidgetCategory, string>> = {
   Notes: 'sticky_note_2',
@@ -12,15 +20,33 @@ const CATEGORY_ICONS: Readonly<Record<WidgetCategory, string>> = {
   Layout: 'dashboard',
 }
 
-export function buildAddObjectMenu(add: (entry: WidgetKindEntry) => unknown): MenuAction {
-  const row = (entry: WidgetKindEntry): MenuAction => ({
+/** What a desk mostly needs, in the order in which people reach for it. */
+const USUAL = ['sticky', 'note', 'page', 'task-list', 'table', 'webview', 'file', 'doc', 'timer', 'section']
+
+type Add = (entry: WidgetKindEntry) => unknown
+const rowOf =
+  (add: Add) =>
+  (entry: WidgetKindEntry): MenuAction => ({
     label: entry.label,
     icon: entry.icon,
     entity: { kind: 'widget', id: entry.kind },
+    shortcut: quickAddKeyOf(entry.kind) || undefined,
     testid: `canvas-ctx-add-${entry.kind}`,
     onClick: () => add(entry),
   })
-  const groups = [...groupWidgetKindsByCategory()]
+
+/** For the desk's "+": the usual kinds at once, all others below. */
+export function buildQuickAddMenu(add: Add): ContextMenuItem[] {
+  const usual = USUAL.flatMap((kind) => (isKindReady(kind) && findWidgetKind(kind)) || [])
+  const { children = [] } = buildAddObjectMenu(add)
+  return joinMenuGroups([usual.map(rowOf(add)), [{ label: 'All work widgets', icon: 'widgets', testid: 'desk-add-all', children }]])
+}
+
+export function buildAddObjectMenu(add: Add): MenuAction {
+  const row = rowOf(add)
+  const groups = [...groupWidgetKindsByCategory()].map(
+    ([category, entries]) => [category, entries.filter(({ kind }) => isKindReady(kind))] as const,
+  )
   const children: MenuAction[] = []
   for (const [category, entries] of groups) {
     const usual = entries.filter(({ kind }) => !isAdvancedWidgetKind(kind))

@@ -1,21 +1,15 @@
 // What is chosen in the menu of a web page and only the window can do: put something on a desk, or hand it to the assistant.
 import type { WebMenuCommand } from '../../../../bridge/families/webMenu.ts'
 import { resolveTextAction } from '../../../../shared/aiTextActions.ts'
-import { deskObstacles } from '../../../../shared/placement/newWidget.ts'
-import { placeOnDesk, REFERENCE_VIEW } from '../../../../shared/placement/zones.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
-import { FALLBACK_START_SIZE, startSizeFor } from '../../../../shared/widgetSizes.ts'
 import { api } from '../../lib/api/index.ts'
-import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { openDeskId } from '../../lib/services/openDesk.ts'
-import { showAdded, stepOfAdding } from '../../lib/stores/addedWidgets.ts'
+import { putOnDesk, tellPutOnDesk } from '../../lib/services/putOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { recordUndo } from '../../lib/undo/undo.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
 
 type AddToDesk = Extract<WebMenuCommand, { command: 'add-to-desk' }>
 const MOST_DESKS = 50
@@ -50,21 +44,9 @@ async function addToDesk(command: AddToDesk) {
   const taskId = await deskFor(command)
   if (!taskId) return
   const { kind } = content
-  const size = startSizeFor(kind) ?? FALLBACK_START_SIZE
-  const spot =
-    openDeskId() === taskId
-      ? chooseNewWidgetSpot(size.width, size.height, kind)
-      : placeOnDesk({ kind, ...size, view: REFERENCE_VIEW, obstacles: deskObstacles(await api.widgets.listByTask(taskId)) })
   const title = command.target === 'page' ? command.pageTitle.trim() : ''
-  const color = kind === 'sticky' ? '#fef08a' : null
-  const widget = await api.widgets.createOptional({ taskId, ...content, title, color, x: spot.x, y: spot.y, ...size })
-  if (!widget) return showNotice({ text: 'That desk is no longer there.', icon: 'warning' }, 6000)
-  showAdded(widget)
-  recordUndo(stepOfAdding(widget, 'Add from a web page', true))
-  if (openDeskId() === taskId) return
-  const desk = useNodeStore.getState().nodes.find(({ id }) => id === taskId)
-  const action = { label: 'Open', run: () => useViewStore.getState().goTask(taskId) }
-  showNotice({ text: `Added to “${desk?.title.trim() || 'Untitled desk'}”`, icon: 'check_circle', action }, 6000)
+  const widget = await putOnDesk(taskId, { ...content, title, color: kind === 'sticky' ? '#fef08a' : null })
+  if (openDeskId() !== taskId) tellPutOnDesk(widget, 'Added to', 'check_circle')
 }
 
 async function carryOut(command: WebMenuCommand) {

@@ -3,6 +3,7 @@ import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { api } from '../../lib/api/index.ts'
 import { countOtherDesks } from '../../lib/deskGeometry/removalWording.ts'
+import { childrenOf } from '../../lib/deskGeometry/sections.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import type { WidgetChangeOfMany } from '../../lib/stores/widgetState.ts'
@@ -80,6 +81,20 @@ export async function moveToTrash({ id, taskId, syncGroupId }: Widget) {
   const instances = await api.widgetFiles.instances(fileId).catch(() => null)
   if (instances && !countOtherDesks(instances, taskId)) await useWidgetFileStore.getState().trash(fileId)
   else await confirmTrashWidgetFile(fileId)
+}
+
+/** What is on the clipboard needs no question: it comes back by pasting, or by Undo. */
+export async function cutFromDesk(widgets: readonly Widget[]) {
+  const inside = widgets.filter(({ kind }) => kind === 'section').flatMap(({ id }) => childrenOf(id, store().widgets))
+  const going = [...new Map([...inside, ...widgets].map((widget) => [widget.id, widget])).values()]
+  const name = widgets.length === 1 && widgets[0] ? `“${widgetName(widgets[0])}”` : `${widgets.length} work widgets`
+  const { beginBatch, endBatch } = useUndoStore.getState()
+  beginBatch()
+  try {
+    for (const { id } of going) await store().remove(id)
+  } finally {
+    endBatch(`Cut ${name}`, `Cut ${name}`)
+  }
 }
 
 /** The widgets of a section that goes stay on the desk, unless they go too. */

@@ -8,7 +8,7 @@ import { snippetLibrary } from '../../lib/services/snippets.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
-import { addObjectAt } from '../canvas/addObject.ts'
+import { addObject, addObjectAt } from '../canvas/addObject.ts'
 import { arrangeByType } from '../canvas/arrange/arrange.ts'
 import { pasteOntoDesk } from '../canvas/intake/intake.ts'
 import { pasteWidgets } from '../canvas/intake/pasteWidgets.ts'
@@ -19,10 +19,10 @@ import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { removeWidget } from '../frame/removeWidget.ts'
 import { openDeskDialog } from '../panels/deskDialog.ts'
 import { buildSelectionMenuContext, buildWidgetMenuContext, type MenuContext } from './actions.ts'
-import { buildAddObjectMenu, buildCanvasMenu } from './canvasMenu.ts'
+import { buildAddObjectMenu, buildCanvasMenu, buildQuickAddMenu } from './canvasMenu.ts'
 import { composeDeskMenu } from './composeMenu.ts'
 import { copyWidgets, describeWidgets } from './copyWidgets.ts'
-import { removeSelection } from './objectActions.ts'
+import { cutFromDesk, removeSelection } from './objectActions.ts'
 import type { FrameMenuHooks, MenuDetail, PressedPoint } from './types.ts'
 
 /** Shows the menu of a request; `onClosed` runs however it ends. */
@@ -77,7 +77,11 @@ export function openCanvasMenu(at: PressedPoint & { x: number; y: number }): voi
   openMenu(at, guarded(items), { testid: 'canvas-menu', label: 'Desk' })
 }
 
-export type DeskCommand = 'copy' | 'paste' | 'duplicate' | 'remove'
+/** Below the "+" of the desk's bar. */
+export const openAddMenu = (button: Element): void =>
+  openMenu(button, guarded(buildQuickAddMenu(addObject)), { testid: 'desk-add-menu', label: 'Add to this desk' })
+
+export type DeskCommand = 'copy' | 'cut' | 'paste' | 'duplicate' | 'remove'
 
 function chosen(): Widget[] {
   const { selectedIds, activeWidgetId } = useWidgetStore.getState()
@@ -115,6 +119,7 @@ export function runDeskCommand(command: DeskCommand): Promise<void> | false {
   const widgets = chosen()
   if (command === 'paste' || !widgets.length) return false
   if (command === 'copy') return copyWidgets(widgets)
+  if (command === 'cut') return copyWidgets(widgets).then(() => cutFromDesk(widgets))
   if (command === 'duplicate') return duplicateAll(widgets)
   const [only] = widgets
   return widgets.length === 1 && only ? removeWidget(only.id) : removeSelection(widgets)

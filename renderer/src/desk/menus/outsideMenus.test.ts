@@ -26,7 +26,7 @@ it.each([
   const core = answerCalls({
     widgets: {
       listByTask: () => [],
-      createOptional(draft) {
+      create(draft) {
         drafts.push(draft)
         return made(draft)
       },

@@ -1,6 +1,8 @@
 // Makes what the user described in the dialog. After a failure the same call goes on where it stopped instead of making a second desk.
+import { placeWidgetBatch, REFERENCE_VIEW } from '../../../../shared/placement/zones.ts'
 import type { Template, TemplateWidget } from '../../../../shared/records/desk.ts'
 import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
+import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { addTemplateWidget } from '../../lib/deskTemplates/deskTemplates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -22,29 +24,35 @@ export interface NewDesk extends Omit<NodeDraft, 'kind' | 'parentId'> {
   lines: string
 }
 
-/** One widget a line: web addresses become browsers, everything else stickies. */
+/** "https://…", or a name such as "kiln.example/clay": a sentence has spaces, a file's name no known end. */
+function siteIn(line: string): URL | null {
+  const isNamed = /^https?:\/\//i.test(line)
+  const isLikeSite =
+    /^(?:[\p{L}\d-]+\.)+\p{L}{2,}(?::\d+)?(?:[/?#]\S*)?$/u.test(line) && !/\.(?:docx?|xlsx?|pptx?|pdf|txt|md|png|jpe?g|zip)$/i.test(line)
+  return isNamed || isLikeSite ? toHttpUrl(line) : null
+}
+
+/** One widget a line: web addresses become browsers, everything else stickies. They stand beside each other. */
 export function widgetsFromLines(text: string): TemplateWidget[] {
-  let [x, y] = [60, 60]
-  return text.split('\n').flatMap((given) => {
+  const widgets = text.split('\n').flatMap((given): Omit<TemplateWidget, 'x' | 'y'>[] => {
     const line = given.trim()
     if (!line) return []
-    const site = /^https?:\/\//i.test(line) ? URL.parse(line) : null
+    const site = siteIn(line)
     const kind = site ? 'webview' : 'sticky'
     const entry = findWidgetKind(kind)
-    const widget: TemplateWidget = {
-      kind,
-      title: site ? site.host.replace(/^www\./, '') : '',
-      content: line,
-      x,
-      y,
-      width: entry?.defaultWidth ?? 320,
-      height: entry?.defaultHeight ?? 240,
-      color: site ? null : STICKY_YELLOW,
-    }
-    x += site ? 60 : 40
-    y += site ? 40 : 30
-    return [widget]
+    return [
+      {
+        kind,
+        title: site ? site.host.replace(/^www\./, '') : '',
+        content: site && !/^https?:/i.test(line) ? site.href : line,
+        width: entry?.defaultWidth ?? 320,
+        height: entry?.defaultHeight ?? 240,
+        color: site ? null : STICKY_YELLOW,
+      },
+    ]
   })
+  const spots = placeWidgetBatch(widgets, REFERENCE_VIEW)
+  return widgets.map((widget, at) => ({ ...widget, ...(spots[at] ?? { x: 60, y: 60 }) }))
 }
 
 export async function makeDesk({ place, template, lines, ...fields }: NewDesk, progress: DeskProgress): Promise<Node> {

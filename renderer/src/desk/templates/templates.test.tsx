@@ -1,6 +1,8 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { collides } from '../../../../shared/placement/overlaps.ts'
+import type { Rect } from '../../../../shared/placement/types.ts'
 import type { Template } from '../../../../shared/records/desk.ts'
 import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
 import type { Widget, WidgetDraft } from '../../../../shared/records/widget.ts'
@@ -130,13 +132,17 @@ test('a press beside the dialog closes it, and the words are there the next time
   expect(name().value).toBe('')
 })
 
-test('lines become stickies and browsers, each a little further on', () => {
-  const found = widgetsFromLines('HTTPS://www.example.org/a\n\n  Buy clay \nhttp://')
-  expect(found.map(({ kind, title, content, x, y, color }) => [kind, title, content, x, y, color])).toEqual([
-    ['webview', 'example.org', 'HTTPS://www.example.org/a', 60, 60, null],
-    ['sticky', '', 'Buy clay', 120, 100, '#fef08a'],
-    ['sticky', '', 'http://', 160, 130, '#fef08a'],
+test('lines become stickies and browsers that cover each other nowhere', () => {
+  const found = widgetsFromLines('HTTPS://www.example.org/a\n\n  Buy clay \nhttp://\nkiln.example/clay\nletter.docx')
+  expect(found.map(({ kind, title, content, color }) => [kind, title, content, color])).toEqual([
+    ['webview', 'example.org', 'HTTPS://www.example.org/a', null],
+    ['sticky', '', 'Buy clay', '#fef08a'],
+    ['sticky', '', 'http://', '#fef08a'],
+    ['webview', 'kiln.example', 'https://kiln.example/clay', null],
+    ['sticky', '', 'letter.docx', '#fef08a'],
   ])
+  const overlaps = found.filter((one, at) => found.slice(at + 1).some((other) => collides(one as Rect, other as Rect, 0)))
+  expect(overlaps).toEqual([])
 })
 
 test('estimates are read, and corrected by what finished desks took', () => {

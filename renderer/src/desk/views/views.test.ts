@@ -149,8 +149,10 @@ test('what runs by itself, and what is out of date', () => {
     ['webhook', 'POSTs to a URL on change', 'idle'],
   ])
   expect(pickDeskSuggestion([agent, source], [wire('source', 'agent', { enabled: false })])?.id).toBe('agent-no-input:agent')
-  expect(pickDeskSuggestion([widget('t', { kind: 'table' })], [])?.id).toBe('table-no-agent')
-  expect(pickDeskSuggestion([agent, widget('t', { kind: 'table' })], [wire('t', 'agent')])).toBeNull()
+  const table = widget('t', { kind: 'table', content: 'table-id' })
+  expect(pickDeskSuggestion([table], [])?.id).toBe('table-no-agent')
+  expect(pickDeskSuggestion([widget('new', { kind: 'table', content: '' })], [])).toBeNull()
+  expect(pickDeskSuggestion([agent, table], [wire('t', 'agent')])).toBeNull()
 })
 
 test('a widget counts as empty only when nothing of the user is in it', () => {

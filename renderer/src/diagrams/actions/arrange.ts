@@ -22,7 +22,7 @@ export const order = (session: DiagramSession, mode: StackOrder): void =>
   void session.update((graph) => reorderDiagramNodes(graph, session.state.selection.nodes, mode))
 
 /** Moves shapes to new places, with everything that is nested in them. */
-function place(session: DiagramSession, places: ReadonlyMap<string, MapPoint>): void {
+export function place(session: DiagramSession, places: ReadonlyMap<string, MapPoint>, key?: string): void {
   if (!places.size) return
   session.update((graph) => {
     const offsets = new Map<string, MapPoint>()
@@ -38,7 +38,7 @@ function place(session: DiagramSession, places: ReadonlyMap<string, MapPoint>): 
       return by && (by.x || by.y) ? { ...node, x: Math.round(node.x + by.x), y: Math.round(node.y + by.y) } : node
     })
     return nodes.every((node, at) => node === graph.nodes[at]) ? graph : reparentIntoContainers({ ...graph, nodes }, places.keys())
-  })
+  }, key)
 }
 
 const chosenBoxes = (session: DiagramSession) => {
@@ -88,10 +88,12 @@ export function layout(session: DiagramSession, algorithm: LayoutAlgorithm, dire
       moved.add(node.id)
       return patched(node, { x: to.x, y: to.y, width: to.width, height: to.height })
     })
-    // Bends made by hand fit only between shapes that stayed.
-    const edges = graph.edges.map((edge) =>
-      edge.waypoints && (moved.has(edge.source) || moved.has(edge.target)) ? patched(edge, { waypoints: undefined }) : edge,
-    )
+    // Bends and ends chosen by hand fit only between shapes that stayed: from the old sides a line would wind around its shapes.
+    const free = { waypoints: undefined, sourceHandle: undefined, targetHandle: undefined }
+    const edges = graph.edges.map((edge) => {
+      const isChosen = edge.waypoints || edge.sourceHandle || edge.targetHandle
+      return isChosen && (moved.has(edge.source) || moved.has(edge.target)) ? patched(edge, free) : edge
+    })
     return moved.size ? { ...graph, nodes, edges } : graph
   })
   fitSoon(session)

@@ -1,8 +1,8 @@
 // Diagrams on their way to and from other places: the clipboard, files of other programs, pictures.
-import { isObj, normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { isObj, normalizeBody, starterMapBody } from '../../../../shared/diagrams/body.ts'
 import { type DiagramPayload, diagramClipboardRepresentations } from '../../../../shared/diagrams/clipboard.ts'
 import { writeDrawioFile } from '../../../../shared/diagrams/drawio/exportDrawio.ts'
-import { parseDrawioFile } from '../../../../shared/diagrams/drawio/importDrawio.ts'
+import { MOST_DRAWIO_BYTES, parseDrawioFile } from '../../../../shared/diagrams/drawio/importDrawio.ts'
 import { diagramToMermaid } from '../../../../shared/diagrams/mermaid/exportMermaid.ts'
 import { parseMermaid } from '../../../../shared/diagrams/mermaid/parseMermaid.ts'
 import {
@@ -25,9 +25,11 @@ import { parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { wholeLabel } from '../data/tableText.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { boundsOfNodes, NOTHING, selectionSubset } from '../graph/graph.ts'
 import { chooseFiles, downloadBlob, fileNameOf, fitPicture, measureImage } from './files.ts'
+import { withPageName } from './pages.ts'
 import { addNodes, addShape, deleteSelection, fitSoon, insertGraph, insertionCorner, pasteSubset, setNode } from './shapes.ts'
 
 export const DIAGRAM_TYPE = 'application/x-ombrix-diagram'
@@ -46,7 +48,10 @@ const utf8Base64 = (text: string): string => {
 
 export function copySelection(session: DiagramSession, data: DataTransfer, cut: boolean): boolean {
   const { nodes, edges } = selectionSubset(session.page, session.state.selection)
-  if (!nodes.length) return false
+  if (!nodes.length) {
+    if (session.state.selection.edges.size) session.tell('Select a shape first.')
+    return false
+  }
   const payload: DiagramPayload = { kind: 'diagram', nodes, edges }
   let text = ''
   for (const { kind, value } of diagramClipboardRepresentations(payload)) {
@@ -204,10 +209,18 @@ const BASE: MapLayer = { id: BASE_LAYER_ID, name: 'Base', visible: true, locked:
 const withBase = (layers: readonly MapLayer[]): MapLayer[] =>
   layers.length && !layers.some(({ id }) => id === BASE_LAYER_ID) ? [BASE, ...layers] : [...layers]
 
-/** The first page fills an empty one; all others are added at the end. */
+/** As a new diagram is made: one shape that nobody has touched. */
+function isUntouched({ nodes, edges }: MapGraph): boolean {
+  const [only, ...others] = nodes
+  const [start] = starterMapBody().nodes
+  return !edges.length && !others.length && (!only || (only.shape === start?.shape && only.label === start.label))
+}
+
+/** The first page fills an empty one; all others are added at the end. The first of them is shown. */
 function addImportedPages(session: DiagramSession, pages: readonly ImportedPage[]): string[] {
   const { page: current } = session.state
-  const isEmpty = !session.page.nodes.length
+  const isEmpty = isUntouched(session.page)
+  const shown = isEmpty ? current : diagramPageList(session.state.body).length
   let cut = 0
   session.updateBody(
     (before) => {
@@ -216,6 +229,7 @@ function addImportedPages(session: DiagramSession, pages: readonly ImportedPage[
         if (at === 0 && isEmpty) {
           const all = [...(session.page.layers ?? []), ...layers]
           body = replaceDiagramPage(body, current, { nodes, edges, ...(all.length && { layers: withBase(all) }) })
+          if (name) body = withPageName(body, current, name)
           continue
         }
         const content = { nodes, edges, ...(layers.length && { layers: withBase(layers) }) }
@@ -228,6 +242,7 @@ function addImportedPages(session: DiagramSession, pages: readonly ImportedPage[
     undefined,
     { selection: NOTHING },
   )
+  session.gotoPage(Math.min(shown, diagramPageList(session.state.body).length - 1))
   fitSoon(session)
   return cut ? [`A diagram can have ${DIAGRAM_LIMITS.pages + 1} pages: ${cut} were left out`] : []
 }
@@ -253,6 +268,10 @@ export async function importFile(session: DiagramSession, kind: 'json' | 'drawio
   const files = await chooseFiles(ACCEPTED[kind])
   const notes: string[] = []
   for (const file of files) {
+    if (file.size > MOST_DRAWIO_BYTES) {
+      notes.push(`${file.name} is larger than ${Math.round(MOST_DRAWIO_BYTES / 1024 / 1024)} MB.`)
+      continue
+    }
     const text = await file.text()
     if (kind === 'json') {
       notes.push(importJson(session, text) ?? `Imported ${file.name}`)
@@ -284,7 +303,7 @@ export function pictureBody(session: DiagramSession, scope: 'page' | 'selection'
   const { pages: _, ...whole } = diagramPageBody(body, page)
   const graph = scope === 'selection' && selection.nodes.size ? selectionSubset(session.page, selection) : whole
   const shownAs = session.view?.shownAs ?? ((node: MapNode) => node)
-  return { ...whole, nodes: graph.nodes.map((node) => ({ ...node, label: shownAs(node).label })), edges: graph.edges }
+  return { ...whole, nodes: graph.nodes.map((node) => ({ ...node, label: wholeLabel(shownAs(node)) })), edges: graph.edges }
 }
 
 export async function exportAs(session: DiagramSession, title: string, format: PictureFormat, scope: 'page' | 'selection' = 'page') {
@@ -297,11 +316,15 @@ export async function exportAs(session: DiagramSession, title: string, format: P
 }
 
 export function exportText(session: DiagramSession, title: string, kind: 'mermaid' | 'drawio' | 'json'): void {
-  const name = fileNameOf(title)
-  const { body } = session.state
-  if (kind === 'mermaid') downloadBlob(`${name}.mmd`, diagramToMermaid(session.page.nodes, session.page.edges, 'TD'), 'text/plain')
-  else if (kind === 'drawio') downloadBlob(`${name}.drawio`, writeDrawioFile(diagramPageList(body)), 'application/xml')
-  else downloadBlob(`${name}.ombridiagram.json`, JSON.stringify(body, null, 2), 'application/json')
+  const { body, page } = { body: session.state.body, page: session.page }
+  const [ending, text, type] = {
+    mermaid: () => ['mmd', diagramToMermaid(page.nodes, page.edges, 'TD'), 'text/plain'] as const,
+    drawio: () => ['drawio', writeDrawioFile(diagramPageList(body)), 'application/xml'] as const,
+    json: () => ['ombridiagram.json', JSON.stringify(body, null, 2), 'application/json'] as const,
+  }[kind]()
+  const name = `${fileNameOf(title)}.${ending}`
+  downloadBlob(name, text, type)
+  session.tell(`Saved ${name} to your downloads.`)
 }
 
 export async function copyMermaid(session: DiagramSession): Promise<void> {

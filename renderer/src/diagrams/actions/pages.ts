@@ -11,6 +11,7 @@ import {
 import {
   BASE_LAYER_ID,
   DIAGRAM_LIMITS,
+  type MapBody,
   type MapEdge,
   type MapLayer,
   type MapNode,
@@ -47,14 +48,16 @@ export function duplicatePage(session: DiagramSession, index: number): void {
 }
 
 export function renamePage(session: DiagramSession, index: number, text: string): void {
-  const name = text.trim().slice(0, DIAGRAM_LIMITS.name)
+  // Cells and lines of other programs bring tabs and breaks along.
+  const name = text.replace(/\s+/g, ' ').trim().slice(0, DIAGRAM_LIMITS.name)
   if (!name || name === diagramPageAt(session.state.body, index)?.name) return
-  session.updateBody((body) =>
-    index === 0
-      ? { ...body, pageName: name }
-      : { ...body, pages: (body.pages ?? []).map((page, at): MapPage => (at === index - 1 ? { ...page, name } : page)) },
-  )
+  session.updateBody((body) => withPageName(body, index, name))
 }
+
+export const withPageName = (body: MapBody, index: number, name: string): MapBody =>
+  index === 0
+    ? { ...body, pageName: name }
+    : { ...body, pages: (body.pages ?? []).map((page, at): MapPage => (at === index - 1 ? { ...page, name } : page)) }
 
 export function movePage(session: DiagramSession, from: number, to: number): void {
   const { page } = session.state

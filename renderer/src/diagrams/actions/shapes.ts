@@ -89,10 +89,14 @@ const FACING: Record<Way, readonly [string, string]> = {
 export function quickAdd(session: DiagramSession, id: string, way: Way): void {
   const node = session.page.nodes.find((one) => one.id === id)
   if (!node) return
-  const { x, y } = quickAddPosition(session.page, node, way, nodeSize(node))
   const { width, height, color, style } = node
-  const fields = { ...(width && { width }), ...(height && { height }), color, ...(style && { style: { ...style } }) }
-  const next = createDiagramShape(node.shape, x, y, { ...fields, label: getShape(node.shape).defaultLabel ?? '' })
+  const own = { ...(width && { width }), ...(height && { height }), color, ...(style && { style: { ...style } }) }
+  // After a start comes what is done; nobody begins twice.
+  const isStart = getShape(node.shape).defaultLabel === 'Start'
+  const shape = isStart ? 'process' : node.shape
+  const fields = isStart ? { color } : own
+  const { x, y } = quickAddPosition(session.page, node, way, nodeSize({ shape, ...fields }))
+  const next = createDiagramShape(shape, x, y, { ...fields, label: getShape(shape).defaultLabel ?? '' })
   addNodes(session, [next], [session.newEdge(node.id, next.id, ...FACING[way])], true)
   session.camera.reveal(nodeBox(next))
 }
@@ -160,7 +164,7 @@ export function commitLabel(session: DiagramSession, id: string, text: string): 
     const line = graph.edges.find((one) => one.id === edge)
     if (!line || (line.label ?? '') === text) return graph
     return { ...graph, edges: graph.edges.map((one) => (one === line ? patched(one, { label: text || undefined }) : one)) }
-  })
+  }, `label:${id}`)
 }
 
 export function commitCell(session: DiagramSession, id: string, row: number, column: number, text: string): void {

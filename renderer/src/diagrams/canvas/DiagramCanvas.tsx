@@ -83,6 +83,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
   const isSpaceHeld = useRef(false)
   const tool = useDiagram((state) => state.tool)
   const editing = useDiagram((state) => state.editing)
+  const isAnyChosen = useDiagram(({ selection }) => selection.nodes.size + selection.edges.size > 0)
 
   useLayoutEffect(() => {
     const made = new DiagramView(session, {
@@ -263,7 +264,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       host.current?.setAttribute('data-tool', 'pan')
       event.preventDefault()
     } else if (answerKey(context, event.nativeEvent)) event.preventDefault()
-    else if (isOfWindow(context, event.nativeEvent)) return
+    else if (event.key === 'Escape' || isOfWindow(context, event.nativeEvent)) return
     // On a desk the keys of the desk would act as well.
     event.stopPropagation()
   }
@@ -283,6 +284,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       aria-label="Diagram"
       data-diagram-canvas=""
       data-tool={tool}
+      data-chosen={isAnyChosen ? '' : undefined}
       onPointerDown={onPointerDown}
       onDoubleClick={onDoubleClick}
       onContextMenu={onContextMenu}

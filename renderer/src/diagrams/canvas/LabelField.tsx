@@ -5,6 +5,7 @@ import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
 import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagrams/styles.ts'
 import { labelBox } from '../../../../shared/diagrams/svg/compartments.ts'
 import { DIAGRAM_LIMITS, type MapNode } from '../../../../shared/diagrams/types.ts'
+import { useSavePause } from '../../lib/savePause.ts'
 import { commitCell, commitLabel } from '../actions/shapes.ts'
 import type { Editing } from '../editor/session.ts'
 import styles from './canvas.module.css'
@@ -82,9 +83,11 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     else if (editing.cell) commitCell(session, editing.node, ...editing.cell, latest.current)
     else commitLabel(session, editing.node, latest.current)
   }
+  const pause = useSavePause(write)
   const writeNow = useRef(write)
   writeNow.current = write
   const commit = () => {
+    pause.clear()
     write()
     isDone.current = true
   }
@@ -93,10 +96,11 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     const run = () => writeNow.current()
     session.commitTyping = run
     return () => {
+      pause.clear()
       run()
       if (session.commitTyping === run) session.commitTyping = null
     }
-  }, [session])
+  }, [session, pause])
   useLayoutEffect(() => {
     const own = field.current
     if (!own) return
@@ -127,7 +131,9 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     event.stopPropagation()
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') {
-      isDone.current = true
+      // Some of it may have been stored meanwhile.
+      latest.current = place.text
+      commit()
       session.edit(null)
     } else if (event.key === 'Tab') {
       event.preventDefault()
@@ -150,7 +156,10 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       rows={1}
       maxLength={'node' in editing && editing.cell ? DIAGRAM_LIMITS.cellText : DIAGRAM_LIMITS.text}
       value={text}
-      onChange={(event) => setText(event.target.value)}
+      onChange={(event) => {
+        setText(event.target.value)
+        pause.touch()
+      }}
       onKeyDown={onKeyDown}
       onBlur={() => {
         commit()

@@ -45,6 +45,7 @@ const ON_PAGE = ['frames', 'locked', 'target', 'link'] as const
 const FRAME_GAP = 5
 const ROTATE = { up: 34, aside: 28 }
 const QUICK_ADD = 26
+const QUICK_ASIDE = 24
 /** Smaller shapes would vanish below their handles. */
 const ROOM_FOR_BUTTONS = 40
 const MOST_WITH_PORTS = 12
@@ -147,7 +148,7 @@ export class DiagramMarks {
     const isWorking = !readOnly && state.tool === 'select'
     if (isWorking && !live && !editing) {
       const single = selected.length === 1 && free[0]
-      if (single) this.#shapeHandles(single, handles)
+      if (single) this.#shapeHandles(single, edges, routes, handles)
       for (const node of free.length <= MOST_WITH_PORTS ? free : []) this.#ports(node, handles, !!single)
     }
     if (target && isWorking) this.#ports(target, handles, false)
@@ -197,7 +198,7 @@ export class DiagramMarks {
     for (const name of ON_PAGE) this.#paths.get(name)?.setAttribute('transform', `translate(${x} ${y}) scale(${zoom})`)
   }
 
-  #shapeHandles(node: MapNode, handles: Handle[]): void {
+  #shapeHandles(node: MapNode, edges: readonly MapEdge[], routes: PageRoutes, handles: Handle[]): void {
     const box = nodeBox(node)
     const shape = getShape(node.shape)
     const { zoom } = this.#camera.view
@@ -227,9 +228,25 @@ export class DiagramMarks {
     }
     if (isContainer(node) || Math.max(box.w, box.h) * zoom < ROOM_FOR_BUTTONS) return
     for (const [way, x, y, icon, place] of QUICK) {
-      const at = this.#place(box, (x + 1) / 2, (y + 1) / 2, x * QUICK_ADD, y * QUICK_ADD)
+      // Beside a line that leaves there, or a press on the line's middle would add a shape.
+      const aside = this.#isLeft(node, box, x, y, edges, routes) ? QUICK_ASIDE : 0
+      const at = this.#place(box, (x + 1) / 2, (y + 1) / 2, x * QUICK_ADD - Math.abs(y) * aside, y * QUICK_ADD + Math.abs(x) * aside)
       handles.push({ mark: `add ${way}`, at, look: styles.round, icon, tip: `Add a connected shape ${place}` })
     }
+  }
+
+  /** Whether a line ends near the middle of that side. */
+  #isLeft(node: MapNode, box: TurnedBox, x: number, y: number, edges: readonly MapEdge[], routes: PageRoutes): boolean {
+    const middle = this.#place(box, (x + 1) / 2, (y + 1) / 2, 0, 0)
+    return edges.some((edge) => {
+      if (edge.source !== node.id && edge.target !== node.id) return false
+      const points = routes.get(edge.id)?.points
+      const ends = [edge.source === node.id && points?.[0], edge.target === node.id && points?.at(-1)]
+      return ends.some((end) => {
+        const at = end && this.#camera.toCanvas(end)
+        return at && Math.hypot(at.x - middle.x, at.y - middle.y) < QUICK_ADD
+      })
+    })
   }
 
   #ports(node: MapNode, handles: Handle[], hasCorners: boolean): void {

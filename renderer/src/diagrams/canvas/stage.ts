@@ -1,12 +1,12 @@
 // The shapes and lines of a page as SVG, drawn by the same code as the pictures that leave the application. After a change only
 // what it touched is drawn again; a shape that merely moved is moved.
 import { isContainer, paintOrder, shownGraph } from '../../../../shared/diagrams/layers.ts'
-import { nodeSize } from '../../../../shared/diagrams/registry.ts'
+import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
 import { createPageRouter, type PageRoutes } from '../../../../shared/diagrams/routing/page.ts'
 import type { RouteResult } from '../../../../shared/diagrams/routing/route.ts'
-import { esc } from '../../../../shared/diagrams/styles.ts'
-import { edgeSvg } from '../../../../shared/diagrams/svg/edge.ts'
-import { nodeSvg, SHADOW_ID } from '../../../../shared/diagrams/svg/node.ts'
+import { esc, resolveEdgeStyle } from '../../../../shared/diagrams/styles.ts'
+import { edgeLabelSvg, edgeSvg } from '../../../../shared/diagrams/svg/edge.ts'
+import { ICON_FONT, nodeSvg, SHADOW_ID } from '../../../../shared/diagrams/svg/node.ts'
 import { getTheme } from '../../../../shared/diagrams/themes.ts'
 import type { MapEdge, MapNode, MapSettings } from '../../../../shared/diagrams/types.ts'
 import type { DiagramGraph } from '../graph/graph.ts'
@@ -40,6 +40,7 @@ interface DrawnNode {
 }
 interface DrawnEdge {
   element: SVGGElement
+  label: SVGGElement | null
   edge: MapEdge
   route: RouteResult
   selected: boolean
@@ -68,6 +69,15 @@ const sameButPlace = (a: MapNode, b: MapNode): boolean => {
   return keys.length === Object.keys(a).length && keys.every((key) => key === 'x' || key === 'y' || a[key] === b[key])
 }
 
+/** A picture that is still to be chosen; on paper there is nothing. */
+function pictureToCome(w: number, h: number, ink: string): string {
+  const size = Math.min(28, 0.4 * h)
+  const text = (y: number, font: string, fontSize: number, words: string) =>
+    `<text x="${w / 2}" y="${y}" font-family="${font}" font-size="${fontSize}" fill="${ink}" text-anchor="middle" dominant-baseline="central">${words}</text>`
+  const frame = `<rect x="0.5" y="0.5" width="${w - 1}" height="${h - 1}" rx="4" fill="none" stroke="${ink}" stroke-dasharray="4 4" stroke-opacity="0.6"/>`
+  return `${frame}${text(h / 2 - 8, ICON_FONT, size, 'image')}${text(h / 2 + size / 2 + 4, 'Inter, system-ui, sans-serif', 11, 'Add an image in the inspector')}`
+}
+
 function nodePicture(node: MapNode, theme: string | undefined, typing: boolean): string {
   const { w, h } = nodeSize(node)
   const look = { ...node, x: 0, y: 0, ...(typing && { label: '' }) }
@@ -75,23 +85,31 @@ function nodePicture(node: MapNode, theme: string | undefined, typing: boolean):
   const label = esc(node.label.trim().split('\n')[0] ?? '')
   // The invisible ground lets a shape without a fill be taken anywhere.
   const ground = `<rect width="${w}" height="${h}" fill="none" pointer-events="all"/>`
-  return `<g data-node="${esc(node.id)}"${container} role="img" aria-label="${label}">${ground}${nodeSvg(look, theme)}</g>`
+  const isBare = getShape(node.shape).special === 'image' && !node.image
+  const missing = isBare ? pictureToCome(w, h, esc(getTheme(theme).textColor)) : ''
+  return `<g data-node="${esc(node.id)}"${container} role="img" aria-label="${label}">${ground}${missing}${nodeSvg(look, theme)}</g>`
 }
 
 function edgePicture(edge: MapEdge, route: RouteResult, selected: boolean, theme: string | undefined, background: string): string {
   const look = selected ? { ...edge, stroke: 'currentColor' } : edge
   const path = (mark: string) => `<path data-${mark}="" d="${route.path}"/>`
   const body = edgeSvg(look, route, theme, background)
-  return `<g data-edge="${esc(edge.id)}"${selected ? ' data-selected=""' : ''}>${selected ? path('halo') : ''}${body}${edge.animated ? path('flow') : ''}${path('hit')}</g>`
+  // In the line's own width, and lighter than its colour: on a solid line they would not be seen otherwise.
+  const width = resolveEdgeStyle(edge, theme).strokeWidth
+  const flow = edge.animated ? `<path data-flow="" d="${route.path}" stroke="${esc(background)}" stroke-width="${width}"/>` : ''
+  return `<g data-edge="${esc(edge.id)}"${selected ? ' data-selected=""' : ''}>${selected ? path('halo') : ''}${body}${flow}${path('hit')}</g>`
 }
 
-const LAYERS = ['containers', 'edges', 'shapes'] as const
+const labelPicture = (edge: MapEdge, route: RouteResult, theme: string | undefined, background: string): string =>
+  `<g data-edge="${esc(edge.id)}">${edgeLabelSvg(edge, route, theme, background)}</g>`
+
+const LAYERS = ['containers', 'edges', 'labels', 'shapes'] as const
 type Layers = Record<(typeof LAYERS)[number], SVGGElement>
 
 function layersIn(svg: SVGSVGElement): Layers {
   const layer = () => svg.appendChild(document.createElementNS(SVG, 'g'))
   svg.replaceChildren(...parse([SHADOW]))
-  return { containers: layer(), edges: layer(), shapes: layer() }
+  return { containers: layer(), edges: layer(), labels: layer(), shapes: layer() }
 }
 
 /** Puts elements into their order. */
@@ -194,7 +212,7 @@ export class DiagramStage {
         if (!before) continue
         if (isCarried(edge)) {
           this.#shifted.add(edge.id)
-          before.element.setAttribute('transform', `translate(${dx} ${dy})`)
+          for (const element of [before.element, before.label]) element?.setAttribute('transform', `translate(${dx} ${dy})`)
         }
         if (this.#shifted.has(edge.id)) edges.set(edge.id, before)
         continue
@@ -206,28 +224,37 @@ export class DiagramStage {
         edges.set(edge.id, before)
         continue
       }
-      const { label: _, ...bare } = edge
-      pictures.push(edgePicture(isTyped ? bare : edge, route, selected, theme, background))
+      pictures.push(edgePicture(edge, route, selected, theme, background))
       take.push((element) => {
         before?.element.replaceWith(element)
+        before?.label?.remove()
         if (live) this.#stirred.add(edge.id)
-        edges.set(edge.id, { element, edge, route, selected, typing: isTyped })
+        edges.set(edge.id, { element, label: null, edge, route, selected, typing: isTyped })
+      })
+      if (!edge.label || isTyped) continue
+      pictures.push(labelPicture(edge, route, theme, background))
+      take.push((label) => {
+        const drawn = edges.get(edge.id)
+        if (drawn) drawn.label = label
       })
     }
     for (const [index, element] of parseAll(pictures).entries()) take[index]?.(element)
     // Whatever stayed behind between them would make all that follow change their places.
     for (const [id, { element }] of this.#nodes) if (!nodes.has(id)) element.remove()
-    for (const [id, { element }] of this.#edges) if (!edges.has(id)) element.remove()
+    for (const [id, { element, label }] of this.#edges) {
+      if (edges.has(id)) continue
+      element.remove()
+      label?.remove()
+    }
     this.#nodes = nodes
     this.#edges = edges
     if (!live) this.#stirred.clear()
     const isAbove = (item: MapNode | MapEdge) =>
       held.has(item.id) || ('source' in item && (held.has(item.source) || held.has(item.target) || this.#stirred.has(item.id)))
     for (const name of LAYERS) {
-      const drawn: ReadonlyMap<string, { element: SVGGElement }> = name === 'edges' ? edges : nodes
       const [above, rest]: [SVGGElement[], SVGGElement[]] = [[], []]
-      for (const item of order[name]) {
-        const element = drawn.get(item.id)?.element
+      for (const item of order[name === 'labels' ? 'edges' : name]) {
+        const element = name === 'labels' ? edges.get(item.id)?.label : (name === 'edges' ? edges : nodes).get(item.id)?.element
         if (element) (isAbove(item) ? above : rest).push(element)
       }
       // First those that leave, or all that follow would change their places.

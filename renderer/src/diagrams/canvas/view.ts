@@ -1,5 +1,5 @@
 // The canvas of a diagram: it draws the open page whenever the session or the camera changes, at most once a frame.
-import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
+import { nodeBox, type PlainBox } from '../../../../shared/diagrams/boxes.ts'
 import { isShown } from '../../../../shared/diagrams/layers.ts'
 import { getTheme } from '../../../../shared/diagrams/themes.ts'
 import type { MapNode } from '../../../../shared/diagrams/types.ts'
@@ -29,6 +29,10 @@ export const typingKey = (editing: Editing | null): string | null => {
 export const NOBODY: ReadonlySet<string> = new Set()
 /** Closer together the lines of the grid would only be grey. */
 const LEAST_GRID = 7
+/** Lines and labels reach this far beyond the shapes. */
+const SURFACE_MARGIN = 600
+/** It grows by such steps, so that a drag does not lay it out anew each time. */
+const SURFACE_STEP = 1000
 
 export class DiagramView {
   readonly session: DiagramSession
@@ -43,6 +47,9 @@ export class DiagramView {
   readonly #marks: DiagramMarks
   #frame = 0
   #stale = true
+  /** The part of the page that is drawn on. Without an edge, every frame of a drag would go through all that is painted. */
+  #surface: PlainBox = { x: 0, y: 0, w: SURFACE_STEP, h: SURFACE_STEP }
+  #placed = ''
   readonly #stop: (() => void)[] = []
 
   constructor(session: DiagramSession, parts: CanvasParts) {
@@ -78,6 +85,7 @@ export class DiagramView {
     this.#frame = 0
     const { session } = this
     const { state } = session
+    if (this.#stale) this.#fitSurface()
     this.#place()
     if (this.#stale) {
       this.#stale = false
@@ -99,15 +107,37 @@ export class DiagramView {
     this.#marks.draw(state, this.stage.routes, this.passing, session.readOnly)
   }
 
+  #fitSurface(): void {
+    const { nodes } = this.session.page
+    const box = nodes.length ? boundsOfNodes(nodes) : { x: 0, y: 0, w: 0, h: 0 }
+    const down = (value: number) => Math.floor((value - SURFACE_MARGIN) / SURFACE_STEP) * SURFACE_STEP
+    const up = (value: number) => Math.ceil((value + SURFACE_MARGIN) / SURFACE_STEP) * SURFACE_STEP
+    const [x, y] = [down(box.x), down(box.y)]
+    const next = { x, y, w: up(box.x + box.w) - x, h: up(box.y + box.h) - y }
+    const before = this.#surface
+    if (before.x === next.x && before.y === next.y && before.w === next.w && before.h === next.h && this.#placed) return
+    this.#surface = next
+    this.#placed = ''
+    for (const svg of [this.#parts.page, this.#parts.above]) {
+      svg.setAttribute('viewBox', `${next.x} ${next.y} ${next.w} ${next.h}`)
+      svg.style.width = `${next.w}px`
+      svg.style.height = `${next.h}px`
+    }
+  }
+
   #place(): void {
     const { grid, page, above, content, host } = this.#parts
     const { x, y, zoom } = this.session.camera.view
     const { settings } = this.session
+    // A drag changes none of it, and writing a style has the page looked through.
+    const placed = [x, y, zoom, settings.theme, settings.background, settings.gridSize, settings.grid].join(' ')
+    if (placed === this.#placed) return
+    this.#placed = placed
     const theme = getTheme(settings.theme)
-    const transform = `translate(${x}px, ${y}px) scale(${zoom})`
-    page.style.transform = transform
-    above.style.transform = transform
-    content.style.transform = transform
+    const surface = `translate(${x + this.#surface.x * zoom}px, ${y + this.#surface.y * zoom}px) scale(${zoom})`
+    page.style.transform = surface
+    above.style.transform = surface
+    content.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`
     host.style.backgroundColor = settings.background ?? theme.background
     let size = (settings.gridSize ?? 16) * zoom
     while (size < LEAST_GRID) size *= 4

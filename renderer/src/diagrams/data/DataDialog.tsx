@@ -153,11 +153,14 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
         </p>
       )}
       {warnings.length > 0 && (
-        <ul className={styles.warnings}>
-          {warnings.map((warning) => (
-            <li key={warning}>{warning}</li>
-          ))}
-        </ul>
+        <div role="status">
+          <p>Built, with notes:</p>
+          <ul className={styles.warnings}>
+            {warnings.map((warning) => (
+              <li key={warning}>{warning}</li>
+            ))}
+          </ul>
+        </div>
       )}
       <div className={styles.actions}>
         <Button onClick={onDone}>Close</Button>

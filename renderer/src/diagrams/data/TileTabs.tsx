@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { newDiagramId } from '../../../../shared/diagrams/pages.ts'
 import type { MapBindingSource, MapNode } from '../../../../shared/diagrams/types.ts'
 import { SEGMENTS } from '../../lib/catalogue/segments.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { WIDGET_KIND_LIST } from '../../lib/widgetKinds.ts'
@@ -65,8 +66,11 @@ function TilePicker({ words, noun, tiles, look, session, onDone }: TilePickerPro
     <>
       <p>{words}</p>
       <div className={styles.tiles}>
-        {tiles.map(({ id, label }) => (
-          <Check key={id} label={label} checked={chosen.has(id)} onChange={() => toggle(id)} />
+        {tiles.map(({ id, label, icon }) => (
+          <span key={id}>
+            <SymbolIcon name={icon} size={18} />
+            <Check label={label} checked={chosen.has(id)} onChange={() => toggle(id)} />
+          </span>
         ))}
       </div>
       <div className={styles.actions}>

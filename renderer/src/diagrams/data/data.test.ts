@@ -50,7 +50,11 @@ test('a bound shape shows its row, and says what is missing only when it is know
   const rule: MapBindingRule = { id: 'r', columnId: 'Status', op: 'notEmpty', fill: '#dc2626' }
   const view = resolveTableBinding({ ...binding, labelTemplate: '{name} · {Nobody}', rules: [rule] }, team, rows, 'own')
   const node = { id: 'n', x: 0, y: 0, label: 'own', shape: 'process', color: '#2563eb' }
-  expect(boundLook(node, view)).toMatchObject({ label: 'Ada · {Nobody}\nStatus: Open', style: { fill: '#dc2626', fillOpacity: 0.85 } })
+  expect(boundLook(node, view)).toMatchObject({
+    label: 'Ada · {Nobody}',
+    shownFields: [{ name: 'Status', value: 'Open' }],
+    style: { fill: '#dc2626', fillOpacity: 0.85 },
+  })
 })
 
 test('rows become charts of people, flows and mind maps', () => {

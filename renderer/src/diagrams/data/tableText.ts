@@ -122,12 +122,16 @@ export function resolveTableBinding(
   }
 }
 
+/** All words in one text, for pictures that leave the application. */
+export const wholeLabel = ({ label, shownFields = [] }: MapNode): string =>
+  [label, ...shownFields.map(({ name, value }) => `${name}: ${value}`)].join('\n')
+
 /** The shape as it is drawn: the row's words, and the colours of the rule that matched. */
 export function boundLook(node: MapNode, { label, fields, rule }: TableBindingView): MapNode {
-  const words = [label, ...fields.map(({ name, value }) => `${name}: ${value}`)].join('\n')
-  if (!rule) return words === node.label ? node : { ...node, label: words }
+  const own = label === node.label && !fields.length ? node : { ...node, label, ...(fields.length && { shownFields: fields }) }
+  if (!rule) return own
   const { fill, stroke, textColor, icon } = rule
   const strong = fill ? { fill, fillOpacity: Math.max(node.style?.fillOpacity ?? 0, 0.85) } : {}
   const style = { ...node.style, ...strong, ...(stroke && { stroke }), ...(textColor && { textColor }) }
-  return { ...node, label: words, style, ...(icon && { icon }), color: node.color || DEFAULT_NODE_COLOR }
+  return { ...own, style, ...(icon && { icon }), color: node.color || DEFAULT_NODE_COLOR }
 }

@@ -22,6 +22,11 @@ export function useBindings(view: DiagramView | null): void {
       })
     }
     return useTableStore.subscribe((now, before) => {
+      for (const id of ids) {
+        // Deleted, or back by an undo, while the page is open.
+        if (before.tables[id] && !now.tables[id]) gone.add(id)
+        else if (now.tables[id]) gone.delete(id)
+      }
       if (ids.some((id) => now.tables[id] !== before.tables[id] || now.rows[id] !== before.rows[id])) view.redraw()
     })
   }, [view, ids])

@@ -7,6 +7,7 @@ import { importMermaid } from '../actions/interchange.ts'
 import { insertGraph } from '../actions/shapes.ts'
 import { DiagramDataDialog } from '../data/DataDialog.tsx'
 import type { DiagramContext } from '../editor/context.ts'
+import { CANVAS_KEYS } from '../editor/keys.ts'
 import { useDiagram } from '../editor/session.ts'
 import styles from './dialogs.module.css'
 import { type InsertMode, InsertModePicker } from './InsertModePicker.tsx'
@@ -104,6 +105,6 @@ export function DiagramDialogs({ context }: { context: DiagramContext }) {
   if (open?.id === 'mermaid') return <MermaidImportDialog context={context} onClose={onClose} />
   if (open?.id === 'data' || open?.id === 'data-widgets')
     return <DiagramDataDialog context={context} initialTab={open.id === 'data' ? 'tables' : 'widgets'} onClose={onClose} />
-  if (open?.id === 'shortcuts') return <KeyboardShortcutsDialog commands={context.commands.values()} onClose={onClose} />
+  if (open?.id === 'shortcuts') return <KeyboardShortcutsDialog commands={context.commands.values()} more={CANVAS_KEYS} onClose={onClose} />
   return null
 }

@@ -20,6 +20,7 @@ import { buildDiagramCommands } from './commands.ts'
 import type { DiagramContext } from './context.ts'
 import { DiagramShell } from './DiagramShell.tsx'
 import { DiagramSession, DiagramSessionProvider, useDiagram } from './session.ts'
+import { leavePlace, takePlace } from './succession.ts'
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
@@ -60,13 +61,15 @@ export function DiagramEditor(props: DocumentEditorProps) {
   )
   useClipboard(session)
   useEffect(() => {
-    if (onDesk) session.view?.fit()
-    else {
-      session.showPage()
-      session.focus()
+    const isSuccessor = takePlace(documentId, session)
+    if (!isSuccessor && onDesk) session.view?.fit()
+    else if (!isSuccessor) session.showPage()
+    if (!onDesk) session.focus()
+    return () => {
+      session.end()
+      leavePlace(documentId, session)
     }
-    return () => session.end()
-  }, [session, onDesk])
+  }, [session, onDesk, documentId])
   // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
   useEffect(
     () =>

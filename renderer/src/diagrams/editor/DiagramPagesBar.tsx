@@ -1,5 +1,5 @@
 // The pages below the canvas, and what is selected.
-import { useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { diagramPageList } from '../../../../shared/diagrams/pages.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -9,6 +9,10 @@ import { addPage, deletePage, duplicatePage, movePage, renamePage } from '../act
 import type { DiagramContext } from './context.ts'
 import styles from './editor.module.css'
 import { pageOf, useDiagramAtRest } from './session.ts'
+
+/** Of the page's menu, which stands above its tab. */
+const MENU_HEIGHT = 208
+const SECOND_PRESS_MS = 300
 
 const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
@@ -30,16 +34,15 @@ function Summary() {
 
 export function DiagramPagesBar({ context }: { context: DiagramContext }) {
   const { session, readOnly, singlePage, onDesk } = context
-  const names = useDiagramAtRest((state) =>
-    diagramPageList(state.body)
-      .map(({ id, name }) => `${id}\n${name}`)
-      .join('\t'),
-  )
+  const names = useDiagramAtRest((state) => JSON.stringify(diagramPageList(state.body).map(({ id, name }) => [id, name])))
   const current = useDiagramAtRest((state) => state.page)
   const layers = useDiagramAtRest((state) => pageOf(state).layers?.length ?? 0)
   const isOpen = useDiagramAtRest((state) => state.panels.includes('layers'))
   const [renaming, setRenaming] = useState<number | null>(null)
-  const pages = names.split('\t').map((line) => line.split('\n') as [string, string])
+  const pages = useMemo(() => JSON.parse(names) as [id: string, name: string][], [names])
+  /** The menu waits for a second press, which renames. */
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(waiting.current), [])
 
   // The keys go on with the page, as after every other command.
   const add = () => {
@@ -53,8 +56,9 @@ export function DiagramPagesBar({ context }: { context: DiagramContext }) {
       if (await askToConfirm({ title: `Delete "${name}"?`, body: 'Undo can bring it back.', confirmLabel: 'Delete page' }))
         deletePage(session, index)
     }
+    const { left, top } = button.getBoundingClientRect()
     openMenu(
-      button,
+      { clientX: left, clientY: top - MENU_HEIGHT },
       [
         { label: 'Rename', icon: 'edit', onClick: () => setRenaming(index) },
         { label: 'Duplicate', icon: 'control_point_duplicate', onClick: () => duplicatePage(session, index) },
@@ -115,11 +119,21 @@ export function DiagramPagesBar({ context }: { context: DiagramContext }) {
                 aria-selected={index === current}
                 className={join(styles.page, index === current && styles.currentPage)}
                 onClick={(event) => {
-                  if (index === current) return readOnly ? undefined : openPageMenu(event.currentTarget, index)
+                  clearTimeout(waiting.current)
+                  if (index === current) {
+                    const button = event.currentTarget
+                    // Keys press once.
+                    const wait = event.detail ? SECOND_PRESS_MS : 0
+                    if (!readOnly && event.detail < 2) waiting.current = setTimeout(() => openPageMenu(button, index), wait)
+                    return
+                  }
                   session.gotoPage(index)
                   session.focus()
                 }}
-                onDoubleClick={() => !readOnly && setRenaming(index)}
+                onDoubleClick={() => {
+                  clearTimeout(waiting.current)
+                  if (!readOnly) setRenaming(index)
+                }}
               >
                 {name}
                 {index === current && !readOnly && <SymbolIcon name="expand_more" size={14} />}

@@ -158,7 +158,7 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
     own('insert-sticky', 'Sticky note', 'sticky_note_2', gate(), () => addShape(session, STICKY_SHAPE, { edit: true })),
     own('insert-swimlane', 'Swimlane', 'view_column', gate(), () => addShape(session, 'lane')),
     own('insert-image', 'Image…', 'image', gate(), () => pickImage(session)),
-    own('insert-from-table', 'From a Ombrix table…', 'table_chart', gate(), dialog('data')),
+    own('insert-from-table', 'From an Ombrix table…', 'table_chart', gate(), dialog('data')),
     own('insert-widget', 'Work widget from a desk…', 'widgets', gate(), dialog('data-widgets')),
     own('insert-template', 'Template…', 'dashboard', gate(), dialog('templates')),
     own('insert-mermaid', 'Mermaid…', 'code', gate(), dialog('mermaid')),

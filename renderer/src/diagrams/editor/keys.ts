@@ -17,6 +17,19 @@ const DRAWING: Readonly<Record<string, string>> = { t: 'text', m: 'shape:process
 /** The page's own clipboard events answer these; run by key as well they would act twice. */
 const CLIPBOARD = new Set(['x', 'c', 'v'])
 
+/** Keys that belong to no command, for the list of shortcuts. */
+export const CANVAS_KEYS: readonly (readonly [label: string, keys: string])[] = [
+  ['Select', 'V'],
+  ['Hand', 'H'],
+  ['Text', 'T'],
+  ['Draw a box', 'M'],
+  ['Draw a circle', 'L'],
+  ['Move by 1', 'Arrows'],
+  ['Move by 10', 'Shift Arrows'],
+  ['Choose nothing', 'Esc'],
+  ['Redo', 'Ctrl Y'],
+]
+
 /** Keys that mean nothing in a diagram, such as those that print it or open the search for commands. */
 export function isOfWindow({ commands }: DiagramContext, event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event
@@ -30,7 +43,10 @@ export function answerKey({ session, commands, readOnly }: DiagramContext, event
   const letter = key.toLowerCase()
   if (key === 'Delete' || key === 'Backspace') return runCommand(commands.get('dg-delete'))
   if (key === 'Escape') {
-    if (session.state.tool === 'select') session.select(NOTHING)
+    const { tool, selection } = session.state
+    // Nothing to call off: it leads out of the diagram.
+    if (tool === 'select' && !selection.nodes.size && !selection.edges.size) return false
+    if (tool === 'select') session.select(NOTHING)
     session.store.setState({ tool: 'select' })
     return true
   }

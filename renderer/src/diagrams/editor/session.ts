@@ -47,6 +47,12 @@ export interface DiagramState {
   canRedo: boolean
 }
 
+/** Where somebody is in a diagram, apart from what stands in it. */
+export interface DiagramPlace extends Pick<DiagramState, 'selection' | 'tool' | 'find' | 'panels' | 'pane'> {
+  pageId: string
+  view: MapViewport
+}
+
 interface Step {
   body: MapBody
   pageId: string
@@ -259,6 +265,19 @@ export class DiagramSession {
       ...(targetHandle && { targetHandle }),
       ...(defaultEndArrow && defaultEndArrow !== 'arrow' && { endArrow: defaultEndArrow }),
     }
+  }
+
+  get place(): DiagramPlace {
+    const { selection, tool, find, panels, pane } = this.state
+    return { selection, tool, find, panels, pane, pageId: this.#step().pageId, view: this.camera.view }
+  }
+  /** What is still there of it. */
+  resume({ pageId, view, selection, ...others }: DiagramPlace): void {
+    const page = Math.max(0, diagramPageIndex(this.state.body, pageId))
+    const { nodes, edges } = pageOf({ body: this.state.body, page })
+    const kept = (items: readonly { id: string }[], ids: ReadonlySet<string>) => new Set(items.flatMap(({ id }) => (ids.has(id) ? id : [])))
+    this.store.setState({ ...others, page, selection: { nodes: kept(nodes, selection.nodes), edges: kept(edges, selection.edges) } })
+    this.camera.set(view)
   }
 
   focus(): void {

@@ -1,4 +1,5 @@
 // The tabs of the bar: for everyday, and for what is selected.
+import { isLocked } from '../../../../shared/diagrams/layers.ts'
 import { getShape, nodeSize } from '../../../../shared/diagrams/registry.ts'
 import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
 import { getTheme, THEMES } from '../../../../shared/diagrams/themes.ts'
@@ -14,7 +15,7 @@ import {
   type RibbonTab,
   runCommand,
 } from '../../editorKit/index.ts'
-import { align, distribute, flip, matchSize, rotate } from '../actions/arrange.ts'
+import { align, distribute, flip, matchSize, place, rotate } from '../actions/arrange.ts'
 import { applyThemeToAll, setSettings } from '../actions/pages.ts'
 import { addShape, setEdges, setNode, setStyle, showAllHidden } from '../actions/shapes.ts'
 import type { DiagramContext } from '../editor/context.ts'
@@ -141,7 +142,13 @@ function Geometry({ context, node }: TabProps & { node: MapNode }) {
       label={label}
       value={Math.round(value)}
       width={44}
-      onChange={(next) => setNode(session, node.id, change(Math.round(next)))}
+      {...(isLocked(node, session.page.layers) && { disabled: true, disabledReason: 'This shape is locked.' })}
+      onChange={(next) => {
+        const patch = change(Math.round(next))
+        // With all that lies in it, as when it is dragged.
+        if ('x' in patch || 'y' in patch) place(session, new Map([[node.id, { x: node.x, y: node.y, ...patch }]]), `place ${node.id}`)
+        else setNode(session, node.id, patch)
+      }}
       {...more}
     />
   )
@@ -251,7 +258,7 @@ function PageTab({ context }: TabProps) {
         icon="format_color_fill"
         label="Background"
         allowNone
-        palette={['#ffffff', '#f8fafc', '#fefce8', '#f0fdf4', '#eff6ff', '#faf5ff', '#1c1917', '#0f172a']}
+        palette={theme.palette}
         value={background}
         onChange={(next) => setSettings(session, { background: next }, 'background')}
       />

@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { api } from '../../lib/api/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
+import { SavePause } from '../../lib/savePause.ts'
 import { loadSource, type SourceFile, writeSource } from './sourceBlocks.ts'
 
 export type FileState =
@@ -21,7 +22,7 @@ export class ExternalFile {
   #file: SourceFile | null = null
   /** What the file holds as far as is known here. */
   #text = ''
-  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #pause = new SavePause(() => void this.flush(), PAUSE)
   #work: Promise<void> = Promise.resolve()
   #isChanged = false
   #stop: () => void
@@ -42,7 +43,7 @@ export class ExternalFile {
 
   readonly load = async (): Promise<void> => {
     this.#set({ at: 'loading' })
-    clearTimeout(this.#timer)
+    this.#pause.clear()
     try {
       const read = await api.mdext.read(this.#path)
       if (!read.ok) return this.#set({ at: 'load-error', message: read.error || 'could not read the file' })
@@ -64,7 +65,7 @@ export class ExternalFile {
   }
 
   readonly flush = (): Promise<void> => {
-    clearTimeout(this.#timer)
+    this.#pause.clear()
     // The text of this moment, since the editor may be gone when its turn comes.
     const text = this.#isChanged && this.#file && !this.#editor.isDestroyed ? writeSource(this.#editor, this.#file) : null
     this.#isChanged = false
@@ -90,8 +91,7 @@ export class ExternalFile {
     this.#isChanged = true
     if (this.#state.at === 'changed') return
     this.#set({ at: 'dirty' })
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.flush(), PAUSE)
+    this.#pause.touch()
   }
 
   async #write(text: string): Promise<void> {

@@ -41,10 +41,18 @@ export function DocumentCard({ document, index, onOpen, onFault }: DocumentCardP
       </button>
       <DocFiledInChip documentId={id} compact className={styles.filed} />
       <span className={styles.tools}>
-        <IconButton icon="group_add" label="Collaborate (share live)" small data-testid="doc-collaborate" onClick={() => collaborate(id)} />
+        <IconButton
+          icon="group_add"
+          label="Collaborate (share live)"
+          aria-description={title}
+          small
+          data-testid="doc-collaborate"
+          onClick={() => collaborate(id)}
+        />
         <IconButton
           icon="delete"
           label="Move to trash (recoverable below)"
+          aria-description={title}
           small
           onClick={() =>
             useDocumentsStore

@@ -14,6 +14,7 @@ import { DocumentCard } from './DocumentCard.tsx'
 import { DocumentsTrash } from './DocumentsTrash.tsx'
 import styles from './DocumentsView.module.css'
 import { DOCUMENT_KINDS } from './kinds.ts'
+import { chooseOfficeFile, useOfficeDrop } from './useOfficeDrop.ts'
 
 const SUBTITLE = 'Start with AI and get a real first draft, then make it yours. Documents, spreadsheets and slides, all in your workspace.'
 const NEEDS_KEY = 'Add your Anthropic API key in Settings → AI to create with AI. You can still start blank.'
@@ -22,7 +23,7 @@ const NEEDS_KEY = 'Add your Anthropic API key in Settings → AI to create with 
 const readyKinds = () => DOCUMENT_KINDS.filter(({ type }) => documentEditorOf(type))
 
 /** Opened from one application, the screen begins with its kind. */
-export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType }) {
+export default function DocumentsView({ kind: given = 'doc', isOneApp = false }: { kind?: DocType; isOneApp?: boolean }) {
   const list = useDocumentsStore((state) => state.list)
   const [loaded, setLoaded] = useState(list.length > 0)
   const [type, setType] = useState<DocType>(given)
@@ -30,7 +31,10 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
   const [audience, setAudience] = useState('')
   const [busy, setBusy] = useState(false)
   const [fault, setFault] = useState('')
+  /** Until somebody turns to it, the request to the assistant is one line. */
+  const [begun, setBegun] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
+  const drop = useOfficeDrop()
   const kinds = readyKinds()
   const kind = DOCUMENT_KINDS.find((one) => one.type === type) ?? DOCUMENT_KINDS[0]
 
@@ -88,10 +92,52 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
     void createWithAI()
   }
   const documents = list.filter(({ docType }) => docType !== 'widget')
+  // Opened from one application, its own documents come first.
+  const own = isOneApp ? documents.filter(({ docType }) => docType === given) : documents
+  const others = isOneApp ? documents.filter(({ docType }) => docType !== given) : []
+  const card = (document: (typeof documents)[number], index: number) => (
+    <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />
+  )
   return (
-    <div className={styles.screen} data-testid="documents-view">
+    <div className={join(styles.screen, drop.over && styles.over)} data-testid="documents-view" {...drop.handlers}>
       <PageHeader title="Documents" subtitle={SUBTITLE} />
-      <section className={styles.create} aria-label="Create">
+      <section className={join(styles.create, begun && styles.begun)} aria-label="Create">
+        <div className={styles.blank}>
+          <span>New:</span>
+          {kinds.map((one) => (
+            <Button
+              key={one.type}
+              icon={one.icon}
+              disabled={busy}
+              data-testid={`documents-new-${one.type}`}
+              onClick={() => createBlank(one.type)}
+            >
+              {one.label}
+            </Button>
+          ))}
+          <Button
+            tone="plain"
+            icon="file_open"
+            title="Open a Word, Excel, CSV or PowerPoint file as a new document"
+            data-testid="documents-open-file"
+            disabled={busy}
+            onClick={chooseOfficeFile}
+          >
+            Open a file…
+          </Button>
+          {kinds.some(({ type }) => type === 'map') && (
+            <Button
+              tone="plain"
+              icon="upload_file"
+              title="Import a Microsoft Visio diagram (.vsdx)"
+              data-testid="documents-import-vsdx"
+              disabled={busy}
+              onClick={importVisio}
+            >
+              Import Visio
+            </Button>
+          )}
+        </div>
         <div className={styles.kinds} role="radiogroup" aria-label="What to create">
           {kinds.map((one) => (
             // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold two lines and an icon
@@ -114,7 +160,8 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
         <textarea
           ref={field}
           className={join('zv-field', styles.prompt)}
-          rows={3}
+          rows={begun ? 3 : 1}
+          onFocus={() => setBegun(true)}
           aria-label="What it should say"
           placeholder={`Describe the ${kind?.noun} you want. For example: a one-page launch plan for our new pricing, with goals, timeline and risks.`}
           value={prompt}
@@ -133,32 +180,6 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
             {busy ? 'Creating…' : 'Create with AI'}
           </Button>
         </div>
-        <div className={styles.blank}>
-          <span>Or start blank:</span>
-          {kinds.map((one) => (
-            <Button
-              key={one.type}
-              icon={one.icon}
-              disabled={busy}
-              data-testid={`documents-new-${one.type}`}
-              onClick={() => createBlank(one.type)}
-            >
-              {one.label}
-            </Button>
-          ))}
-          {kinds.some(({ type }) => type === 'map') && (
-            <Button
-              tone="plain"
-              icon="upload_file"
-              title="Import a Microsoft Visio diagram (.vsdx)"
-              data-testid="documents-import-vsdx"
-              disabled={busy}
-              onClick={importVisio}
-            >
-              Import Visio
-            </Button>
-          )}
-        </div>
         {fault && (
           <p role="alert" className={styles.fault}>
             {fault}
@@ -173,11 +194,13 @@ export default function DocumentsView({ kind: given = 'doc' }: { kind?: DocType 
           action={<Button onClick={() => field.current?.focus()}>Start writing</Button>}
         />
       )}
-      <div className={styles.grid}>
-        {documents.map((document, index) => (
-          <DocumentCard key={document.id} document={document} index={index} onOpen={open} onFault={setFault} />
-        ))}
-      </div>
+      <div className={styles.grid}>{own.map(card)}</div>
+      {others.length > 0 && (
+        <>
+          <h2 className={styles.heading}>Other documents</h2>
+          <div className={styles.grid}>{others.map(card)}</div>
+        </>
+      )}
       <DocumentsTrash onFault={setFault} />
     </div>
   )

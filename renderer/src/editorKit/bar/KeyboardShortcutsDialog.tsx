@@ -6,10 +6,12 @@ import { OfficeDialog } from './OfficeDialog.tsx'
 
 interface KeyboardShortcutsDialogProps {
   commands: Iterable<EditorCommand>
+  /** Keys that belong to no command. */
+  more?: readonly (readonly [label: string, keys: string])[]
   onClose: () => void
 }
 
-export function KeyboardShortcutsDialog({ commands, onClose }: KeyboardShortcutsDialogProps) {
+export function KeyboardShortcutsDialog({ commands, more = [], onClose }: KeyboardShortcutsDialogProps) {
   const groups = new Map<string, EditorCommand[]>()
   for (const command of commands) {
     if (!command.keys && !command.otherKeys) continue
@@ -30,6 +32,17 @@ export function KeyboardShortcutsDialog({ commands, onClose }: KeyboardShortcuts
           ))}
         </section>
       ))}
+      {more.length > 0 && (
+        <section className={styles.group}>
+          <h3>Keys</h3>
+          {more.map(([label, keys]) => (
+            <p key={label}>
+              {label}
+              <Kbd>{keys}</Kbd>
+            </p>
+          ))}
+        </section>
+      )}
     </OfficeDialog>
   )
 }

@@ -107,9 +107,12 @@ export function FindReplacePanel({
     if (match) onGo(match)
   }
   const [isReplacing, setReplacing] = useState(false)
+  /** How many the last press has replaced, until something else is searched. */
+  const [replaced, setReplaced] = useState(0)
   const replaceAll = (chosen: readonly FindMatch[]) => {
     if (!chosen.length || !onReplace) return
     setReplacing(true)
+    setReplaced(chosen.length)
     onReplace(replaceMatches(records, chosen, replacement), chosen, replacement)
   }
   // The places of the new texts come with the next records.
@@ -148,9 +151,14 @@ export function FindReplacePanel({
           value={typed}
           aria-invalid={isBroken || undefined}
           spellCheck={false}
-          onChange={(event) => setTyped(event.target.value)}
+          onChange={(event) => {
+            setReplaced(0)
+            setTyped(event.target.value)
+          }}
         />
-        <output aria-live="polite">{isBroken ? 'regex!' : `${current + 1}/${matches.length}`}</output>
+        <output aria-live="polite">
+          {isBroken ? 'regex!' : replaced && !matches.length ? `${replaced} replaced` : `${current + 1}/${matches.length}`}
+        </output>
         <IconButton icon="keyboard_arrow_up" label="Previous (Shift+Enter)" small onClick={() => goTo(current - 1)} />
         <IconButton icon="keyboard_arrow_down" label="Next (Enter)" small onClick={() => goTo(current + 1)} />
         <IconButton icon="close" label="Close (Esc)" small onClick={onClose} />

@@ -4,9 +4,10 @@ import { boxOf, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
 import { slideInk } from '../../../../shared/slides/ink.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import { type Box, type LineElement, SLIDE_H, SLIDE_W, type SlideElement, type TextElement } from '../../../../shared/slides/types.ts'
+import { useSavePause } from '../../lib/savePause.ts'
 import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
+import type { Marks } from '../view/MarkedText.tsx'
 import { slideBackground, useSlideFonts } from '../view/SlideView.tsx'
-import type { Marks } from '../view/TextView.tsx'
 import { HANDLES, type Handle, type SlideCanvasProps } from './canvasProps.ts'
 import { startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
 import styles from './SlideCanvas.module.css'
@@ -88,7 +89,14 @@ export function SlideCanvas(props: SlideCanvasProps) {
     >
       <div
         className={styles.layer}
-        style={{ width: logicalW, height: logicalH, scale: String(scale), color: slideInk(slide, theme), fontFamily: theme.fontBody }}
+        style={{
+          width: logicalW,
+          height: logicalH,
+          scale: String(scale),
+          color: slideInk(slide, theme),
+          fontFamily: theme.fontBody,
+          fontSize: theme.bodyStyle.fontSize,
+        }}
       >
         {underlay && inFront(underlay).map((element) => <ElementView key={element.id} element={element} />)}
         {inFront(slide.elements).map((element) => (
@@ -106,6 +114,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
             {editing === element.id && element.type === 'text' && (
               <TextEditor
                 element={element}
+                onPause={(text) => latest.current.onSetText(element.id, text)}
                 onEnd={(text) => {
                   latest.current.onEditing(null)
                   if (text !== null && text !== elementText(element)) latest.current.onSetText(element.id, text)
@@ -284,7 +293,13 @@ function LineHandles({ line, scale, onPress }: LineHandlesProps) {
 const SIDES = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
 
 /** The words in a field of their own, where they stand. */
-function TextEditor({ element, onEnd }: { element: TextElement; onEnd: (text: string | null) => void }) {
+interface TextEditorProps {
+  element: TextElement
+  /** Typing goes on. */
+  onPause: (text: string) => void
+  onEnd: (text: string | null) => void
+}
+function TextEditor({ element, onPause, onEnd }: TextEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const [text, setText] = useState(() => elementText(element))
   const isOver = useRef(false)
@@ -292,7 +307,9 @@ function TextEditor({ element, onEnd }: { element: TextElement; onEnd: (text: st
     field.current?.focus({ preventScroll: true })
     field.current?.select()
   }, [])
+  const pause = useSavePause(() => onPause(text))
   const end = (result: string | null) => {
+    pause.clear()
     if (isOver.current) return
     isOver.current = true
     onEnd(result)
@@ -315,17 +332,20 @@ function TextEditor({ element, onEnd }: { element: TextElement; onEnd: (text: st
         value={text}
         style={{
           fontFamily: element.fontFamily,
-          fontSize: run?.fontSize ?? 24,
+          fontSize: run?.fontSize,
           fontWeight: run?.bold ? 700 : 400,
           fontStyle: run?.italic ? 'italic' : undefined,
           textAlign: first?.align ?? 'left',
         }}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => {
+          setText(event.target.value)
+          pause.touch()
+        }}
         onBlur={() => end(text)}
         onKeyDown={(event) => {
           if (event.key !== 'Escape') return
           event.stopPropagation()
-          end(null)
+          end(text)
         }}
       />
     </div>

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { Ends } from '../../../../shared/slides/arrange.ts'
 import type { Box, Slide, SlideElement, SlideTheme, TextElement } from '../../../../shared/slides/types.ts'
 import type { ElementViewProps } from '../view/ElementView.tsx'
-import type { Marks } from '../view/TextView.tsx'
+import type { Marks } from '../view/MarkedText.tsx'
 import type { SnapLines } from './snap.ts'
 
 export interface Point {

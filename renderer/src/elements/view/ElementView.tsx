@@ -1,8 +1,9 @@
 // One element of a slide as it looks, in lengths of the slide. Whoever shows it scales the whole layer.
 import { type CSSProperties, memo, Suspense, useId } from 'react'
-import { readableTextOn } from '../../../../shared/design/brand.ts'
+import { readableTextOn } from '../../../../shared/colours.ts'
 import { endsOf } from '../../../../shared/slides/arrange.ts'
 import { borderToCss, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
+import { columnShares, shownCells } from '../../../../shared/slides/tables.ts'
 import {
   type ChartElement,
   type ImageElement,
@@ -14,9 +15,12 @@ import {
   type WidgetElement,
 } from '../../../../shared/slides/types.ts'
 import { ChartView, WorkWidgetEmbed } from '../../editorKit/index.ts'
+import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
+import { isForeign, useFetchedPictures } from '../../lib/heldPictures/heldPictures.ts'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
-import { type Marks, TextView } from './TextView.tsx'
+import type { Marks } from './MarkedText.tsx'
+import { TextView } from './TextView.tsx'
 import styles from './view.module.css'
 
 export interface ElementViewProps {
@@ -82,16 +86,25 @@ const shownAddress = (src: string) => pageAddress(fileAddressOf(src))
 
 function Picture({ element: { src, fit = 'contain', crop, border } }: { element: ImageElement }) {
   const edge = borderToCss(border)
+  const fetched = useFetchedPictures((state) => state.stored[src])
+  if (isForeign(src) && !fetched) return <HeldPicture className={styles.fill} src={src} />
   if (isCropped(crop)) {
     const { size, position } = cropToBackground(crop)
     return (
       <div
         className={styles.fill}
-        style={{ backgroundImage: urlToCss(shownAddress(src)), backgroundSize: size, backgroundPosition: position, border: edge }}
+        style={{
+          backgroundImage: urlToCss(shownAddress(fetched ?? src)),
+          backgroundSize: size,
+          backgroundPosition: position,
+          border: edge,
+        }}
       />
     )
   }
-  return <img className={styles.fill} src={shownAddress(src)} alt="" draggable={false} style={{ objectFit: fit, border: edge }} />
+  return (
+    <img className={styles.fill} src={shownAddress(fetched ?? src)} alt="" draggable={false} style={{ objectFit: fit, border: edge }} />
+  )
 }
 
 const RADII: Readonly<Partial<Record<ShapeElement['shape'], string>>> = { roundRect: '16px' }
@@ -149,16 +162,27 @@ const Embed = ({ element: { widgetId, embedDisplay }, onDisplayChange, onRemove 
   />
 )
 
-function Cells({ element: { cells, headerRow, fontSize = 16, accent = '#e2e8f0' } }: { element: TableElement }) {
+function Cells({ element }: { element: TableElement }) {
+  const { cells, headerRow, fontSize = 16, accent = '#e2e8f0' } = element
+  const shares = columnShares(element)
   return (
     <table className={styles.table} style={{ fontSize, '--accent-line': accent, '--accent-ink': readableTextOn(accent) } as CSSProperties}>
+      {shares && (
+        <colgroup>
+          {shares.map((share, c) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: columns have no ids
+            <col key={c} style={{ width: `${share}%` }} />
+          ))}
+        </colgroup>
+      )}
       <tbody>
-        {cells.map((row, r) => (
+        {shownCells(element).map((row, r) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
           <tr key={r} data-head={(headerRow && r === 0) || undefined} style={{ height: `${100 / cells.length}%` }}>
-            {row.map((text, c) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: cells have no ids
-              <td key={c}>{text}</td>
+            {row.map(({ c, text, rowSpan, colSpan, fill }) => (
+              <td key={c} rowSpan={rowSpan} colSpan={colSpan} style={fill ? { background: fill, color: readableTextOn(fill) } : undefined}>
+                {text}
+              </td>
             ))}
           </tr>
         ))}

@@ -33,7 +33,15 @@ export const SlideView = memo(function SlideView({ slide, theme, width, wrap }: 
     <div className={styles.slide} style={{ width, height: SLIDE_H * scale, background: slideBackground(slide, theme) }}>
       <div
         className={styles.layer}
-        style={{ width: SLIDE_W, height: SLIDE_H, scale: String(scale), color: slideInk(slide, theme), fontFamily: theme.fontBody }}
+        style={{
+          width: SLIDE_W,
+          height: SLIDE_H,
+          scale: String(scale),
+          color: slideInk(slide, theme),
+          fontFamily: theme.fontBody,
+          // Of words without a size of their own, as on paper.
+          fontSize: theme.bodyStyle.fontSize,
+        }}
         inert
       >
         {slide.elements.length ? (

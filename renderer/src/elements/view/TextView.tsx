@@ -1,43 +1,11 @@
 // The inside of a text box, with what was found in it marked.
-import { Fragment } from 'react'
+import type { StoryFrame } from '../../../../shared/design/types.ts'
 import { borderToCss, fillToCss, LEVEL_STEP } from '../../../../shared/slides/paint.ts'
 import { paragraphText } from '../../../../shared/slides/text.ts'
 import type { Paragraph, TextElement, TextRun } from '../../../../shared/slides/types.ts'
+import { FlowLines } from './FlowLines.tsx'
+import { type Hit, MarkedText, type Marks } from './MarkedText.tsx'
 import styles from './view.module.css'
-
-export interface Hit {
-  start: number
-  end: number
-  current?: boolean
-}
-/** By paragraph: places in its whole text. */
-export type Marks = ReadonlyMap<number, readonly Hit[]>
-
-const HITS = { current: 'rgba(249, 168, 37, 0.85)', other: 'rgba(250, 204, 21, 0.38)' }
-
-export function MarkedText({ text, marks }: { text: string; marks?: readonly Hit[] | undefined }) {
-  if (!marks?.length) return text
-  const parts: { from: number; to: number; hit?: Hit }[] = []
-  let at = 0
-  for (const hit of [...marks].sort((a, b) => a.start - b.start)) {
-    const [from, to] = [Math.max(at, hit.start), Math.min(text.length, hit.end)]
-    if (from >= to) continue
-    if (from > at) parts.push({ from: at, to: from })
-    parts.push({ from, to, hit })
-    at = to
-  }
-  if (at < text.length) parts.push({ from: at, to: text.length })
-  return parts.map(({ from, to, hit }) => {
-    const words = text.slice(from, to)
-    return hit ? (
-      <mark key={from} className={styles.mark} style={{ background: hit.current ? HITS.current : HITS.other }}>
-        {words}
-      </mark>
-    ) : (
-      <Fragment key={from}>{words}</Fragment>
-    )
-  })
-}
 
 const SIDES = { left: 'start', center: 'center', right: 'end', justify: 'start' } as const
 
@@ -82,8 +50,15 @@ function Line({ paragraph, number, marks }: { paragraph: Paragraph; number: numb
   )
 }
 
-export function TextView({ element, marks }: { element: TextElement; marks?: Marks | undefined }) {
-  const { paragraphs, fontFamily, vAlign = 'top', fill, border } = element
+export function TextView({ element, marks }: { element: TextElement & StoryFrame; marks?: Marks | undefined }) {
+  const { paragraphs, fontFamily, vAlign = 'top', fill, border, flowLines } = element
+  if (flowLines?.length) {
+    return (
+      <div className={styles.fill} style={{ background: fillToCss(fill), border: borderToCss(border) }}>
+        <FlowLines lines={flowLines} marks={marks} />
+      </div>
+    )
+  }
   const side = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }[vAlign]
   return (
     <div className={styles.text} style={{ fontFamily, justifyContent: side, background: fillToCss(fill), border: borderToCss(border) }}>

@@ -1,10 +1,10 @@
 // Entries of Files that are dropped into an editor: each is read into forms, the richest first, and the editor takes what it can hold.
 import { decodeText } from '../../../../shared/decodeText.ts'
-import { parseDelimitedRows, parseDelimitedText } from '../../../../shared/delimitedText.ts'
+import { parseSeparatedRows } from '../../../../shared/delimitedText.ts'
 import { fileKindOf } from '../../../../shared/fileKinds.ts'
 import { countCells, MOST_CELLS } from '../../../../shared/grids.ts'
 import type { FileRef } from '../../../../shared/interchange/fileDrag.ts'
-import { type ClipboardForm, type DocNode, form, markdownTable, tableNode } from '../../../../shared/interchange/forms.ts'
+import { type ClipboardForm, type DocNode, type FormKind, form, markdownTable, tableNode } from '../../../../shared/interchange/forms.ts'
 import { mentionAddress } from '../../../../shared/mentions/mentions.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -19,7 +19,17 @@ export interface EditorDropTarget {
   readOnly?: boolean
 }
 export type ApplyAnswer =
-  'pasted' | 'refused' | 'nothing' | boolean | { ok?: boolean; reason?: string; notice?: string; lossy?: readonly string[] }
+  | 'pasted'
+  | 'refused'
+  | 'nothing'
+  | boolean
+  | {
+      ok?: boolean
+      reason?: string
+      notice?: string
+      lossy?: readonly string[] /** Without it, the first that other editors can read. */
+      taken?: FormKind
+    }
 export interface EditorDrop {
   outcomes: { ref: FileRef; landed: boolean; reason?: string; lines: readonly string[] }[]
   notice: string | null
@@ -64,9 +74,10 @@ async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDro
     return formsOf({ text: '', html: '', pictures: [picture] })
   }
   if (TABLE.test(ext)) {
-    const text = decodeText(await bytesOf(ref, LARGEST.text))
-    if (countCells(parseDelimitedRows(text)) > MOST_CELLS) throw new Refusal('One of its rows is too long for a table.')
-    const rows = parseDelimitedText(text)
+    const found = parseSeparatedRows(decodeText(await bytesOf(ref, LARGEST.text)))
+    if (countCells(found) > MOST_CELLS) throw new Refusal('One of its rows is too long for a table.')
+    const width = found.reduce((longest, row) => Math.max(longest, row.length), 0)
+    const rows = found.map((row) => Array.from({ length: width }, (_, c) => row[c] ?? ''))
     return [
       form('rows', { rows, header: true }),
       form('docNodes', [tableNode({ rows, header: true })]),
@@ -78,10 +89,11 @@ async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDro
     if (!read.ok) throw new Refusal(read.reason)
     const { sheetForms } = await import('./sheetForms.ts')
     const sheet = { id: 'dropped', name: read.sheetName, columns: read.body.rows[0] ?? [], ...read.body }
-    return sheetForms({ version: 2, sheets: [sheet], activeSheet: 0 }).map((one) => ({
+    const shown = sheetForms({ version: 2, sheets: [sheet], activeSheet: 0 }).map((one) => ({
       ...one,
       lossy: [...read.notes, ...(one.lossy ?? [])],
     }))
+    return [form('native', read.body, read.notes), ...shown]
   }
   if (TEXT.test(ext) || mimeType?.startsWith('text/')) {
     return formsOf({ text: decodeText(await bytesOf(ref, LARGEST.text)), html: '', pictures: [] })
@@ -96,10 +108,10 @@ async function formsOfEntry(ref: FileRef, { ownDocumentId, readOnly }: EditorDro
   return [linkTo('file', entryId, name)]
 }
 
-function readAnswer(answer: ApplyAnswer): { landed: boolean; reason?: string; lines: readonly string[] } {
+function readAnswer(answer: ApplyAnswer): { landed: boolean; reason?: string; lines: readonly string[]; taken?: FormKind | undefined } {
   if (typeof answer !== 'object') return { landed: answer === 'pasted' || answer === true, lines: [] }
   if (answer.ok === false) return { landed: false, reason: answer.reason, lines: [] }
-  return { landed: true, lines: [...(answer.notice ? [answer.notice] : []), ...(answer.lossy ?? [])] }
+  return { landed: true, lines: [...(answer.notice ? [answer.notice] : []), ...(answer.lossy ?? [])], taken: answer.taken }
 }
 
 /** `apply` is the editor's own paste. Nothing is thrown: what did not work is in the answer and in one notice. */
@@ -112,11 +124,12 @@ export async function applyDroppedItems(
   for (const ref of refs) {
     try {
       const forms = await formsOfEntry(ref, target)
-      const { landed, reason, lines } = readAnswer(await apply(forms, ref))
+      const { landed, reason, lines, taken } = readAnswer(await apply(forms, ref))
+      const used = forms.find(({ kind }) => (taken ? kind === taken : kind !== 'native'))
       outcomes.push({
         ref,
         landed,
-        lines: landed ? [...(forms[0]?.lossy ?? []), ...lines] : [],
+        lines: landed ? [...(used?.lossy ?? []), ...lines] : [],
         ...(!landed && { reason: reason ?? 'Nothing that was dropped can go here.' }),
       })
     } catch (error) {

@@ -4,7 +4,7 @@ import { fileKindOf } from '../../../../shared/fileKinds.ts'
 import type { FileRef } from '../../../../shared/interchange/fileDrag.ts'
 import type { Spot } from '../../../../shared/placement/types.ts'
 import type { Widget, WidgetDraft } from '../../../../shared/records/widget.ts'
-import { chooseNewWidgetSpot, defaultSizeOfKind } from '../../lib/deskGeometry/newWidget.ts'
+import { chooseNewWidgetSpot, defaultSizeOfKind, spotInRow } from '../../lib/deskGeometry/newWidget.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
 import { stepOfAdding } from '../../lib/stores/addedWidgets.ts'
@@ -15,7 +15,6 @@ import { messageOf } from '../store/browser.ts'
 import { decideFileDrop } from './decide.ts'
 import { settlePersonalFiles } from './personal.ts'
 
-const CASCADE = 24
 const FALLBACK = { file: [360, 280], drive: [300, 260], gallery: [420, 320] } as const
 const GONE = 'That work widget file no longer exists.'
 
@@ -65,8 +64,8 @@ export async function addEntriesFromFiles(given: readonly FileRef[], { taskId, a
   const spotFor = (kind: string) => {
     const size = sizeOf(kind)
     start ??= (({ x, y }) => ({ x: x + size.width / 2, y: y + 20 }))(chooseNewWidgetSpot(size.width, size.height, kind))
-    const offset = done.created.length * CASCADE
-    return { x: Math.round(start.x - size.width / 2) + offset, y: Math.round(start.y - 20) + offset, ...size }
+    const first = { x: Math.round(start.x - size.width / 2), y: Math.round(start.y - 20) }
+    return { ...spotInRow(first, done.created.length, size), ...size }
   }
   const create = async (draft: Pick<WidgetDraft, 'kind' | 'title' | 'content'>) => {
     const widget = await createOptional({ taskId, ...draft, ...spotFor(draft.kind) })

@@ -2,9 +2,9 @@
 import { formatCellValue } from '../../../../shared/interchange/cells/formatCellValue.ts'
 import { type ClipboardForm, form, markdownTable, tableNode } from '../../../../shared/interchange/forms.ts'
 import { guessHeaderRow } from '../../../../shared/interchange/textRows.ts'
-import { cellKey } from '../../../../shared/sheets/address.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { computeSpills, evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
 
 /** A page of text with more rows than this is no page any more. */
 const MOST_ROWS = 500
@@ -19,7 +19,7 @@ export function sheetForms(raw: unknown): ClipboardForm[] {
   const width = Math.min(sheet.columns.length, MOST_COLUMNS)
   const all = Array.from({ length: height }, (_, r) =>
     Array.from({ length: width }, (__, c) =>
-      formatCellValue(evaluateCellDisplay(sheet, r, c, sheets, spills, names), sheet.formats?.[cellKey(r, c)]?.numFmt),
+      formatCellValue(evaluateCellDisplay(sheet, r, c, sheets, spills, names), formatAt(sheet, r, c)?.numFmt),
     ),
   )
   const lastRow = all.findLastIndex((row) => row.some(Boolean))

@@ -62,6 +62,8 @@ export function EntryArea(props: EntryAreaProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const anchor = useRef<string | null>(null)
   const typed = useRef({ text: '', time: 0 })
+  /** The entry that was chosen here, or has been brought into view. */
+  const shownFocus = useRef<string | null>(null)
   const chosen = useMemo(() => new Set(selectedIds), [selectedIds])
   const byId = useMemo(() => new Map(entries.map((entry) => [entry.id, entry])), [entries])
   const visible = useMemo(() => entries.map(({ id }) => id), [entries])
@@ -80,10 +82,18 @@ export function EntryArea(props: EntryAreaProps) {
   const chosenEntries = () => entries.filter(({ id }) => chosen.has(id))
   const choose = ({ ids, focus, anchor: from }: Selection, show = false) => {
     anchor.current = from
+    shownFocus.current = focus
     onSelect(ids, focus)
     const at = visible.indexOf(focus ?? '')
     if (show && at >= 0) virtualizer.scrollToIndex(Math.floor(at / columns))
   }
+  // What was chosen from elsewhere, as by a search, may lie far below.
+  useEffect(() => {
+    const at = visible.indexOf(selectedId ?? '')
+    if (at < 0 || shownFocus.current === selectedId) return
+    shownFocus.current = selectedId
+    virtualizer.scrollToIndex(Math.floor(at / columns), { align: 'center' })
+  }, [selectedId, visible, columns, virtualizer])
   const selection = (): Selection => ({ ids: [...selectedIds], focus: selectedId, anchor: anchor.current })
 
   const onClick = (event: MouseEvent) => {

@@ -1,7 +1,9 @@
 // What an entry is to the eye: its icon, the word for its type, the order of a folder and the filter over it.
+
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { FileEntry } from '../../../../shared/records/file.ts'
 import { DOCUMENT_FILE_TYPES, widgetFileTypeLabel, widgetFileTypeOf } from '../../../../shared/widgetFileTypes.ts'
+import { formatFullDay, formatMoment } from '../../lib/dates.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 
 const BY_MIME: readonly [start: string, icon: string][] = [
@@ -58,10 +60,8 @@ export function sizeLabel(bytes: number): string {
   return `${value < 10 ? value.toFixed(1).replace(/\.0$/, '') : Math.round(value)} ${UNITS[unit]}`
 }
 
-const sameYear = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' })
-const otherYear = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
 export const dateLabel = (time: number, now = Date.now()): string =>
-  (new Date(time).getFullYear() === new Date(now).getFullYear() ? sameYear : otherYear).format(time)
+  new Date(time).getFullYear() === new Date(now).getFullYear() ? formatMoment(time, now) : formatFullDay(time)
 
 /** What the panel says of an entry in one glance. */
 export function secondaryLine(entry: FileEntry): string {

@@ -1,6 +1,8 @@
 // Stored files by their id, for whatever shows or attaches one outside the Files screen.
+import { officeDocType } from '../../../../shared/officeFiles.ts'
 import type { FileRecord } from '../../../../shared/records/file.ts'
 import { api } from '../../lib/api/index.ts'
+import { openOfficeFile } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { messageOf } from './browser.ts'
@@ -13,7 +15,7 @@ interface StoredFileState {
   /** Asks for a file of the computer; null when none was chosen. */
   pickAndIngest(options?: Parameters<typeof api.files.pickAndIngest>[0]): Promise<FileRecord | null>
   ingestBlob(blob: Blob, name: string, parentId?: string | null): Promise<FileRecord>
-  /** With the program that the system opens such files with; says so when that fails. */
+  /** Office files in their editor here, others with the program that the system has for them; says so when that fails. */
   openLocal(id: string): Promise<boolean>
   openExternal(address: string): Promise<boolean>
   /** A picture's address for the page, or null. */
@@ -51,7 +53,13 @@ export const useStoredFileStore = createWindowStore<StoredFileState>((set, get) 
       const stored = await api.files.ingestBuffer({ ...file, parentId })
       return put(stored.id, stored)
     },
-    openLocal: (id) => opened(api.files.open(id), `“${get().files[id]?.originalName ?? 'This file'}”`),
+    async openLocal(id) {
+      const file = await get()
+        .ensureLoaded(id)
+        .catch(() => null)
+      if (file && officeDocType(file.originalName)) return openOfficeFile({ fileId: id })
+      return opened(api.files.open(id), `“${file?.originalName ?? 'This file'}”`)
+    },
     openExternal: (address) => opened(api.files.openExternal(address), 'This address'),
     async thumbnail(id, size) {
       const made = await api.files.thumbnail(id, { size }).catch(() => null)

@@ -1,6 +1,7 @@
 // The documents the user changed last.
 
 import { useEffect } from 'react'
+import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { useNow } from '../../focusLists/index.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -17,9 +18,11 @@ export function ContinueCard({ size = 'lg' }: { size?: HomeSize }) {
   useEffect(() => {
     refresh().catch(() => {})
   }, [refresh])
+  // What one writes in comes before timers and lists, which change by themselves.
+  const isWidget = (document: DocumentMeta) => Number(document.docType === 'widget')
   const recent = list
     .filter(({ archived }) => !archived)
-    .sort((a, b) => b.updatedAt - a.updatedAt)
+    .sort((a, b) => isWidget(a) - isWidget(b) || b.updatedAt - a.updatedAt)
     .slice(0, size === 'md' ? 2 : 4)
   const view = useViewStore.getState()
   const all = hasScreen('documents') ? { label: 'All documents', run: view.goDocuments } : undefined
@@ -28,7 +31,7 @@ export function ContinueCard({ size = 'lg' }: { size?: HomeSize }) {
       {recent.length > 0 ? (
         <Rows>
           {recent.map((document) => {
-            const { icon, tone, label } = documentLook(document.docType)
+            const { icon, tone, label } = documentLook(document.docType, document.widgetKind)
             return (
               <PlaceRow
                 key={document.id}

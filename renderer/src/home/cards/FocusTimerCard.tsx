@@ -18,6 +18,7 @@ const end = () => useFocusSessionStore.getState().finish('done')
 
 export function FocusTimerCard({ size = 'sm' }: { size?: HomeSize }) {
   const running = useFocusSessionStore((state) => state.active !== null)
+  const engaged = useFocusSessionStore((state) => state.isEngaged)
   const remaining = useFocusSessionStore((state) => state.remainingSec)
   const clock = clockText(running ? remaining : SECONDS)
   if (size === 'icon') {
@@ -37,7 +38,11 @@ export function FocusTimerCard({ size = 'sm' }: { size?: HomeSize }) {
     <HomeCard title="Focus timer" icon="timer" tone="teal" data-testid="home-focus-timer">
       {running && <b className={styles.clock}>{clock}</b>}
       <p className={styles.line}>
-        {running ? 'Focus session running. Hold the line.' : 'Five minutes. Just start, that is the whole trick.'}
+        {running
+          ? engaged
+            ? 'Focus session running. Hold the line.'
+            : 'Paused while you are elsewhere.'
+          : 'Five minutes. Just start, that is the whole trick.'}
       </p>
       <Button
         className={styles.button}

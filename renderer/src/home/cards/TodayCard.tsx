@@ -1,30 +1,38 @@
 // What is planned and due today, in the order of the day.
+
+import type { Node } from '../../../../shared/records/node.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { DenseWorkItemRow, useNow } from '../../focusLists/index.ts'
+import { formatTime } from '../../lib/dates.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { setBlockStatus } from '../../lib/services/blockStatus.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { canJoin, joinMeeting, openAddress } from '../../lib/services/meetingRoom.ts'
+import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { itemsDueToday } from '../../workItems/index.ts'
 import type { HomeSize } from '../types.ts'
+import { desksDueToday } from './dueDesks.ts'
 import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './TodayCard.module.css'
 import { type DayBlock, useBlocksOfDay } from './timeBlocks.ts'
 
 export type AgendaEntry =
-  { kind: 'event'; id: string; atMs: number; block: DayBlock } | { kind: 'item'; id: string; atMs?: number; item: WorkItem }
+  | { kind: 'event'; id: string; atMs: number; block: DayBlock }
+  | { kind: 'item'; id: string; atMs?: number; item: WorkItem }
+  | { kind: 'desk'; id: string; atMs?: undefined; desk: Node }
 
-const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
 const ROWS: Partial<Record<HomeSize, number>> = { md: 2 }
 
 /** What has no time comes last, in its own order. */
-export function agendaOf(blocks: readonly DayBlock[], items: readonly WorkItem[], now: number): AgendaEntry[] {
+export function agendaOf(blocks: readonly DayBlock[], items: readonly WorkItem[], now: number, desks: readonly Node[] = []): AgendaEntry[] {
   const midnight = startOfDay(now)
   const events = blocks.map((block): AgendaEntry => ({ kind: 'event', id: block.id, atMs: block.startMs, block }))
   const due = itemsDueToday(items, now).map((item): AgendaEntry => {
@@ -32,13 +40,15 @@ export function agendaOf(blocks: readonly DayBlock[], items: readonly WorkItem[]
     return { kind: 'item', id: item.id, item, ...(at && !at.allDay && at.ms >= midnight && { atMs: at.ms }) }
   })
   const rank = ({ atMs = Number.POSITIVE_INFINITY }: AgendaEntry) => atMs
-  return [...events, ...due].sort((a, b) => (rank(a) === rank(b) ? 0 : rank(a) - rank(b)))
+  const places = desks.map((desk): AgendaEntry => ({ kind: 'desk', id: desk.id, desk }))
+  return [...events, ...due, ...places].sort((a, b) => (rank(a) === rank(b) ? 0 : rank(a) - rank(b)))
 }
 
 export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
   const { items, loaded } = useWorkItemStore()
   const now = useNow()
-  const entries = agendaOf(useBlocksOfDay(now), items, now)
+  const nodes = useNodeStore((state) => state.nodes)
+  const entries = agendaOf(useBlocksOfDay(now), items, now, desksDueToday(nodes, items, now))
   const shown = entries.slice(0, ROWS[size] ?? 4)
   const more = entries.length - shown.length
   const openCalendar = useViewStore.getState().goCalendar
@@ -47,18 +57,25 @@ export function TodayCard({ size = 'lg' }: { size?: HomeSize }) {
       title="Today"
       icon="event"
       tone="emerald"
-      count={entries.length}
-      action={hasScreen('calendar') ? { label: 'Calendar', tip: 'Open the calendar', run: openCalendar } : undefined}
+      action={
+        hasScreen('calendar') ? { label: more > 0 ? `+${more} more` : 'Calendar', tip: 'Open the calendar', run: openCalendar } : undefined
+      }
     >
       {entries.length > 0 ? (
         <ul className={styles.day}>
           {shown.map((entry) => (
             <li key={entry.id}>
-              <time>{entry.atMs === undefined ? '' : clock.format(entry.atMs)}</time>
-              {entry.kind === 'item' ? <DenseWorkItemRow item={entry.item} now={now} /> : <BlockRow block={entry.block} now={now} />}
+              <time>{entry.atMs === undefined ? '' : formatTime(entry.atMs)}</time>
+              {entry.kind === 'item' && <DenseWorkItemRow item={entry.item} now={now} />}
+              {entry.kind === 'event' && <BlockRow block={entry.block} now={now} />}
+              {entry.kind === 'desk' && (
+                <button type="button" className={styles.desk} data-tip="Open the desk" onClick={() => openDeskById(entry.desk.id)}>
+                  <SymbolIcon name="desk" size={16} />
+                  <span>{entry.desk.title || 'Untitled desk'}</span>
+                </button>
+              )}
             </li>
           ))}
-          {more > 0 && <li className={styles.more}>+{more} more today</li>}
         </ul>
       ) : (
         loaded && (

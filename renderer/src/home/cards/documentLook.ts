@@ -1,5 +1,6 @@
 // How the types of documents are called and pictured on cards.
 import type { Tone } from '../../lib/kit/tones.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
 
 interface DocumentLook {
   icon: string
@@ -17,4 +18,9 @@ const LOOKS: Readonly<Record<string, DocumentLook>> = {
 }
 const FILE: DocumentLook = { icon: 'draft', tone: 'stone', label: 'File' }
 
-export const documentLook = (type: string | null | undefined): DocumentLook => LOOKS[type ?? ''] ?? FILE
+/** A work widget looks as it does on its desk. */
+export function documentLook(type: string | null | undefined, widgetKind?: string | null): DocumentLook {
+  const kind = widgetKind ? findWidgetKind(widgetKind) : null
+  if (kind) return { icon: kind.icon, tone: kind.tone, label: kind.label }
+  return LOOKS[type ?? ''] ?? FILE
+}

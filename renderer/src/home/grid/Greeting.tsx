@@ -1,14 +1,17 @@
 // The heading of the page: who it is for, which day it is, and what that day asks for.
+
 import { useEffect, useState } from 'react'
+import { formatLongWeekday } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { itemsDueToday } from '../../workItems/index.ts'
+import { desksDueToday } from '../cards/dueDesks.ts'
 import styles from './Greeting.module.css'
 
 const NUMBERS = ['Nothing', 'One thing', 'Two things', 'Three things', 'Four things', 'Five things', 'Six things']
-const day = new Intl.DateTimeFormat('en-GB', { weekday: 'long', day: 'numeric', month: 'long' })
 
 export function greetingAt(hour: number): string {
   if (hour < 5 || hour >= 18) return 'Good evening'
@@ -29,9 +32,10 @@ function useMinute(): number {
 export function Greeting({ isNew }: { isNew: boolean }) {
   const now = useMinute()
   const account = useAccountStore((state) => state.account)
-  const due = useWorkItemStore(({ items, loaded }) => (loaded ? itemsDueToday(items, now).length : null))
+  const { items, loaded } = useWorkItemStore()
+  const nodes = useNodeStore((state) => state.nodes)
+  const due = loaded ? itemsDueToday(items, now).length + desksDueToday(nodes, items, now).length : null
   const [name = ''] = account ? accountName(account).split(' ') : []
-  const today = day.format(now).replace(',', '')
   return (
     <div className={styles.greeting}>
       <h1>
@@ -39,7 +43,7 @@ export function Greeting({ isNew }: { isNew: boolean }) {
         {name && `, ${name}`} <SymbolIcon name="waving_hand" size={26} />
       </h1>
       <p>
-        {today}.{!isNew && due !== null && ` ${dueSentence(due)}`}
+        {formatLongWeekday(now)}.{!isNew && due !== null && ` ${dueSentence(due)}`}
       </p>
     </div>
   )

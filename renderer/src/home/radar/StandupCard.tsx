@@ -1,4 +1,5 @@
 // The day's digest: what was finished, what is worth a look, and what comes next.
+
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -20,6 +21,7 @@ const SCOPES = [
   { value: 'team', label: 'Team' },
 ] as const
 
+/** In the name of what is kept, which reads the same in every region. */
 const dateLabel = () => new Date().toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
 
 export function StandupCard({ small }: { small?: boolean }) {

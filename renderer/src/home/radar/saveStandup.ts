@@ -1,11 +1,8 @@
 // Keeps a standup where the user wants it: as a note on a desk, or as a document.
-import { deskObstacles } from '../../../../shared/placement/newWidget.ts'
-import { placeOnDesk, REFERENCE_VIEW } from '../../../../shared/placement/zones.ts'
-import { FALLBACK_START_SIZE, startSizeFor } from '../../../../shared/widgetSizes.ts'
 import { api } from '../../lib/api/index.ts'
+import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { type StandupCounts, standupCountsLine, standupTitle } from './standup.ts'
 
 export interface StandupInput {
@@ -63,15 +60,8 @@ export function buildStandupDocNodes(input: StandupInput) {
   }
 }
 
-async function addNote(taskId: string, input: StandupInput): Promise<void> {
-  const kind = 'markdown'
-  const size = startSizeFor(kind) ?? FALLBACK_START_SIZE
-  const obstacles = deskObstacles(await api.widgets.listByTask(taskId))
-  const { x, y } = placeOnDesk({ kind, ...size, view: REFERENCE_VIEW, obstacles })
-  await api.widgets.create({ taskId, kind, title: standupTitle(input), content: renderStandupMarkdown(input), x, y, ...size })
-  const { deskId, loadForTask } = useWidgetStore.getState()
-  if (deskId === taskId) await loadForTask(taskId, { refresh: true })
-}
+const addNote = (deskId: string, input: StandupInput) =>
+  putOnDesk(deskId, { kind: 'markdown', title: standupTitle(input), content: renderStandupMarkdown(input) })
 
 async function addDocument(input: StandupInput, folderId?: string): Promise<{ docId: string }> {
   const { id } = await api.documents.create({ docType: 'doc', title: standupTitle(input), body: buildStandupDocNodes(input) })

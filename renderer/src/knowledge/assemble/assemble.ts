@@ -5,6 +5,8 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { tellWidgetChange } from '../../lib/stores/widgetChanges.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { clampToKindMin, findWidgetKind } from '../../lib/widgetKinds.ts'
 import { copyTableForWidget } from '../../lib/widgetRemoval/specContent.ts'
 
@@ -21,12 +23,14 @@ export async function copyWidgetToDesk(source: Widget, taskId: string, { synced,
   let syncGroupId: string | null = null
   if (synced) {
     syncGroupId = source.syncGroupId ?? newId()
-    if (!source.syncGroupId) await api.widgets.update(id, { syncGroupId })
+    if (!source.syncGroupId) await useWidgetStore.getState().update(id, { syncGroupId }, { record: false })
   }
   // A copy that holds the same table would change the original.
   const content = synced ? source.content : await copyTableForWidget(kind, source.content, taskId)
   const size = clampToKindMin(kind, { width, height })
-  return api.widgets.create({ taskId, kind, title, content, x, y, ...size, color, sourceAppId, mode, syncGroupId })
+  const copy = await api.widgets.create({ taskId, kind, title, content, x, y, ...size, color, sourceAppId, mode, syncGroupId })
+  tellWidgetChange(copy, { type: 'created', isOpen: useWidgetStore.getState().deskId === taskId })
+  return copy
 }
 
 const PER_ROW = 3

@@ -7,6 +7,7 @@ import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useSavePause } from '../../lib/savePause.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './EntryEditor.module.css'
 
@@ -105,6 +106,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
     if (!(await update(entry.id, patch))) saved.current = before
   }
   useUnmountFlush(`knowledge:${entry.id}`, save)
+  const pause = useSavePause(save)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     if (isNew) field.current?.select()
@@ -133,7 +135,10 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
           placeholder="Entry title"
           readOnly={isMirror}
           value={isMirror ? entry.title : title}
-          onChange={(event) => setTitle(event.target.value)}
+          onChange={(event) => {
+            setTitle(event.target.value)
+            pause.touch()
+          }}
           onBlur={() => void save()}
         />
         {!isMirror && <IconButton icon="delete" label="Delete entry" onClick={onDelete} />}
@@ -146,7 +151,10 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
         placeholder={isMirror ? '' : 'Write what should be remembered. The AI will ground its answers in this.'}
         readOnly={isMirror}
         value={isMirror ? mirrored : body}
-        onChange={(event) => setBody(event.target.value)}
+        onChange={(event) => {
+          setBody(event.target.value)
+          pause.touch()
+        }}
         onBlur={() => void save()}
       />
     </article>

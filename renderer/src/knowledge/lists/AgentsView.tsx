@@ -1,9 +1,11 @@
 // Every agent on every desk, and when it last worked.
+
 import { useEffect, useState } from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { parseAgentWidgetContent } from '../../lib/agentContent.ts'
 import { resolveAgentProfile, useAgentProfileStore } from '../../lib/agentProfiles.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatMoment } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
@@ -15,8 +17,6 @@ import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './lists.module.css'
-
-const when = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
 
 function AgentRow({ agent, desk }: { agent: Widget; desk: string }) {
   const { instruction, enabled, trigger, lastRunAt, profileId } = parseAgentWidgetContent(agent.content)
@@ -36,7 +36,7 @@ function AgentRow({ agent, desk }: { agent: Widget; desk: string }) {
         </button>
       </td>
       <td>{enabled ? <Chip tone="good">Active, {trigger}</Chip> : <Chip>Paused</Chip>}</td>
-      <td>{lastRunAt ? when.format(lastRunAt) : 'Never'}</td>
+      <td>{lastRunAt ? formatMoment(lastRunAt) : 'Never'}</td>
     </tr>
   )
 }

@@ -17,6 +17,7 @@ const TONES: Readonly<Record<SearchHit['type'], Tone>> = {
   meeting: 'violet',
   sign: 'teal',
   mail: 'rose',
+  'work-item': 'amber',
 }
 
 export function lookOfHit(hit: SearchHit): { icon: string; tone: Tone; label: string } {

@@ -1,38 +1,63 @@
 // Adds an application to the sidebar: a known one, any address, or a program of this computer.
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useState } from 'react'
 import type { ConnectedAppDraft } from '../../../../shared/records/connectedApp.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { api } from '../api/index.ts'
+import { keepSignIn } from '../catalogue/keepSignIn.ts'
+import { PresetGrid } from '../catalogue/PresetGrid.tsx'
 import { CONNECTED_APP_PRESETS } from '../catalogue/presets.ts'
 import { Button } from '../kit/Button.tsx'
 import { Dialog } from '../kit/Dialog.tsx'
 import { TextField } from '../kit/Field.tsx'
+import { useKeptWords } from '../kit/keptWords.ts'
+import { showNotice } from '../notice/notices.ts'
 import { useConnectedAppStore } from '../stores/connectedApps.ts'
+import { useVaultStore } from '../stores/vault.ts'
 import styles from './AddConnectedAppDialog.module.css'
-import { ConnectedAppIcon } from './ConnectedAppIcon.tsx'
 
 export interface AddConnectedAppDialogProps {
   onClose: () => void
   onAdded: (appId: string) => void
 }
 
+const keeper = {
+  isUnlocked: () => api.vault.isUnlocked(),
+  addEntry: useVaultStore.getState().addEntry,
+  link: (appId: string, entryId: string) => useConnectedAppStore.getState().setVaultEntry(appId, entryId),
+}
+
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : 'The app could not be added.')
 
 export default function AddConnectedAppDialog({ onClose, onAdded }: AddConnectedAppDialogProps) {
-  const [title, setTitle] = useState('')
-  const [address, setAddress] = useState('')
+  const [{ title, address }, setWords, forgetWords] = useKeptWords('connect an app', { title: '', address: '' })
+  const [username, setUsername] = useState('')
+  const [password, setPassword] = useState('')
   const [error, setError] = useState('')
-  const [busy, setBusy] = useState(false)
+  /** The preset that is being added, or "own". */
+  const [busyId, setBusyId] = useState<string | null>(null)
+  const busy = busyId !== null
+  const apps = useConnectedAppStore((state) => state.apps)
+  const hasVault = useVaultStore((state) => state.meta?.exists ?? false)
+  useEffect(() => {
+    const { meta, refreshMeta } = useVaultStore.getState()
+    if (!meta) refreshMeta().catch((failure: unknown) => console.warn('[connected apps] the vault could not be asked', failure))
+  }, [])
+  const setTitle = (title: string) => setWords((before) => ({ ...before, title }))
+  const setAddress = (address: string) => setWords((before) => ({ ...before, address }))
 
-  const add = async (draft: ConnectedAppDraft) => {
+  const add = async (draft: ConnectedAppDraft, id = 'own') => {
     if (busy) return
-    setBusy(true)
+    setBusyId(id)
     setError('')
     try {
-      onAdded((await useConnectedAppStore.getState().create(draft)).id)
+      const app = await useConnectedAppStore.getState().create(draft)
+      const problem = await keepSignIn({ appId: app.id, title: app.title, url: app.url, username, password }, keeper)
+      if (problem) showNotice({ text: problem, icon: 'warning' }, 9000)
+      forgetWords()
+      onAdded(app.id)
     } catch (failure) {
       setError(messageOf(failure))
-      setBusy(false)
+      setBusyId(null)
     }
   }
   const addAddress = (event: FormEvent) => {
@@ -52,23 +77,29 @@ export default function AddConnectedAppDialog({ onClose, onAdded }: AddConnected
   return (
     <Dialog title="Connect an app" width={520} onClose={onClose} testId="add-connected-app">
       <p>It stays signed in on this device and is one click away from every desk.</p>
-      <ul className={styles.presets}>
-        {CONNECTED_APP_PRESETS.map((preset) => (
-          <li key={preset.id}>
-            <button
-              type="button"
-              disabled={busy}
-              onClick={() => void add({ title: preset.title, url: preset.url, icon: preset.icon, color: preset.color })}
-            >
-              <ConnectedAppIcon app={{ ...preset, iconPngBase64: null }} size={28} glyphSize={16} />
-              <span>{preset.title}</span>
-            </button>
-          </li>
-        ))}
-      </ul>
+      <div className={styles.presets}>
+        <PresetGrid
+          presets={CONNECTED_APP_PRESETS}
+          existingUrls={new Set(apps.map(({ url }) => url))}
+          busyId={busyId}
+          onAdd={({ id, title, url, icon, color }) => void add({ title, url, icon, color }, id)}
+        />
+      </div>
       <form className={styles.own} onSubmit={addAddress}>
         <TextField label="Web address" value={address} onChange={setAddress} placeholder="mail.example.com" />
         <TextField label="Name" value={title} onChange={setTitle} placeholder="As you like" />
+        {hasVault && (
+          <>
+            <TextField
+              label="User name (optional)"
+              autoComplete="off"
+              value={username}
+              onChange={setUsername}
+              hint="Kept in your OmbrixVault."
+            />
+            <TextField label="Password (optional)" type="password" autoComplete="new-password" value={password} onChange={setPassword} />
+          </>
+        )}
         <div className={styles.end}>
           <p role="alert">{error}</p>
           <Button onClick={() => void addProgram()} disabled={busy}>

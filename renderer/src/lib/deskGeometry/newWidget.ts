@@ -1,5 +1,6 @@
 // Where a new widget lands on the desk that is open.
 import { chooseSpotNearActive } from '../../../../shared/placement/newWidget.ts'
+import { findFreeSpot } from '../../../../shared/placement/overlaps.ts'
 import type { Spot } from '../../../../shared/placement/types.ts'
 import type { WidgetDraft } from '../../../../shared/records/widget.ts'
 import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
@@ -21,6 +22,21 @@ export const fitWidgetToViewport = <T extends Pick<WidgetDraft, 'kind' | 'width'
   draft: T,
   defaultSizeOf: (kind: string) => WidgetSize | null = defaultSizeOfKind,
 ): T => fitToView(draft, defaultSizeOf(draft.kind), useWidgetStore.getState().zoom)
+
+const MOST_IN_ROW = 4
+const BETWEEN = 20
+
+/** Several that come together stand beside each other from `start` on, and cover nothing that is there. */
+export function spotInRow(start: Spot, at: number, { width, height }: WidgetSize): Spot {
+  const wanted = {
+    x: start.x + (at % MOST_IN_ROW) * (width + BETWEEN),
+    y: start.y + Math.floor(at / MOST_IN_ROW) * (height + BETWEEN),
+    width,
+    height,
+  }
+  // The first stands where it was put down.
+  return at === 0 ? start : findFreeSpot(wanted, looseObstacles(useWidgetStore.getState().widgets))
+}
 
 /** For a widget of that size: `create` fits the size to the view again and moves it accordingly. */
 export function chooseNewWidgetSpot(width: number, height: number, kind?: string): Spot {

@@ -4,10 +4,15 @@ import type { DocType, Document, DocumentSave } from '../../../../shared/records
 import { api } from '../api/index.ts'
 import { onFlush } from '../link/flush.ts'
 import { showNotice } from '../notice/notices.ts'
+import { SavePause } from '../savePause.ts'
+import { plainBody, ReadyBody } from './readyBody.ts'
 import { sameBody } from './sameBody.ts'
 
-/** The new body, or what reads it: an editor of long texts puts it together only when it is written. */
-export type NewBody = unknown | (() => unknown)
+/**
+ * The new body, or what reads it: an editor of long texts puts it together only when it is written. To whoever takes a `ReadyBody` an
+ * editor may give one.
+ */
+export type NewBody = unknown | ((takes?: { ready: boolean }) => unknown)
 
 export interface SaverState {
   /** From an edit until its write has been answered. */
@@ -45,14 +50,15 @@ function inTurn<T>(id: string, run: () => Promise<T>): Promise<T> {
 const titleOf = (title: string) => title || 'Untitled'
 
 async function createCopy(stored: { docType: DocType; title: string }, suffix: string, body: unknown): Promise<Document> {
-  return api.documents.create({ docType: stored.docType, title: `${titleOf(stored.title)} (${suffix})`, body })
+  return api.documents.create({ docType: stored.docType, title: `${titleOf(stored.title)} (${suffix})`, body: plainBody(body) })
 }
 
 export class DocumentSaver {
   readonly id: string
   #rev: number
   #pending: NewBody | typeof NONE = NONE
-  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #pause: SavePause
+  #retry: ReturnType<typeof setTimeout> | undefined
   #isWriting = false
   /** Typing goes on while a write is under way: the next one waits for its pause. */
   #isDue = false
@@ -70,6 +76,7 @@ export class DocumentSaver {
     this.id = document.id
     this.#rev = document.bodyRev
     this.#options = options
+    this.#pause = new SavePause(() => void this.#write(), options.delay)
     savers.add(this)
   }
 
@@ -93,26 +100,26 @@ export class DocumentSaver {
   readonly change = (body: NewBody): void => {
     this.#pending = body
     if (!this.#state.saving && !this.#state.conflict) this.#tell({ saving: true })
-    clearTimeout(this.#timer)
+    clearTimeout(this.#retry)
     // An editor may report its last change after it was closed.
     if (this.#isClosed) void this.close()
-    else if (!this.#state.conflict) this.#timer = setTimeout(() => void this.#write(), this.#options.delay ?? 600)
+    else if (!this.#state.conflict) this.#pause.touch()
   }
 
   /** Writes what is pending; settles when everything has reached the core. An open clash is kept as a copy meanwhile. */
   readonly flush = async (): Promise<void> => {
-    clearTimeout(this.#timer)
+    this.#rest()
     await this.#write()
     const { conflict } = this.#state
     if (!conflict || this.#pending === NONE) return
     const body = this.#read()
-    if (this.#rescued) await api.documents.update(this.#rescued.id, { body })
+    if (this.#rescued) await api.documents.update(this.#rescued.id, { body: plainBody(body) })
     else this.#rescued = await createCopy(conflict, 'unsaved copy', body)
   }
 
   /** The last write. What clashes now becomes a document of its own, and the user is told. */
   readonly close = async (): Promise<void> => {
-    clearTimeout(this.#timer)
+    this.#rest()
     const wasClosed = this.#isClosed
     this.#isClosed = true
     // Now, while the editor behind it is still there.
@@ -132,7 +139,7 @@ export class DocumentSaver {
   async resolve(choice: ConflictChoice): Promise<Document | null> {
     const theirs = this.#state.conflict
     if (!theirs) return null
-    clearTimeout(this.#timer)
+    this.#rest()
     if (choice === 'theirs') {
       this.#pending = NONE
       this.#rev = theirs.bodyRev
@@ -160,15 +167,21 @@ export class DocumentSaver {
     return copy
   }
 
+  #rest(): void {
+    this.#pause.clear()
+    clearTimeout(this.#retry)
+  }
+
   #read(): unknown {
     const body = this.#pending
-    const read = typeof body === 'function' ? (body as () => unknown)() : body
+    const read = typeof body === 'function' ? (body as (takes: { ready: boolean }) => unknown)({ ready: true }) : body
     // Read once: the editor behind it may be gone the next time.
     if (this.#pending === body) this.#pending = read
     return read
   }
 
   #write(): Promise<void> {
+    this.#pause.clear()
     this.#isDue = true
     if (!this.#isWriting) {
       this.#isWriting = true
@@ -185,18 +198,20 @@ export class DocumentSaver {
         if (body === this.#refused) return
         let answer: DocumentSave
         try {
-          answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body, this.#rev))
+          answer = await inTurn(this.id, () => api.documents.updateBody(this.id, body instanceof ReadyBody ? body.bytes : body, this.#rev))
         } catch (error) {
           console.error('[documents.saveBody] persist failed', error)
           this.#tell({ saving: false, failed: true })
-          clearTimeout(this.#timer)
+          this.#rest()
           if (error instanceof Error && REFUSAL.test(error.message)) return this.#refuse(body, error.message)
-          this.#timer = setTimeout(() => void (this.#isClosed ? this.close() : this.#write()), RETRY)
+          this.#retry = setTimeout(() => void (this.#isClosed ? this.close() : this.#write()), RETRY)
           return
         }
         const isNewest = this.#pending === body
-        if (answer.ok || (answer.reason === 'stale' && sameBody(answer.current.body, body))) {
-          const stored = answer.ok ? answer.doc : answer.current
+        if (answer.ok || (answer.reason === 'stale' && sameBody(answer.current.body, plainBody(body)))) {
+          const written = answer.ok ? answer.doc : answer.current
+          // The core does not send back what came as bytes.
+          const stored = body instanceof ReadyBody ? { ...written, body } : written
           this.#rev = stored.bodyRev
           if (isNewest) this.#pending = NONE
           this.#hasToldWhy = false
@@ -228,7 +243,7 @@ export class DocumentSaver {
     if (this.#pending === NONE) return
     const body = this.#read()
     const copy = this.#rescued ?? (await createCopy(stored, 'unsaved copy', body))
-    if (this.#rescued) await api.documents.update(copy.id, { body })
+    if (this.#rescued) await api.documents.update(copy.id, { body: plainBody(body) })
     this.#rescued = null
     this.#pending = NONE
     this.#tell({ conflict: null, saving: false })

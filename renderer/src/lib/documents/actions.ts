@@ -1,6 +1,7 @@
 // What can be done with a document as a whole, from the File menu of every editor.
 
 import type { DocType } from '../../../../shared/records/document.ts'
+import type { HeadingStyles } from '../../../../shared/writing/headingStyles.ts'
 import type { DocPageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { api } from '../api/index.ts'
 import { settleDocument } from '../documentSaver/documentSaver.ts'
@@ -11,7 +12,7 @@ import { useDocHistoryStore } from './history.ts'
 
 /** What an editor hands to the printer. */
 export type PrintRequest = { title: string } & (
-  | { app: 'write'; html: string; page?: DocPageSetup }
+  | { app: 'write'; html: string; page?: DocPageSetup; headingStyles?: HeadingStyles }
   | { app: 'deck'; body: object }
   | { app: 'design'; design: object }
   | { app: 'diagram'; map: object }

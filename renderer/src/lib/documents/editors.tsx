@@ -1,5 +1,6 @@
 // Which editor opens which type of document. An `editors.tsx` in any area exports `editors`, a list of these.
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
+import type { OfficeFile } from '../../../../bridge/families/office.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { NewBody } from '../documentSaver/documentSaver.ts'
 import type { DocumentActions } from './actions.ts'
@@ -27,6 +28,8 @@ export interface DocumentEditorEntry {
   load: () => Promise<{ default: ComponentType<DocumentEditorProps> }>
   /** The document to look at only, as it stands inside another one. */
   output?: () => Promise<{ default: ComponentType<DocumentOutputProps> }>
+  /** The body of a document made of a file of another program. */
+  bodyOfFile?: (file: OfficeFile) => Promise<unknown>
 }
 
 /** Height divided by width, or the height that the content takes. */

@@ -69,6 +69,7 @@ function holdClosing(link: OwnLink) {
   link.onAsked('~flush', async () => {
     await flushPage()
     leaving = true
+    return true
   })
   // Comes before the page is asked whether it may go, so that only a closing window asks. A reload that comes from
   // elsewhere, such as the development server, cannot wait for an answer.

@@ -1,7 +1,7 @@
 // Goes to what a mention names.
 import { type Mention, parseMentionAddress } from '../../../../shared/mentions/mentions.ts'
+import { showOnDesk } from '../services/showOnDesk.ts'
 import { useNodeStore } from '../stores/nodes.ts'
-import { useWidgetStore } from '../stores/widgets.ts'
 import { useViewStore } from '../view/viewStore.ts'
 
 type Target = Pick<Mention, 'kind' | 'id' | 'taskId'>
@@ -23,8 +23,7 @@ export function openMention({ kind, id, taskId }: Target) {
   else if (kind === 'file') goFiles({ entryId: id })
   else if (kind === 'folder') goFiles({ folderId: id })
   else if (kind === 'widget' && taskId) {
-    openDesk(taskId)
-    useWidgetStore.getState().focusOn(id)
+    showOnDesk(taskId, id)
   }
 }
 

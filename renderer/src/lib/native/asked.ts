@@ -22,6 +22,7 @@ export interface Question {
   title: string
   text: string
   detail?: string
+  mustRead?: string
   warning?: boolean
   buttons: readonly string[]
   normal: number

@@ -3,7 +3,7 @@ import { join } from '../kit/join.ts'
 import { Notice } from '../kit/Notice.tsx'
 import { useUndoStore } from '../undo/undo.ts'
 import styles from './NoticeToast.module.css'
-import { useNoticeStore } from './notices.ts'
+import { isNoticeWaiting, useNoticeStore } from './notices.ts'
 
 const tones = { warning: 'warn', error: 'bad', info: 'info', check_circle: 'good' } as const
 
@@ -11,7 +11,8 @@ export default function NoticeToast() {
   const notice = useNoticeStore((state) => state.notice)
   const clear = useNoticeStore((state) => state.clear)
   const undoShown = useUndoStore((state) => state.toast !== null)
-  if (!notice) return null
+  const isWaiting = useNoticeStore((state) => isNoticeWaiting(state, undoShown))
+  if (!notice || isWaiting) return null
   const { text, icon = 'check_circle', action } = notice
   return (
     <div className={join(styles.toast, undoShown && styles.above)} data-testid="notice-toast" data-floating-panel="">

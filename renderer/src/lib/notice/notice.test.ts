@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
 import { recordUndoWithToast, useUndoStore } from '../undo/undo.ts'
 import { postLiveNotification } from './liveNotification.ts'
-import { showNotice, useNoticeStore } from './notices.ts'
+import { holdNotices, isNoticeWaiting, showNotice, useNoticeStore } from './notices.ts'
 
 const shown: { title: string; tag?: string; onclick?: () => void; close: () => void }[] = []
 let core: FakeCore
@@ -41,6 +41,27 @@ test('a notice goes after its time, unless another has replaced it', () => {
   showNotice({ text: 'three' }, 1000)
   vi.advanceTimersByTime(1000)
   expect(text()).toBeUndefined()
+})
+
+test('what only informs waits for the undo toast and for an audience, and keeps its whole time', () => {
+  const waits = () => isNoticeWaiting(useNoticeStore.getState(), useUndoStore.getState().toast !== null)
+  const nothing = async () => {}
+  recordUndoWithToast({ label: 'Moved to the Trash', undo: nothing, redo: nothing })
+  showNotice({ text: 'Saved' }, 1000)
+  expect(waits()).toBe(true)
+  vi.advanceTimersByTime(1000)
+  useUndoStore.getState().dismissToast()
+  const letGo = holdNotices()
+  expect(waits()).toBe(true)
+  vi.advanceTimersByTime(5000)
+  letGo()
+  expect(waits()).toBe(false)
+  vi.advanceTimersByTime(1000)
+  expect(useNoticeStore.getState().notice).toBeNull()
+
+  recordUndoWithToast({ label: 'Moved to the Trash', undo: nothing, redo: nothing })
+  showNotice({ text: 'Not saved', icon: 'error' })
+  expect(waits()).toBe(false)
 })
 
 test('what the undo toast says is not told again', () => {

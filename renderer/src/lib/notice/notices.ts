@@ -11,25 +11,38 @@ export interface WindowNotice {
 
 interface NoticeStore {
   notice: WindowNotice | null
+  /** How many ask for a quiet window, such as slides that are shown to others. */
+  held: number
   /** With a time in milliseconds it goes by itself, unless another has replaced it; else it stays until dismissed. */
   show(notice: WindowNotice, durationMs?: number): void
   clear(): void
 }
 
+/** What has gone wrong, or asks for something. */
+const isPressing = ({ icon, action }: WindowNotice) => icon === 'error' || icon === 'warning' || action !== undefined
+
+/** One message at a time: what only informs waits until the toast with its Undo has gone. Nothing comes before an audience. */
+export const isNoticeWaiting = ({ notice, held }: Pick<NoticeStore, 'notice' | 'held'>, undoShown: boolean): boolean =>
+  notice !== null && (held > 0 || (undoShown && !isPressing(notice)))
+
 export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
   let timer: ReturnType<typeof setTimeout> | undefined
   return {
     notice: null,
+    held: 0,
     show(notice, durationMs) {
       // The toast with its Undo says it already.
       if (!notice.action && useUndoStore.getState().toast?.label === notice.text) return
       clearTimeout(timer)
       set({ notice })
-      if (durationMs && durationMs > 0) {
-        timer = setTimeout(() => {
-          if (get().notice === notice) set({ notice: null })
-        }, durationMs)
+      if (!durationMs || durationMs <= 0) return
+      const end = () => {
+        if (get().notice !== notice) return
+        // Nobody could read it yet.
+        if (isNoticeWaiting(get(), useUndoStore.getState().toast !== null)) timer = setTimeout(end, durationMs)
+        else set({ notice: null })
       }
+      timer = setTimeout(end, durationMs)
     },
     clear() {
       clearTimeout(timer)
@@ -37,5 +50,11 @@ export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
     },
   }
 })
+
+/** Keeps notices back until the returned function is called. */
+export function holdNotices(): () => void {
+  useNoticeStore.setState(({ held }) => ({ held: held + 1 }))
+  return () => useNoticeStore.setState(({ held }) => ({ held: held - 1 }))
+}
 
 export const showNotice = (notice: WindowNotice, durationMs?: number) => useNoticeStore.getState().show(notice, durationMs)

@@ -9,9 +9,10 @@ let schema: Schema | undefined
 
 const isEmptyParagraph = ({ type, content }: DocNode) => type === 'paragraph' && !content?.length
 
-export function htmlToNodes(html: string): DocNode[] {
+/** Empty lines stay where they are part of a text's look, as in a letter. */
+export function htmlToNodes(html: string, { keepEmpty = false } = {}): DocNode[] {
   schema ??= getSchema(buildDocEditorExtensions({ interactive: false }))
   const { body } = new DOMParser().parseFromString(sanitizeHtml(html), 'text/html')
   const tree = NodeParser.fromSchema(schema).parse(body).toJSON() as DocNode
-  return (tree.content ?? []).filter((node) => !isEmptyParagraph(node))
+  return (tree.content ?? []).filter((node) => keepEmpty || !isEmptyParagraph(node))
 }

@@ -1,8 +1,9 @@
 // Asks for text, a confirmation or a choice. Escape, Cancel and a press beside the dialog answer with nothing.
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { Button } from '../kit/Button.tsx'
 import { Dialog } from '../kit/Dialog.tsx'
 import { join } from '../kit/join.ts'
+import { useKeptWords } from '../kit/keptWords.ts'
 import { layers } from '../view/overlay.ts'
 import styles from './PromptDialog.module.css'
 import { type PromptRequest, usePromptStore } from './prompts.ts'
@@ -17,7 +18,9 @@ export default function PromptDialog() {
 function Question({ req }: { req: PromptRequest }) {
   const { title, label, placeholder, multiline, choices, cancelIsDefault, alertOnly, danger } = req
   const settle = usePromptStore((state) => state.settle)
-  const [text, setText] = useState(req.initial ?? '')
+  // Words that were begun from nothing are there again next time; a name that was only to be changed stays what it was.
+  const keeps = !danger && !req.confirmOnly && !choices && !req.initial
+  const [text, setText, forgetText] = useKeptWords(keeps ? `prompt: ${title} ${label ?? ''}` : null, req.initial ?? '')
   const body = useRef<HTMLDivElement>(null)
   const input = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   const cancel = useRef<HTMLButtonElement>(null)
@@ -33,7 +36,14 @@ function Question({ req }: { req: PromptRequest }) {
     }
   }, [cancelIsDefault, hasInput, req.selectAll])
 
-  const confirm = () => settle(text)
+  const confirm = () => {
+    forgetText()
+    settle(text)
+  }
+  const callOff = () => {
+    forgetText()
+    settle(null)
+  }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.target instanceof HTMLButtonElement) return
     if (event.target === input.current && multiline && !event.ctrlKey && !event.metaKey) return
@@ -57,7 +67,7 @@ function Question({ req }: { req: PromptRequest }) {
         actions={
           <>
             {!alertOnly && (
-              <Button ref={cancel} onClick={() => settle(null)}>
+              <Button ref={cancel} onClick={callOff}>
                 Cancel
               </Button>
             )}

@@ -12,12 +12,14 @@ import { Color, FontFamily, FontSize, LineHeight, TextStyle } from '@tiptap/exte
 import { Placeholder } from '@tiptap/extensions'
 import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
+import { cellShading } from './cellShading.ts'
 import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed } from './embeds.ts'
 import { headerRepeat } from './headerRepeat.ts'
 import { withMarkdownForm } from './markdownForm.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
 import { Picture } from './picture.ts'
-import { CommentMark, DeletionMark, InsertionMark } from './reviewMarks.ts'
+import { CommentMark, DeletionMark, InsertionMark, SuggestedBlocks } from './reviewMarks.ts'
+import { taskInput } from './taskInput.ts'
 import { UnknownBlock, UnknownInline, UnknownMark } from './unknownParts.ts'
 
 export interface RichTextOptions {
@@ -93,19 +95,22 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     FontFamily,
     FontSize,
     Highlight.extend({ addKeyboardShortcuts: () => ({}) }).configure({ multicolor: true }),
-    TextAlign.configure({ types: ['heading', 'paragraph'] }),
+    TextAlign.configure({ types: ['heading', 'paragraph', 'image'] }),
     Subscript,
     Superscript,
     TableKit.configure({ table: { resizable: interactive && !fixedColumns } }),
     headerRepeat,
+    cellShading,
     LineHeight.configure({ types: ['paragraph'] }),
     TaskList,
     TaskItem.configure({ nested: true }),
+    ...(interactive ? [taskInput] : []),
     CodeBlockLowlight.configure({ lowlight }),
     textAsMarkdown(breaks),
     CommentMark,
     InsertionMark,
     DeletionMark,
+    SuggestedBlocks,
     WidgetEmbed,
     OfficeEmbed,
     SnippetEmbed,

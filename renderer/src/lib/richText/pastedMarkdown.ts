@@ -79,7 +79,8 @@ export const pastedMarkdown = Extension.create({
 
 /** The document as markup, for exports. */
 export function editorMarkup(editor: Editor): string {
-  const holder = document.implementation.createHTMLDocument('').createElement('div')
-  holder.append(DOMSerializer.fromSchema(editor.schema).serializeFragment(editor.state.doc.content))
+  const inert = document.implementation.createHTMLDocument('')
+  const holder = inert.createElement('div')
+  holder.append(DOMSerializer.fromSchema(editor.schema).serializeFragment(editor.state.doc.content, { document: inert }))
   return holder.innerHTML
 }

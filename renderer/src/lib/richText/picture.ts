@@ -1,6 +1,7 @@
 // Pictures in text. The text keeps the stored address; the page is shown one that it can load.
 import { mergeAttributes, type NodeViewRenderer } from '@tiptap/core'
 import { Image } from '@tiptap/extension-image'
+import { fetchPicture, isForeign, siteOf, storedCopyOf } from '../heldPictures/heldPictures.ts'
 import { pageAddress } from '../link/pageAddress.ts'
 import { fileAddressOf } from '../widgetFrame/fileAddress.ts'
 import styles from './richText.module.css'
@@ -18,11 +19,35 @@ const view: NodeViewRenderer = ({ node, editor, getPos }) => {
   dom.append(picture)
   let current = node
 
+  /** One from elsewhere waits for a press on its site's name. */
+  const held = document.createElement('button')
+  held.type = 'button'
+  held.className = styles.held ?? ''
+  const fetchNow = async () => {
+    const wanted = String(current.attrs.src)
+    const stored = await fetchPicture(wanted)
+    const at = getPos()
+    if (!stored || editor.isDestroyed || at === undefined || current.attrs.src !== wanted) return
+    if (editor.isEditable) editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { ...current.attrs, src: stored }))
+    else show()
+  }
+  held.addEventListener('click', () => void fetchNow())
+
   const show = () => {
-    const { src, alt, title, width } = current.attrs
+    const { alt, title, width, textAlign } = current.attrs
+    dom.dataset.align = textAlign ?? ''
+    const src = storedCopyOf(String(current.attrs.src)) ?? current.attrs.src
+    if (isForeign(src)) {
+      held.textContent = `Show the picture from ${siteOf(src)}`
+      held.title = src
+      picture.removeAttribute('src')
+      picture.replaceWith(held)
+      return
+    }
+    held.replaceWith(picture)
     const address = shownAddress(src)
     if (picture.getAttribute('src') !== address) picture.src = address
-    picture.dataset.src = String(src ?? '')
+    picture.dataset.src = String(current.attrs.src ?? '')
     picture.alt = alt ?? ''
     picture.title = title ?? ''
     picture.style.width = width ? `${width}px` : ''
@@ -77,7 +102,7 @@ const view: NodeViewRenderer = ({ node, editor, getPos }) => {
       delete dom.dataset.selected
       dom.querySelector('i')?.remove()
     },
-    stopEvent: (event) => (event.target as Element).localName === 'i',
+    stopEvent: (event) => (event.target as Element).localName === 'i' || event.target === held,
     ignoreMutation: () => true,
   }
 }
@@ -96,6 +121,8 @@ export const Picture = Image.extend({
       parseHTML: (element: HTMLElement) => element.getAttribute('data-src') || element.getAttribute('src'),
       renderHTML: (attributes: Record<string, unknown>) => {
         const stored = String(attributes.src ?? '')
+        // Drawn in the page, it would load before anybody has asked for it.
+        if (isForeign(stored)) return { 'data-src': stored }
         const shown = shownAddress(stored)
         return shown === stored ? { src: stored } : { src: shown, 'data-src': stored }
       },

@@ -1,5 +1,5 @@
 // Comments and tracked changes as they lie in the text. Their tools belong to the document editor.
-import { Mark, mergeAttributes } from '@tiptap/core'
+import { Extension, Mark, mergeAttributes } from '@tiptap/core'
 
 const fromData = (name: string) => (element: HTMLElement) => element.getAttribute(`data-${name}`)
 
@@ -26,7 +26,8 @@ const colourStyle = (color: unknown) =>
 function changeMark(name: 'insertion' | 'deletion', tag: 'ins' | 'del', className: string) {
   return Mark.create({
     name,
-    inclusive: name === 'insertion',
+    // What is typed beside a suggestion is no part of it.
+    inclusive: false,
     addAttributes: () => ({
       author: { default: null, parseHTML: fromData('author'), renderHTML: ({ author }) => (author ? { 'data-author': author } : {}) },
       color: {
@@ -39,7 +40,8 @@ function changeMark(name: 'insertion' | 'deletion', tag: 'ins' | 'del', classNam
         parseHTML: (element: HTMLElement) => Number(element.getAttribute('data-ts')) || null,
         renderHTML: ({ ts }) => (ts ? { 'data-ts': ts } : {}),
       },
-      legacyStyle: { default: null, rendered: false },
+      // Older texts drew their changes with lines of their own, which go with them.
+      legacyStyle: { default: null, rendered: false, parseHTML: (element: HTMLElement) => element.localName === 'span' || null },
     }),
     parseHTML: () => [{ tag: `${tag}.${className}`, priority: 60 }, { tag: `span.${className}` }],
     renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { class: className }), 0],
@@ -48,3 +50,21 @@ function changeMark(name: 'insertion' | 'deletion', tag: 'ins' | 'del', classNam
 }
 export const InsertionMark = changeMark('insertion', 'ins', 'tc-insert')
 export const DeletionMark = changeMark('deletion', 'del', 'tc-delete')
+
+/** Paragraphs that somebody suggests to begin. */
+export const SuggestedBlocks = Extension.create({
+  name: 'suggestedBlocks',
+  addGlobalAttributes: () => [
+    {
+      types: ['paragraph', 'heading'],
+      attributes: {
+        added: {
+          default: null,
+          keepOnSplit: false,
+          parseHTML: (element) => element.hasAttribute('data-added') || null,
+          renderHTML: ({ added }) => (added ? { 'data-added': '' } : {}),
+        },
+      },
+    },
+  ],
+})

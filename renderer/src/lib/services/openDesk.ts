@@ -15,15 +15,12 @@ export function useOpenDeskId(): string | null {
 
 /** Adds a widget of that kind where the user is looking, with what its kind begins with unless a content is given. Its id comes back. */
 export async function addToOpenDesk(kind: string, given?: string): Promise<string | undefined> {
-  const [{ chooseNewWidgetSpot }, { useWidgetStore }, { findWidgetKind }] = await deskModules()
+  // The desk's own modules are not needed to draw the sidebar.
+  const [{ putOnDesk }, { findWidgetKind }] = await Promise.all([import('./putOnDesk.ts'), import('../widgetKinds.ts')])
   const entry = findWidgetKind(kind)
-  const taskId = openDeskId()
-  if (!entry || !taskId) return
+  const deskId = openDeskId()
+  if (!entry || !deskId) return
   const { defaultWidth: width, defaultHeight: height, defaultContent } = entry
-  const spot = chooseNewWidgetSpot(width, height, kind)
-  const { id } = await useWidgetStore.getState().create({ taskId, kind, content: given ?? defaultContent, ...spot, width, height })
+  const { id } = await putOnDesk(deskId, { kind, content: given ?? defaultContent, width, height })
   return id
 }
-
-// The desk's own modules are not needed to draw the sidebar.
-const deskModules = () => Promise.all([import('../deskGeometry/newWidget.ts'), import('../stores/widgets.ts'), import('../widgetKinds.ts')])

@@ -4,10 +4,12 @@ import { useNodeStore } from '../stores/nodes.ts'
 import { hasScreen } from '../view/screen.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import type { ViewKind } from '../view/views.ts'
+import { openFocusItem } from './focusItem.ts'
+import { showOnDesk } from './showOnDesk.ts'
 
 const LOOKS: Readonly<Record<SearchHit['type'], readonly [icon: string, label: string]>> = {
-  folder: ['meeting_room', 'Room'],
-  task: ['desk', 'Desk'],
+  folder: ['folder', 'Folder'],
+  task: ['task_alt', 'Task'],
   widget: ['widgets', 'On a desk'],
   'table-row': ['table_chart', 'Table'],
   document: ['description', 'Document'],
@@ -17,6 +19,7 @@ const LOOKS: Readonly<Record<SearchHit['type'], readonly [icon: string, label: s
   meeting: ['video_call', 'Meeting'],
   sign: ['draw', 'Signature'],
   mail: ['mail', 'Email'],
+  'work-item': ['notifications', 'Focus'],
 }
 const DOCUMENTS: Readonly<Record<string, readonly [icon: string, label: string]>> = {
   sheet: ['table_chart', 'Spreadsheet'],
@@ -47,8 +50,8 @@ export function openSearchHit({ type, id, taskId }: Pick<SearchHit, 'type' | 'id
   const openers: Record<SearchHit['type'], () => void> = {
     folder: () => view.goProject(id),
     task: () => openDeskById(id),
-    widget: () => taskId && openDeskById(taskId),
-    'table-row': () => taskId && openDeskById(taskId),
+    widget: () => taskId && showOnDesk(taskId, id),
+    'table-row': () => taskId && showOnDesk(taskId, ({ kind, content }) => kind === 'table' && content.includes(id)),
     document: () => view.goDocument(id),
     file: () => view.goFiles({ entryId: id }),
     knowledge: () => view.goKnowledge(id),
@@ -59,6 +62,7 @@ export function openSearchHit({ type, id, taskId }: Pick<SearchHit, 'type' | 'id
     },
     sign: view.goSign,
     mail: () => view.goMail(String(Number(id))),
+    'work-item': () => openFocusItem(id),
   }
   openers[type]?.()
 }

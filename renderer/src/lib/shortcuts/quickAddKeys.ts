@@ -34,7 +34,12 @@ function save(overrides: Readonly<Record<string, string>>) {
 export const useQuickAddKeys = createWindowStore<QuickAddKeysStore>((set, get) => ({
   overrides: load(),
   setKey(kind, key) {
-    const overrides = { ...get().overrides, [kind]: key.toUpperCase() }
+    const letter = key.toUpperCase()
+    const overrides = { ...get().overrides, [kind]: letter }
+    // One letter adds one kind: the one that had it loses it.
+    const others = new Set([...Object.keys(WidgetKindCode), ...Object.keys(overrides)])
+    others.delete(kind)
+    for (const other of letter ? others : []) if (quickAddKeyOf(other, overrides) === letter) overrides[other] = ''
     set({ overrides })
     save(overrides)
   },

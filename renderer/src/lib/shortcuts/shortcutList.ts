@@ -25,6 +25,9 @@ export const EVERYWHERE: readonly ShortcutRow[] = [
 ]
 
 export const ON_THE_CANVAS: readonly ShortcutRow[] = [
+  { keys: '← ↑ ↓ →', label: 'To the next work widget' },
+  keys('Into the work widget', 'enter'),
+  keys('Out of it again', 'escape'),
   command('copy'),
   command('paste'),
   command('duplicate'),

@@ -4,8 +4,6 @@ import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { api } from '../api/index.ts'
 import { flushDrafts } from '../drafts.ts'
 import { focusPrimaryInput } from '../primaryInput.ts'
-import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
-import { emitWidgetCreate, emitWidgetDelete, emitWidgetRestore } from '../storeKit/syncEmitter.ts'
 import type { UndoEntry } from '../undo/undo.ts'
 import { tellWidgetChange } from './widgetChanges.ts'
 import { useWidgetStore } from './widgets.ts'
@@ -35,9 +33,7 @@ export function dropFromView(isGone: (widget: Widget) => boolean) {
 /** Shows a widget that the core has made, with the keyboard in it. */
 export function showAdded(widget: Widget) {
   const known = useWidgetStore.getState().widgets.some(({ id }) => id === widget.id)
-  emitWidgetCreate(widget)
   tellWidgetChange(widget, { type: 'created', isOpen: isOpen(widget) })
-  scheduleChangeNotice()
   if (known || !isOpen(widget)) return
   append(widget)
   const { setActive, bumpLayoutVersion } = useWidgetStore.getState()
@@ -58,7 +54,6 @@ export function stepOfAdding(widget: Widget, label: string, ownsFile: boolean): 
       trashedFile = !!fileId && (await api.widgetFiles.instances(fileId)).every(({ id }) => id === widget.id)
       if (trashedFile && fileId) await api.widgetFiles.trash(fileId)
       else await api.widgets.delete(widget.id)
-      emitWidgetDelete(widget.id)
       dropFromView(({ id }) => id === widget.id)
       tellWidgetChange(widget, { type: 'removed', isOpen: isOpen(widget) })
     },
@@ -66,7 +61,6 @@ export function stepOfAdding(widget: Widget, label: string, ownsFile: boolean): 
       if (trashedFile && fileId) await api.documents.restore(fileId)
       else await api.widgets.restore(widget.id)
       const restored = (await api.widgets.get(widget.id)) ?? widget
-      emitWidgetRestore(widget.id)
       append(restored)
       tellWidgetChange(restored, { type: 'restored', isOpen: isOpen(widget) })
     },

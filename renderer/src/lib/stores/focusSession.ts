@@ -39,6 +39,14 @@ function isEngagedWith(deskId: string | null): boolean {
 
 export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, get) => {
   let timer: ReturnType<typeof setInterval> | undefined
+  let last: Promise<unknown> = Promise.resolve()
+  /** One after the other: a second press while the core still answers would begin a session that never ends, or end one twice. */
+  const inTurn = <Result>(run: () => Promise<Result>): Promise<Result> => {
+    const turn = last.then(run)
+    last = turn.catch(() => {})
+    return turn
+  }
+  let starting: { key: string; done: Promise<void> } | null = null
   const stop = () => {
     clearInterval(timer)
     timer = undefined
@@ -73,27 +81,37 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
   }
   return {
     ...idle,
-    async start(deskId, plannedSeconds, kind = '5min') {
-      const { id: sessionId } = await begin(deskId, kind, plannedSeconds, [])
-      if (deskId) recordTrail('session_started', deskId, { kind, plannedSeconds, sessionId })
-      hapticMedium()
+    start(deskId, plannedSeconds, kind = '5min') {
+      const key = JSON.stringify([deskId, plannedSeconds, kind])
+      if (starting?.key === key) return starting.done
+      const done = inTurn(async () => {
+        const { id: sessionId } = await begin(deskId, kind, plannedSeconds, [])
+        if (deskId) recordTrail('session_started', deskId, { kind, plannedSeconds, sessionId })
+        hapticMedium()
+      }).finally(() => {
+        if (starting?.done === done) starting = null
+      })
+      starting = { key, done }
+      return done
     },
-    async renew(plannedSeconds) {
-      const { active, activeSeconds, earlier } = get()
-      if (!active) return
-      const worked = { planned: active.plannedSeconds, active: activeSeconds }
-      await begin(active.taskId, active.kind, plannedSeconds, [...earlier, worked])
-    },
-    async finish(outcome) {
-      const deskId = get().active?.taskId
-      const completed = await end(outcome)
-      if (outcome === 'done' && completed) {
-        if (deskId) for (const run of listeners) run(deskId)
-        hapticSuccess()
-      }
-      return completed
-    },
-    abandon: async () => void (await end('abandoned')),
+    renew: (plannedSeconds) =>
+      inTurn(async () => {
+        const { active, activeSeconds, earlier } = get()
+        if (!active) return
+        const worked = { planned: active.plannedSeconds, active: activeSeconds }
+        await begin(active.taskId, active.kind, plannedSeconds, [...earlier, worked])
+      }),
+    finish: (outcome) =>
+      inTurn(async () => {
+        const deskId = get().active?.taskId
+        const completed = await end(outcome)
+        if (outcome === 'done' && completed) {
+          if (deskId) for (const run of listeners) run(deskId)
+          hapticSuccess()
+        }
+        return completed
+      }),
+    abandon: () => inTurn(async () => void (await end('abandoned'))),
   }
 })
 Object.assign(globalThis, { __zvFocusSession: useFocusSessionStore })

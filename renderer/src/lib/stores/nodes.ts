@@ -3,11 +3,10 @@ import type { Node, NodeDraft, NodePatch } from '../../../../shared/records/node
 import { api } from '../api/index.ts'
 import { playHapticCue } from '../sound/haptics.ts'
 import { playCompletionFanfare } from '../sound/sounds.ts'
-import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
-import { emitNodeAttrs, emitNodeCreate, emitNodeDelete, emitNodeParent, emitNodeRestore, emitNodeTitle } from '../storeKit/syncEmitter.ts'
 import { recordTrail } from '../storeKit/trail.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
+import { tellNodeChange } from './nodeChanges.ts'
 
 interface NodeState {
   nodes: Node[]
@@ -36,17 +35,6 @@ const UNDOABLE = ['title', 'description', 'status', 'priority', 'interest', 'imp
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 const counted = (count: number) => `Delete ${count} ${count === 1 ? 'item' : 'items'}`
 
-/** What else happens when a desk opens or goes: the memory of visits and the desk's chat listen here. */
-export interface NodeListener {
-  opened?(deskId: string): void
-  removed?(node: Node): void
-}
-const listeners = new Set<NodeListener>()
-export function onNodes(listener: NodeListener): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
-
 export const useNodeStore = createWindowStore<NodeState>((set, get) => {
   const find = (id: string) => get().nodes.find((node) => node.id === id)
   const refresh = async () => {
@@ -60,12 +48,16 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       }
     }
   }
-  const drop = (ids: readonly string[]) => {
+  const drop = (ids: readonly string[], known: readonly Node[]) => {
     const gone = new Set(ids)
-    emitNodeDelete([...ids])
     const { nodes, activeTaskId } = get()
     set({ nodes: nodes.filter((node) => !gone.has(node.id)), activeTaskId: activeTaskId && gone.has(activeTaskId) ? null : activeTaskId })
-    scheduleChangeNotice()
+    tellNodeChange({ type: 'removed', ids, nodes: known })
+  }
+  const bringBack = async (ids: readonly string[]) => {
+    await api.nodes.restore([...ids])
+    await refresh()
+    tellNodeChange({ type: 'restored', ids })
   }
   /** Deletes one after the other and undoes all together. A failure half-way keeps what was done, and its undo. */
   const removeAll = async (ids: readonly string[], label: (known: Node[]) => string) => {
@@ -83,21 +75,16 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       }
     }
     if (trashed.length) {
-      drop(trashed)
-      for (const node of known) for (const listener of listeners) listener.removed?.(node)
+      drop(trashed, known)
       const done = ids.slice(0, failure ? known.length : ids.length)
       recordUndoWithToast({
         label: label(known),
-        undo: async () => {
-          await api.nodes.restore(trashed)
-          emitNodeRestore(trashed)
-          await refresh()
-        },
+        undo: () => bringBack(trashed),
         redo: async () => {
           const again: string[] = []
           for (const id of done) again.push(...(await api.nodes.delete(id)))
           trashed = again
-          emitNodeDelete(again)
+          drop(again, known)
           await refresh()
         },
       })
@@ -107,10 +94,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
   const place = async (id: string, parentId: string | null, beforeId: string | null) => {
     if (!(await api.nodes.move(id, parentId, beforeId))) return false
     set({ nodes: (await api.nodes.list()) as Node[] })
-    scheduleChangeNotice()
-    emitNodeParent(id, parentId)
-    const moved = find(id)
-    if (moved) emitNodeAttrs(id, { sortOrder: moved.sortOrder })
+    tellNodeChange({ type: 'updated', id, patch: { parentId, sortOrder: find(id)?.sortOrder } })
     if (parentId) get().expand(parentId, true)
     return true
   }
@@ -127,22 +111,17 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
     async create(draft) {
       const node = await api.nodes.create(draft)
       set(({ nodes }) => ({ nodes: [...nodes.filter((one) => one.id !== node.id), node] }))
-      scheduleChangeNotice()
-      emitNodeCreate(node)
+      tellNodeChange({ type: 'created', node })
       if (draft.parentId) get().expand(draft.parentId, true)
       let trashed: string[] = []
       recordUndo({
         label: `Create ${node.kind}`,
         undo: async () => {
           trashed = await api.nodes.delete(node.id)
-          drop(trashed)
+          drop(trashed, [node])
           await refresh()
         },
-        redo: async () => {
-          await api.nodes.restore(trashed)
-          emitNodeRestore(trashed)
-          await refresh()
-        },
+        redo: () => bringBack(trashed),
       })
       return node
     },
@@ -154,17 +133,14 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       if (isFinished) api.signals.record({ kind: 'desk_closed', targetKind: 'desk', targetRef: id }).catch(() => {})
       if (!after) return
       set(({ nodes }) => ({ nodes: nodes.map((node) => (node.id === id ? after : node)) }))
-      scheduleChangeNotice()
-      if (patch.title !== undefined) emitNodeTitle(id, patch.title)
-      if ('parentId' in patch) emitNodeParent(id, patch.parentId ?? null)
-      emitNodeAttrs(id, patch)
+      tellNodeChange({ type: 'updated', id, patch })
       const changed = UNDOABLE.filter((key) => key in patch)
       if (before && changed.length) {
         const values = (from: NodePatch): NodePatch => Object.fromEntries(changed.map((key) => [key, from[key]]))
         const replay = (wanted: NodePatch) => async () => {
           await api.nodes.update(id, wanted)
-          emitNodeAttrs(id, wanted)
           await refresh()
+          tellNodeChange({ type: 'updated', id, patch: wanted })
         }
         const label = changed.includes('title') ? `Rename ${before.kind}` : changed.includes('status') ? 'Change status' : 'Edit'
         recordUndo({ label, undo: replay(values(before)), redo: replay(values(patch)) })
@@ -198,7 +174,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
       const ids = await api.nodes.moveToOrg(id, orgId, teamId ?? null)
       if (ids.length) {
         await refresh()
-        scheduleChangeNotice()
+        for (const moved of ids) tellNodeChange({ type: 'updated', id: moved, patch: {} })
       }
       return ids
     },
@@ -210,7 +186,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
         recordTrail('task_switched', id, { fromTaskId: from, toTaskId: id, fromTitle: titleOf(from), toTitle: titleOf(id) })
       }
       set({ activeTaskId: id })
-      if (id) for (const listener of listeners) listener.opened?.(id)
+      if (id) tellNodeChange({ type: 'opened', id })
     },
     toggleExpand: (id) => set(({ expanded }) => ({ expanded: { ...expanded, [id]: !expanded[id] } })),
     expand: (id, open) => set(({ expanded }) => ({ expanded: { ...expanded, [id]: open } })),

@@ -1,4 +1,4 @@
-// Tells others what happened to widgets, without the widget store having to know them: files, wires, agents, open documents.
+// Every change of a widget is told here once, by whoever wrote it. Replication, snapshots, files, wires and agents listen.
 import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { api } from '../api/index.ts'
@@ -6,7 +6,12 @@ import { api } from '../api/index.ts'
 export interface WidgetChange {
   /** "loaded": it was read with its desk. */
   type: 'loaded' | 'created' | 'updated' | 'removed' | 'restored'
+  /** What an update wrote. */
   patch?: WidgetPatch
+  /** The record before the update, where the window knew it. */
+  before?: Widget
+  /** The user has just made it: it is heard, and noted in the activity of its desk. */
+  byHand?: boolean
   /** False for a widget of a desk that is not open. */
   isOpen: boolean
 }

@@ -262,9 +262,14 @@ setWidgetFileTarget({
   remove: (id) => useWidgetFileStore.getState().trash(id),
 })
 
-// A change made on a desk is a change of the file.
+// A change made on a desk is a change of the file, a new widget brings its file along, and desks come and go with both.
 onWidgetChange(({ syncGroupId }, { type, patch }) => {
-  const file = useWidgetFileStore.getState().files.get(fromWidgetFileRef(syncGroupId) ?? '')
+  if (type === 'loaded' || !syncGroupId) return
+  if (type !== 'updated' || (patch && 'syncGroupId' in patch)) refreshWidgetPlacements()
+  const { files, load } = useWidgetFileStore.getState()
+  const fileId = fromWidgetFileRef(syncGroupId) ?? ''
+  const file = files.get(fileId)
+  if (type === 'created' && fileId && !file) load(fileId).catch((error: unknown) => console.warn('[files] a new file was not read', error))
   if (type !== 'updated' || !file || !patch) return
   const { content = file.content, color = file.color, title } = patch
   const next = { ...file, content, color, title: title?.trim() || file.title }
@@ -325,6 +330,9 @@ async function fetchPlacements() {
 }
 
 export const refreshWidgetPlacements = () => ask(watched.keys())
+
+/** As far as somebody has asked for them: a list of files, or the header of a widget. */
+export const placementsOfFile = (fileId: string): readonly WidgetFilePlacement[] => usePlacements.getState().placements.get(fileId) ?? []
 
 /** Undefined until the answer is there. */
 export function useWidgetFilePlacements(fileId: string | null | undefined): readonly WidgetFilePlacement[] | undefined {

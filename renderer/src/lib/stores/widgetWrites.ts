@@ -4,24 +4,11 @@ import type { Widget, WidgetDraft, WidgetPatch } from '../../../../shared/record
 import { fromWidgetFileRef, isWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { clampToKindMin } from '../../../../shared/widgetSizes.ts'
 import { api } from '../api/index.ts'
-import { scheduleDeskSnapshot } from '../deskGeometry/deskSnapshots.ts'
 import { hasGeometry, isFreeStanding, splitGeometry } from '../deskGeometry/deviceLayout.ts'
 import { describeWidgetRemoval } from '../deskGeometry/removalWording.ts'
 import { fitToView } from '../deskGeometry/viewport.ts'
 import { flushDrafts } from '../drafts.ts'
 import { useNoticeStore } from '../notice/notices.ts'
-import { playAddBlip, playSectionCue } from '../sound/sounds.ts'
-import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
-import {
-  emitGeom,
-  emitMembership,
-  emitWidgetCreate,
-  emitWidgetDelete,
-  emitWidgetFields,
-  emitWidgetRestore,
-  type WidgetFields,
-} from '../storeKit/syncEmitter.ts'
-import { recordTrail } from '../storeKit/trail.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
 import { beginWrite, endWrite, unlessSame, withOwnFields } from './pendingWrites.ts'
@@ -46,7 +33,6 @@ type Writes = Pick<
 >
 
 const UNDOABLE = ['x', 'y', 'width', 'height', 'color', 'status', 'parentSectionId'] as const
-const REPLICATED = ['content', 'title', 'color', 'status', 'zIndex'] as const
 const SHARED = ['content', 'title', 'color'] as const
 const GEOMETRY = ['x', 'y', 'width', 'height'] as const
 
@@ -92,13 +78,11 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
 
   const deleteAndDrop = async (widget: Widget) => {
     await api.widgets.delete(widget.id)
-    emitWidgetDelete(widget.id)
     drop(widget.id)
     tellWidgetChange(widget, { type: 'removed', isOpen: isOpen(widget.taskId) })
   }
   const restoreAndAppend = async (widget: Widget) => {
     await api.widgets.restore(widget.id)
-    emitWidgetRestore(widget.id)
     // What was written meanwhile into its file or another copy is its content too: the old one would be saved over it.
     const stored = (await api.widgets.get(widget.id).catch(() => null)) ?? widget
     const device = get().customLayout && isFreeStanding(widget) ? pick(widget, GEOMETRY) : {}
@@ -124,15 +108,10 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     }
     const isCurrent = endWrite(id, number)
     if (!answer) return null
-    scheduleChangeNotice()
     const own = find(id)
     const device = own && get().customLayout && isFreeStanding(own) ? pick(own, GEOMETRY) : geometry
     const result: Widget = { ...withOwnFields(answer, own), ...device }
     if (isCurrent) put(result)
-    if (hasGeometry(rest)) emitGeom(result)
-    if ('parentSectionId' in rest) emitMembership(id, before?.parentSectionId ?? null, answer.parentSectionId)
-    const replicated = pick(rest, REPLICATED)
-    if (!isEmpty(replicated)) emitWidgetFields(id, replicated as WidgetFields)
     const shared = pick(rest, SHARED)
     if (result.syncGroupId && !isEmpty(shared)) {
       // A file may take its name from its words, or keep the one it has.
@@ -143,8 +122,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
         ),
       }))
     }
-    tellWidgetChange(result, { type: 'updated', patch: rest, isOpen: !!own })
-    scheduleDeskSnapshot(result.taskId)
+    tellWidgetChange(result, { type: 'updated', patch: rest, before, isOpen: !!own })
     return result
   }
 
@@ -189,7 +167,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
     const own = find(id)
     if (own) put({ ...own, archived })
     if (archived) leaveView(id)
-    if (answer) tellWidgetChange(answer, { type: 'updated', patch: { archived }, isOpen: !!own })
+    if (answer) tellWidgetChange(answer, { type: 'updated', patch: { archived }, before: own, isOpen: !!own })
   }
 
   return {
@@ -201,8 +179,6 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
       const draft: WidgetDraft = fitToView({ ...given, taskId }, defaultSize(given.kind), get().zoom)
       const widget = await api.widgets.create(draft)
       append(widget)
-      scheduleChangeNotice()
-      tellWidgetChange(widget, { type: 'created', isOpen: isOpen(taskId) })
       const fileId = draft.syncGroupId ? null : fromWidgetFileRef(widget.syncGroupId)
       const label = kindLabel(widget.kind)
       let trashedFile = false
@@ -227,12 +203,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
           tellWidgetChange(restored, { type: 'restored', isOpen: isOpen(taskId) })
         },
       })
-      scheduleDeskSnapshot(taskId)
-      const { id: widgetId, kind, title, content } = widget
-      recordTrail('widget_added', taskId, { widgetId, kind, title, content: (content || '').slice(0, 200) })
-      if (kind === 'section') playSectionCue()
-      else playAddBlip()
-      emitWidgetCreate(widget)
+      tellWidgetChange(widget, { type: 'created', byHand: true, isOpen: isOpen(taskId) })
       return widget
     },
 
@@ -240,8 +211,6 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
       const widget = await api.widgets.createOptional(fitToView(given, defaultSize(given.kind), get().zoom))
       if (!widget) return null
       append(widget)
-      scheduleDeskSnapshot(widget.taskId)
-      scheduleChangeNotice()
       tellWidgetChange(widget, { type: 'created', isOpen: isOpen(widget.taskId) })
       return widget
     },
@@ -292,20 +261,17 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
       await flushDrafts(id)
       const widget = find(id)
       if (!widget) {
-        await api.widgets.delete(id)
-        emitWidgetDelete(id)
-        scheduleChangeNotice()
+        const elsewhere = await api.widgets.get(id)
+        if (elsewhere) await deleteAndDrop(elsewhere)
         return
       }
       await deleteAndDrop(widget)
-      scheduleChangeNotice()
       const scope = options.scope ?? (isWidgetFileRef(widget.syncGroupId) ? 'desk' : 'delete')
       recordUndoWithToast({
         ...describeWidgetRemoval(widget, scope, kindLabel(widget.kind)),
         undo: () => restoreAndAppend(widget),
         redo: () => deleteAndDrop(widget),
       })
-      scheduleDeskSnapshot(widget.taskId)
     },
 
     archive: (id) => setArchived(id, true),
@@ -322,7 +288,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
       const own = find(id)
       if (!answer) return
       if (own) put({ ...own, zIndex: answer.zIndex })
-      emitWidgetFields(id, { zIndex: answer.zIndex })
+      tellWidgetChange(answer, { type: 'updated', patch: { zIndex: answer.zIndex }, before: own, isOpen: !!own })
     },
 
     pinToZone: (id, pinnedZone) => pin(id, { pinned: true, pinnedZone, pinnedScreenX: null, pinnedScreenY: null }),

@@ -5,6 +5,7 @@ import { sortWidgetsInReadingOrder } from '../deskGeometry/readingOrder.ts'
 import { clampZoom } from '../deskGeometry/view.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { deskLoading, scheduleViewSave } from './deskLoading.ts'
+import { followWidgetChanges } from './widgetFollowers.ts'
 import type { GetWidgets, SetWidgets, WidgetState } from './widgetState.ts'
 import { widgetWrites } from './widgetWrites.ts'
 
@@ -87,6 +88,8 @@ export const useWidgetStore = createWindowStore<WidgetState>((set, get) => ({
   ...deskLoading(set, get),
   ...widgetWrites(set, get),
 }))
+
+followWidgetChanges()
 
 useWidgetStore.subscribe((state, before) => {
   const { zoom, panX, panY, selectedIds, customLayout, widgets } = state

@@ -10,8 +10,8 @@ import { api } from '../api/index.ts'
 import { personName } from '../services/personName.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
-import { emitNodeAttrs, emitNodeCreate, emitNodeTitle } from '../storeKit/syncEmitter.ts'
 import { useAccountStore } from './account.ts'
+import { type NodeFields, onNodeChange, tellNodeChange } from './nodeChanges.ts'
 import { useNodeStore } from './nodes.ts'
 import { onOrgSwitch } from './organisations.ts'
 import { usePeopleStore } from './people.ts'
@@ -36,6 +36,8 @@ interface WorkItemsState {
 export const RENDERER_EMITTED_ATTRS: ReadonlySet<string> = new Set(
   WORK_ITEM_COLUMNS.filter(({ emitted }) => emitted).map(({ attribute }) => attribute),
 )
+
+const SHOWN_OF_TASKS = ['title', 'status', 'dueDate', 'parentId'] as const
 
 /** For every list of work items that is no store of its own. */
 export function announceWorkItems(): void {
@@ -76,7 +78,7 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
         throw friendlyWorkItemError(error)
       })
       set(({ items }) => ({ items: [item, ...items.filter((one) => one.id !== item.id)] }))
-      emitNodeCreate(item)
+      tellNodeChange({ type: 'created', node: item })
       announceWorkItems()
       return item
     },
@@ -85,11 +87,9 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       if (!item) return null
       keep(item)
       if (item.kind === 'task') {
-        const { title, ...rest } = taskPatchFromItemFields(patch) ?? {}
-        if (title !== undefined) emitNodeTitle(id, title)
-        if (Object.keys(rest).length) emitNodeAttrs(id, rest)
+        tellNodeChange({ type: 'updated', id, patch: taskPatchFromItemFields(patch) ?? {} })
         void useNodeStore.getState().refresh()
-      } else emitFields(id, patch)
+      } else tellFields(id, patch)
       announceWorkItems()
       return item
     },
@@ -98,7 +98,7 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       if (!written) return false
       const item = await api.workItems.get(id)
       if (item) keep(item)
-      emitNodeAttrs(id, { workItemState: state })
+      tellNodeChange({ type: 'updated', id, patch: { workItemState: state } })
       announceWorkItems()
       return true
     },
@@ -106,7 +106,7 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       const item = await write(() => api.workItems.reclassify(id, intentClass))
       if (!item) return null
       keep(item)
-      emitNodeAttrs(id, { intentClass: item.intentClass })
+      tellNodeChange({ type: 'updated', id, patch: { intentClass: item.intentClass } })
       announceWorkItems()
       return item
     },
@@ -117,11 +117,26 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
 onOrgSwitch(() => useWorkItemStore.getState().refresh())
 Object.assign(globalThis, { __zvWorkItems: useWorkItemStore })
 
-function emitFields(id: string, patch: WorkItemPatch): void {
+/** The tree changes tasks too, and so does its Undo: Focus and its counts must not go on showing what has gone. */
+onNodeChange((change) => {
+  const { items, loaded, refresh } = useWorkItemStore.getState()
+  if (!loaded) return
+  const isChanged = (id: string, patch: NodeFields) => {
+    const item = items.find((one) => one.id === id)
+    return !!item && SHOWN_OF_TASKS.some((field) => field in patch && patch[field] !== item[field])
+  }
+  const concerns =
+    change.type === 'removed' || change.type === 'restored' || (change.type === 'updated' && isChanged(change.id, change.patch))
+  if (!concerns) return
+  void refresh()
+  announceWorkItems()
+})
+
+function tellFields(id: string, patch: WorkItemPatch): void {
   const changed = Object.fromEntries(Object.entries(patch).filter(([key, value]) => RENDERER_EMITTED_ATTRS.has(key) && value !== undefined))
   if ('assigneeIds' in changed) changed.assigneeIds = normalizeAssigneeIds(changed.assigneeIds) || null
   if (typeof patch.title === 'string') changed.title = patch.title
-  if (Object.keys(changed).length) emitNodeAttrs(id, changed)
+  if (Object.keys(changed).length) tellNodeChange({ type: 'updated', id, patch: changed })
 }
 
 /** The same change as a focus task takes it, or null when one of the fields is unusable there. */

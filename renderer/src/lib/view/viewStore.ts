@@ -88,8 +88,19 @@ function keep(view: View) {
   }
 }
 
+/** Set by the core when the page stopped answering last time: what it showed would hold this start as well. */
+const HANG_MARK = 'ombrix.afterHang'
+let leftOut: View | null = null
+/** The screen that this start has not opened again. */
+export const viewThatHung = (): View | null => leftOut
+
 function restore(): View {
   try {
+    if (sessionStorage.getItem(HANG_MARK)) {
+      sessionStorage.removeItem(HANG_MARK)
+      leftOut = readStoredView(localStorage.getItem(key))
+      return readStoredView(null)
+    }
     return readStoredView(localStorage.getItem(key))
   } catch {
     return readStoredView(null)

@@ -28,8 +28,8 @@ export interface ViewKinds {
   livefolder: { liveFolderId: string }
   collaborations: object
   insights: object
-  /** `entryId`: what is chosen in its folder. `only`: the one type that is shown. */
-  files: { folderId?: string; entryId?: string; only?: 'widgets' }
+  /** `entryId`: what is chosen in its folder. `only`: the one type that is shown. `inTrash`: what was thrown away. */
+  files: { folderId?: string; entryId?: string; only?: 'widgets'; inTrash?: boolean }
   organization: object
   'people-map': object
   suite: object

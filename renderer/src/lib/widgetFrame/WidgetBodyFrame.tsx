@@ -1,12 +1,13 @@
 // The frame that the body of a widget draws around itself: a line that names it, and below it the content, which scrolls by itself.
 // On the desk that line holds the widget's buttons and is what it is moved by.
-import { type CSSProperties, type ReactNode, useEffect } from 'react'
+import { type CSSProperties, type ReactNode, useContext, useEffect } from 'react'
+import { createPortal } from 'react-dom'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { join } from '../kit/join.ts'
 import { type Tone, toneStyle } from '../kit/tones.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
-import { type InsertTarget, useOuterFrame, usePresentation } from './surroundings.ts'
+import { type InsertTarget, PaneAsideContext, useOuterFrame, usePresentation } from './surroundings.ts'
 import styles from './WidgetBodyFrame.module.css'
 import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
 
@@ -51,6 +52,7 @@ export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
       {children}
     </WidgetErrorBoundary>
   )
+  const paneAside = useContext(PaneAsideContext)
   const isAlone = inline || display === 'data'
   const body = (
     <div
@@ -63,6 +65,14 @@ export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
       {content}
     </div>
   )
+  if (isAlone && paneAside && aside) {
+    return (
+      <>
+        {createPortal(aside, paneAside)}
+        {body}
+      </>
+    )
+  }
   if (isAlone) return body
   return (
     <>

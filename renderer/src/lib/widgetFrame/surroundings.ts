@@ -31,6 +31,10 @@ export interface OuterFrame {
 /** Null where a widget is drawn without a frame of the desk. */
 export const OuterFrameContext = createContext<OuterFrame | null>(null)
 export const useOuterFrame = () => useContext(OuterFrameContext)
+/** The place in a pane's own header for the buttons that a body has beside its name. */
+export const PaneAsideContext = createContext<HTMLElement | null>(null)
+/** Bodies that draw these buttons themselves, where nothing around them does, leave them out there. */
+export const useIsInPane = (): boolean => useContext(PaneAsideContext) !== null
 
 export interface Presentation {
   /** "embedded": inside a document, a tile or a preview; the body takes the size of its container. */

@@ -7,6 +7,21 @@ import { useWidgetStore, widgetById } from '../stores/widgets.ts'
 import { usePresentation } from './surroundings.ts'
 
 const HIGHEST = 1200
+/** A widget just made grows to what it offers, though it never fitted: nobody has chosen its size yet. */
+const JUST_MADE_MS = 10_000
+const grownFrom = new Map<string, { from: number; to: number }>()
+
+/** Once something has been chosen in a new widget, its list of choices needs no room any more. A size the user has given it stays. */
+export function giveBackHeight(widgetId: string) {
+  const grown = grownFrom.get(widgetId)
+  grownFrom.delete(widgetId)
+  if (!grown || widgetById(widgetId)?.height !== grown.to) return
+  useWidgetStore
+    .getState()
+    .update(widgetId, { height: grown.from }, { record: false })
+    .catch(() => {})
+}
+
 /** Smaller differences come from rounding and would never come to rest. */
 const LEAST = 4
 
@@ -24,7 +39,7 @@ export function useAutoHeight(
   const { surface, editable } = usePresentation()
   const isOff = disabled || surface === 'embedded' || !editable || !isFreeStanding(widget)
   const { id, content } = widget
-  const fits = useRef(false)
+  const fits = useRef(Date.now() - widget.createdAt < JUST_MADE_MS)
   // biome-ignore lint/correctness/useExhaustiveDependencies: new content may need more room without changing the element's own size
   useEffect(() => {
     const own = element.current
@@ -39,11 +54,13 @@ export function useAutoHeight(
       if (!current || !couldGrow || document.documentElement.classList.contains('zv-canvas-dragging')) return
       const height = neededHeight(current.height, own.scrollHeight, own.clientHeight, maxHeight)
       fits.current ||= !!height && height < maxHeight
-      if (height)
+      if (height) {
+        grownFrom.set(id, { from: grownFrom.get(id)?.from ?? current.height, to: height })
         useWidgetStore
           .getState()
           .update(id, { height }, { record: false })
           .catch(() => {})
+      }
     }
     const soon = () => {
       frame ||= requestAnimationFrame(measure)

@@ -1,17 +1,21 @@
-// What a widget shows while its body is not there: drawn from the record alone, without stores, effects or calls.
+// What a widget shows while its body is not there: drawn from the record, and from a glimpse of what is kept elsewhere.
 import type { CSSProperties, ReactNode } from 'react'
 import { extractSearchText } from '../../../../shared/contentText/searchText.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
+import { GLIMPSED_KINDS } from '../../../../shared/records/glimpse.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { isForeign } from '../heldPictures/heldPictures.ts'
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { pageAddress } from '../link/pageAddress.ts'
 import { bodyOfKind } from '../widgetBodies.ts'
 import { fileAddressOf } from '../widgetFrame/fileAddress.ts'
 import { WEB_KINDS } from '../widgetFrame/lookups.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
+import { GlimpseContent } from './GlimpseContent.tsx'
+import { useGlimpse } from './glimpses.ts'
 import styles from './RestContent.module.css'
 
-const PICTURE = /(?:\.(?:png|jpe?g|gif|webp|svg|avif)$)|^data:image/i
+const PICTURE = /(?:\.(?:png|jpe?g|gif|webp|svg|avif)$)|^data:image|^zv-file:/i
 
 export const flatText = (content: string, length: number) => extractSearchText(content).replace(/\s+/g, ' ').trim().slice(0, length)
 
@@ -44,7 +48,7 @@ type Draw = (widget: Widget) => ReactNode
 
 const picture: Draw = (widget) => {
   const address = fileAddressOf(widget.content)
-  if (!PICTURE.test(widget.content.trim())) return <GlyphContent widget={widget} />
+  if (!PICTURE.test(widget.content.trim()) || isForeign(address)) return <GlyphContent widget={widget} />
   return <img className={styles.picture} src={pageAddress(address)} alt={widget.title} loading="lazy" draggable={false} />
 }
 
@@ -71,7 +75,15 @@ const draws: Record<string, Draw> = {
   },
 }
 
-export function RestContent({ widget }: { widget: Widget }) {
+export const RestContent = ({ widget }: { widget: Widget }) =>
+  GLIMPSED_KINDS.has(widget.kind) ? <Glimpsed widget={widget} /> : <FromRecord widget={widget} />
+
+function Glimpsed({ widget }: { widget: Widget }) {
+  const glimpse = useGlimpse(widget)
+  return glimpse ? <GlimpseContent glimpse={glimpse} /> : <FromRecord widget={widget} />
+}
+
+function FromRecord({ widget }: { widget: Widget }) {
   const Own = bodyOfKind(widget.kind)?.preview
   if (Own) return <Own widget={widget} />
   const draw = draws[widget.kind]

@@ -17,9 +17,13 @@ interface Props {
 export function MailAccountSetup({ onConnected, onCancel }: Props) {
   const { account, testAccount, saveAccount } = useMailStore.getState()
   const [email, setEmail] = useState(account?.email || account?.user || '')
+  const [name, setName] = useState(account?.name ?? '')
+  /** Most providers take the address; some have a name of their own to sign in with. */
+  const [login, setLogin] = useState(account && account.user !== account.email ? account.user : '')
+  const [sending, setSending] = useState({ host: account?.sendingHost ?? '', port: account?.sendingPort || 465 })
   const [password, setPassword] = useState('')
   const [server, setServer] = useState({ host: account?.host ?? '', port: account?.port ?? 993, secure: account?.secure ?? true })
-  const [showServer, setShowServer] = useState(false)
+  const [showServer, setShowServer] = useState(Boolean(account?.sendingHost))
   const [note, setNote] = useState('')
   const [state, setState] = useState<'idle' | 'testing' | 'saving'>('idle')
   const [error, setError] = useState<string | null>(null)
@@ -34,10 +38,19 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
   const changeServer = edited((part: Partial<typeof server>) => setServer({ ...server, ...part }))
   const isChosen = ({ host, recognises }: MailPreset) => recognises?.test(server.host) ?? host === server.host
   const zoho = readZohoHost(server.host)
-  const user = email.trim()
+  const address = email.trim()
   const host = server.host.trim()
-  const ready = Boolean(user && password && host) && state === 'idle'
-  const config = { ...server, host, user, email: user, password }
+  const busy = state !== 'idle'
+  const sendingHost = sending.host.trim()
+  const config = {
+    ...{ ...server, host, user: login.trim() || address, email: address, name: name.trim(), password },
+    ...{ sendingHost, sendingPort: sendingHost ? sending.port : 0 },
+  }
+  const missing = () => {
+    if (!address) return 'Type your email address.'
+    if (!password) return 'Type your password.'
+    return host ? null : 'Choose your provider above, or type the name of your mail server in “IMAP host”.'
+  }
 
   function choose(preset: MailPreset) {
     if (preset.recognises && isChosen(preset)) return
@@ -45,6 +58,12 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
     setNote(preset.note)
   }
   async function run(step: 'testing' | 'saving') {
+    const why = missing()
+    if (why) {
+      setError(why)
+      if (!host) setShowServer(true)
+      return
+    }
     setState(step)
     setError(null)
     const [work, otherwise] = step === 'testing' ? [testAccount, 'Connection failed.'] : [saveAccount, 'Could not connect.']
@@ -56,7 +75,7 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
   }
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (ready) void run('saving')
+    if (!busy) void run('saving')
   }
 
   return (
@@ -91,6 +110,7 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
       )}
       {(zoho || note) && <p className={styles.note}>{zoho ? ZOHO_NOTE : note}</p>}
       <TextField label="Email address" type="email" autoComplete="email" value={email} onChange={edited(setEmail)} />
+      <TextField label="Your name" autoComplete="name" placeholder="As others read it" value={name} onChange={setName} />
       <TextField
         label="Password"
         type="password"
@@ -108,7 +128,7 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
           iconEnd={showServer ? 'expand_less' : 'expand_more'}
           onClick={() => setShowServer(!showServer)}
         >
-          IMAP server settings
+          Server settings
         </Button>
         {!showServer && host && (
           <p className={styles.server}>
@@ -134,6 +154,30 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
             checked={server.secure}
             onChange={(secure) => changeServer({ secure })}
           />
+          <TextField
+            label="User name"
+            autoComplete="username"
+            placeholder="The email address"
+            hint="Only when you sign in with something else."
+            value={login}
+            onChange={edited(setLogin)}
+          />
+          <div className={styles.pair}>
+            <TextField
+              label="Sending server (SMTP)"
+              placeholder="Found by itself"
+              value={sending.host}
+              onChange={(value) => setSending({ ...sending, host: value })}
+            />
+            <TextField
+              label="Port"
+              type="number"
+              min={1}
+              max={65535}
+              value={String(sending.port)}
+              onChange={(port) => setSending({ ...sending, port: Number(port) })}
+            />
+          </div>
         </>
       )}
       {error && (
@@ -142,10 +186,10 @@ export function MailAccountSetup({ onConnected, onCancel }: Props) {
         </p>
       )}
       <footer>
-        <Button tone="primary" type="submit" disabled={!ready}>
+        <Button tone="primary" type="submit" disabled={busy}>
           {state === 'saving' ? 'Connecting…' : 'Connect'}
         </Button>
-        <Button disabled={!ready} onClick={() => void run('testing')}>
+        <Button disabled={busy} onClick={() => void run('testing')}>
           {state === 'testing' ? 'Testing…' : 'Test connection'}
         </Button>
         {works && (

@@ -6,6 +6,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useSavePause } from '../../lib/savePause.ts'
 import { useMailStore } from '../store/mailStore.ts'
 import { looksLikeAddress, splitAddresses } from './addresses.ts'
 import styles from './compose.module.css'
@@ -40,18 +41,16 @@ export function ComposeDialog({ draft, onClose, onSent }: Props) {
   const [to, cc, bcc] = FIELDS.map((field) => splitAddresses(fields[field])) as [string[], string[], string[]]
 
   const latest = useRef(fields)
+  const keepNow = useRef(() => {})
+  keepNow.current = () => keepDraft(account?.user ?? '', { ...draft, written: latest.current })
+  const pause = useSavePause(() => isHere.current && keepNow.current())
   const isHere = useRef(true)
   useEffect(() => {
     latest.current = fields
     if (fields === (draft.written ?? start)) return
-    const save = () => keepDraft(account?.user ?? '', { ...draft, written: fields })
-    const timer = setTimeout(save, 400)
-    const forget = onFlush(save)
-    return () => {
-      clearTimeout(timer)
-      forget()
-    }
-  }, [fields, draft, start, account])
+    pause.touch()
+    return onFlush(keepNow.current)
+  }, [fields, draft, start, pause])
   useEffect(() => {
     isHere.current = true
     return () => {

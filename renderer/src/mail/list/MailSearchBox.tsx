@@ -17,9 +17,9 @@ const SPANS = [
 ] as const
 
 export function MailSearchBox({ search }: { search: MailSearch }) {
-  const { text, filter, setText, setFilter, clear, active, results, coverage, error } = search
+  const { text, filter, setText, setFilter, clear, active, results, isCut, coverage, error } = search
   const [open, setOpen] = useState(false)
-  const status = error ?? (coverage && results ? describeSearchCoverage(coverage, results.length) : 'Searching…')
+  const status = error ?? (coverage && results ? describeSearchCoverage(coverage, results.length, isCut) : 'Searching…')
   return (
     <div className={styles.search}>
       <div className={styles.searchField}>

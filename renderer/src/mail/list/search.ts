@@ -1,11 +1,12 @@
 // Looks for words in everything that has been read, while they are typed.
 import { useEffect, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import type { InboxItem, MailSearchFilter, MailSyncProgress } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { useMailStore } from '../store/mailStore.ts'
 
 const PAUSE_MS = 180
-const MOST = 200
+export const MOST_RESULTS = 200
 
 export interface MailSearch {
   text: string
@@ -14,8 +15,10 @@ export interface MailSearch {
   setFilter(filter: MailSearchFilter): void
   clear(): void
   active: boolean
-  /** null until the first answer. */
+  /** null until the first answer. The best first. */
   results: InboxItem[] | null
+  /** There are more than can be shown. */
+  isCut: boolean
   coverage: MailSyncProgress | null
   error: string | null
 }
@@ -23,12 +26,12 @@ export interface MailSearch {
 export const isNarrowed = ({ from, unreadOnly, flaggedOnly, withAttachments, sinceDays }: MailSearchFilter): boolean =>
   Boolean(from?.length || unreadOnly || flaggedOnly || withAttachments || sinceDays)
 
-const nothing = { results: null, coverage: null, error: null }
+const nothing = { results: null, isCut: false, coverage: null, error: null }
 
 export function useMailSearch(): MailSearch {
   const [text, setText] = useState('')
   const [filter, setFilter] = useState<MailSearchFilter>({})
-  const [found, setFound] = useState<Pick<MailSearch, 'results' | 'coverage' | 'error'>>(nothing)
+  const [found, setFound] = useState<Pick<MailSearch, 'results' | 'isCut' | 'coverage' | 'error'>>(nothing)
   const latest = useRef(0)
   const active = text.trim() !== '' || isNarrowed(filter)
   const moves = useMailStore((state) => state.moves)
@@ -39,11 +42,12 @@ export function useMailSearch(): MailSearch {
     if (!active) return setFound(nothing)
     const timer = setTimeout(async () => {
       const answer = await api.mail
-        .searchStored(text, filter, { limit: MOST })
+        .searchStored(text, filter, { limit: MOST_RESULTS + 1 })
         .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
       if (own !== latest.current) return
-      if (answer.ok) setFound({ results: answer.items, coverage: answer.coverage, error: null })
-      else setFound({ results: [], coverage: null, error: answer.error })
+      if (!answer.ok) return setFound({ ...nothing, results: [], error: answer.error })
+      const { items, coverage } = answer
+      setFound({ results: items.slice(0, MOST_RESULTS), isCut: items.length > MOST_RESULTS, coverage, error: null })
     }, PAUSE_MS)
     return () => clearTimeout(timer)
   }, [active, text, filter, moves])
@@ -55,10 +59,14 @@ export function useMailSearch(): MailSearch {
   return { text, filter, setText, setFilter, clear, active, ...found }
 }
 
-export function describeSearchCoverage({ connected, messages, headersComplete, oldestDate }: MailSyncProgress, matches: number): string {
+export function describeSearchCoverage(progress: MailSyncProgress, matches: number, isCut = false): string {
+  const { connected, messages, headersComplete, oldestDate, withoutText } = progress
   if (!connected) return 'No mailbox connected.'
-  const found = `${matches.toLocaleString()} ${matches === 1 ? 'match' : 'matches'} in`
-  if (headersComplete) return `${found} all ${messages.toLocaleString()} messages`
+  const found = `${isCut ? 'More than ' : ''}${counted(matches, 'match', 'matches')} in`
+  if (headersComplete) {
+    const unread = withoutText ? ` · the text of ${withoutText.toLocaleString()} is still to be read` : ''
+    return `${found} all ${messages.toLocaleString()} messages${unread}`
+  }
   const back = oldestDate ? ` back to ${new Date(oldestDate).toLocaleDateString(undefined, { month: 'short', year: 'numeric' })}` : ''
   return `${found} ${messages.toLocaleString()} messages${back} · still reading older mail`
 }

@@ -1,6 +1,6 @@
 // What an assistant would tidy up. Nothing changes before the user says so, message by message.
-import { useEffect, useState } from 'react'
-import type { TriageAction, TriagePlan, TriageSuggestion, Unsubscribe } from '../../../../shared/records/mail.ts'
+import { useEffect, useRef, useState } from 'react'
+import type { TriageAction, TriagedMails, TriagePlan, TriageSuggestion, Unsubscribe } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -38,15 +38,14 @@ interface Row {
 }
 interface Props {
   onClose(): void
-  /** Of a loaded message. */
-  lookUp(uid: number): { subject: string; from: string } | undefined
   onChanged(): void
 }
 
-export function InboxTriagePanel({ onClose, lookUp, onChanged }: Props) {
+export function InboxTriagePanel({ onClose, onChanged }: Props) {
   const [rows, setRows] = useState<Row[]>()
   const [rejected, setRejected] = useState<TriagePlan['rejected']>([])
   const [targets, setTargets] = useState<Record<number, Unsubscribe>>({})
+  const [mails, setMails] = useState<TriagedMails>({})
   const [error, setError] = useState<string | null>(null)
   const [open, setOpen] = useState<ReadonlySet<TriageAction>>(new Set(['file', 'unsubscribe']))
   const [busy, setBusy] = useState(false)
@@ -62,10 +61,22 @@ export function InboxTriagePanel({ onClose, lookUp, onChanged }: Props) {
         setRows(answer.plan.suggestions.map((suggestion) => ({ suggestion, state: 'pending' })))
         setRejected(answer.plan.rejected)
         setTargets(answer.unsubTargets ?? {})
+        setMails(answer.mails ?? {})
       })
     return () => {
       isHere = false
     }
+  }, [])
+
+  const close = useRef(onClose)
+  close.current = onClose
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented && !document.querySelector('[aria-modal="true"], [role="menu"]'))
+        close.current()
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
   }, [])
 
   const change = (uid: number, part: Partial<Row>) =>
@@ -125,7 +136,7 @@ export function InboxTriagePanel({ onClose, lookUp, onChanged }: Props) {
                   <Suggestion
                     key={row.suggestion.uid}
                     row={row}
-                    mail={lookUp(row.suggestion.uid)}
+                    mail={mails[row.suggestion.uid]}
                     target={targets[row.suggestion.uid]}
                     button={button}
                     busy={busy}

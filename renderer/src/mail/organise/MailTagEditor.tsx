@@ -1,5 +1,6 @@
 // Makes and changes a tag, and shows at every change what it would hold.
 import { useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { describeMailFilter, type InboxRules } from '../../../../shared/mailFilter.ts'
 import type { InboxItem, MailTag } from '../../../../shared/records/mail.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -11,6 +12,7 @@ import { toneStyle } from '../../lib/kit/tones.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { carriesTag, useMailTagStore } from '../store/tagStore.ts'
+import { useCountByRules } from '../store/wholeInbox.ts'
 import styles from './organise.module.css'
 import { TAG_COLOURS, tagTone } from './tagColours.ts'
 
@@ -44,8 +46,10 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
     ...(withAttachments && { withAttachments }),
   }
   const edited = { rules, pinned: tag?.pinned ?? [], excluded: tag?.excluded ?? [] }
-  const held = messages.filter((message) => carriesTag(message, edited)).length
+  const loaded = messages.filter((message) => carriesTag(message, edited)).length
   const hasRules = Boolean(rules.from?.length || rules.subject?.length || unreadOnly || withAttachments)
+
+  const held = useCountByRules(hasRules ? rules : null) ?? loaded
 
   async function run(change: () => Promise<void>) {
     setSaving(true)
@@ -104,7 +108,7 @@ export function MailTagEditor({ tag, seed, messages, onClose }: Props) {
           <p role="status">
             <strong>{hasRules ? describeMailFilter(rules) : 'Only what you tag by hand'}</strong>
             <br />
-            {held ? `${held} of the ${messages.length} messages you have loaded` : 'Nothing in the mail you have loaded matches this yet.'}
+            {held ? `${counted(held, 'message')} in your inbox` : 'Nothing in your inbox matches this yet.'}
           </p>
         </fieldset>
         <SelectField

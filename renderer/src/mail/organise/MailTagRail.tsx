@@ -1,6 +1,7 @@
-// The ways of looking at the inbox, with what they hold of the mail that is loaded.
+// The ways of looking at the inbox, with what they hold of it.
 import { type ReactNode, useMemo, useState } from 'react'
-import type { InboxItem, MailTag } from '../../../../shared/records/mail.ts'
+import { counted } from '../../../../shared/counted.ts'
+import type { InboxItem, MailCount, MailOverview, MailTag } from '../../../../shared/records/mail.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
@@ -13,29 +14,40 @@ import { tagTone } from './tagColours.ts'
 
 const LEAST_MESSAGES = 10
 
-export function MailTagRail({ messages, onEdit }: { messages: readonly InboxItem[]; onEdit(subject: TagSubject): void }) {
+interface Props {
+  messages: readonly InboxItem[]
+  /** Of the whole inbox; until it is known, what is loaded counts. */
+  overview: MailOverview | null
+  onEdit(subject: TagSubject): void
+}
+const countOf = (messages: readonly InboxItem[]): MailCount => ({
+  count: messages.length,
+  unread: messages.filter(({ seen }) => !seen).length,
+})
+
+export function MailTagRail({ messages, overview, onEdit }: Props) {
   const { tags, scope, setScope } = useMailTagStore()
   const [hidden, setHidden] = useState(false)
   const unsorted = useMemo(() => inScope(messages, { kind: 'unsorted' }, tags), [messages, tags])
   const suggestions = hidden || messages.length < LEAST_MESSAGES ? [] : suggestSenderTags(unsorted)
   const isShown = (one: MailScope) => scope.kind === one.kind && (one.kind !== 'tag' || (scope.kind === 'tag' && scope.id === one.id))
-  const place = (one: MailScope, held: readonly InboxItem[], label: string, lead: ReactNode) => (
+  const place = (one: MailScope, held: MailCount, label: string, lead: ReactNode) => (
     <button type="button" className={styles.place} aria-current={isShown(one) || undefined} onClick={() => setScope(one)}>
       {lead}
       <span className={styles.name}>{label}</span>
-      <Counts messages={held} />
+      <Counts {...held} />
     </button>
   )
   return (
     <nav className={styles.rail} aria-label="Mail tags">
-      {place({ kind: 'inbox' }, messages, 'All mail', <SymbolIcon name="inbox" size={18} />)}
-      {place({ kind: 'unsorted' }, unsorted, 'Unsorted', <SymbolIcon name="label_off" size={18} />)}
+      {place({ kind: 'inbox' }, overview?.inbox ?? countOf(messages), 'All mail', <SymbolIcon name="inbox" size={18} />)}
+      {place({ kind: 'unsorted' }, overview?.unsorted ?? countOf(unsorted), 'Unsorted', <SymbolIcon name="label_off" size={18} />)}
       {tags.length > 0 && <h2>Tags</h2>}
       {tags.map((tag) => (
         <div key={tag.id} className={styles.tag}>
           {place(
             { kind: 'tag', id: tag.id },
-            inScope(messages, { kind: 'tag', id: tag.id }, tags),
+            overview?.tags[tag.id] ?? countOf(inScope(messages, { kind: 'tag', id: tag.id }, tags)),
             tag.name,
             <SymbolIcon name="label" size={18} filled style={toneStyle(tagTone(tag.colour))} />,
           )}
@@ -72,11 +84,10 @@ export function MailTagRail({ messages, onEdit }: { messages: readonly InboxItem
   )
 }
 
-function Counts({ messages }: { messages: readonly InboxItem[] }) {
-  const unread = messages.filter(({ seen }) => !seen).length
+function Counts({ count, unread }: MailCount) {
   return (
-    <small title={`${messages.length} loaded, ${unread} unread`}>
-      {unread > 0 && <strong>{unread}</strong>} {messages.length || ''}
+    <small title={`${counted(count, 'message')}, ${unread.toLocaleString()} unread`}>
+      {unread > 0 && <strong>{unread.toLocaleString()}</strong>} {count ? count.toLocaleString() : ''}
     </small>
   )
 }

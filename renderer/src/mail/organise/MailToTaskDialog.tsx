@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { MailMessage } from '../../../../shared/records/mail.ts'
 import { dueOnDay } from '../../../../shared/workItems/due.ts'
+import { mailLink } from '../../../../shared/workItems/mailLink.ts'
 import { URGENCIES } from '../../../../shared/workItems/urgency.ts'
+import { openFocusItem } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
@@ -9,7 +11,7 @@ import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
-import { useDesks } from './desks.ts'
+import { useOwnDesks } from './desks.ts'
 
 const MOST_NOTES = 400
 
@@ -25,7 +27,7 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
   const [urgency, setUrgency] = useState<string>('normal')
   const [creating, setCreating] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const desks = useDesks()
+  const desks = useOwnDesks()
   useEffect(() => {
     const { nodes, refresh } = useNodeStore.getState()
     if (!nodes.length) void refresh()
@@ -43,9 +45,12 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
         dueAt: dueAt(due),
         wiUrgency: urgency === 'normal' ? null : urgency,
         sourceType: 'mail',
+        sourceRef: message.messageId,
+        sourceUrl: mailLink(message),
         wiOrigin: 'human',
       })
-      showNotice({ text: `Task made: ${item.title}`, icon: 'add_task' }, 6000)
+      const action = { label: 'Open', run: () => openFocusItem(item.id) }
+      showNotice({ text: `Task made: ${item.title}`, icon: 'add_task', action }, 8000)
       onClose()
     } catch (fault) {
       setError((fault instanceof Error && fault.message) || 'Could not create the task.')

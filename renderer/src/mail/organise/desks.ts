@@ -14,3 +14,5 @@ export function useDesks(): Node[] {
   const nodes = useNodeStore((state) => state.nodes)
   return useMemo(() => desksOf(nodes), [nodes])
 }
+/** A task on a shared desk would be seen by everybody there. */
+export const useOwnDesks = (): Node[] => useDesks().filter(({ sharedRootId }) => !sharedRootId)

@@ -14,6 +14,8 @@ import type { ComposeDraft } from '../compose/keptDraft.ts'
 import { tellNotSent, tellRefused } from '../compose/outcome.ts'
 import { fullMailDate } from '../dates.ts'
 import { replyTo } from '../store/mailStore.ts'
+import { openAttachment, saveAttachment } from './attachments.ts'
+import { LinkedText } from './LinkedText.tsx'
 import styles from './modal.module.css'
 
 type Loaded = { message: MailMessage; trail: ThreadMessage[]; own: string } | { error: string } | null
@@ -113,13 +115,23 @@ function Modal({ uid, onClose }: { uid: number; onClose(): void }) {
                 {(bodyText ?? '').trim().slice(0, 600) || '(no text part)'}
               </blockquote>
             ))}
-          <div className={styles.text}>{message.text.trim() || '(This message has no plain-text part.)'}</div>
+          <div className={styles.text}>
+            {message.text.trim() ? <LinkedText text={message.text.trim()} /> : '(This message has no plain-text part.)'}
+          </div>
           {message.attachments.length > 0 && (
             <ul className={styles.attachments}>
               {message.attachments.map(({ filename, contentType, size }, at) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: two attachments may have one name
                 <li key={at} title={`${contentType} · ${Math.round(size / 1024)} KB`}>
-                  <SymbolIcon name="attach_file" size={14} /> {filename}
+                  <button type="button" data-tip="Open" onClick={() => void openAttachment({ uid, filename, index: at })}>
+                    <SymbolIcon name="attach_file" size={14} /> {filename}
+                  </button>
+                  <IconButton
+                    small
+                    icon="download"
+                    label={`Save ${filename}`}
+                    onClick={() => void saveAttachment({ uid, filename, index: at })}
+                  />
                 </li>
               ))}
             </ul>

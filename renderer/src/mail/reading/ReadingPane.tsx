@@ -1,7 +1,6 @@
 // The open message and what can be done with it.
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import type { InboxItem, MailMessage } from '../../../../shared/records/mail.ts'
-import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
@@ -15,8 +14,12 @@ import { sendMailToDesk } from '../organise/sendMailToDesk.ts'
 import { useMailStore } from '../store/mailStore.ts'
 import type { MailThread } from '../store/threads.ts'
 import { openAttachment, saveAttachment } from './attachments.ts'
-import { MessageFrame, readLetter } from './MessageFrame.tsx'
+import { Invitation, isCalendarFile } from './Invitation.tsx'
+import { LinkedText } from './LinkedText.tsx'
+import { type MailLink, MessageFrame, readLetter } from './MessageFrame.tsx'
+import { openMailLink } from './openLink.ts'
 import styles from './reading.module.css'
+import { alwaysShowPicturesOf, showsPicturesOf } from './trustedPictures.ts'
 
 export function ReadingPane({ thread }: { thread?: MailThread }) {
   const open = useMailStore((state) => state.open)
@@ -76,6 +79,13 @@ function Conversation({ messages, openUid }: { messages: readonly InboxItem[]; o
   )
 }
 
+const LONGEST_LINK = 70
+function describeLink({ address, label, number }: MailLink): string {
+  const place = address.replace(/^(https?:\/\/(www\.)?|mailto:)/i, '')
+  const short = place.length > LONGEST_LINK ? `${place.slice(0, LONGEST_LINK)}…` : place
+  return [number && `[${number}]`, label === address ? short : `${label} — ${short}`].filter(Boolean).join(' ')
+}
+
 type Card = 'task' | 'desk' | null
 function Message({ message, children }: { message: MailMessage; children: ReactNode }) {
   const { replyWhenRead, startCompose, suggestReply, archive, bringBack, closeMessage } = useMailStore.getState()
@@ -88,7 +98,8 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
     if (draft) startCompose(draft)
   }
   const many = new Set([...message.toAddresses, ...message.ccAddresses]).size > 1
-  const openLink = (address: string) => void api.files.openExternal(address)
+  const [pictures, setPictures] = useState(() => showsPicturesOf(fromAddress))
+  const invitation = attachments.findIndex(isCalendarFile)
 
   return (
     <section className={styles.pane} aria-label={subject} data-testid="mail-message">
@@ -118,7 +129,7 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
           <strong>{fromName}</strong> {fromAddress && fromAddress !== fromName && <span>{fromAddress}</span>}
           <time>{fullMailDate(date)}</time>
         </p>
-        {to && <p className={styles.to}>to {to}</p>}
+        {to && <p className={styles.to}>to {to.replace(/"([^"<>]*)" </g, '$1 <')}</p>}
         {folder && <p className={styles.to}>in the folder “{folder}”</p>}
         {(attachments.length > 0 || (letter?.links.length ?? 0) > 0) && (
           <ul className={styles.parts}>
@@ -144,10 +155,10 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
                   onClick={(event) =>
                     openMenu(
                       event.currentTarget,
-                      letter.links.map(({ address, label }) => ({
-                        label: label === address ? address : `${label} — ${address.replace(/^https?:\/\//, '')}`,
-                        icon: address.startsWith('mailto:') ? 'mail' : 'open_in_new',
-                        onClick: () => openLink(address),
+                      letter.links.map((link) => ({
+                        label: describeLink(link),
+                        icon: link.address.startsWith('mailto:') ? 'mail' : 'open_in_new',
+                        onClick: () => void openMailLink(link.address),
                       })),
                       { label: 'Links in this message' },
                     )
@@ -162,22 +173,41 @@ function Message({ message, children }: { message: MailMessage; children: ReactN
         )}
       </header>
       {children}
+      {invitation >= 0 && <Invitation file={{ uid, filename: attachments[invitation]?.filename ?? '', index: invitation }} />}
       <AiDraft message={message} />
       {letter ? (
-        <MessageFrame html={letter.page} title={subject} className={styles.letter} />
+        <MessageFrame html={letter.page} title={subject} pictures={pictures} className={styles.letter} />
       ) : (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled by keyboard
         <div className={styles.text} tabIndex={0}>
-          {text.trim() || '(This message has no plain-text part.)'}
+          {text.trim() ? <LinkedText text={text.trim()} /> : '(This message has no plain-text part.)'}
         </div>
       )}
-      {letter?.hidesPictures && (
-        <p className={styles.note}>Pictures from elsewhere stay hidden: they tell the sender that you read this.</p>
+      {letter?.hidesPictures && !pictures && (
+        <p className={styles.note}>
+          Pictures from elsewhere stay hidden: they tell the sender that you read this.
+          <Button small onClick={() => setPictures(true)}>
+            Show them
+          </Button>
+          {fromAddress && (
+            <Button
+              small
+              tone="plain"
+              onClick={() => {
+                alwaysShowPicturesOf(fromAddress)
+                setPictures(true)
+              }}
+            >
+              Always for {fromAddress}
+            </Button>
+          )}
+        </p>
       )}
       {card === 'task' && <MailToTaskDialog message={message} onClose={() => setCard(null)} />}
       {card === 'desk' && (
         <DeskPicker
           anchor={deskButton}
+          subject={subject}
           onClose={() => setCard(null)}
           onChoose={(deskId, mode) => void sendMailToDesk(deskId, mode).finally(() => setCard(null))}
         />

@@ -11,6 +11,7 @@ import type {
 } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { type ComposeDraft, forgetDraft, keepDraft, keptDraft, type WrittenMail } from '../compose/keptDraft.ts'
 import { collectThreadTrail } from './threads.ts'
@@ -20,6 +21,8 @@ type Done = { ok: true } | { ok: false; error: string }
 interface MailState {
   account: MailAccount | null
   loadedAccount: boolean
+  /** Why it is not known whether a mailbox is connected. */
+  accountError: string | null
   /** Newest first. */
   messages: InboxItem[]
   open: MailMessage | null
@@ -70,6 +73,8 @@ const PAGE = 40
 const said = (error: unknown, otherwise: string) => (error instanceof Error && error.message) || otherwise
 const newestFirst = (messages: InboxItem[]) => messages.sort((a, b) => b.date - a.date)
 const nothingOpen = { open: null, openUid: null, loadingOpen: false }
+/** Numbers of messages name others in another mailbox: one that stays on the screen would be archived there. */
+const emptyMailbox = { messages: [], ...nothingOpen, error: null, unreached: null, hasMore: false, nextCursor: null, total: 0 }
 
 /** An answer to a message. To all means everybody but the user and those it goes to already. */
 export function replyTo(message: MailMessage, all: boolean, own: string): ComposeDraft {
@@ -96,7 +101,7 @@ let reading: Promise<void> = Promise.resolve()
 // A listing that was on its way while these were done does not know of it yet.
 const gone = new Set<number>()
 const read = new Set<number>()
-function asDone(items: readonly InboxItem[]): InboxItem[] {
+export function asDone(items: readonly InboxItem[]): InboxItem[] {
   for (const { uid, seen } of items) if (seen) read.delete(uid)
   return items.filter(({ uid }) => !gone.has(uid)).map((item) => (read.has(item.uid) ? { ...item, seen: true } : item))
 }
@@ -111,6 +116,7 @@ const listStored = (before?: number) => settled<InboxPage>(api.mail.listStored(P
 export const useMailStore = createWindowStore<MailState>((set, get) => ({
   account: null,
   loadedAccount: false,
+  accountError: null,
   messages: [],
   ...nothingOpen,
   loadingList: false,
@@ -128,7 +134,9 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
 
   // ── the account ────────────────────────────────────────────────────────────
   async loadAccount() {
-    const account = await api.mail.getAccount()
+    set({ accountError: null })
+    const account = await api.mail.getAccount().catch((error: unknown) => said(error, 'The application did not answer.'))
+    if (typeof account === 'string') return set({ accountError: account })
     const composing = get().composing ?? (account.configured ? keptDraft(account.user) : null)
     set({ account: account.configured ? account : null, loadedAccount: true, composing })
     if (account.configured) await get().refresh()
@@ -139,16 +147,18 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
       set({ error: answer.error })
       return answer
     }
+    const before = get().account
+    const isSame = before?.host === answer.account.host && before.user === answer.account.user
     gone.clear()
     read.clear()
-    set({ account: answer.account, error: null, unreached: null })
+    set({ ...(!isSame && emptyMailbox), account: answer.account, error: null, unreached: null })
     void get().refresh()
     return { ok: true }
   },
   testAccount: (config) => api.mail.testAccount(config),
   async disconnect() {
     await api.mail.clearAccount()
-    set({ account: null, messages: [], ...nothingOpen, error: null, unreached: null, hasMore: false, nextCursor: null, total: 0 })
+    set({ account: null, ...emptyMailbox })
   },
 
   // ── the list ───────────────────────────────────────────────────────────────
@@ -288,6 +298,16 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     if (get().draftUid === uid) set({ replyDraft, loadingDraft: false })
   },
 }))
+
+/** Each organisation has a mailbox of its own. */
+onOrgSwitch(() => {
+  const { loadedAccount, loadAccount } = useMailStore.getState()
+  if (!loadedAccount) return
+  gone.clear()
+  read.clear()
+  useMailStore.setState({ account: null, loadedAccount: false, ...emptyMailbox })
+  return loadAccount()
+})
 
 async function takeOut(uid: number): Promise<Done> {
   const message = useMailStore.getState().messages.find((one) => one.uid === uid)

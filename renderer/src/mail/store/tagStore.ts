@@ -1,5 +1,5 @@
 // The tags of the inbox, and the part of it that is shown.
-import { matchesMailFilter, readInboxRules } from '../../../../shared/mailFilter.ts'
+import { mailTagTest, type TagRule } from '../../../../shared/mailFilter.ts'
 import type { InboxItem, MailTag, MailTagDraft } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
@@ -39,15 +39,7 @@ export const useMailTagStore = createWindowStore<MailTagState>((set, get) => {
   }
 })
 
-type Rule = Pick<MailTag, 'rules' | 'pinned' | 'excluded'>
-export function carriesTag(message: InboxItem, { rules, pinned, excluded }: Rule): boolean {
-  if (excluded.includes(message.uid)) return false
-  if (pinned.includes(message.uid)) return true
-  const read = readInboxRules(rules)
-  // A tag without rules carries what was pinned to it, and not the whole inbox.
-  if (!read || !(read.from.length || read.subject.length || read.unreadOnly || read.flaggedOnly || read.withAttachments)) return false
-  return matchesMailFilter(message, read, Date.now())
-}
+export const carriesTag = (message: InboxItem, tag: TagRule): boolean => mailTagTest(tag, Date.now())(message)
 
 export function inScope(messages: readonly InboxItem[], scope: MailScope, tags: readonly MailTag[]): readonly InboxItem[] {
   if (scope.kind === 'unsorted') return messages.filter((message) => !tags.some((tag) => carriesTag(message, tag)))

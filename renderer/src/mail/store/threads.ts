@@ -79,6 +79,13 @@ export function groupMailThreads(messages: readonly InboxItem[]): MailThread[] {
   return [...sets.values()].map(toThread).sort((a, b) => b.latest.date - a.latest.date)
 }
 
+/** A search gives the best first, and so do its conversations. */
+export function byBestMatch(threads: readonly MailThread[], found: readonly InboxItem[]): MailThread[] {
+  const place = new Map(found.map(({ uid }, at) => [uid, at]))
+  const best = ({ messages }: MailThread) => Math.min(...messages.map(({ uid }) => place.get(uid) ?? found.length))
+  return [...threads].sort((a, b) => best(a) - best(b))
+}
+
 function toThread(unsorted: InboxItem[]): MailThread {
   const messages = unsorted.sort((a, b) => a.date - b.date)
   const first = messages[0] as InboxItem

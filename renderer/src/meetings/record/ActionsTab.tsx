@@ -1,4 +1,5 @@
 // What came out of a meeting: work items, what the model has found, and what the last meeting left open.
+
 import { useState } from 'react'
 import { parseMeetingLink } from '../../../../shared/meetings/link.ts'
 import { formatElapsed, type MeetingPrep, type MeetingRecord, type TranscriptSegment } from '../../../../shared/meetings/records.ts'
@@ -6,6 +7,7 @@ import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { canonicalIntentClass, INTENT_LABELS } from '../../../../shared/workItems/intents.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
@@ -18,7 +20,7 @@ import { CommitmentsPanel } from './CommitmentsPanel.tsx'
 import { unfiledOf } from './model.ts'
 import styles from './record.module.css'
 
-const day = (due: string) => new Date(due).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
+const day = (due: string) => formatDay(new Date(due).getTime())
 const refuse = (what: string) => () => showNotice({ text: what, icon: 'error' }, 8000)
 
 function ItemRow({ item, segments, onJump }: { item: WorkItem; segments: readonly TranscriptSegment[]; onJump: (id: string) => void }) {

@@ -1,12 +1,14 @@
 // What the last meeting of the series left open, to be ticked off in this one.
+
 import { useState } from 'react'
 import type { CarriedItem } from '../../../../shared/meetings/records.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import styles from './record.module.css'
 
-const day = (time: number | string) => new Date(time).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
+const day = (time: number | string) => formatDay(new Date(time).getTime())
 
 interface Props {
   items: readonly CarriedItem[]

@@ -1,8 +1,11 @@
 // What the assistant found agreed in a meeting. Nothing is filed until the user says so.
+
 import { useEffect, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
 import { INTENT_CLASSES, INTENT_LABELS } from '../../../../shared/workItems/intents.ts'
+import { formatDayOfWeek } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -12,8 +15,7 @@ import { type CommitmentsOf, fileCommitments } from './fileCommitments.ts'
 import styles from './record.module.css'
 
 const LONGEST_QUOTE = 120
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`
-const dueDay = (due: string) => new Date(due).toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
+const dueDay = (due: string) => formatDayOfWeek(new Date(due).getTime())
 const cut = (text: string) => (text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE)}…` : text)
 
 interface Props extends CommitmentsOf {

@@ -1,8 +1,10 @@
 // One finished meeting: its Brief, what came out of it, who spoke how much, and the transcript beside them.
+
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../../shared/meetings/records.ts'
 import { type MeetingCommitment, validateBriefSpans, validateCommitments } from '../../../../shared/meetings/validate.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatFullMoment } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -31,7 +33,6 @@ const TAB_KEYS: Readonly<Record<string, Tab>> = { 1: 'brief', 2: 'commitments', 
 /** The tab or the list has to be drawn before something in it can be shown. */
 const DRAWN_MS = 60
 
-const when = (time: number) => new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 const lengthLabel = (seconds: number) => (seconds < 60 ? `${seconds} s` : `${Math.round(seconds / 60)} min`)
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
 const tell = (text: string) => showNotice({ text, icon: 'error' }, 9000)
@@ -227,7 +228,7 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
         <div>
           <h1>{title}</h1>
           <p>
-            {when(createdAt)}
+            {formatFullMoment(createdAt)}
             {durationSec !== null && ` · ${lengthLabel(durationSec)}`}
           </p>
         </div>

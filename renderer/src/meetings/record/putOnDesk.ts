@@ -1,5 +1,7 @@
 // A desk for what follows from a meeting, with the meeting's record on it.
+
 import type { MeetingRecord } from '../../../../shared/meetings/records.ts'
+import { formatFullDay } from '../../lib/dates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -12,7 +14,7 @@ export async function putOnDesk({ id, title, createdAt }: MeetingRecord): Promis
   const { beginBatch, endBatch } = useUndoStore.getState()
   beginBatch()
   try {
-    const name = `${title} — ${new Date(createdAt).toLocaleDateString()}`
+    const name = `${title} — ${formatFullDay(createdAt)}`
     const desk = await useNodeStore.getState().create({ kind: 'task', title: name, parentId: null })
     const kind = findWidgetKind('meeting-record')
     const size = { width: kind?.defaultWidth, height: kind?.defaultHeight }

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { AudioInfo, MeetingPrep, MeetingRecord, TranscriptSegment } from '../../../../shared/meetings/records.ts'
 import { api } from '../../lib/api/index.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { findMeeting } from '../bookedMeetings.ts'
 
 export interface MeetingDetails {
   /** null until they are read. */
@@ -12,7 +13,15 @@ export interface MeetingDetails {
 }
 const nothing: MeetingDetails = { segments: null, prep: null, audio: null }
 
-export function useMeetingDetails({ id, seriesId }: MeetingRecord) {
+/** What was to be talked about, and with whom, stands in the calendar. */
+async function prepare({ id, seriesId, blockId, createdAt }: Pick<MeetingRecord, 'id' | 'seriesId' | 'blockId' | 'createdAt'>) {
+  const meeting = blockId ? (await findMeeting(blockId, createdAt))?.meeting : null
+  if (!seriesId && !meeting) return null
+  const known = { ...(meeting && { agenda: meeting.agenda ?? undefined, invitees: meeting.invitees }) }
+  return api.meetings.prep({ ...(seriesId && { seriesId }), excludeMeetingId: id, ...known })
+}
+
+export function useMeetingDetails({ id, seriesId, blockId, createdAt }: MeetingRecord) {
   const [details, setDetails] = useState(nothing)
   const add = useCallback((part: Partial<MeetingDetails>) => setDetails((before) => ({ ...before, ...part })), [])
   useEffect(() => {
@@ -21,11 +30,11 @@ export function useMeetingDetails({ id, seriesId }: MeetingRecord) {
       void asked.catch(() => null).then((found) => isHere && use(found))
     take(api.meetings.segments(id), (segments) => add({ segments: segments ?? [] }))
     take(api.meetings.audioInfo(id), (audio) => add({ audio }))
-    if (seriesId) take(api.meetings.prep({ seriesId, excludeMeetingId: id }), (prep) => add({ prep }))
+    take(prepare({ id, seriesId, blockId, createdAt }), (prep) => add({ prep }))
     void useWorkItemStore.getState().refresh()
     return () => {
       isHere = false
     }
-  }, [id, seriesId, add])
+  }, [id, seriesId, blockId, createdAt, add])
   return [details, add] as const
 }

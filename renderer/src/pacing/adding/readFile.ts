@@ -1,15 +1,22 @@
 // Reads a file of another program into the draft of a document.
 
 import type { DocType, DocumentDraft } from '../../../../shared/records/document.ts'
-import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { normalizePageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { api } from '../../lib/api/index.ts'
+import { tellNotKept } from '../../lib/documents/imported.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 
 type Read = DocumentDraft | { error?: string }
+
+/** Once, by kind and count: the new document opens without these. */
+function sayNotKept({ notKept }: { notKept?: string | undefined }): void {
+  if (notKept) showNotice({ text: `Imported.${tellNotKept(notKept)}`, icon: 'info' }, 12_000)
+}
 
 async function readWord(): Promise<Read> {
   const answer = await api.office.importDocx()
   if (!answer.ok) return answer
+  sayNotKept(answer)
   const { htmlToNodes } = await import('../../lib/pastePayload/htmlNodes.ts')
   const nodes = htmlToNodes(answer.html)
   const doc = { type: 'doc', content: nodes.length ? nodes : [{ type: 'paragraph' }] }
@@ -20,15 +27,16 @@ async function readWord(): Promise<Read> {
 async function readWorkbook(): Promise<Read> {
   const answer = await api.sheet.import()
   if (!answer.ok || !answer.body) return answer.ok ? {} : answer
-  const { withRoom } = await import('../../sheets/index.ts')
-  const body = normalizeSheetBody(answer.body)
+  const { bodyOfFile } = await import('../../sheets/index.ts')
+  sayNotKept(answer)
   const title = answer.name.replace(/\.(xlsx|xls|csv)$/i, '') || 'Imported spreadsheet'
-  return { docType: 'sheet', title, body: { ...body, sheets: body.sheets.map(withRoom) } }
+  return { docType: 'sheet', title, body: bodyOfFile(answer.body, answer.name) }
 }
 
 async function readDeck(): Promise<Read> {
   const answer = await api.slides.import()
   if (!answer.ok || !answer.body) return answer.ok ? {} : answer
+  sayNotKept(answer)
   return { docType: 'slides', title: answer.name.replace(/\.pptx$/i, '') || 'Imported deck', body: answer.body }
 }
 

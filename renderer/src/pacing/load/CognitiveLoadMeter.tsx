@@ -1,16 +1,17 @@
-// Weighs what lies on the open desk and puts away what is not in use. It shows only once a desk has become busy.
-import { useRef, useState } from 'react'
+// Weighs what lies on the open desk and puts away what is not in use.
+import { type CSSProperties, useRef, useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { useOpenDeskId } from '../../lib/services/openDesk.ts'
+import { bringBack, parkEverything } from '../../lib/services/parkDesk.ts'
 import { playConfirmCue, playDismissCue } from '../../lib/sound/sounds.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import styles from './load.module.css'
-import { tierOf, weighWidgets } from './load.ts'
+import { pulseOf, tierOf, weighWidgets } from './load.ts'
 
 const FULL = 14
 
@@ -24,12 +25,13 @@ export function CognitiveLoadMeter() {
   const parked = own.filter(({ archived }) => archived)
   const load = weighWidgets(visible.map(({ kind }) => kind))
   const { label, tone, from } = tierOf(load)
-  if (!deskId || (from < 9 && !parked.length)) return null
+  if (!deskId || !own.length) return null
+  const { rings, seconds, loud } = pulseOf(load)
 
   const count = `${visible.length} work ${visible.length === 1 ? 'widget' : 'widgets'}`
   async function park() {
     setOpen(false)
-    if (await useWidgetStore.getState().parkAll(true)) playDismissCue()
+    if (await parkEverything()) playDismissCue()
   }
   async function restore(id: string) {
     await useWidgetStore.getState().restore(id)
@@ -46,8 +48,14 @@ export function CognitiveLoadMeter() {
         data-tip={`Cognitive load: ${label} — ${load.toFixed(1)} weighted across ${count}. Click to park what you are not using.`}
         onClick={() => setOpen(!open)}
       >
-        <i />
+        <i className={join(loud && styles.loud)} style={{ '--pulse': `${seconds}s` } as CSSProperties}>
+          {Array.from({ length: rings }, (_, ring) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the rings are alike
+            <i key={ring} className={join(styles.ring, ring > 0 && styles.second)} />
+          ))}
+        </i>
         {Math.round(load)}
+        {from > 0 && <span className={styles.tier}>{label}</span>}
         {parked.length > 0 && <small>+{parked.length}</small>}
       </button>
       {open && (
@@ -69,6 +77,11 @@ export function CognitiveLoadMeter() {
           {parked.length > 0 && (
             <>
               <strong>Parked ({parked.length})</strong>
+              {parked.length > 1 && (
+                <Button small onClick={() => void bringBack(parked.map(({ id }) => id))}>
+                  Bring all back
+                </Button>
+              )}
               <div className={styles.parked}>
                 {parked.map((widget) => (
                   <Row

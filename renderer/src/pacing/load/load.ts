@@ -34,3 +34,9 @@ const TIERS: readonly LoadTier[] = [
 ]
 const CALM: LoadTier = { label: 'Calm', tone: 'good', from: 0 }
 export const tierOf = (load: number): LoadTier => TIERS.find(({ from }) => load >= from) ?? CALM
+
+/** How the dot beats: not at all while the desk is calm, then quicker. */
+export function pulseOf(load: number): { rings: 0 | 1 | 2; seconds: number; loud: boolean } {
+  if (load >= 14) return { rings: 2, seconds: 2, loud: true }
+  return load >= 9 ? { rings: 1, seconds: 4, loud: false } : { rings: 0, seconds: 0, loud: false }
+}

@@ -4,6 +4,7 @@ import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatDayOfWeek, formatShortWeekday, formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -16,9 +17,8 @@ import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { closeTask } from '../../workItems/index.ts'
 import styles from './missed.module.css'
-import { isMissed, rescheduleAllMissedBlocks, rescheduleMissedBlock } from './reschedule.ts'
+import { rescheduleAllMissedBlocks, rescheduleMissedBlock } from './reschedule.ts'
 
-const DAYS_BACK = 7
 const OWNER = 'missed-triage'
 let wasAsked = false
 
@@ -33,11 +33,7 @@ export default function MissedItemsTriage() {
   useEffect(() => {
     if (!free || wasAsked) return
     wasAsked = true
-    const today = midnight()
-    api.timeBlocks.list(midnight(-DAYS_BACK), today).then(
-      (found) => setBlocks(found.filter((block) => isMissed(block, today))),
-      () => {},
-    )
+    api.notifications.takeMissed().then(setBlocks, () => {})
   }, [free])
   const drop = (id: string) => setBlocks((now) => now.filter((block) => block.id !== id))
   return blocks.length > 0 && <Triage blocks={blocks} onGone={drop} onClose={() => setBlocks([])} />
@@ -82,8 +78,7 @@ function Triage({ blocks, onGone, onClose }: Props) {
       await rescheduleMissedBlock(block, day)
       onGone(block.id)
     })
-  const weekday = (ahead: number) =>
-    ['Today', 'Tomorrow'][ahead] ?? new Date(midnight(ahead)).toLocaleDateString(undefined, { weekday: 'short' })
+  const weekday = (ahead: number) => ['Today', 'Tomorrow'][ahead] ?? formatShortWeekday(midnight(ahead))
   const picked = blocks.filter(({ id }) => chosen.has(id))
   const toggle = (id: string, on: boolean) => setChosen((now) => new Set(on ? [...now, id] : [...now].filter((one) => one !== id)))
   return (
@@ -133,15 +128,13 @@ function Triage({ blocks, onGone, onClose }: Props) {
         </p>
         <ul className={styles.list}>
           {blocks.map((block) => {
-            const start = new Date(block.startMs)
             return (
               <li key={block.id}>
                 <Check aria-label="Select for bulk actions" checked={chosen.has(block.id)} onChange={(on) => toggle(block.id, on)} />
                 <span>
                   <strong>{titleOf(block)}</strong>
                   <small>
-                    {start.toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric' })},{' '}
-                    {start.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })} · {block.durationMin}m
+                    {formatDayOfWeek(block.startMs)}, {formatTime(block.startMs)} · {block.durationMin}m
                   </small>
                 </span>
                 <Button small disabled={busy} title="It happened — mark it done" onClick={() => void run(() => finish(block))}>

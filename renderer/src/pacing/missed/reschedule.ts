@@ -15,9 +15,6 @@ export interface Slot {
   durationMin: number
 }
 
-/** Planned for a day that is over, and neither done nor moved. */
-export const isMissed = ({ status, startMs }: TimeBlock, today: number): boolean => status === 'planned' && startMs < today
-
 export function findRescheduleSlot(
   blocks: readonly TimeBlock[],
   placed: readonly Slot[],

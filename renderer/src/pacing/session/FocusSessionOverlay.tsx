@@ -1,5 +1,6 @@
 // What a running session shows: what it is for, the time that is left, and at the end a card that leaves both ways open.
 import { useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -8,7 +9,9 @@ import { join } from '../../lib/kit/join.ts'
 import { playConfirmCue, playDismissCue, playSuccessChime } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { describeEnd } from './describeEnd.ts'
+import { SESSION_PLACE } from './SessionPlace.tsx'
 import styles from './session.module.css'
 
 const AWAY_SEC = 60
@@ -25,6 +28,7 @@ export default function FocusSessionOverlay() {
   const { active, remainingSec, pausedSeconds, isEngaged, renewedCount, activeSeconds, earlier, finish, renew } = useFocusSessionStore()
   const desk = useNodeStore(({ nodes }) => nodes.find(({ id }) => id === active?.taskId))
   const title = desk?.title || 'this task'
+  const isOnDesk = useViewStore(({ view }) => view.kind === 'task' && view.taskId === desk?.id)
   const isOver = active !== null && remainingSec === 0
   const told = useRef('')
   const [asking, setAsking] = useState(false)
@@ -60,29 +64,39 @@ export default function FocusSessionOverlay() {
     setAsking(false)
     void renew(seconds)
   }
+  const openDesk = () => {
+    if (!desk) return
+    useNodeStore.getState().setActive(desk.id)
+    useViewStore.getState().goTask(desk.id)
+  }
+  const place = document.getElementById(SESSION_PLACE)
+  const pills = (
+    <div className={styles.pills} data-testid="focus-session">
+      {/* Beside the desk's own name it would say nothing new. */}
+      {desk && !isOnDesk && (
+        <button type="button" className={styles.pill} data-tip={`Current objective: ${title}. Open it`} onClick={openDesk}>
+          <small>Objective</small>
+          <span className={styles.title}>{title}</span>
+        </button>
+      )}
+      <div className={join(styles.pill, isOver && styles.over, !isEngaged && !isOver && styles.paused)} title={hint} role="timer">
+        {isOver ? (
+          <strong>{active.plannedSeconds === FIVE ? '5 minutes done' : `${Math.round(active.plannedSeconds / 60)} minutes done`}</strong>
+        ) : (
+          <>
+            {isEngaged ? <i className={styles.dot} /> : <SymbolIcon name="pause" size={14} />}
+            <strong>{clock(remainingSec)}</strong>
+            {!isEngaged && <small>paused{away}</small>}
+          </>
+        )}
+        {renewed && <small>{renewed.trim()}</small>}
+        <IconButton small icon="close" label="End session early (no shame)" onClick={end} />
+      </div>
+    </div>
+  )
   return (
     <>
-      <div className={styles.pills} data-testid="focus-session">
-        {desk && (
-          <div className={styles.pill} title={`Current objective: ${title}`}>
-            <small>Objective</small>
-            <span className={styles.title}>{title}</span>
-          </div>
-        )}
-        <div className={join(styles.pill, isOver && styles.over, !isEngaged && !isOver && styles.paused)} title={hint} role="timer">
-          {isOver ? (
-            <strong>{active.plannedSeconds === FIVE ? '5 minutes done' : `${Math.round(active.plannedSeconds / 60)} minutes done`}</strong>
-          ) : (
-            <>
-              {isEngaged ? <i className={styles.dot} /> : <SymbolIcon name="pause" size={14} />}
-              <strong>{clock(remainingSec)}</strong>
-              {!isEngaged && <small>paused{away}</small>}
-            </>
-          )}
-          {renewed && <small>{renewed.trim()}</small>}
-          <IconButton small icon="close" label="End session early (no shame)" onClick={end} />
-        </div>
-      </div>
+      {place ? createPortal(pills, place) : pills}
       {asking && (
         <Dialog
           title={describeEnd(earlier, active.plannedSeconds)}

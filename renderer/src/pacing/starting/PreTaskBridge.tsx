@@ -34,6 +34,19 @@ export default function PreTaskBridge() {
   return shown && <Bridge key={shown.id} desk={shown} onClose={() => setShown(null)} />
 }
 
+/** The assistant speaks first about this desk; where it has nothing to say by itself, it is asked. */
+async function suggestFirstStep({ id, title }: Node) {
+  const { useChatStore } = await import('../../assistant/index.ts')
+  dispatchEvent(new Event('zv:open-assistant'))
+  const said = () => {
+    const { messagesByTask, conversationKey } = useChatStore.getState()
+    return messagesByTask[conversationKey()]?.length ?? 0
+  }
+  const before = said()
+  await useChatStore.getState().sendProactiveWelcome(id)
+  if (said() === before) assistant()?.begin?.(`What is one small first step for “${title}”?`)
+}
+
 function Bridge({ desk, onClose }: { desk: Node; onClose(): void }) {
   const [left, setLeft] = useState(SECONDS)
   const company = useBodyDouble()
@@ -61,7 +74,7 @@ function Bridge({ desk, onClose }: { desk: Node; onClose(): void }) {
   const firstStep = () => {
     playConfirmCue()
     onClose()
-    assistant()?.ask({ text: `What is one small first step for “${desk.title}”?` })
+    void suggestFirstStep(desk)
   }
   const reasons = [desk.interest <= 2 && `low interest (${desk.interest}/5)`, desk.importance >= 4 && `high stakes (${desk.importance}/5)`]
   return (

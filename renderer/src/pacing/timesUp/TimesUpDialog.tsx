@@ -31,10 +31,12 @@ const tellNotSaved = () => showNotice({ text: 'That could not be saved. Please t
 function Watch({ desk, estimate }: { desk: Node; estimate: number }) {
   const free = useNoOtherModalOpen(OWNER)
   const activeSeconds = useFocusSessionStore((state) => state.activeSeconds)
-  const isRunning = useFocusSessionStore((state) => state.remainingSec > 0)
+  const isOver = useFocusSessionStore((state) => state.remainingSec === 0)
+  const isRenewed = useFocusSessionStore((state) => state.renewedCount > 0)
   const [before, setBefore] = useState<number | null>(null)
-  // Whoever has just begun again knows that more time is needed.
-  const [quietUntil, setQuietUntil] = useState(SNOOZE_SEC)
+  // Whoever has just gone on knows that more time is needed: they are asked at the end. Most sessions last five minutes only.
+  const [quietUntil, setQuietUntil] = useState(isRenewed ? SNOOZE_SEC : 0)
+  const [wasAsked, setWasAsked] = useState(false)
   useEffect(() => {
     api.focus.recent(MOST_SESSIONS, desk.id).then(
       (sessions) => setBefore(sessions.reduce((sum, { actualSeconds }) => sum + (actualSeconds ?? 0), 0)),
@@ -42,9 +44,13 @@ function Watch({ desk, estimate }: { desk: Node; estimate: number }) {
     )
   }, [desk.id])
   const total = estimate + (desk.extensionsMinutes ?? 0)
-  if (before === null || !free || !isRunning || activeSeconds < quietUntil || before + activeSeconds < total * 60) return null
+  const isQuiet = isOver ? wasAsked : activeSeconds < quietUntil
+  if (before === null || !free || isQuiet || before + activeSeconds < total * 60) return null
 
-  const snooze = () => setQuietUntil(activeSeconds + SNOOZE_SEC)
+  const snooze = () => {
+    setWasAsked(true)
+    setQuietUntil(activeSeconds + SNOOZE_SEC)
+  }
   async function extend(minutes: number) {
     snooze()
     await useNodeStore.getState().update(desk.id, { extensionsMinutes: (desk.extensionsMinutes ?? 0) + minutes })

@@ -33,6 +33,16 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 const wait = (minutes: number) => act(() => vi.advanceTimersByTimeAsync(minutes * 60_000))
+test('a desk that has had its time is asked about at the beginning of the next five minutes', async () => {
+  core.answer({ focus: { recent: () => [{ actualSeconds: 1800 } as FocusSession] } })
+  await useFocusSessionStore.getState().start('d', 300)
+  render(<TimesUp />)
+  await wait(0.1)
+  await press('Snooze 5 min')
+  await wait(4)
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByText(name)))
 
 test('sessions that outlast the estimate ask once, then again after what was added', async () => {

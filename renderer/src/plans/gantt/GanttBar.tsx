@@ -1,9 +1,9 @@
 // One task on the timeline: a bar, or a diamond for a milestone. It is clicked to select the task and dragged to move it.
 import { memo, type PointerEvent, useRef } from 'react'
 import { isDone, type PlanTask } from '../../../../shared/plans/types.ts'
+import { formatDay, formatDayOfWeek } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { formatDay, formatWeekday } from '../dates.ts'
 import { titleOf } from '../planFacts.ts'
 import { beginBarDrag } from './drag.ts'
 import styles from './GanttView.module.css'
@@ -49,7 +49,7 @@ export const GanttBar = memo(function GanttBar(props: GanttBarProps) {
       bar: event.currentTarget,
       taskId: task.id,
       onMove(distance) {
-        const date = formatWeekday(dateAt(distance))
+        const date = formatDayOfWeek(dateAt(distance))
         if (when.current && when.current.textContent !== date) when.current.textContent = date
       },
       onDrop: async (distance) => {

@@ -1,9 +1,10 @@
 // A plan as a timeline. Only the rows, days and arrows in sight are drawn.
 import { useLayoutEffect, useMemo, useRef } from 'react'
+import { counted } from '../../../../shared/counted.ts'
 import { holidaySet, isWorking } from '../../../../shared/plans/calendar.ts'
 import { isDone, type PlanTask, type ProjectPlan } from '../../../../shared/plans/types.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { join } from '../../lib/kit/join.ts'
-import { counted, formatDay } from '../dates.ts'
 import { moveTaskTo } from '../planActions.ts'
 import { type PlanViewProps, titleOf } from '../planFacts.ts'
 import { useVisibleRange } from '../useVisibleRange.ts'
@@ -106,6 +107,23 @@ export function GanttView({ plan, selectedId, onSelect, critical, late }: PlanVi
     opened.current = true
     if (todayIndex > WEEK && todayIndex < days) scroller.current.scrollLeft = (todayIndex - WEEK) * DAY_WIDTH
   }, [todayIndex, days])
+
+  // A task that was chosen by its name may lie months ahead.
+  const latest = useRef({ plan, rows })
+  latest.current = { plan, rows }
+  useLayoutEffect(() => {
+    const element = scroller.current
+    const now = latest.current
+    const row = now.rows.findIndex(({ id }) => id === selectedId)
+    const task = now.rows[row]
+    if (!element || !task) return
+    const [left, top] = [xOf(now.plan, task.scheduledStartMs), row * ROW_HEIGHT]
+    const right = left + barWidth(now.plan, task)
+    const seen = { left: element.scrollLeft, right: element.scrollLeft + element.clientWidth - NAMES_WIDTH }
+    if (right < seen.left + DAY_WIDTH || left > seen.right - DAY_WIDTH) element.scrollLeft = Math.max(0, left - WEEK * DAY_WIDTH)
+    const room = element.clientHeight - HEADER_HEIGHT
+    if (top < element.scrollTop || top + ROW_HEIGHT > element.scrollTop + room) element.scrollTop = Math.max(0, top - room / 2)
+  }, [selectedId])
 
   const arrows = useMemo(() => {
     const places = new Map(rows.map(({ id }, row) => [id, row]))

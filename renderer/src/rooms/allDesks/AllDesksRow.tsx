@@ -1,6 +1,8 @@
 // One desk: done with one press, opened with another, or begun for five minutes.
+
 import { Fragment } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
+import { formatFullDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
@@ -92,7 +94,7 @@ export function AllDesksRow({ desk, parents }: { desk: Node; parents: ReadonlyMa
         </Button>
       )}
       {pill && !isDone && (
-        <span data-tip={`Due ${new Date(desk.dueDate ?? 0).toLocaleDateString()}`}>
+        <span data-tip={`Due ${formatFullDay(desk.dueDate ?? 0)}`}>
           <Chip tone={pill.tone}>{pill.text}</Chip>
         </span>
       )}

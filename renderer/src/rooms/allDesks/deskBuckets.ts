@@ -1,7 +1,9 @@
 // Which desks need the user now, and in which order.
+
 import type { EnergyLevel } from '../../../../shared/records/focus.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import { addDays, resolveDueInfo } from '../../../../shared/workItems/due.ts'
+import { formatDay } from '../../lib/dates.ts'
 
 export const BUCKETS = ['today', 'overdue', 'upcoming', 'open', 'done'] as const
 export type DeskBucket = (typeof BUCKETS)[number]
@@ -57,5 +59,5 @@ export function duePillOf(dueDate: number | null, now: number): DuePill | null {
   if (due.days < 0) return { text: `${-due.days}d late`, tone: 'bad' }
   if (due.days < 2) return { text: due.days ? 'tomorrow' : 'today', tone: due.overdue ? 'bad' : 'warn' }
   if (due.days <= 7) return { text: `${due.days}d` }
-  return { text: new Date(due.ms).toLocaleDateString(undefined, { month: 'short', day: 'numeric' }) }
+  return { text: formatDay(due.ms, now) }
 }

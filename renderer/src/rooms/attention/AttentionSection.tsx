@@ -1,10 +1,12 @@
 // One section of the Focus screen. Grouped by queue, its items stand below the ones they belong to, and those of one desk together.
+
 import { type CSSProperties, type DragEvent, type ReactNode, useMemo, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { INTENT_COLORS, INTENT_ICONS, type IntentClass } from '../../../../shared/workItems/intents.ts'
 import { scoreWorkItemPriority } from '../../../../shared/workItems/items.ts'
 import { groupRowsByDesk, type ItemGroup } from '../../../../shared/workItems/lists.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -108,7 +110,7 @@ export function AttentionSection(props: AttentionSectionProps) {
                 <b>{titleOfDesk(desk)}</b>
                 <small>
                   Desk: {labelOfStatus(desk.status)}
-                  {desk.dueDate && ` · due ${new Date(desk.dueDate).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })}`}
+                  {desk.dueDate && ` · due ${formatDay(desk.dueDate, now)}`}
                 </small>
                 <span className={styles.count}>{run.rows.length}</span>
                 <SymbolIcon name={isFolded ? 'chevron_right' : 'expand_more'} size={16} />

@@ -1,4 +1,5 @@
 // Where an item belongs and came from, as small buttons that lead there.
+
 import type { ReactNode } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
@@ -7,6 +8,7 @@ import { resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import { type ItemMention, parseMentions } from '../../../../shared/workItems/mentions.ts'
 import { parseTags } from '../../../../shared/workItems/tags.ts'
 import { openItemSource } from '../../focusLists/index.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -43,7 +45,7 @@ const MENTIONED: Partial<Record<ItemMention['kind'], { icon: string; open: (id: 
 function DueChip({ item, now }: { item: WorkItem; now: number }) {
   const due = resolveDueInfo(item.dueAt, now)
   if (!due || due.overdue || due.days <= 7) return null
-  const day = new Date(due.ms).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
+  const day = formatDay(due.ms, now)
   return (
     <span className={styles.chip}>
       <SymbolIcon name="schedule" size={13} />

@@ -17,7 +17,7 @@ import { api } from '../../lib/api/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToChoose } from '../../lib/prompt/prompts.ts'
-import { emitNodeParent } from '../../lib/storeKit/syncEmitter.ts'
+import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
@@ -40,7 +40,7 @@ export async function moveItemToDesk(item: WorkItem): Promise<void> {
   })
   if (!deskId) return
   await api.nodes.move(item.id, deskId, null)
-  emitNodeParent(item.id, deskId)
+  tellNodeChange({ type: 'updated', id: item.id, patch: { parentId: deskId } })
   await api.workItems.clearDetached(item.id)
   await useWorkItemStore.getState().refresh()
 }

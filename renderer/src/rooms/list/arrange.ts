@@ -1,4 +1,5 @@
 // Which things a list shows, and in which order and groups.
+import { formatMonth } from '../../lib/dates.ts'
 import type { IndexViewConfig, IndexViewFilter, IndexViewGroup } from './types.ts'
 
 export interface Bucket<T> {
@@ -40,7 +41,7 @@ export function groupByMonth<T>(items: readonly T[], dateOf: (item: T) => number
   for (const { item, time } of dated.sort((a, b) => b.time - a.time)) {
     const date = new Date(time)
     const id = `${date.getFullYear()}-${date.getMonth()}`
-    const label = date.toLocaleDateString(undefined, { month: 'long', year: 'numeric' })
+    const label = formatMonth(time)
     const bucket = buckets.get(id)
     if (bucket) bucket.items.push(item)
     else buckets.set(id, { id, label, items: [item] })

@@ -80,7 +80,15 @@ export function QuickActions<T>({ config, item }: { config: IndexViewConfig<T>; 
   return (
     <span className={styles.quick}>
       {actions.map(({ key, icon, label, title, onClick }) => (
-        <IconButton key={key} small icon={icon} label={label} data-tip={title ?? label} onClick={onClick} />
+        <IconButton
+          key={key}
+          small
+          icon={icon}
+          label={label}
+          aria-description={config.titleOf(item)}
+          data-tip={title ?? label}
+          onClick={onClick}
+        />
       ))}
       {config.itemMenu && (
         <IconButton

@@ -53,9 +53,9 @@ export function Gallery<T>({ tools, buckets, scroller, columns, cardWidth }: Mod
               >
                 <div className={styles.thumb}>{config.thumb(item, { width: cardWidth - FRAME, height: 144 })}</div>
                 <SelectionMark tools={tools} item={item} />
-                {!isSelecting && <QuickActions config={config} item={item} />}
                 <ItemTitle tools={tools} item={item} />
                 <CardMeta config={config} item={item} />
+                {!isSelecting && <QuickActions config={config} item={item} />}
               </article>
             ))}
           </div>

@@ -8,8 +8,10 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { Row } from '../../lib/kit/Row.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './TrashView.module.css'
 import { deleteSelectedPermanently, describePurge, nameOf, restoreFromTrash } from './trash.ts'
 
@@ -22,6 +24,7 @@ export default function TrashView() {
   const [busy, setBusy] = useState<string | null>(null)
   const [isSelecting, setSelecting] = useState(false)
   const [selected, setSelected] = useState<readonly string[]>([])
+  const elsewhere = useElsewhere()
 
   const load = useCallback(async () => {
     try {
@@ -67,11 +70,6 @@ export default function TrashView() {
           )
         }
       />
-      <p className={styles.about}>
-        Deleted rooms and desks stay here for 7 days, then purge automatically — what Ombrix learned from them stays either way. Restoring
-        brings everything back exactly as it was. “Delete permanently” erases the item AND its memory, right now; attention items always
-        survive and move to your Attention page.
-      </p>
       {isSelecting && (
         <div className={styles.bar} role="toolbar" aria-label="Selected items">
           <b>{selected.length} selected</b>
@@ -113,8 +111,8 @@ export default function TrashView() {
         </EmptyState>
       )}
       {listing.state === 'ready' && !entries.length && (
-        <EmptyState icon="delete" title="Trash is empty">
-          Nothing is waiting to be purged.
+        <EmptyState icon="delete" title={elsewhere.length ? 'No desks and rooms in the Trash' : 'Trash is empty'}>
+          {elsewhere.length ? 'What else you threw away is below.' : 'Nothing is waiting to be purged.'}
         </EmptyState>
       )}
       {entries.length > 0 && (
@@ -156,6 +154,54 @@ export default function TrashView() {
           ))}
         </ul>
       )}
+      {elsewhere.length > 0 && (
+        <ul className={join(styles.list, styles.elsewhere)} aria-label="Also in the Trash">
+          {elsewhere.map(({ label, icon, count, open }) => (
+            <li key={label}>
+              <Row icon={icon} label={label} end={count} onClick={open} />
+            </li>
+          ))}
+        </ul>
+      )}
+      <p className={styles.about}>
+        Deleted rooms and desks stay here for 7 days, then purge automatically — what Ombrix learned from them stays either way. Restoring
+        brings everything back exactly as it was. “Delete permanently” erases the item AND its memory, right now; attention items always
+        survive and move to your Attention page.
+      </p>
     </div>
   )
+}
+
+interface Elsewhere {
+  label: string
+  icon: string
+  count: number
+  open: () => void
+}
+
+/** Files and documents have a trash of their own: whoever looks here for a note is led there. */
+function useElsewhere(): Elsewhere[] {
+  const [counts, setCounts] = useState({ files: 0, documents: 0 })
+  useEffect(() => {
+    let isHere = true
+    const count = (reading: Promise<readonly unknown[]>) =>
+      reading.then(
+        ({ length }) => length,
+        (error: unknown) => {
+          console.warn('[trash] another trash could not be counted', error)
+          return 0
+        },
+      )
+    void Promise.all([count(api.fileManager.listTrashed()), count(api.documents.listTrashed())]).then(
+      ([files, documents]) => isHere && setCounts({ files, documents }),
+    )
+    return () => {
+      isHere = false
+    }
+  }, [])
+  const { goFiles, goDocuments } = useViewStore.getState()
+  return [
+    { label: 'Notes and files', icon: 'folder', count: counts.files, open: () => goFiles({ inTrash: true }) },
+    { label: 'Documents', icon: 'description', count: counts.documents, open: goDocuments },
+  ].filter(({ count }) => count > 0)
 }

@@ -3,7 +3,7 @@ import type { TrashedNode } from '../../../../shared/records/node.ts'
 import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
-import { emitNodeDelete, emitNodeRestore } from '../../lib/storeKit/syncEmitter.ts'
+import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
 
@@ -21,7 +21,7 @@ export async function restoreFromTrash(entries: readonly TrashedNode[]): Promise
   const stayed: string[] = []
   for (const entry of entries) {
     try {
-      emitNodeRestore(await api.nodes.restoreTree(entry.id))
+      tellNodeChange({ type: 'restored', ids: await api.nodes.restoreTree(entry.id) })
     } catch (error) {
       console.error('[trash] something could not be restored', error)
       stayed.push(`“${nameOf(entry)}”`)
@@ -64,7 +64,7 @@ export async function deleteSelectedPermanently(ids: readonly string[]): Promise
   for (const id of ids) {
     try {
       const result = await api.nodes.deletePermanent(id)
-      emitNodeDelete(result.nodeIds)
+      tellNodeChange({ type: 'removed', ids: result.nodeIds })
       revived += result.revived
     } catch (error) {
       console.error('[trash] something could not be deleted', error)

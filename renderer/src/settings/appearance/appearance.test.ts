@@ -1,10 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { readColour } from '../../../../shared/colours.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import * as sounds from '../../lib/sound/sounds.ts'
 import { startAppearance, useAppearance } from './appearanceStore.ts'
 import { schemeOf } from './apply.ts'
-import { darken, parseColour } from './colour.ts'
+import { darken } from './colour.ts'
 import { stepUiZoom, useUiZoom } from './uiZoom.ts'
 import { readAppearance, readCustomisation, THEME_MODES } from './values.ts'
 
@@ -101,7 +102,7 @@ test('the hover of an own accent is the same colour, a little darker', () => {
   const [r, g, b] = darken([124, 58, 237], 0.06)
   expect(r < 124 && g < 58 && b < 237 && b > 200).toBe(true)
   expect(darken([3, 3, 3], 0.5)).toEqual([0, 0, 0])
-  expect([parseColour('#abc'), parseColour('12345'), parseColour('red')]).toEqual([[170, 187, 204], null, null])
+  expect([readColour('#abc'), readColour('12345'), readColour('red')]).toEqual([[170, 187, 204], null, null])
 })
 
 test('the interface grows in tenths, stays within its limits and comes back to exactly 1', () => {

@@ -1,6 +1,7 @@
 // Puts the appearance on the page's root element, where every style sheet finds it.
+import { readColour } from '../../../../shared/colours.ts'
 import { api } from '../../lib/api/index.ts'
-import { channelText, darken, parseColour } from './colour.ts'
+import { channelText, darken } from './colour.ts'
 import {
   ACCENT_COLOURS,
   type Accent,
@@ -22,7 +23,7 @@ export function schemeOf(mode: ThemeMode): Scheme {
 
 function coloursOf(accent: Accent, customHex: string, scheme: Scheme): readonly [string, string] {
   if (accent !== 'custom') return ACCENT_COLOURS[accent][scheme]
-  const base = parseColour(customHex) ?? parseColour(DEFAULT_CUSTOM_ACCENT) ?? [0, 0, 0]
+  const base = readColour(customHex) ?? readColour(DEFAULT_CUSTOM_ACCENT) ?? [0, 0, 0]
   return [channelText(base), channelText(darken(base, 0.06))]
 }
 

@@ -1,13 +1,6 @@
 // Colours as the style sheets take them: three channels with spaces between, "124 58 237".
 
-export type Channels = [red: number, green: number, blue: number]
-
-export function parseColour(text: string): Channels | null {
-  const hex = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(text.trim())?.[1]
-  if (!hex) return null
-  const full = hex.length === 3 ? [...hex].map((digit) => digit + digit).join('') : hex
-  return [0, 2, 4].map((at) => Number.parseInt(full.slice(at, at + 2), 16)) as Channels
-}
+import type { Channels } from '../../../../shared/colours.ts'
 
 export const channelText = (channels: Channels) => channels.join(' ')
 

@@ -1,11 +1,12 @@
 import type { CSSProperties } from 'react'
+import { readColour } from '../../../../shared/colours.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { ColourRow, Group, Note, Tile, Tiles } from '../panel/pieces.tsx'
 import styles from './Appearance.module.css'
 import { useAppearance } from './appearanceStore.ts'
 import { schemeOf } from './apply.ts'
-import { channelText, parseColour } from './colour.ts'
+import { channelText } from './colour.ts'
 import { revealWithRipple } from './revealWithRipple.ts'
 import { ThemePicture } from './ThemePicture.tsx'
 import { DARK_HALF, THEMES } from './themes.ts'
@@ -31,7 +32,7 @@ function ThemeSettings() {
   const fixed = mode === 'atelier'
   const shown = fixed ? 'heritage' : accent
   const dotOf = (name: Accent) =>
-    name === 'custom' ? channelText(parseColour(customAccentHex) ?? [124, 58, 237]) : ACCENT_COLOURS[name][schemeOf(mode)][0]
+    name === 'custom' ? channelText(readColour(customAccentHex) ?? [124, 58, 237]) : ACCENT_COLOURS[name][schemeOf(mode)][0]
   return (
     <>
       <Group title="Theme">

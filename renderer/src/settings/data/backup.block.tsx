@@ -40,7 +40,13 @@ function BackupSettings() {
     const answer = await api.backup.export()
     if (!answer.ok) return 'canceled' in answer ? null : bad(answer.error || 'Export failed.')
     readInfo()
-    return { tone: 'good', text: 'Backup saved.' } as const
+    if (!answer.leftOut) return { tone: 'good', text: 'Backup saved.' } as const
+    return bad(
+      `Backup saved, but ${plural(answer.leftOut, 'file')} could not be read and is missing in it.`.replace(
+        'files could not be read and is',
+        'files could not be read and are',
+      ),
+    )
   }
   const restore = async () => {
     // Saved into the data that is about to be replaced: the copy made before the restore then holds everything.

@@ -1,5 +1,7 @@
 // What a readable export or import came to, in one sentence.
+
 import { isObject } from '../../../../shared/records/common.ts'
+import { formatFullDay } from '../../lib/dates.ts'
 
 export interface Outcome {
   tone: 'good' | 'bad'
@@ -26,7 +28,7 @@ export function imported({ ok, reason, imported: added, skipped, exportedAt }: R
   const parts = [
     `Imported ${records(number(added))}`,
     number(skipped) ? `, skipped ${number(skipped).toLocaleString()} already here` : '',
-    exportedAt && !Number.isNaN(made.getTime()) ? ` (from an export made ${made.toLocaleDateString()})` : '',
+    exportedAt && !Number.isNaN(made.getTime()) ? ` (from an export made ${formatFullDay(made.getTime())})` : '',
   ]
   return good(`${parts.join('')}. Nothing existing was overwritten.`)
 }

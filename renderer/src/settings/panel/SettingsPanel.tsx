@@ -1,9 +1,10 @@
 // The settings: sections at the side, the blocks of the chosen one beside them. Blocks come from files of their own and all load
 // with the panel, so that none arrives late and moves the others.
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { SETTINGS_SECTIONS } from '../../lib/catalogue/settingsSections.ts'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
@@ -20,6 +21,9 @@ const blocks = Object.entries(import.meta.glob<{ block?: SettingsBlock }>('../..
   })
   .sort((a, b) => a.order - b.order)
 
+/** A section with so many groups begins with their names, and each leads there. */
+const LONG = 6
+
 export default function SettingsPanel() {
   const section = useSettingsPanel((state) => state.section)
   const body = useRef<HTMLDivElement>(null)
@@ -29,6 +33,10 @@ export default function SettingsPanel() {
   useLayoutEffect(() => {
     if (body.current) body.current.scrollTop = 0
   }, [section])
+
+  const [groups, setGroups] = useState<readonly HTMLElement[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each section has groups of its own
+  useLayoutEffect(() => setGroups([...(body.current?.querySelectorAll<HTMLElement>('h3') ?? [])]), [section])
 
   // Before the dialog gives the focus to the first entry.
   useLayoutEffect(() => entry.current?.focus(), [])
@@ -60,6 +68,15 @@ export default function SettingsPanel() {
         </div>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a part that scrolls must be reached by keyboard */}
         <section ref={body} className={styles.body} tabIndex={0} aria-label={chosen?.label} data-testid="settings-body">
+          {groups.length >= LONG && (
+            <p className={styles.contents}>
+              {groups.map((heading) => (
+                <Button key={heading.textContent} small onClick={() => heading.scrollIntoView({ block: 'start', behavior: 'smooth' })}>
+                  {heading.textContent}
+                </Button>
+              ))}
+            </p>
+          )}
           {blocks
             .filter((block) => block.section === section)
             .map(({ path, component: Block }) => (

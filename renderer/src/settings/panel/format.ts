@@ -12,5 +12,4 @@ export function relativeAge(time: number | null, now = Date.now()): string {
 
 export const gigabytes = (bytes: number) => `${(bytes / 1e9).toFixed(1)} GB`
 export const percentage = (part: number | null | undefined) => (typeof part === 'number' ? `${Math.round(part * 100)}%` : 'not measured')
-export const longDate = (time: number) => new Date(time).toLocaleDateString(undefined, { day: 'numeric', month: 'long', year: 'numeric' })
-export const plural = (count: number, one: string, many = `${one}s`) => `${count.toLocaleString()} ${count === 1 ? one : many}`
+export { counted as plural } from '../../../../shared/counted.ts'

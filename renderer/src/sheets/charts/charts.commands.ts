@@ -1,5 +1,6 @@
 // One command for each type of chart; it draws the block of cells that the selection stands for.
 import { SERIES_CHARTS, type SeriesChartType } from '../../../../shared/charts/series.ts'
+import { newId } from '../../../../shared/newId.ts'
 import { type EditorCommand, readOnlyGate } from '../../editorKit/index.ts'
 import { commitEdit } from '../editor/editing.ts'
 import type { CommandContext } from '../editor/parts.ts'
@@ -7,13 +8,10 @@ import type { SheetSession } from '../editor/session.ts'
 import { dataRegion } from '../tools/region.ts'
 import { newChart } from './chartSpec.ts'
 
-let made = 0
-
 export function insertChart(session: SheetSession, type: SeriesChartType): void {
   commitEdit(session)
-  made += 1
   const region = dataRegion(session.sheet, session.selection, session.cellText)
-  const chart = newChart(`ch-${Date.now().toString(36)}-${made}`, type, region, session.cellText)
+  const chart = newChart(`ch-${newId()}`, type, region, session.cellText)
   session.change((sheet) => ({ ...sheet, charts: [...(sheet.charts ?? []), { ...chart }] }))
 }
 

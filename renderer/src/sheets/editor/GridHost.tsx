@@ -8,7 +8,7 @@ import { holds } from '../grid/types.ts'
 import { setCell } from '../tools/cells.ts'
 import { fillCells, fillEnd, fillTarget } from '../tools/fill.ts'
 import type { Line } from '../tools/structure.ts'
-import { copyCells, pasteCells } from './clipboard.ts'
+import { copyCells, pasteData } from './clipboard.ts'
 import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, pointedRange, typeText } from './editing.ts'
 import { enterHead, fitColumn, pressHead, releaseHead, selectedBand, startResize } from './heads.ts'
 import { answerKey } from './keys.ts'
@@ -34,6 +34,7 @@ type Handlers = Omit<
   | 'selection'
   | 'active'
   | 'editing'
+  | 'isAway'
   | 'editValue'
   | 'reveal'
   | 'filterActive'
@@ -122,7 +123,7 @@ function handlersOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     onEditValue: (text) => typeText(session, text),
     onCaret: () => store.setState({ point: null }),
     onFormulaArrow: (direction, shift) => pointByArrow(session, direction, shift),
-    onCommitEdit: (direction) => void commitEdit(session, direction),
+    onCommitEdit: (direction, byTab) => void commitEdit(session, direction, byTab),
     onCancelEdit: () => cancelEdit(session),
     onKeyDown(event: KeyboardEvent) {
       const { target } = event
@@ -151,8 +152,7 @@ function useClipboard(session: SheetSession): void {
     }
     const onCopy = (event: ClipboardEvent) => take(event, (data) => copyCells(session, data, false))
     const onCut = (event: ClipboardEvent) => take(event, (data) => copyCells(session, data, !session.readOnly))
-    const onPaste = (event: ClipboardEvent) =>
-      take(event, (data) => pasteCells(session, data.getData('text/plain'), data.getData('application/x-ombrix-cells')))
+    const onPaste = (event: ClipboardEvent) => take(event, (data) => pasteData(session, data))
     document.addEventListener('copy', onCopy, true)
     document.addEventListener('cut', onCut, true)
     document.addEventListener('paste', onPaste, true)
@@ -197,6 +197,7 @@ export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCom
       {...handlers}
       {...{ tab, painter, rows, columns, selection, active, reveal, fillPreview }}
       editing={edit}
+      isAway={edit?.home !== undefined}
       editValue={editText}
       filterActive={tab.filters !== undefined}
       reorderOver={drag?.moved ? drag : null}

@@ -1,8 +1,9 @@
 // Work widgets that live on the sheet: held by a cell, or floating over it.
-import type { PointerEvent } from 'react'
+import { type PointerEvent, useEffect } from 'react'
 import type { PlacedWidget } from '../../../../shared/sheets/body.ts'
 import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { COLUMN_HEADER, ROW_HEADER } from '../grid/axis.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
 import type { Cell } from '../grid/types.ts'
@@ -52,6 +53,14 @@ function drag(session: SheetSession, event: PointerEvent, onMove: (dx: number, d
   addEventListener('pointercancel', end)
 }
 
+async function noteName(session: SheetSession, widgetId: string): Promise<void> {
+  const { resolveWidgetById } = await import('../../files/index.ts')
+  // A widget that is gone prints without its name.
+  const found = await resolveWidgetById(widgetId).catch(() => null)
+  const name = found?.widget.title.trim() || (found && findWidgetKind(found.widget.kind)?.label)
+  if (name) session.widgetNames[widgetId] = name
+}
+
 export function PlacedWidgets() {
   const session = useSheetSession()
   const widgets = useSheet(({ body }) => sheetOf(body).widgets)
@@ -64,6 +73,7 @@ export function PlacedWidgets() {
 function Placed({ widget, session }: { widget: PlacedWidget; session: SheetSession }) {
   const { id, mode, w, h, widgetId } = widget
   const { readOnly } = session
+  useEffect(() => void noteName(session, widgetId), [session, widgetId])
   const place = mode === 'cell' ? originOf(session, widget) : { x: widget.x, y: widget.y }
   const toggle = () =>
     mode === 'cell'

@@ -19,6 +19,7 @@ import { commitEdit, typeText } from './editing.ts'
 import styles from './editor.module.css'
 import { exportFile, importFile, withEveryCell } from './files.ts'
 import { GridHost } from './GridHost.tsx'
+import { keepTyped } from './keepTyped.ts'
 import { MoveFormulasConfirm } from './MoveFormulasConfirm.tsx'
 import { sheetCards, sheetCommandParts, sheetDialogs } from './parts.ts'
 import { SheetFind } from './SheetFind.tsx'
@@ -48,7 +49,9 @@ export function SheetEditor(props: DocumentEditorProps) {
   // would be closed already and take the change for one that it could not write.
   useLayoutEffect(() => {
     succeed(documentId, session)
+    const forget = keepTyped(session, (read) => latest.current.onChange(read))
     return () => {
+      forget()
       const end = () => {
         commitEdit(session)
         session.end()
@@ -112,6 +115,7 @@ export function SheetEditor(props: DocumentEditorProps) {
         const sheet = buildSheetPrintModel(body, body.activeSheet, {
           calculator: session.calculator,
           chartSnapshots: chartSnapshots(sheetOf(body), session.cellText),
+          widgetNames: session.widgetNames,
         })
         return { app: 'cells', title: latest.current.title || 'Untitled sheet', sheet, paper: 'a4' }
       }),

@@ -1,14 +1,18 @@
 // Cells on their way through the clipboard. The editor's own copy comes back as text whose formulas move along; a cut keeps them.
 
+import { splitSeparatedText } from '../../../../shared/delimitedText.ts'
+import type { ClipboardForm } from '../../../../shared/interchange/forms.ts'
 import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
+import { formsOf, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
 import { CELLS_TYPE, insertCellsPayload, readCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
 import { arrangeSheet, deletion } from '../tools/structure.ts'
+import { arrivingCells } from './arriving.ts'
 import type { SheetSession } from './session.ts'
 
 /** What an editor of this window put on the clipboard last. */
@@ -73,14 +77,48 @@ export function clearCells(session: SheetSession): boolean {
   return session.change((sheet) => writeArea(sheet, session.selection, (r) => (hidden.has(r) ? undefined : '')))
 }
 
-/** Puts a text with tabs, or a block of cells from another sheet, where the selection is. */
-export function pasteCells(session: SheetSession, text: string, given = ''): void {
+const withPlainLines = (text: string) => text.replace(/\r\n/g, '\n')
+
+/** So much markup is read in a moment. Beyond it the plain text, which every program adds, has to do. */
+const MOST_MARKUP = 5_000_000
+
+/** What a paste brings: cells of a sheet, a table from elsewhere, or lines. */
+export function pasteData(session: SheetSession, data: DataTransfer): void {
+  const text = data.getData('text/plain')
+  const own = data.getData(CELLS_TYPE)
+  const { html, ...others } = inputOf(data)
+  // The markup knows merged cells, and line breaks within a cell.
+  const isTable = /<table[\s>]/i.test(html) && html.length < MOST_MARKUP
+  const isOwn = own !== '' || lastCopy?.text === withPlainLines(text)
+  if (isOwn || session.pastesValues || (text && !isTable)) {
+    pasteCells(session, text, own)
+    return
+  }
+  const { body } = session.state
+  void formsOf({ html, ...others }).then((forms) => {
+    // Something else may be typed or open by now.
+    if (session.state.body === body) pasteForms(session, forms)
+  })
+}
+
+function pasteForms(session: SheetSession, forms: readonly ClipboardForm[]): void {
+  const arriving = arrivingCells(forms)
+  if (arriving && 'rows' in arriving) pasteCells(session, '', '', arriving.rows)
+  else if (forms.some(({ kind }) => kind === 'image' || kind === 'svg')) session.tell('Cells hold no pictures.')
+  else if (forms.length) session.tell('Nothing of this can stand in cells.')
+}
+
+/** Lines whose fields are parted by semicolons or commas are a table too, when each has as many. */
+const splitPasted = (text: string): string[][] => splitSeparatedText(text) ?? splitTextRows(text)
+
+/** Puts a text with tabs, rows, or a block of cells from another sheet, where the selection is. */
+export function pasteCells(session: SheetSession, text: string, given = '', rows?: readonly (readonly string[])[]): void {
   if (session.readOnly) return
   const onlyValues = session.pastesValues
   session.pastesValues = false
   const { active, selection } = { active: session.state.active, selection: session.selection }
-  const plain = text.replace(/\r\n/g, '\n')
-  const copied = lastCopy?.text === plain ? lastCopy : null
+  const plain = withPlainLines(text)
+  const copied = !rows && lastCopy?.text === plain ? lastCopy : null
   const own = copied?.session === session && !onlyValues ? copied : null
   // Commands read only the text, from which the copy is known.
   const payload = given || (copied?.payload ?? '')
@@ -93,8 +131,8 @@ export function pasteCells(session: SheetSession, text: string, given = ''): voi
       return
     }
   }
-  if (!plain) return
-  const block = copied ? (onlyValues && copied.values) || splitTextRows(plain) : settleBlock(splitTextRows(plain), regionOf())
+  if (!plain && !rows) return
+  const block = copied ? (onlyValues && copied.values) || splitTextRows(plain) : settleBlock(rows ?? splitPasted(plain), regionOf())
   const shift: BlockTransform = (value, r, c, i, j) =>
     own && !own.cut && value.trimStart().startsWith('=') ? shiftFormulaRefs(value, r - own.r - i, c - own.c - j) : value
   const isWide = selection.r0 !== selection.r1 || selection.c0 !== selection.c1

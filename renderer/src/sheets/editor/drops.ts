@@ -1,9 +1,9 @@
 // What is dropped onto the cells from elsewhere in the window: entries of Files, work widgets, kinds from the catalogue.
 import type { DragEvent } from 'react'
 import { FILE_DRAG_TYPE, type FileRef, parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
-import { type ClipboardForm, pickBestForm } from '../../../../shared/interchange/forms.ts'
-import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import { newId } from '../../../../shared/newId.ts'
 import type { PlacedWidget } from '../../../../shared/sheets/body.ts'
+import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { toWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { fitEmbedSize, isCatalogueDrag, resolveDroppedEmbed } from '../../editorKit/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -11,6 +11,8 @@ import { COLUMN_HEADER, ROW_HEADER } from '../grid/axis.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
 import type { Cell } from '../grid/types.ts'
 import { writeBlockAt } from '../tools/cells.ts'
+import { insertCellsPayload } from '../tools/cellsPayload.ts'
+import { arrivingCells } from './arriving.ts'
 import { cellAt } from './PlacedWidgets.tsx'
 import type { SheetSession } from './session.ts'
 
@@ -42,34 +44,32 @@ async function place(
   session.changeBody({ ...body, sheets })
 }
 
-/** The cells that a form brings; null when it brings none. */
-function blockOf(forms: readonly ClipboardForm[]): string[][] | null {
-  const best = pickBestForm(forms, ['rows', 'text', 'markdown', 'link'])
-  if (!best) return null
-  if (best.kind === 'rows') return best.value.rows
-  return splitTextRows(best.kind === 'link' ? best.value.href : best.value)
-}
-
 async function dropFiles(session: SheetSession, refs: readonly FileRef[], from: Cell, alt: boolean, ownDocumentId: string) {
   const { id: sheetId } = session.sheet
   let at = from
   const widgets = alt ? [] : refs.filter((ref) => ref.docType === 'widget' && ref.docId)
   for (const { docId = '' } of widgets) {
-    const id = `sw-${Date.now().toString(36)}-${docId.slice(0, 6)}`
+    const id = `sw-${newId()}`
     await place(session, sheetId, { id, widgetId: toWidgetFileRef(docId), mode: 'cell', ...at, x: 0, y: 0 })
     at = { r: at.r + APART, c: at.c }
   }
   const others = refs.filter((ref) => !widgets.includes(ref))
   if (!others.length) return
   const { applyDroppedItems } = await import('../../files/index.ts')
-  await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly }, (forms) => {
-    const block = blockOf(forms)
-    if (!block) return 'nothing'
+  await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly }, (forms, ref) => {
+    const arriving = arrivingCells(forms)
+    if (!arriving) return { ok: false, reason: `“${ref.name}” has no lines or tables that cells could hold.` }
     const { body } = session.state
-    const { r, c } = at
-    const sheets = body.sheets.map((sheet) => (sheet.id === sheetId ? writeBlockAt(sheet, r, c, block) : sheet))
-    at = { r: r + block.length + 1, c }
-    return session.changeBody({ ...body, sheets })
+    const index = body.sheets.findIndex(({ id }) => id === sheetId)
+    const sheet = body.sheets[index]
+    if (!sheet) return 'nothing'
+    const rows = 'block' in arriving ? arriving.block.rows : settleBlock(arriving.rows, regionOf())
+    const written =
+      'block' in arriving ? insertCellsPayload(sheet, { body: arriving.block }, at) : { sheet: writeBlockAt(sheet, at.r, at.c, rows) }
+    if ('declined' in written) return { ok: false, reason: written.declined }
+    at = { r: at.r + rows.length + 1, c: at.c }
+    session.changeBody({ ...body, sheets: body.sheets.with(index, written.sheet) })
+    return { ok: true, ...('block' in arriving && { taken: 'native' as const }) }
   })
 }
 
@@ -99,7 +99,7 @@ export function takeDrop(session: SheetSession, event: DragEvent, ownDocumentId:
       showNotice({ text: 'A document cannot be put into itself.', icon: 'info' }, 8000)
       return
     }
-    const id = `sw-${Date.now().toString(36)}`
+    const id = `sw-${newId()}`
     return place(session, sheetId, { id, widgetId, x, y, ...(cell ?? { r: 0, c: 0 }), mode: cell ? 'cell' : 'float' })
   })
 }

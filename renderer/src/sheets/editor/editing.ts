@@ -1,5 +1,5 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
-import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect } from '../../../../shared/sheets/address.ts'
+import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
 import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
@@ -43,7 +43,29 @@ export function typeText(session: SheetSession, text: string): void {
   else beginEdit(session, text)
 }
 
-export const cancelEdit = (session: SheetSession): void => session.store.setState({ edit: null, editText: '', point: null })
+/** A formula that points at another tab belongs to the one where it was begun. */
+function comeHome(session: SheetSession): void {
+  const home = session.state.edit?.home
+  if (home !== undefined) session.lookAt(home)
+}
+
+export function cancelEdit(session: SheetSession): void {
+  comeHome(session)
+  session.store.setState({ edit: null, editText: '', point: null })
+}
+
+const isAt = (one: Cell, other: Cell) => one.r === other.r && one.c === other.c
+
+/** Tab goes on along the row; Enter then begins the next one below the first entry. */
+export function goAcross(session: SheetSession, from: Cell, to: Cell): void {
+  const run = session.entryRun
+  session.entryRun = to.c > from.c ? { column: run && isAt(run.at, from) ? run.column : from.c, at: to } : null
+}
+
+/** Where the entries along this row began; the cell itself when it stands alone. */
+export function startOfEntries({ entryRun }: SheetSession, at: Cell): Cell {
+  return entryRun && isAt(entryRun.at, at) ? { r: at.r, c: entryRun.column } : at
+}
 
 const LINE = 20
 
@@ -69,7 +91,8 @@ function settledText({ typed }: Edit, text: string): string {
 }
 
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
-export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none'): boolean {
+export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none', byTab = false): boolean {
+  comeHome(session)
   const { edit, editText, body } = session.state
   if (!edit) return true
   const { r, c } = edit
@@ -88,8 +111,10 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
       return false
     }
   }
-  const beyond = editText ? placeBeyond(session.sheet, edit, direction) : null
-  const to = beyond ?? (direction === 'none' ? null : stepFrom(session, edit, direction))
+  const from = direction === 'down' ? startOfEntries(session, edit) : edit
+  const beyond = editText ? placeBeyond(session.sheet, from, direction) : null
+  const to = beyond ?? (direction === 'none' ? null : stepFrom(session, from, direction))
+  if (byTab && to) goAcross(session, edit, to)
   const part = to ? { anchor: to, active: to, reveal: to } : {}
   if (!session.change(() => (beyond ? growSheet(next, beyond.r + 1, beyond.c + 1) : next), part) && to) session.select(to)
   return true
@@ -118,7 +143,8 @@ export const canPoint = (session: SheetSession): boolean => placeForReference(se
 
 function writeReference(session: SheetSession, { from, to }: { from: number; to: number }, anchor: Cell, cell: Cell): void {
   const { editText } = session.state
-  const text = formatRange(asRect(rangeOf({ anchor, cell })))
+  const isAway = session.state.edit?.home !== undefined
+  const text = (isAway ? sheetPrefix(session.sheet.name) : '') + formatRange(asRect(rangeOf({ anchor, cell })))
   const next = editText.slice(0, from) + text + editText.slice(to)
   // The field first, with its caret: the next key may come before anything is drawn.
   const field = session.field.current
@@ -144,7 +170,8 @@ export function pointByArrow(session: SheetSession, direction: Direction, extend
   const place = placeForReference(session, true)
   const { edit, point } = session.state
   if (!place || !edit) return false
-  const cell = stepFrom(session, point?.cell ?? edit, direction)
+  const from = edit.home === undefined ? edit : session.state.active
+  const cell = stepFrom(session, point?.cell ?? from, direction)
   writeReference(session, place, extend && point ? point.anchor : cell, cell)
   return true
 }

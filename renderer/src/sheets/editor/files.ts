@@ -6,7 +6,7 @@ import { withPlainAmounts } from '../../../../shared/sheets/plainAmounts.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
 import { tellNotKept } from '../../lib/documents/imported.ts'
-import { longestRow, writeBlockAt } from '../tools/cells.ts'
+import { longestRow } from '../tools/cells.ts'
 import { growSheet } from '../tools/structure.ts'
 import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
@@ -17,20 +17,31 @@ const wordsOf = (error: unknown): string => (error instanceof Error ? error.mess
 /** As many rows and columns as a new sheet has. */
 const ROOM = { rows: 100, columns: 48 }
 
+/** Below a list of any length stand its totals and the next entries. */
+const FREE_ROWS = 50
+const rowsWithRoom = ({ rows }: Sheet): number => Math.max(ROOM.rows, rows.length + FREE_ROWS)
+
 /** Other programs' files end with their last filled cell, but people go on from there. */
-export function withRoom(sheet: Sheet): Sheet {
-  const [rows, columns] = [Math.max(ROOM.rows, sheet.rows.length), Math.max(ROOM.columns, sheet.columns.length)]
-  if (rows === sheet.rows.length && columns === sheet.columns.length) return sheet
-  return writeBlockAt(sheet, rows - 1, columns - 1, [['']])
-}
+export const withRoom = (sheet: Sheet): Sheet => growSheet(sheet, rowsWithRoom(sheet), ROOM.columns)
 
 /** Bodies that agents or scripts wrote may name fewer columns than they fill, or no rows at all: every cell can be reached here. */
 export function withEveryCell(body: SheetBody): SheetBody {
   const sheets = body.sheets.map((sheet) => {
     const width = longestRow(sheet.rows)
-    return sheet.rows.length && (width || sheet.columns.length) ? growSheet(sheet, 0, width) : withRoom(sheet)
+    if (!sheet.rows.length || !(width || sheet.columns.length)) return withRoom(sheet)
+    // Filled to its last row, it would end there for the keyboard and the mouse.
+    const isFull = sheet.rows.at(-1)?.some((text) => text !== '')
+    return growSheet(sheet, isFull ? rowsWithRoom(sheet) : 0, width)
   })
   return { ...body, sheets }
+}
+
+/** A workbook tells dates and amounts from texts; plain text leaves them as people write them. */
+export function bodyOfFile(given: unknown, fileName: string): SheetBody {
+  const body = normalizeSheetBody(given)
+  const isPlainText = !/\.(?:xls\w?|ods)$/i.test(fileName)
+  const settled = (sheet: Sheet) => (isPlainText ? { ...sheet, rows: settleBlock(sheet.rows, regionOf()) } : sheet)
+  return { ...body, sheets: body.sheets.map((sheet) => withRoom(settled(sheet))) }
 }
 
 export async function importFile(session: SheetSession, onImported: (fileName: string) => void = () => {}): Promise<void> {
@@ -44,14 +55,8 @@ export async function importFile(session: SheetSession, onImported: (fileName: s
       return
     }
     const corner = { r: 0, c: 0 }
-    const read = normalizeSheetBody(answer.body)
     const name = textOf(answer.name)
-    // A workbook tells dates and amounts from texts; plain text leaves them as people write them.
-    const isPlainText = !/\.(?:xls\w?|ods)$/i.test(name)
-    const body = isPlainText
-      ? { ...read, sheets: read.sheets.map((sheet) => ({ ...sheet, rows: settleBlock(sheet.rows, regionOf()) })) }
-      : read
-    session.changeBody({ ...body, sheets: body.sheets.map(withRoom) }, { anchor: corner, active: corner, reveal: corner })
+    session.changeBody(bodyOfFile(answer.body, name), { anchor: corner, active: corner, reveal: corner })
     onImported(name)
     session.tell(
       `Imported ${name || 'file'}. Values + formulas where available; styling is approximate.${tellNotKept(textOf(answer.notKept))}`,

@@ -5,7 +5,7 @@ import { type EditorCommand, runCommandShortcut } from '../../editorKit/index.ts
 import type { Cell, Direction } from '../grid/types.ts'
 import { writeArea } from '../tools/cells.ts'
 import { clearCells } from './clipboard.ts'
-import { beginEdit, stepFrom } from './editing.ts'
+import { beginEdit, goAcross, startOfEntries, stepFrom } from './editing.ts'
 import { selectLines } from './heads.ts'
 import type { SheetSession } from './session.ts'
 import { showTab } from './tabs.ts'
@@ -120,14 +120,25 @@ export function answerKey(session: SheetSession, event: KeyboardEvent, commands:
     }
     switch (key) {
       case 'Tab':
-        moveTo(session, stepFrom(session, active, shiftKey ? 'left' : 'right'), false)
+        {
+          const to = stepFrom(session, active, shiftKey ? 'left' : 'right')
+          goAcross(session, active, to)
+          moveTo(session, to, false)
+        }
         return true
       // Alone it begins an entry.
       case ' ':
         if (!shiftKey) return false
         selectLines(session, 'row', active.r, active.r)
         return true
-      case 'Enter':
+      case 'Enter': {
+        const start = startOfEntries(session, active)
+        const isLast = start !== active && !session.sheet.rows[active.r]?.[active.c]
+        // After the last entry of a row the next one begins.
+        if (isLast) moveTo(session, stepFrom(session, start, 'down'), false)
+        else beginEdit(session)
+        return true
+      }
       case 'F2':
         beginEdit(session)
         return true

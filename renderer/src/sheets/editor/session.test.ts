@@ -1,12 +1,14 @@
 import { expect, test, vi } from 'vitest'
+import { form } from '../../../../shared/interchange/forms.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { createSheetActions } from './actions.ts'
+import { arrivingCells } from './arriving.ts'
 import { copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
 import { valuesOf, withEveryCell } from './files.ts'
 import { SheetSession } from './session.ts'
 import { announceEditor, leaveTo, succeed, takeBack } from './succession.ts'
-import { addTab, deleteTab, renameTab } from './tabs.ts'
+import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const open = (rows: string[][], more: object = {}, readOnly = false) => {
   const onChange = vi.fn()
@@ -104,7 +106,7 @@ test('every cell of a body can be reached, however few columns and rows it names
     const [first] = withEveryCell(normalizeSheetBody({ version: 2, sheets: [sheet] })).sheets
     return [first?.columns.length, first?.rows.length]
   }
-  expect(reached({ rows: [['a', 'b', 'c']] })).toEqual([3, 1])
+  expect(reached({ rows: [['a', 'b', 'c']] })).toEqual([3, 100])
   expect(reached({ columns: ['Name'], rows: [] })).toEqual([48, 100])
 })
 
@@ -262,4 +264,63 @@ test('undo takes back what is still being typed, and a merge is one cell whereve
   actions.mergeCells()
   actions.mergeCells()
   expect(session.sheet.merges).toHaveLength(1)
+})
+
+test('a formula takes its cells from another tab, and is written where it was begun', () => {
+  const { session } = open([
+    ['7', ''],
+    ['', ''],
+  ])
+  addTab(session)
+  renameTab(session, 1, 'My costs')
+  type(session, 1, 1, '5')
+  showTab(session, 0)
+  session.select({ r: 0, c: 1 })
+  typeText(session, '=SUM(')
+  showTab(session, 1)
+  pointAt(session, { r: 0, c: 1 }, false)
+  pointAt(session, { r: 1, c: 1 }, true)
+  expect(session.state.editText).toBe("=SUM('My costs'!B1:B2")
+  expect(commitEdit(session, 'down')).toBe(true)
+  expect([session.tab, session.cellText(0, 1), session.state.active]).toEqual([0, '5', { r: 1, c: 1 }])
+})
+
+test('entries go along the row with Tab, and Enter begins the next one below the first', () => {
+  const { session } = open([
+    ['', '', ''],
+    ['', '', ''],
+  ])
+  for (const [text, way, byTab] of [
+    ['a', 'right', true],
+    ['b', 'right', true],
+    ['c', 'down', false],
+  ] as const) {
+    typeText(session, text)
+    commitEdit(session, way, byTab)
+  }
+  expect([session.sheet.rows[0], session.state.active]).toEqual([['a', 'b', 'c'], { r: 1, c: 0 }])
+})
+
+test.each([
+  [
+    '03.01.2026;Food;-61,01\n04.01.2026;Rent;-900,00',
+    [
+      ['2026-01-03', 'Food', '-61,01'],
+      ['2026-01-04', 'Rent', '-900,00'],
+    ],
+  ],
+  ['Dear Ann,\nthank you, and see you', [['Dear Ann,'], ['thank you, and see you']]],
+  ['12,50\n13,20', [['12,50'], ['13,20']]],
+])('the copied text %j becomes rows as people mean it', (text, rows) => {
+  const { session } = open([['']])
+  pasteCells(session, text)
+  expect(session.sheet.rows).toEqual(rows)
+})
+
+test('what documents hand over keeps its tables, and its lines', () => {
+  const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const cell = (...texts: string[]) => ({ type: 'tableCell', content: texts.map(line) })
+  const table = { type: 'table', content: [{ type: 'tableRow', content: [cell('a', 'b'), cell('c')] }] }
+  expect(arrivingCells([form('docNodes', [line('Costs'), { type: 'paragraph' }, table])])).toEqual({ rows: [['Costs'], ['a\nb', 'c']] })
+  expect(arrivingCells([form('link', { href: 'ombrix://document/1' })])).toBeNull()
 })

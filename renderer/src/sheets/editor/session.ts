@@ -23,6 +23,8 @@ export interface PointReference {
 export interface Edit extends Cell {
   /** Begun by typing: arrows then end it, instead of moving through its text. */
   typed: boolean
+  /** The tab of the cell, while the formula points at another one. */
+  home?: number
 }
 export interface HeaderDrag {
   kind: Line
@@ -105,7 +107,11 @@ export class SheetSession {
   readonly scroller: { current: HTMLDivElement | null } = { current: null }
   /** The next paste leaves formulas behind. */
   pastesValues = false
+  /** Of the work widgets on the sheet, as they are called on paper. */
+  readonly widgetNames: Record<string, string> = {}
   headerAnchor: { kind: Line; index: number } | null = null
+  /** Entries made from left to right with Tab: where they began, and where they have got to. */
+  entryRun: { column: number; at: Cell } | null = null
   readonly #onChange: (body: SheetBody) => void
   readonly #history = new EditHistory<Step>()
   readonly #rows = remember<Axis>()
@@ -256,6 +262,17 @@ export class SheetSession {
     const corner = { r: 0, c: 0 }
     this.#take(next, { anchor: corner, active: corner, edit: null, point: null, reveal: corner, headerDrag: null, fillPreview: null })
     if (!this.readOnly) this.#onChange(next)
+  }
+
+  /** Another tab while a formula is being typed, to point at its cells; and back to the formula's own. */
+  lookAt(index: number): void {
+    const { body, edit } = this.state
+    if (!edit || index === body.activeSheet || !body.sheets[index]) return
+    const home = edit.home ?? this.tab
+    const { home: _, ...own } = edit
+    const corner = index === home ? { r: edit.r, c: edit.c } : { r: 0, c: 0 }
+    const next = index === home ? own : { ...own, home }
+    this.#take({ ...body, activeSheet: index }, { anchor: corner, active: corner, reveal: corner, edit: next, point: null })
   }
 
   get #step(): Step {

@@ -1,7 +1,7 @@
 // The tabs of a workbook: adding, naming and deleting them without losing what formulas point at.
 import { createSheet, type SheetBody } from '../../../../shared/sheets/body.ts'
 import { renameInFormulas } from '../../../../shared/sheets/language/rewrite.ts'
-import { commitEdit } from './editing.ts'
+import { canPoint, commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
 
 const corner = { r: 0, c: 0 }
@@ -25,6 +25,12 @@ const nextName = (body: SheetBody): string => {
 }
 
 export function showTab(session: SheetSession, index: number): void {
+  // A formula that waits for a reference takes it from there.
+  const { edit, point } = session.state
+  if (edit?.home !== undefined || point || canPoint(session)) {
+    session.lookAt(index)
+    return
+  }
   commitEdit(session)
   session.switchTab(index)
 }
@@ -32,7 +38,7 @@ export function showTab(session: SheetSession, index: number): void {
 export function addTab(session: SheetSession): void {
   commitEdit(session)
   const { body } = session.state
-  const sheet = createSheet(nextName(body), 48, 100, body.sheets)
+  const sheet = createSheet(nextName(body), 48, 100)
   session.changeBody({ ...body, sheets: [...body.sheets, sheet], activeSheet: body.sheets.length }, fresh)
 }
 

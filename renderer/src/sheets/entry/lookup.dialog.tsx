@@ -1,14 +1,16 @@
 // Writes a lookup formula from four answers.
 import { useState } from 'react'
-import { formatCellRef, formatRange, parseRange } from '../../../../shared/sheets/address.ts'
+import { formatCellRef, formatRange, parseRange, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import { buildLookupFormula, type LookupRequest } from '../../../../shared/sheets/entry.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import type { SheetDialog } from '../editor/parts.ts'
-import { useSheetSession } from '../editor/session.ts'
+import { type SheetSession, useSheetSession } from '../editor/session.ts'
+import type { Cell } from '../grid/types.ts'
 import { setCell } from '../tools/cells.ts'
 import { sheetUsedRange } from '../tools/printModel.ts'
+import { dataRegion } from '../tools/region.ts'
 import styles from '../tools/rules.module.css'
 import { submitTo } from '../tools/submitTo.ts'
 
@@ -47,7 +49,7 @@ export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClo
               setTable(text)
               setIsUnread(false)
             }}
-            error={isUnread ? 'Write a range of this sheet, such as A2:C50.' : null}
+            error={isUnread ? 'Write a range, such as A2:C50 or Prices!A2:C50.' : null}
           />
           <TextField label="Match column (in table)" type="number" min={1} value={match} onChange={setMatch} />
           <TextField label="Return column (in table)" type="number" min={1} value={back} onChange={setBack} />
@@ -69,20 +71,37 @@ export function LookupDialog({ defaultKey, defaultTable, target, onCreate, onClo
   )
 }
 
+/** How far down a table is looked for. */
+const ROWS_LOOKED_AT = 200
+
+/** A table that the formula doesn't stand in or beside, or it would read its own cell: on this tab, else on another. */
+function tableElsewhere(session: SheetSession, target: Cell): string {
+  const { sheet, cellText } = session
+  const height = Math.min(sheet.rows.length, ROWS_LOOKED_AT)
+  for (let c = 0; c < sheet.columns.length; c++) {
+    const r = sheet.rows.slice(0, height).findIndex((row) => !!row[c])
+    if (r < 0) continue
+    const region = dataRegion(sheet, { r0: r, c0: c, r1: r, c1: c }, cellText)
+    const isOwn = target.r >= region.r0 && target.r <= region.r1 + 1 && target.c >= region.c0 && target.c <= region.c1 + 1
+    if (!isOwn && region.c1 > region.c0) return formatRange({ r1: region.r0, c1: region.c0, r2: region.r1, c2: region.c1 })
+    c = Math.max(c, region.c1)
+  }
+  for (const other of session.state.body.sheets) {
+    const used = other === sheet ? null : sheetUsedRange(other)
+    if (used && used.c2 > used.c1) return sheetPrefix(other.name) + formatRange(used)
+  }
+  return ''
+}
+
 function Connected({ onClose, props }: { onClose: () => void; props: Readonly<Record<string, unknown>> }) {
   const session = useSheetSession()
   const [{ r, c }] = useState(session.state.active)
   const chosen = parseRange(String(props.range))
-  const used = sheetUsedRange(session.sheet)
-  // A selected block is the table; else all that is written beside the formula's cell.
-  const table =
-    chosen && (chosen.r1 !== chosen.r2 || chosen.c1 !== chosen.c2)
-      ? chosen
-      : used && { ...used, c2: c > used.c1 ? Math.min(used.c2, c - 1) : used.c2 }
+  const isBlock = chosen && (chosen.r1 !== chosen.r2 || chosen.c1 !== chosen.c2)
   return (
     <LookupDialog
       defaultKey={c > 0 && session.sheet.rows[r]?.[c - 1] ? formatCellRef(r, c - 1) : ''}
-      defaultTable={table ? formatRange(table) : ''}
+      defaultTable={isBlock ? formatRange(chosen) : tableElsewhere(session, { r, c })}
       target={formatCellRef(r, c)}
       onCreate={(request) => {
         const formula = buildLookupFormula(request)

@@ -20,7 +20,7 @@ export interface CellEditorProps {
   /** A press into the text ends pointing at cells. */
   onCaret: (() => void) | undefined
   onFormulaArrow: ((direction: Direction, shift: boolean) => boolean) | undefined
-  onCommitEdit: (direction: Direction | 'none') => void
+  onCommitEdit: (direction: Direction | 'none', byTab?: boolean) => void
   onCancelEdit: () => void
 }
 
@@ -56,8 +56,8 @@ export function CellEditor(props: CellEditorProps) {
       props.onEditValue(event.currentTarget.value)
     } else if (event.key === 'Enter' || event.key === 'Tab') {
       event.preventDefault()
-      const across = event.shiftKey ? 'left' : 'right'
-      props.onCommitEdit(event.key === 'Enter' ? 'down' : across)
+      if (event.key === 'Enter') props.onCommitEdit(event.shiftKey ? 'up' : 'down')
+      else props.onCommitEdit(event.shiftKey ? 'left' : 'right', true)
     } else if (event.key === 'Escape') {
       event.preventDefault()
       props.onCancelEdit()

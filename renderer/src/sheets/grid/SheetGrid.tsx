@@ -38,6 +38,8 @@ export interface SheetGridProps {
   selection: Selection | null
   active: Cell
   editing: Cell | null
+  /** What is being edited belongs to another tab, and points at cells of this one. */
+  isAway: boolean
   editValue: string
   editInputRef: RefObject<HTMLTextAreaElement | null>
   scrollerRef: RefObject<HTMLDivElement | null>
@@ -82,7 +84,7 @@ export interface SheetGridProps {
   onEditValue: (text: string) => void
   onCaret?: () => void
   onFormulaArrow?: (direction: Direction, shift: boolean) => boolean
-  onCommitEdit: (direction: Direction | 'none') => void
+  onCommitEdit: (direction: Direction | 'none', byTab?: boolean) => void
   onCancelEdit: () => void
   onKeyDown?: (event: KeyboardEvent) => void
 }
@@ -139,6 +141,9 @@ function mergedArea({ merges }: Sheet, { r, c }: Cell): Selection {
   return merge ? { r0: merge.r1, c0: merge.c1, r1: merge.r2, c1: merge.c2 } : { r0: r, c0: c, r1: r, c1: c }
 }
 
+/** The field of a formula that was begun on another tab. */
+const AWAY = { width: 420, height: 28, gap: 12 }
+
 /** How much of the grid frozen rows or columns may take; beyond that nobody could reach the others. */
 const MOST_FROZEN = 0.7
 const frozenThatFit = (wanted: number, axis: Axis, room: number) => Math.min(wanted, axis.count, axis.at(Math.max(0, room * MOST_FROZEN)))
@@ -169,7 +174,8 @@ const numberOf = (target: Element, name: string): number | null => {
 }
 
 export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
-  const { tab, painter, rows, columns, selection, active, editing, editInputRef, scrollerRef, reveal, readOnly } = props
+  const { tab, painter, rows, columns, selection, active, isAway, editInputRef, scrollerRef, reveal, readOnly } = props
+  const editing = isAway ? null : props.editing
   const room = useRoom(scrollerRef)
   const frozenRows = frozenThatFit(tab.freeze?.rows ?? 0, rows, room.height)
   const frozenColumns = frozenThatFit(tab.freeze?.cols ?? 0, columns, room.width)
@@ -187,6 +193,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
   const onScroll = () => {
     const element = scrollerRef.current
     if (!element) return
+    if (isAway) setScrolled({ left: element.scrollLeft, top: element.scrollTop })
     // In the same frame, or the new rows would come one picture late.
     flushSync(() => {
       updateArea()
@@ -346,7 +353,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     active: activeArea,
     fillPreview: props.fillPreview,
     pointCell: props.pointCell,
-    hasHandle: !readOnly && !editing && !!props.onFillStart,
+    hasHandle: !readOnly && !props.editing && !!props.onFillStart,
   }
   /** The cells of a part and the marks on them. */
   const pane = (part: PaneArea, top: number, left: number) => (
@@ -363,7 +370,15 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     width: columns.start(activeArea.c1 + 1) - columns.start(activeArea.c0),
     height: rows.start(activeArea.r1 + 1) - rows.start(activeArea.r0),
   }
-  const shown = editing ? '' : painter.display(at.r, at.c)
+  const shown = props.editing ? '' : painter.display(at.r, at.c)
+  // At the lower edge, where it hides no cell that is pointed at first.
+  const { scrollLeft = 0, scrollTop = 0, clientHeight = 0 } = scrollerRef.current ?? {}
+  const awayPlace = {
+    left: ROW_HEADER + scrollLeft,
+    top: scrollTop + clientHeight - AWAY.height - AWAY.gap,
+    width: AWAY.width,
+    height: AWAY.height,
+  }
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table would lay out every row again when one is drawn
@@ -441,10 +456,10 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
         {props.children}
         <CellEditor
           fieldRef={editInputRef}
-          editing={!!editing}
+          editing={!!props.editing}
           value={props.editValue}
-          place={place}
-          above={inFrozenRow || inFrozenColumn}
+          place={isAway ? awayPlace : place}
+          above={isAway || inFrozenRow || inFrozenColumn}
           label={`${formatCellRef(at.r, at.c)}${shown && `, ${shown}`}`}
           readOnly={readOnly}
           commitOnArrow={props.commitOnArrow}

@@ -1,28 +1,18 @@
 // The colours, bars and icons with which rules paint numbers.
+import { mixColours, readColour } from '../../../../shared/colours.ts'
 import type { ConditionalRule } from '../../../../shared/sheets/body.ts'
 
 export const LOW_COLOUR = '#f8696b'
 export const HIGH_COLOUR = '#63be7b'
 const BETWEEN = 0.5
 
-function channels(colour: string): number[] | null {
-  const digits = /^#([0-9a-f]{6})$/i.exec(colour.trim())?.[1]
-  return digits ? [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16)) : null
-}
 const clamp = (value: number) => Math.min(1, Math.max(0, value))
-
-export function mixColor(from: string, to: string, t: number): string {
-  const [start, end] = [channels(from), channels(to)]
-  if (!start || !end) return from
-  const mixed = start.map((value, index) => Math.round(value + ((end[index] ?? value) - value) * clamp(t)))
-  return `#${mixed.map((value) => value.toString(16).padStart(2, '0')).join('')}`
-}
 
 export function colorScaleColor(rule: ConditionalRule, value: number, smallest: number, largest: number): string {
   const { minColor: low = LOW_COLOUR, midColor: middle, maxColor: high = HIGH_COLOUR } = rule
   const position = largest === smallest ? BETWEEN : (value - smallest) / (largest - smallest)
-  if (!middle) return mixColor(low, high, position)
-  return position < BETWEEN ? mixColor(low, middle, position * 2) : mixColor(middle, high, (position - BETWEEN) * 2)
+  if (!middle) return mixColours(low, high, position)
+  return position < BETWEEN ? mixColours(low, middle, position * 2) : mixColours(middle, high, (position - BETWEEN) * 2)
 }
 
 /** Bars grow from zero. */
@@ -42,7 +32,7 @@ export function iconForValue(rule: ConditionalRule, value: number, smallest: num
 
 /** Black or white words, whichever read better on a fill that the user chose. */
 export function inkOn(fill: string): string {
-  const [red = 255, green = 255, blue = 255] = channels(fill) ?? []
+  const [red = 255, green = 255, blue = 255] = readColour(fill) ?? []
   const light = [red, green, blue].map((value) => (value / 255) ** 2.2)
   return 0.2126 * (light[0] ?? 1) + 0.7152 * (light[1] ?? 1) + 0.0722 * (light[2] ?? 1) > 0.2 ? '#1c1917' : '#ffffff'
 }

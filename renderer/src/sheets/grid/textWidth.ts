@@ -1,5 +1,6 @@
 // How wide a text is in a cell, told without laying it out. A number must never lose digits at the edge: people would read another one.
 import type { CellFormat } from '../../../../shared/sheets/body.ts'
+import { textWidth as widthInFont } from '../../lib/textWidth.ts'
 import type { CellLook } from './painter.ts'
 
 /** Left and right of the text in a cell. */
@@ -8,18 +9,14 @@ const BOLD = 650
 const WIDEST_DIGIT = 10
 const TOO_WIDE = '###'
 
-let context: CanvasRenderingContext2D | null | undefined
-
 export function textWidth(text: string, format: CellFormat = {}): number {
-  context ??= document.createElement('canvas').getContext('2d')
-  if (!context) return 0
   const body = getComputedStyle(document.documentElement).getPropertyValue('--type-body').trim()
   // Weight, size, perhaps a height, family.
   const [, weight = '400', size = '13px', family = 'sans-serif'] = /^(\S+) (\S+)(?: ?\/ ?\S+)? (.+)$/.exec(body) ?? []
   const face = format.fontFamily ? `"${format.fontFamily}", ${family}` : family
-  context.font = `${format.italic ? 'italic ' : ''}${format.bold ? BOLD : weight} ${size} ${face}`
+  const font = `${format.italic ? 'italic ' : ''}${format.bold ? BOLD : weight} ${size} ${face}`
   // In cells every digit is as wide as a zero.
-  return context.measureText(text.replace(/\d/g, '0')).width
+  return widthInFont(text.replace(/\d/g, '0'), font)
 }
 
 /** What is written in a cell of that width: the text, or a sign that its number has no room. */

@@ -1,5 +1,6 @@
 // Rules that paint cells by what they show.
 import { useState } from 'react'
+import { newId } from '../../../../shared/newId.ts'
 import type { ConditionalRule } from '../../../../shared/sheets/body.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -48,8 +49,6 @@ function swatchOf({ kind, minColor = LOW_COLOUR, maxColor = HIGH_COLOUR, barColo
   return kind === 'dataBar' ? barColor : bg
 }
 
-let made = 0
-
 interface ConditionalFormatDialogProps {
   range: string
   rules: readonly ConditionalRule[]
@@ -73,8 +72,7 @@ export function ConditionalFormatDialog({ range, rules, onAdd, onRemove, onClose
   const [iconSet, setIconSet] = useState<NonNullable<ConditionalRule['iconSet']>>('arrows')
 
   const add = () => {
-    made += 1
-    const base = { id: `cf-${Date.now().toString(36)}-${made}`, range }
+    const base = { id: `cf-${newId()}`, range }
     const rule: ConditionalRule = {
       compare: () => ({
         ...base,

@@ -1,5 +1,6 @@
 // Rules for what may stand in cells.
 import { useState } from 'react'
+import { newId } from '../../../../shared/newId.ts'
 import type { ValidationRule } from '../../../../shared/sheets/body.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -29,8 +30,6 @@ function describe({ rule, strict }: ValidationRule): string {
         : `Number ${(OPERATORS[rule.op] ?? rule.op).toLowerCase()} ${rule.value}${rule.value2 === undefined ? '' : ` – ${rule.value2}`}`
   return strict ? `${words} (strict)` : words
 }
-
-let made = 0
 
 interface DataValidationDialogProps {
   range: string
@@ -65,8 +64,7 @@ export function DataValidationDialog({ range, validations, onAdd, onRemove, onCl
   const add = () => {
     const rule = build()
     if (!rule) return
-    made += 1
-    onAdd({ id: `dv-${Date.now().toString(36)}-${made}`, range, rule, ...(strict && { strict: true }) })
+    onAdd({ id: `dv-${newId()}`, range, rule, ...(strict && { strict: true }) })
     setItems('')
     setValue('')
     setValue2('')

@@ -5,6 +5,7 @@ import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import type { SheetDialog } from '../editor/parts.ts'
 import { type SheetSession, useSheetSession } from '../editor/session.ts'
 import styles from './rules.module.css'
@@ -64,7 +65,7 @@ interface MacrosPanelProps {
 }
 
 export function MacrosPanel({ onRun, onClose }: MacrosPanelProps) {
-  const [code, setCode] = useState(STARTER)
+  const [code, setCode] = useKeptWords('macro', STARTER)
   const [result, setResult] = useState<RunResult | null>(null)
   const [isRunning, setRunning] = useState(false)
   const run = async () => {

@@ -1,5 +1,6 @@
 // Which columns a new pivot groups by and which one it adds up.
 import { useState } from 'react'
+import { newId } from '../../../../shared/newId.ts'
 import { columnLetters, headerDisplayName, parseRange } from '../../../../shared/sheets/address.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
@@ -9,8 +10,6 @@ import type { SheetDialog } from '../editor/parts.ts'
 import { useSheetSession } from '../editor/session.ts'
 import { AGGREGATES, type PivotAggregate, type PivotSpec } from './pivot.ts'
 import styles from './rules.module.css'
-
-let made = 0
 
 interface PivotDialogProps {
   range: string
@@ -26,8 +25,7 @@ export function PivotDialog({ range, columns, onCreate, onClose }: PivotDialogPr
   const [agg, setAgg] = useState<PivotAggregate>('sum')
   const options = columns.map(({ rel, label }) => ({ value: String(rel), label }))
   const create = () => {
-    made += 1
-    const id = `pv-${Date.now().toString(36)}-${made}`
+    const id = `pv-${newId()}`
     onCreate({ id, range, rowField: Number(rows), ...(across && { colField: Number(across) }), valueField: Number(values), agg })
     onClose()
   }

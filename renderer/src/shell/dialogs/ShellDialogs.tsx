@@ -1,9 +1,11 @@
 // The small dialogs behind the words at the right of the footer.
+
 import { useEffect } from 'react'
 import { shortcutLabel, shortcutOf } from '../../../../shared/commands.ts'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { api } from '../../lib/api/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
+import { formatFullDay, formatFullMoment } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
@@ -106,17 +108,15 @@ const tags: Record<ReleaseTag, { text: string; tint: string }> = {
   fix: { text: 'Fix', tint: '#f59e0b' },
   design: { text: 'Design', tint: '#f43f5e' },
 }
-const day = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
-const moment = new Intl.DateTimeFormat('en-GB', { dateStyle: 'full', timeStyle: 'short' })
 
 function Release({ date, tag, title, highlights }: ReleaseNote) {
-  const at = new Date(date)
+  const at = new Date(date).getTime()
   return (
     <li>
       <p className={styles.when}>
         {tag && <Chip tint={tags[tag].tint}>{tags[tag].text}</Chip>}
-        <time dateTime={date} data-tip={moment.format(at)}>
-          {day.format(at)} · {formatTimeAgo(date)}
+        <time dateTime={date} data-tip={formatFullMoment(at)}>
+          {formatFullDay(at)} · {formatTimeAgo(date)}
         </time>
       </p>
       <h3>{title}</h3>

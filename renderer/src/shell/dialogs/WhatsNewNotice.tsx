@@ -1,5 +1,6 @@
 // Shown once after an update: what the new version brings.
 import { useEffect } from 'react'
+import { BrandLogo } from '../../lib/brand/BrandLogo.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -25,7 +26,10 @@ export function WhatsNewNotice({ onClose, entry = whatsNew[0] }: { onClose: () =
         </Button>
       }
     >
-      <p className={styles.when}>Updated v{version}</p>
+      <p className={styles.when}>
+        <BrandLogo height={14} motion="once" />
+        Updated v{version}
+      </p>
       {summary && <p>{summary}</p>}
       <ul className={styles.checked}>
         {highlights.map((line) => (

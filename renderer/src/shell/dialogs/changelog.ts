@@ -47,7 +47,17 @@ export interface WhatsNewEntry {
 }
 
 /** Shown once after an update to that version. A version without an entry shows nothing. */
-export const whatsNew: readonly WhatsNewEntry[] = []
+export const whatsNew: readonly WhatsNewEntry[] = [
+  {
+    version: '4.3.54',
+    summary: 'Your words stay yours, and everything can be found.',
+    highlights: [
+      'Desks, Focus and the Trash stand in the sidebar, and the search finds captured thoughts too.',
+      'Whatever comes by itself waits beside your work and leaves the keyboard to you.',
+      'Large interfaces, small windows and high contrast have room and edges.',
+    ],
+  },
+]
 
 export const buildDate = releaseNotes[0]?.date.slice(0, 10) ?? ''
 

@@ -1,11 +1,14 @@
 // Type to do: run a command of the open editor, jump to any place, or search everything.
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { shortcutLabel } from '../../../../shared/commands.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { api } from '../../lib/api/index.ts'
 import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
+import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow, useCommandPalette, useEditorCommandStore } from '../../lib/services/commandPalette.ts'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -53,6 +56,7 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     if (event.nativeEvent.isComposing) return
     if (event.key === 'ArrowDown') setChosen(Math.max(0, Math.min(at + 1, rows.length - 1)))
     else if (event.key === 'ArrowUp') setChosen(Math.max(at - 1, 0))
+    else if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && query.trim()) captureTyped(query.trim())
     else if (event.key === 'Enter') void rows[at]?.run()
     else return
     event.preventDefault()
@@ -96,6 +100,12 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
           <p className={styles.none}>Nothing matches "{query}". Try a folder name, task name, or "body double", "calendar", "vault".</p>
         )}
       </div>
+      {query.trim() !== '' && (
+        <Button tone="plain" icon="lightbulb" className={styles.capture} onClick={() => captureTyped(query.trim())}>
+          <span>Capture “{query.trim()}”</span>
+          <Kbd>{shortcutLabel(['mod', 'enter'], api.platform)}</Kbd>
+        </Button>
+      )}
       <div className={styles.foot}>
         <Kbd>↑↓</Kbd> navigate · <Kbd>↵</Kbd> run
         <span role="status">
@@ -104,6 +114,12 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
       </div>
     </ModalDialog>
   )
+}
+
+/** What was typed to find something was a thought. */
+function captureTyped(text: string) {
+  closeCommandPalette()
+  useCaptureConsoleStore.getState().openConsole(text)
 }
 
 function Row({ id, row, isChosen, onPoint }: { id: string; row: PaletteRow; isChosen: boolean; onPoint: () => void }) {

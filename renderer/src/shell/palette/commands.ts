@@ -44,17 +44,31 @@ const segmentHints: Record<Segment, string> = {
   zuderuvoze: 'Go there, in OmbrixBrain',
   office: 'Open the application',
 }
+/** Further words by which people look for a page. */
+const pageWords: Readonly<Record<string, string>> = {
+  vault: 'passwords secrets logins',
+  docs: 'document letter text write',
+  sheets: 'spreadsheet table cells numbers',
+  slides: 'presentation slides deck',
+  diagrams: 'diagram chart flow draw',
+  meet: 'meetings calls record',
+  calendar: 'events week planner',
+}
 const sections = () =>
   (['ombridesk', 'ombripeople', 'zuderuvoze', 'office'] as const).flatMap((segment) =>
-    readySections(segment).map(
-      ({ key, label, icon }): Command => ({
-        id: segment === 'office' ? `app:${key}` : `go:${segment}/${key}`,
-        label,
-        hint: segmentHints[segment],
-        icon,
-        run: closing(() => openSection[segment](key)),
-      }),
-    ),
+    readySections(segment)
+      // Desks have a row of their own, which leads to all of them.
+      .filter(({ key }) => segment !== 'ombridesk' || key !== 'tasks')
+      .map(
+        ({ key, label, icon }): Command => ({
+          id: segment === 'office' ? `app:${key}` : `go:${segment}/${key}`,
+          label,
+          hint: segmentHints[segment],
+          words: pageWords[key],
+          icon,
+          run: closing(() => openSection[segment](key)),
+        }),
+      ),
   )
 
 const place = (id: string, screen: ViewKind, label: string, icon: string, open: () => void, words?: string): Command => ({
@@ -71,7 +85,8 @@ const places: Command[] = [
     ...place('go:focus', 'attention', 'Focus', 'notifications', () => go().goAttention(), 'tasks to do attention'),
     usual: true,
   },
-  place('go:desks', 'all-tasks', 'All desks', 'checklist', () => go().goAllTasks()),
+  place('go:desks', 'desks', 'Desks', 'desk', () => go().goDesks(), 'all desks list every'),
+  place('go:due-desks', 'all-tasks', 'Desks by what is due', 'checklist', () => go().goAllTasks(), 'all desks today overdue upcoming done'),
   place('go:rooms', 'rooms', 'Rooms', 'meeting_room', () => go().goRooms()),
   place('go:shared', 'shared', 'Shared with me', 'folder_shared', () => go().goShared()),
   place('go:trash', 'trash', 'Trash', 'delete', () => go().goTrash(), 'deleted bin restore'),

@@ -1,4 +1,5 @@
 // How well a name fits what is typed. Every word has to be in it, whatever its case and accents.
+import uFuzzy from '@leeoniya/ufuzzy'
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: plain letters need no normalising, which is slow for thousands of names
 const PLAIN = /^[\x00-\x7f]*$/
@@ -30,4 +31,15 @@ export function scoreName(name: string, { whole, words }: Query): number {
     score = 1
   }
   return score === 2 && name.includes(whole) ? 3 : score
+}
+
+let mistyped: uFuzzy | undefined
+
+/** For a query that fits nothing: the places of the names that fit but for one wrong, missing or swapped letter a word, the best first. */
+export function findMistyped(names: readonly string[], { whole }: Query): number[] {
+  if (whole.length < 4) return []
+  mistyped ??= new uFuzzy({ intraMode: 1 })
+  const [found, info, order] = mistyped.search([...names], whole, 0, 200)
+  if (!found) return []
+  return info && order ? order.flatMap((at) => info.idx[at] ?? []) : [...found]
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, offerEditorCommands, useCommandPalette } from '../../lib/services/commandPalette.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { defineScreen } from '../../lib/view/screen.ts'
@@ -11,6 +12,8 @@ import { CommandPalette } from './CommandPalette.tsx'
 import { openPaletteByKey } from './openPalette.early.ts'
 
 defineScreen('mail', async () => ({ default: () => null }))
+defineScreen('calendar', async () => ({ default: () => null }))
+defineScreen('vault', async () => ({ default: () => null }))
 const node = (id: string, title: string, fields: Partial<Node> = {}) =>
   ({ id, kind: 'task', title, parentId: null, archived: false, status: 'open', updatedAt: 0, ...fields }) as Node
 const hit = (fields: Partial<SearchHit>): SearchHit => ({ type: 'task', id: 'x', title: 'x', snippet: '', score: 1, ...fields })
@@ -72,6 +75,21 @@ test('a desk is found by its name and opened, and the choice follows the list', 
   expect(screen.getByRole('status').textContent).toBe('0 results')
 })
 
+test.each(['calender', 'pasword', 'kebyoard', 'setings'])('“%s” is found all the same', (typed) => {
+  press({ key: 'k', ctrlKey: true })
+  type(typed)
+  expect(rows().length).toBeGreaterThan(0)
+})
+
+test('what was typed here can become a thought', () => {
+  press({ key: 'k', ctrlKey: true })
+  type(' ask mum about the sofa')
+  fireEvent.keyDown(field(), { key: 'Enter', ctrlKey: true })
+  expect(useCaptureConsoleStore.getState()).toMatchObject({ open: true, initialText: 'ask mum about the sofa' })
+  expect(useCommandPalette.getState().open).toBe(false)
+  act(() => useCaptureConsoleStore.getState().close())
+})
+
 test('the search waits for a pause, drops late answers, and keeps its hits when it fails', async () => {
   const answers: ((hits: SearchHit[]) => void)[] = []
   core.answer({ search: { query: () => new Promise<SearchHit[]>((done) => answers.push(done)) } })
@@ -108,6 +126,7 @@ test('desks of the same name are told apart, and an open editor offers its comma
   expect(core.argsOf('widgets:countsByTask')).toEqual([[['a', 'b']]])
   expect(screen.getByText('Desk · 1 work widget')).toBeTruthy()
   expect(field().getAttribute('placeholder')).toBe('Command the document, or search everything…')
+  type('bold')
   fireEvent.keyDown(field(), { key: 'Enter' })
   expect(run).toHaveBeenCalledOnce()
   expect(screen.queryByRole('dialog')).toBeNull()

@@ -5,7 +5,7 @@ import { type EntityKind, type EntityRef, entityRefForItem } from '../../lib/cat
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
 import { canOpenHit, openSearchHit, searchHitIcon, searchHitKindLabel } from '../../lib/services/searchHits.ts'
 import { type Command, deskCommands, generalCommands } from './commands.ts'
-import { foldText, type Query, readQuery, scoreName } from './match.ts'
+import { findMistyped, foldText, type Query, readQuery, scoreName } from './match.ts'
 
 export interface PaletteSources {
   query: string
@@ -130,13 +130,26 @@ function bestCommands<T extends PaletteRow>(commands: readonly T[], query: Query
     .map(({ row }) => row)
 }
 
+/** Commands and places whose name fits but for a slip of the finger. */
+function nearlyNamed(commands: readonly PaletteRow[], { places }: NodeIndex, query: Query, rowOf: (node: Node) => PaletteRow) {
+  const names = [...commands.map((command) => namesOf(command)[1]), ...places.map(({ name }) => name)]
+  return findMistyped(names, query)
+    .slice(0, MOST_PLACES)
+    .flatMap((at) => {
+      const node = places[at - commands.length]?.node
+      return commands[at] ?? (node ? rowOf(node) : [])
+    })
+}
+
 export function buildPaletteRows(sources: PaletteSources): PaletteRow[] {
   const { places, counts, editorCommands, companions, hasDesk, hits } = sources
   const query = readQuery(sources.query)
   const own = [...companions, ...generalCommands(), ...(hasDesk ? deskCommands() : [])]
   const rows: PaletteRow[] = []
+  const rowOfPlace = (node: Node) => placeRow(node, places, counts)
   if (!query.words.length) {
-    rows.push(...editorCommands, ...recentDesks(places).map((node) => placeRow(node, places, counts)), ...own.filter((row) => row.usual))
+    // Enter alone begins a thought: never a command that changes the open document.
+    rows.push(...own.filter((row) => row.usual), ...recentDesks(places).map(rowOfPlace), ...editorCommands)
   } else {
     const commands = bestCommands(own, query)
     // A command that is named outright stands above desks which only have the word in their title.
@@ -144,10 +157,11 @@ export function buildPaletteRows(sources: PaletteSources): PaletteRow[] {
     rows.push(
       ...bestCommands(editorCommands, query),
       ...commands.filter(isNamed).slice(0, 3),
-      ...bestPlaces(places, query).map((node) => placeRow(node, places, counts)),
+      ...bestPlaces(places, query).map(rowOfPlace),
       ...commands.slice(0, MOST_COMMANDS),
       ...hits.filter(canOpenHit).map(hitRow),
     )
+    if (!rows.length) rows.push(...nearlyNamed([...editorCommands, ...own], places, query, rowOfPlace))
   }
   const seen = new Set<string>()
   return rows.filter(({ id }) => !seen.has(id) && seen.add(id))

@@ -4,6 +4,7 @@ import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import type { SlotPlace } from '../../lib/view/slot.ts'
 import styles from './Frame.module.css'
 import { slotsAt } from './registry.ts'
+import { isNarrow, liesOver, useMeasuredRoom, useShellRoom } from './shellRoom.ts'
 
 function Fill({ place, fullBleed }: { place: SlotPlace; fullBleed: boolean }) {
   return slotsAt(place).map(({ name, component: Piece }) => (
@@ -25,8 +26,19 @@ function skipTo(work: HTMLElement | null) {
 export function Frame({ fullBleed, children }: { fullBleed: boolean; children: ReactNode }) {
   const fill = (place: SlotPlace) => <Fill place={place} fullBleed={fullBleed} />
   const work = useRef<HTMLElement>(null)
+  const whole = useRef<HTMLDivElement>(null)
+  const assistant = useRef<HTMLDivElement>(null)
+  useMeasuredRoom(whole, assistant)
+  const isOver = useShellRoom(liesOver)
+  const narrow = useShellRoom(isNarrow)
   return (
-    <div className={styles.window} data-full-bleed={fullBleed || undefined}>
+    <div
+      ref={whole}
+      className={styles.window}
+      data-full-bleed={fullBleed || undefined}
+      data-assistant-over={isOver || undefined}
+      data-narrow={narrow || undefined}
+    >
       <button type="button" className={styles.skip} onClick={() => skipTo(work.current)}>
         Skip to the work
       </button>
@@ -41,7 +53,9 @@ export function Frame({ fullBleed, children }: { fullBleed: boolean; children: R
       <main ref={work} className={styles.sheet}>
         {children}
       </main>
-      <div className={styles.assistant}>{fill('assistant')}</div>
+      <div ref={assistant} className={styles.assistant}>
+        {fill('assistant')}
+      </div>
       <div className={styles.tray}>{fill('tray')}</div>
       <footer className={styles.foot}>
         {fill('footer-start')}

@@ -1,6 +1,8 @@
-// Files of the workspace's own format that the user has opened from the system: a copy comes into Files and to the open desk.
+// Files that the user has opened from the system. Those of the workspace's own format: a copy comes into Files and to the open desk.
+// Those of office programs open in their editor.
 import type { OpenedFile } from '../../../../bridge/families/ombrixFiles.ts'
 import { api } from '../../lib/api/index.ts'
+import { openOfficeFile } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import type { DocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import { openDeskId } from '../../lib/services/openDesk.ts'
@@ -11,7 +13,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 const ended = (text: string) => (/[.!?]$/.test(text) ? text : `${text}.`)
 const reasonOf = (error: unknown, otherwise: string) => ended((error instanceof Error && error.message) || otherwise)
 
-async function takeIn(file: OpenedFile): Promise<DocumentDragPayload> {
+async function takeIn(file: Exclude<OpenedFile, { path: string }>): Promise<DocumentDragPayload> {
   if ('error' in file) throw new Error(file.error)
   const answer = await api.widgetFiles.import({ text: file.text })
   if (!answer.ok) throw new Error('error' in answer ? answer.error : 'It is not a Ombrix file.')
@@ -27,12 +29,18 @@ export async function openSystemFiles(files: readonly OpenedFile[]): Promise<voi
   const taken: DocumentDragPayload[] = []
   const problems: string[] = []
   for (const file of files) {
+    if ('path' in file) {
+      // It says itself what became of it.
+      await openOfficeFile({ path: file.path })
+      continue
+    }
     try {
       taken.push(await takeIn(file))
     } catch (error) {
       problems.push(`“${file.name}” could not be opened: ${reasonOf(error, 'It could not be brought in.')}`)
     }
   }
+  if (!taken.length && !problems.length) return
   const desk = openDeskId()
   let missing = 0
   for (const item of desk ? taken : []) {

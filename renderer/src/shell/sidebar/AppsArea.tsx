@@ -12,7 +12,7 @@ import styles from './AppsArea.module.css'
 import { navAppMenuItems } from './appMenu.ts'
 import { NavTile, NavTiles } from './NavTile.tsx'
 import { openApp } from './openApp.ts'
-import { documentApps, toolApps } from './places.ts'
+import { documentApps, isAppShown, toolApps } from './places.ts'
 
 export function AppsArea() {
   return (
@@ -38,7 +38,7 @@ function Apps({ title, apps }: { title: string; apps: readonly NavSection[] }) {
 
 function AppTile({ app }: { app: NavSection }) {
   const { key, label, icon, tone, widgetKinds } = app
-  const shown = useViewStore(({ view }) => view.kind === 'office' && view.app === key)
+  const shown = useViewStore(({ view }) => isAppShown(view, app))
   const beside = useFilesPanelStore(({ open, mode }) => key === 'files' && open && mode === 'beside')
   const active = shown || beside
   const open = () => openApp(key)

@@ -11,7 +11,7 @@ import { ConnectedAppsArea } from './ConnectedAppsArea.tsx'
 import styles from './MainSidebar.module.css'
 import { NavAreaSection, type NavAreaSectionProps } from './NavAreaSection.tsx'
 import { NavRow } from './NavItems.tsx'
-import { firstPlaces, type Place, placesOf } from './places.ts'
+import { firstPlaces, lastPlaces, type Place, placesOf } from './places.ts'
 import { SideMenuWidgetLists } from './SideMenuWidgetLists.tsx'
 
 type AreaId = 'desk' | 'apps' | 'widgets' | 'connected' | 'people' | 'brain'
@@ -75,11 +75,12 @@ function SegmentArea({ segment, onOpen, ...area }: SegmentAreaProps) {
 
 function DeskRows() {
   const rooms = useNodeStore(({ nodes }) => nodes.filter((node) => node.kind === 'folder' && !node.isPlan && !node.archived).length)
+  const desks = useNodeStore(({ nodes }) => nodes.filter(({ kind, archived }) => kind === 'task' && !archived).length)
   return (
     <>
-      <PlaceRows places={firstPlaces} counts={{ rooms }} />
+      <PlaceRows places={firstPlaces} counts={{ rooms, desks }} />
       <hr className={styles.line} />
-      <PlaceRows places={placesOf('ombridesk')} />
+      <PlaceRows places={[...placesOf('ombridesk'), ...lastPlaces]} />
     </>
   )
 }

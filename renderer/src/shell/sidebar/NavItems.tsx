@@ -3,7 +3,7 @@ import type { ComponentProps, MouseEvent } from 'react'
 import { MENU } from '../../../../shared/commands.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
-import { type Tone, toneStyle } from '../../lib/kit/tones.ts'
+import type { Tone } from '../../lib/kit/tones.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import styles from './NavItems.module.css'
 
@@ -29,12 +29,11 @@ export function NavRow({ badge, active, ...item }: NavItem & { badge?: number })
   )
 }
 
-/** The same as one square button, for the collapsed sidebar. */
+/** The same as one square button, for the collapsed sidebar. There only the current place has a colour. */
 export function RailIconButton({
   active,
-  tone,
   ...item
-}: NavItem & Pick<ComponentProps<'button'>, 'draggable' | 'onDragStart' | 'onContextMenu'>) {
+}: Omit<NavItem, 'tone'> & Pick<ComponentProps<'button'>, 'draggable' | 'onDragStart' | 'onContextMenu'>) {
   return (
     <IconButton
       onContextMenu={(event) => openNavItemMenu(event, item)}
@@ -42,7 +41,6 @@ export function RailIconButton({
       className={styles.rail}
       current={active}
       aria-current={active ? 'page' : undefined}
-      style={active ? undefined : toneStyle(tone)}
     />
   )
 }

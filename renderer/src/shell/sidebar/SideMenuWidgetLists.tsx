@@ -187,7 +187,6 @@ export function RailWidgetButtons() {
       key={entry.kind}
       icon={entry.icon}
       label={entry.label}
-      tone={entry.tone}
       active={false}
       onClick={() => void chooseWidgetKind(entry)}
       draggable

@@ -5,7 +5,7 @@ import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { RailIconButton } from './NavItems.tsx'
 import { openApp } from './openApp.ts'
-import { documentApps, firstPlaces, placesOf, toolApps } from './places.ts'
+import { documentApps, firstPlaces, isAppShown, lastPlaces, placesOf, toolApps } from './places.ts'
 import styles from './SidebarRail.module.css'
 import { RailWidgetButtons } from './SideMenuWidgetLists.tsx'
 
@@ -14,18 +14,19 @@ const daily = ['mail', 'calendar', 'chat', 'files']
 export function SidebarRail() {
   const view = useViewStore((state) => state.view)
   const filesBeside = useFilesPanelStore(({ open, mode }) => open && mode === 'beside')
-  const app = ({ key, icon, label, tone }: NavSection) => (
+  const app = (section: NavSection) => (
     <RailIconButton
-      key={key}
-      {...{ icon: solidIcon(icon), label, tone }}
-      active={(view.kind === 'office' && view.app === key) || (key === 'files' && filesBeside)}
-      onClick={() => openApp(key)}
+      key={section.key}
+      icon={solidIcon(section.icon)}
+      label={section.label}
+      active={isAppShown(view, section) || (section.key === 'files' && filesBeside)}
+      onClick={() => openApp(section.key)}
     />
   )
   return (
     <div className={styles.rail}>
-      {[...firstPlaces, ...placesOf('ombridesk')].map(({ key, icon, label, tone, isActive, go }) => (
-        <RailIconButton key={key} {...{ icon, label, tone }} active={isActive(view)} onClick={go} />
+      {[...firstPlaces, ...placesOf('ombridesk'), ...lastPlaces].map(({ key, icon, label, isActive, go }) => (
+        <RailIconButton key={key} {...{ icon, label }} active={isActive(view)} onClick={go} />
       ))}
       <hr />
       {documentApps().map(app)}

@@ -26,11 +26,44 @@ const homePlace: Place = {
   go: () => go().goHome(),
 }
 
+interface ViewRow {
+  kind: ViewKind
+  label: string
+  icon: string
+  tone: Tone
+  go: () => void
+  isActive?: (view: View) => boolean
+}
 /** Screens of their own that stand between Home and the pages of the desk segment. */
-const viewRows: { kind: ViewKind; label: string; icon: string; tone: Tone; go: () => void }[] = [
-  { kind: 'rooms', label: 'Rooms', icon: 'meeting_room', tone: 'teal', go: () => go().goRooms() },
+const viewRows: ViewRow[] = [
+  { kind: 'attention', label: 'Focus', icon: 'notifications', tone: 'amber', go: () => go().goAttention() },
+  {
+    kind: 'desks',
+    label: 'Desks',
+    icon: 'desk',
+    tone: 'emerald',
+    go: () => go().goDesks(),
+    isActive: (view) => (view.kind === 'desks' && !view.roomId) || view.kind === 'all-tasks',
+  },
+  {
+    kind: 'rooms',
+    label: 'Rooms',
+    icon: 'meeting_room',
+    tone: 'teal',
+    go: () => go().goRooms(),
+    isActive: (view) => view.kind === 'rooms' || (view.kind === 'desks' && !!view.roomId),
+  },
 ]
-const viewPlaces = viewRows.map((row): Place => ({ ...row, key: row.kind, isActive: (view) => view.kind === row.kind }))
+const viewPlaces = viewRows.map((row): Place => ({ isActive: (view) => view.kind === row.kind, ...row, key: row.kind }))
+/** Stands last: one goes there seldom, but then at once. */
+const trashPlace: Place = {
+  key: 'trash',
+  icon: 'delete',
+  label: 'Trash',
+  tone: 'stone',
+  isActive: (view) => view.kind === 'trash',
+  go: () => go().goTrash(),
+}
 
 const openSection: Record<Segment, (app?: string) => void> = {
   ombridesk: (app) => go().goOmbriDesk(app),
@@ -64,6 +97,10 @@ const officeApps = (keys: string) =>
 
 // Asked for when they are drawn: while the files still load, some screens are not there yet.
 export const firstPlaces = [homePlace, ...viewPlaces]
+export const lastPlaces = [trashPlace]
+/** An application is shown by the view that names it, or by the screen of its own to which that leads. */
+export const isAppShown = (view: View, { key, screen }: NavSection): boolean =>
+  (view.kind === 'office' && view.app === key) || view.kind === screen
 export const placesOf = (segment: Segment) =>
   readySections(segment)
     .filter((section) => !section.notInMenu)

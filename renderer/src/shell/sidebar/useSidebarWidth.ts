@@ -11,8 +11,10 @@ const clamp = (width: unknown) =>
     ? Math.round(Math.min(sidebarLimits.most, Math.max(sidebarLimits.least, width)))
     : sidebarLimits.usual
 
+export const storedSidebarWidth = (): number => clamp(readStored(key))
+
 export function useSidebarWidth() {
-  const [width, setWidth] = useState(() => clamp(readStored(key)))
+  const [width, setWidth] = useState(storedSidebarWidth)
   const [resizing, setResizing] = useState(false)
   const start = useRef({ x: 0, width })
 

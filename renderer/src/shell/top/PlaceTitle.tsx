@@ -15,13 +15,15 @@ export function PlaceTitle() {
   const deskId = useOpenDeskId()
   const isDesk = useNodeStore((state) => !!deskId && state.nodes.some(({ id }) => id === deskId))
   if (isDesk) return <span className={styles.split} />
-  const { label, icon } = trayKeyOf(view) ? tab : placeNameOf(view)
+  // A document says its own name just below, and once more in its tab.
+  const isDocument = view.kind === 'document' || (view.kind === 'office' && !!view.doc)
+  const { label, icon } = isDocument ? placeNameOf({ kind: 'documents' }) : trayKeyOf(view) ? tab : placeNameOf(view)
   return (
     <>
       <span className={styles.split} />
       <h1 className={styles.place}>
         <SymbolIcon name={icon} size={18} />
-        {label}
+        <span>{label}</span>
       </h1>
     </>
   )

@@ -1,5 +1,6 @@
 // The places opened lately as tabs. Closing a tab deletes nothing.
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
@@ -11,13 +12,13 @@ import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { type OpenTrayEntry, useOpenTrayStore } from './openTray.ts'
 import styles from './Tray.module.css'
-import { trayKeyOf } from './trayKeys.ts'
+import { shownTrayKey } from './trayKeys.ts'
 import { useTrayDocument, useTrayLabel } from './trayLabels.ts'
 import { sendToDesk, trayMenuItems } from './trayMenu.ts'
 
 export function Tray() {
   const entries = useOpenTrayStore((state) => state.entries)
-  const current = useViewStore((state) => trayKeyOf(state.view))
+  const current = useViewStore((state) => shownTrayKey(state.view))
   const strip = useRef<HTMLElement>(null)
   const shown = entries.length > 0
   useRoomAbove(strip, shown)
@@ -72,7 +73,7 @@ function useDocumentNames(entries: readonly OpenTrayEntry[]) {
 
 function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
   const { key, view, pinned } = entry
-  const { label, icon, tone, missing } = useTrayLabel(view)
+  const { label, icon, tone, missing, app } = useTrayLabel(view)
   const { document } = useTrayDocument(view)
   const [target, setTarget] = useState(false)
   const payload = document && { documentId: document.id, docType: document.docType, title: document.title || 'Untitled' }
@@ -119,7 +120,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
         onClick={() => useViewStore.getState().go(view)}
       >
         {pinned && <SymbolIcon name="push_pin" size={12} className={styles.pin} />}
-        <SymbolIcon name={icon} size={16} style={toneStyle(tone)} />
+        {app ? <ConnectedAppIcon app={app} size={16} /> : <SymbolIcon name={icon} size={16} style={toneStyle(tone)} />}
         <span className={styles.label}>{label}</span>
         {pinned && <span className="visually-hidden">, pinned</span>}
       </button>

@@ -1,5 +1,5 @@
 // Which places the tray remembers. Two ways to one place have one key.
-import { isSectionHub } from '../../lib/catalogue/navSections.ts'
+import { isSectionHub, NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
 import type { Segment, View } from '../../lib/view/views.ts'
 
 /** Screens that are also an office application. */
@@ -44,4 +44,10 @@ export function trayKeyOf(view: View): string | null {
     default:
       return null
   }
+}
+
+/** The tab of what is shown: an application leads on to a screen of its own, which has no tab by itself. */
+export function shownTrayKey(view: View): string | null {
+  const app = NAV_SECTIONS.office.find(({ screen }) => screen === view.kind)
+  return trayKeyOf(view) ?? (app ? trayKeyOf({ kind: 'office', app: app.key }) : null)
 }

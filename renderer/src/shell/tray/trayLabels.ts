@@ -1,6 +1,9 @@
 // How each open place is called and pictured in its tab.
+import { useEffect, useState } from 'react'
+import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
+import type { SuiteProduct } from '../../lib/catalogue/suite.ts'
 import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import type { Tone } from '../../lib/kit/tones.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
@@ -15,6 +18,8 @@ export interface TrayLabel {
   tone?: Tone
   /** The place is no longer there. */
   missing?: boolean
+  /** Shows its own picture. */
+  app?: ConnectedApp
 }
 
 const documentLooks: Record<Exclude<DocType, 'widget'>, [app: string, icon: string]> = {
@@ -57,6 +62,7 @@ export function useTrayLabel(view: View): TrayLabel {
   const room = useNode(view.kind === 'desks' ? (view.roomId ?? null) : view.kind === 'project-dashboard' ? view.projectId : null)
   const { document, isDocument, missing } = useTrayDocument(view)
   const apps = useConnectedAppStore((state) => state.apps)
+  const product = useProduct(view.kind === 'product' ? view.productKey : null)
 
   if (isDocument) {
     if (!document) return { label: 'Document', icon: 'description', tone: 'purple', missing }
@@ -77,7 +83,7 @@ export function useTrayLabel(view: View): TrayLabel {
       return { label: room.node?.title || 'Room', icon: 'meeting_room', tone: 'teal' }
     case 'connected-app': {
       const app = apps.find((other) => other.id === view.appId)
-      return { label: app?.title || shortAddress(app?.url) || 'App', icon: app?.icon || 'apps', missing: !app && apps.length > 0 }
+      return { label: app?.title || shortAddress(app?.url) || 'App', icon: app?.icon || 'apps', missing: !app && apps.length > 0, app }
     }
     case 'office':
     case 'ombridesk':
@@ -88,10 +94,19 @@ export function useTrayLabel(view: View): TrayLabel {
       return { label: view.app ? readable(view.app) : 'Office', icon: 'apps', tone: 'indigo' }
     }
     case 'product':
-      return { label: readable(view.productKey), icon: 'apps', tone: 'indigo' }
+      return { label: product?.name ?? readable(view.productKey), icon: product?.icon ?? 'apps', tone: 'indigo' }
     default:
       return fixed[view.kind] ?? { label: 'Open', icon: 'circle' }
   }
+}
+
+/** The catalogue of products is long, and seldom needed with the first picture. */
+function useProduct(key: string | null): SuiteProduct | undefined {
+  const [products, setProducts] = useState<readonly SuiteProduct[]>([])
+  useEffect(() => {
+    if (key !== null) import('../../lib/catalogue/suite.ts').then(({ SUITE_PRODUCTS }) => setProducts(SUITE_PRODUCTS), console.warn)
+  }, [key])
+  return products.find((one) => one.key === key)
 }
 
 const shortAddress = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : url)

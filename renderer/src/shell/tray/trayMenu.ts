@@ -4,17 +4,16 @@ import { composeMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import type { DocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
 import { type OpenTrayEntry, useOpenTrayStore } from './openTray.ts'
 
 export async function sendToDesk(payload: DocumentDragPayload, deskId: string): Promise<void> {
   try {
     // The desk's own modules are only needed once something is sent to one.
-    const { placeDocumentOnDesk } = await import('../../lib/services/placeDocument.ts')
-    await placeDocumentOnDesk(payload, deskId)
-    const desk = useNodeStore.getState().nodes.find((node) => node.id === deskId)
-    const action = { label: 'Open', run: () => useViewStore.getState().goTask(deskId) }
-    showNotice({ text: `“${payload.title}” added to ${desk?.title || 'the desk'}`, icon: 'desk', action }, 8000)
+    const [{ placeDocumentOnDesk }, { tellPutOnDesk }] = await Promise.all([
+      import('../../lib/services/placeDocument.ts'),
+      import('../../lib/services/putOnDesk.ts'),
+    ])
+    tellPutOnDesk(await placeDocumentOnDesk(payload, deskId), `“${payload.title}” added to`)
   } catch (error) {
     console.error('[tray] a document could not be put on a desk', error)
     showNotice({ text: 'Could not add that to the desk.', icon: 'warning' })

@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
 import { EmbeddingDocument } from '../../editorKit/index.ts'
+import { type ElementTools, ElementToolsProvider } from '../../elements/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
@@ -19,19 +20,31 @@ import { SlidesShell } from './SlidesShell.tsx'
 import { Stage } from './Stage.tsx'
 import { SlidesSession, SlidesSessionProvider, slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'
 
+/** Whoever comes back to a deck finds the slide that was open. */
+const lastShown = new Map<string, number>()
+
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
-export function SlidesEditor(props: DocumentEditorProps) {
+export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolean }) {
   const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(
-    () => new SlidesSession(migrateSlidesBody(props.body), { readOnly, onChange: (deck) => latest.current.onChange(deck) }),
+    () =>
+      new SlidesSession(migrateSlidesBody(props.body), {
+        readOnly,
+        singleSlide: props.singleSlide === true,
+        index: lastShown.get(documentId) ?? 0,
+        onChange: (deck) => latest.current.onChange(deck),
+      }),
   )
   useEffect(() => {
     if (!onDesk) session.focus()
-    return () => session.end()
-  }, [session, onDesk])
+    return () => {
+      lastShown.set(documentId, session.state.index)
+      session.end()
+    }
+  }, [session, onDesk, documentId])
 
   // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
   useEffect(
@@ -63,6 +76,17 @@ export function SlidesEditor(props: DocumentEditorProps) {
     [session, readOnly],
   )
   const { commands } = context
+  const tools = useMemo<ElementTools>(
+    () => ({
+      host: session,
+      name: 'slides',
+      command: (id) => commands.get(`sl-${id}`),
+      openDialog: (dialog, elementId) => session.openDialog(dialog, elementId),
+      closeDialog: () => session.closeDialog(),
+      toggleCells: () => session.togglePanel('cells'),
+    }),
+    [session, commands],
+  )
   const around = useMemo(() => [documentId], [documentId])
 
   useEffect(
@@ -83,13 +107,15 @@ export function SlidesEditor(props: DocumentEditorProps) {
 
   return (
     <SlidesSessionProvider value={session}>
-      <EmbeddingDocument value={around}>
-        <SlidesShell context={context} documentOps={documentOps} panes={panes} bottom={<Notes />}>
-          <Stage commands={commands} documentId={documentId} />
-          <SlidesFind />
-        </SlidesShell>
-      </EmbeddingDocument>
-      <SlidesDialogs commands={commands} />
+      <ElementToolsProvider value={tools}>
+        <EmbeddingDocument value={around}>
+          <SlidesShell context={context} documentOps={documentOps} panes={panes} bottom={<Notes />}>
+            <Stage commands={commands} documentId={documentId} />
+            <SlidesFind />
+          </SlidesShell>
+        </EmbeddingDocument>
+        <SlidesDialogs commands={commands} />
+      </ElementToolsProvider>
       <Presenting />
     </SlidesSessionProvider>
   )
@@ -135,7 +161,10 @@ function Presenting() {
         slides={slides}
         theme={theme}
         startIndex={session.state.index}
-        onClose={() => session.store.setState({ isPresenting: false })}
+        onClose={(index) => {
+          session.store.setState({ isPresenting: false })
+          session.goTo(index)
+        }}
       />
     )
   )

@@ -60,7 +60,24 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
       [
         'edit',
         'Edit',
-        () => items('undo', 'redo', null, 'cut', 'copy', 'paste', 'dup', 'del', null, 'select-all', null, 'find', 'find-replace'),
+        () =>
+          items(
+            'undo',
+            'redo',
+            null,
+            'cut',
+            'copy',
+            'paste',
+            'dup',
+            'del',
+            null,
+            'select-all',
+            null,
+            'find',
+            'find-replace',
+            null,
+            'save-snippet',
+          ),
       ],
       ['view', 'View', () => items('present', 'a11y')],
       [
@@ -69,7 +86,7 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
         () => [
           ...items('text', 'image'),
           submenu('Shape', 'category', 'shape', 'round-rect', 'ellipse', 'triangle'),
-          ...items('line', 'chart', 'table', null, 'widget'),
+          ...items('line', 'chart', 'table', null, 'snippet', 'widget'),
           MENU_LINE,
           ...own(file?.meeting),
         ],

@@ -1,5 +1,5 @@
 // The frame of the slides editor: bar, rail, the list of slides, the slide itself with its notes, and panels.
-import { memo, type ReactNode, useEffect, useMemo, useState } from 'react'
+import { memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import {
   FloatingPanel,
   OfficeShellLayout,
@@ -9,21 +9,19 @@ import {
   ToolRail,
   useOfficeChromePrefs,
 } from '../../editorKit/index.ts'
+import { ArrangeTab, CellsPanel, ChartTab, ImageTab, LineTab, ShapeTab, TableTab, TextControls } from '../../elements/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import { IdeasPane } from '../ai/IdeasPane.tsx'
 import { createSlideIdeas } from '../ai/slideIdeas.ts'
-import { ArrangeTab } from './arrangeTab.tsx'
 import type { SlidesContext } from './context.ts'
 import { CommandControl } from './controls.tsx'
-import { ChartTab, ImageTab, LineTab, ShapeTab, TableTab } from './elementTabs.tsx'
-import { CellsPanel, LayoutsPanel } from './panels.tsx'
+import { LayoutsPanel } from './panels.tsx'
 import { SLIDE_RAIL_ITEMS } from './railItems.ts'
 import { SlideList } from './SlideList.tsx'
 import { SlidesMenuBar } from './SlidesMenuBar.tsx'
 import { singleOf, useSlides, useSlidesSession } from './session.ts'
 import { AnimationTab, SlideTab } from './slideTab.tsx'
-import { TextControls } from './textTab.tsx'
 
 type Tab = RibbonTab<SlidesContext>
 const onlyFor = (type: string, label: string, render: Tab['render']): Tab => ({
@@ -34,15 +32,15 @@ const onlyFor = (type: string, label: string, render: Tab['render']): Tab => ({
   render,
 })
 const TABS: readonly Tab[] = [
-  { id: 'home', label: 'Home', render: (context) => <TextControls context={context} /> },
+  { id: 'home', label: 'Home', render: () => <TextControls /> },
   { id: 'layout', label: 'Layout', render: (context) => <SlideTab context={context} /> },
-  { id: 'arrange', label: 'Arrange', render: (context) => <ArrangeTab context={context} /> },
+  { id: 'arrange', label: 'Arrange', render: () => <ArrangeTab /> },
   { id: 'animation', label: 'Animation', render: (context) => <AnimationTab context={context} /> },
-  onlyFor('shape', 'Shape', (context) => <ShapeTab context={context} />),
-  onlyFor('line', 'Line', (context) => <LineTab context={context} />),
-  onlyFor('image', 'Image', (context) => <ImageTab context={context} />),
-  onlyFor('table', 'Table', (context) => <TableTab context={context} />),
-  onlyFor('chart', 'Chart', (context) => <ChartTab context={context} />),
+  onlyFor('shape', 'Shape', () => <ShapeTab />),
+  onlyFor('line', 'Line', () => <LineTab />),
+  onlyFor('image', 'Image', () => <ImageTab />),
+  onlyFor('table', 'Table', () => <TableTab />),
+  onlyFor('chart', 'Chart', () => <ChartTab />),
 ]
 const FIRST_PICKS = { shapes: 'rect' }
 
@@ -87,7 +85,11 @@ const Bar = memo(function Bar({ context, documentOps, prefs }: Pick<SlidesShellP
   const { tab, setTab, collapsed, setCollapsed } = prefs
   // The tabs of an element come and go with it; a new picture or table shows what can be done with it.
   const type = useSlides((state) => singleOf(state)?.type)
+  // Whoever animates or arranges one thing after another stays there.
+  const stays = useRef(false)
+  stays.current = tab === 'animation' || tab === 'arrange'
   useEffect(() => {
+    if (stays.current) return
     if (type && type !== 'text' && type !== 'widget') setTab(type)
     else if (type === 'text') setTab('home')
   }, [type, setTab])

@@ -270,6 +270,7 @@ export function Stage({ commands, documentId }: StageProps) {
           onSetText={(id, text) =>
             session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
               pageId: slide.id,
+              run: `text ${id}`,
             })
           }
           marksFor={(element) => findMarks(search, index, element)}

@@ -15,6 +15,7 @@ import {
   insertDrawn,
   insertImage,
   insertTable,
+  NO_SELECTION,
   pasteCopy,
   removeSelection,
   reorder,
@@ -24,8 +25,7 @@ import {
 } from '../../elements/index.ts'
 import type { SlidesSession } from './session.ts'
 import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
-
-export const NO_SELECTION = 'Select something first.'
+import { saveSnippet } from './snippets.ts'
 
 const CLIPBOARD = /^[cxv]$/i
 /** Keys that a desk around the deck must not answer: there they would add, copy or remove work widgets, or undo what was done to them. */
@@ -92,6 +92,7 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
     session.settle()
     addCopies(session, session.chosen)
   }
+  const slides: Condition = [() => !session.singleSlide, 'Not in a single-slide snippet']
   const several: Condition = [() => session.state.deck.slides.length > 1, 'A deck keeps at least one slide.']
 
   const own: EditorCommand[] = [
@@ -175,6 +176,16 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
     command('line', 'Line', 'Insert', 'horizontal_rule', () => insertDrawn(session, 'line'), { keywords: 'insert arrow connector' }),
     command('table', 'Table', 'Insert', 'grid_on', () => insertTable(session), { keywords: 'insert grid rows columns cells' }),
     command('chart', 'Chart', 'Insert', 'bar_chart', () => insertChart(session), { keywords: 'insert graph plot data sheet' }),
+    verbCommand('sl-save-snippet', 'saveAsSnippet', () => saveSnippet(session), {
+      group: 'Edit',
+      keywords: 'saved reuse library keep',
+      ...when(some),
+    }),
+    verbCommand('sl-snippet', 'insertSnippet', () => session.openDialog('snippet'), {
+      group: 'Insert',
+      keywords: 'saved reuse library',
+      ...edit(),
+    }),
     verbCommand('sl-widget', 'workWidgetFromDesk', () => session.openDialog('widget'), {
       group: 'Insert',
       icon: 'widgets',
@@ -182,14 +193,17 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
       ...edit(),
     }),
 
-    command('new', 'New slide', 'Slide', 'add_to_photos', () => session.openDialog('templates'), { keywords: 'add template' }),
-    command('dup-slide', 'Duplicate slide', 'Slide', 'file_copy', () => duplicateSlide(session)),
-    command('del-slide', 'Delete slide', 'Slide', 'delete', () => deleteSlide(session), edit(several)),
+    command('new', 'New slide', 'Slide', 'add_to_photos', () => session.openDialog('templates'), {
+      keywords: 'add template',
+      ...edit(slides),
+    }),
+    command('dup-slide', 'Duplicate slide', 'Slide', 'file_copy', () => duplicateSlide(session), edit(slides)),
+    command('del-slide', 'Delete slide', 'Slide', 'delete', () => deleteSlide(session), edit(slides, several)),
     command('up', 'Move slide up', 'Slide', 'arrow_upward', () => moveSlide(session, session.state.index, session.state.index - 1), {
-      ...edit([() => session.state.index > 0, 'This is the first slide.']),
+      ...edit(slides, [() => session.state.index > 0, 'This is the first slide.']),
     }),
     command('down', 'Move slide down', 'Slide', 'arrow_downward', () => moveSlide(session, session.state.index, session.state.index + 1), {
-      ...edit([() => session.state.index < session.state.deck.slides.length - 1, 'This is the last slide.']),
+      ...edit(slides, [() => session.state.index < session.state.deck.slides.length - 1, 'This is the last slide.']),
     }),
     command('present', 'Present', 'Slide', 'play_arrow', () => session.store.setState({ isPresenting: true }), {
       keywords: 'slideshow play deck',
@@ -199,7 +213,9 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
       keywords: 'contrast alt text',
       ...always,
     }),
-    command('import', 'Import PowerPoint (.pptx)…', 'File', 'upload_file', importPptx, { keywords: 'open pptx' }),
+    ...(session.singleSlide
+      ? []
+      : [command('import', 'Import PowerPoint (.pptx)…', 'File', 'upload_file', importPptx, { keywords: 'open pptx' })]),
     command('export-pptx', 'Download PowerPoint (.pptx)', 'File', 'slideshow', () => exportFile('pptx'), {
       shortLabel: 'PowerPoint (.pptx)',
       keywords: 'export save pptx',

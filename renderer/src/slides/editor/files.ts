@@ -12,7 +12,8 @@ const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) 
 export async function exportDeck(session: SlidesSession, title: string, format: 'pptx' | 'pdf'): Promise<void> {
   try {
     const answer = await api.slides.export({ body: session.state.deck, title: title || 'Untitled deck', format })
-    if (!answer.ok && answer.error) session.tell(answer.error)
+    if (answer.ok) session.tell(`Saved ${answer.path}`)
+    else if (answer.error) session.tell(answer.error)
   } catch (fault) {
     session.tell(`The deck could not be saved as a file: ${messageOf(fault)}`)
   }
@@ -40,12 +41,17 @@ async function storePictures(slides: readonly Slide[]): Promise<Slide[]> {
   }))
 }
 
+export async function bodyOfDeck(given: unknown): Promise<SlideDeck> {
+  const deck = migrateSlidesBody(given)
+  return { ...deck, slides: await storePictures(deck.slides) }
+}
+
 /** The slides of the file follow the open one, or take the place of the blank one of a new deck. */
 export async function importPptx(session: SlidesSession, onImported: (fileName: string) => void = () => {}): Promise<void> {
   try {
     const answer = await api.slides.import()
     if (!answer.ok) return answer.error ? session.tell(answer.error) : undefined
-    const slides = await storePictures(migrateSlidesBody(answer.body).slides)
+    const { slides } = await bodyOfDeck(answer.body)
     const { deck, index } = session.state
     const isNew = isUntouched(deck)
     const taken = new Set(deck.slides.map(({ id }) => id))

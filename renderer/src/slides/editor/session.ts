@@ -46,6 +46,10 @@ const NOBODY: ReadonlySet<string> = new Set()
 
 export interface SessionOptions {
   readOnly: boolean
+  /** The deck of one saved slide: none can be added or taken away. */
+  singleSlide?: boolean
+  /** The slide that is shown first. */
+  index?: number
   onChange: (deck: SlideDeck) => void
 }
 type Changes = Partial<Omit<SlidesState, 'deck'>> & {
@@ -59,6 +63,7 @@ type SlideChanges = Changes & { pageId?: string | undefined }
 export class SlidesSession implements ElementHost {
   readonly store: StoreApi<SlidesState>
   readonly readOnly: boolean
+  readonly singleSlide: boolean
   /** What takes the keys while nothing is typed. */
   readonly stage: { current: HTMLElement | null } = { current: null }
   /** The slides beside it. */
@@ -68,12 +73,13 @@ export class SlidesSession implements ElementHost {
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
   #isOver = false
 
-  constructor(deck: SlideDeck, { readOnly, onChange }: SessionOptions) {
+  constructor(deck: SlideDeck, { readOnly, singleSlide = false, index = 0, onChange }: SessionOptions) {
     this.readOnly = readOnly
+    this.singleSlide = singleSlide
     this.#onChange = onChange
     this.store = createStore<SlidesState>(() => ({
       deck,
-      index: 0,
+      index: Math.max(0, Math.min(index, deck.slides.length - 1)),
       selected: NOBODY,
       tool: 'select',
       notice: null,

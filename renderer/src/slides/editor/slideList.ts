@@ -12,6 +12,7 @@ const slideId = () => {
 }
 
 export function addSlideFromTemplate(session: SlidesSession, templateId: string): void {
+  if (session.singleSlide) return
   const { theme } = session
   const slide: Slide = {
     id: slideId(),

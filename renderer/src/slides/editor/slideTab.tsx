@@ -3,13 +3,10 @@ import { applyLayout, SLIDE_LAYOUTS } from '../../../../shared/slides/layouts.ts
 import { BUILTIN_THEMES, changeTheme } from '../../../../shared/slides/themes.ts'
 import type { SlideTheme } from '../../../../shared/slides/types.ts'
 import { BarColorSwatch, BarDialogButton, BarDropdownMenu, BarGroup, BarNumberInput, BarSelect, fontName } from '../../editorKit/index.ts'
-import { patchElement } from '../../elements/index.ts'
+import { NO_SELECTION, paletteOf, patchElement, Sign } from '../../elements/index.ts'
 import { ENTRANCES, SLIDE_TRANSITIONS } from '../present/motion.ts'
-import { NO_SELECTION } from './commands.ts'
 import type { SlidesContext } from './context.ts'
-import { Sign } from './controls.tsx'
 import styles from './editor.module.css'
-import { paletteOf } from './palette.ts'
 import { type SlidesSession, singleOf, slideOf, useSlides, useTheme } from './session.ts'
 
 export const setLayout = (session: SlidesSession, layout: string) =>

@@ -6,6 +6,7 @@ import { SlideView } from '../../elements/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toStyleLength } from '../../lib/kit/place.ts'
+import { holdNotices } from '../../lib/notice/notices.ts'
 import { MorphStage } from './MorphStage.tsx'
 import { ENTRANCE_MS, MORPH_MS, STAGGER_MS } from './motion.ts'
 import styles from './PresentMode.module.css'
@@ -14,7 +15,8 @@ interface PresentModeProps {
   slides: readonly Slide[]
   theme: SlideTheme
   startIndex: number
-  onClose: () => void
+  /** With the slide that was shown last. */
+  onClose: (index: number) => void
 }
 
 const PANEL = 380
@@ -65,12 +67,42 @@ const comeIn = ({ id, anim }: SlideElement, index: number, view: ReactNode) =>
     view
   )
 
+/** The whole screen as long as it presents. The browser takes the Escape that ends it, and tells only that it has ended. */
+function useFullScreen(onLeft: () => void) {
+  const latest = useRef(onLeft)
+  latest.current = onLeft
+  useEffect(() => {
+    const { documentElement: page } = document
+    const wasFull = !!document.fullscreenElement
+    if (wasFull || !page.requestFullscreen) return
+    let isOver = false
+    let isFull = false
+    const onChange = () => {
+      if (document.fullscreenElement) isFull = true
+      else if (isFull && !isOver) latest.current()
+    }
+    document.addEventListener('fullscreenchange', onChange)
+    // Refused when nobody has pressed anything: then it presents inside the window.
+    page.requestFullscreen().then(
+      () => isOver && void document.exitFullscreen().catch(() => {}),
+      () => {},
+    )
+    return () => {
+      isOver = true
+      document.removeEventListener('fullscreenchange', onChange)
+      if (document.fullscreenElement) void document.exitFullscreen().catch(() => {})
+    }
+  }, [])
+}
+
 export function PresentMode({ slides, theme, startIndex, onClose }: PresentModeProps) {
   const [{ index, before }, setPlace] = useState({ index: startIndex, before: startIndex })
   const [isBlack, setBlack] = useState(false)
   const [isMorphing, setMorphing] = useState(false)
   const root = useRef<HTMLDivElement>(null)
   const width = useStageWidth()
+  // Nothing of the application comes before an audience.
+  useEffect(holdNotices, [])
   const slide = slides[index]
   const next = slides[index + 1]
 
@@ -86,8 +118,10 @@ export function PresentMode({ slides, theme, startIndex, onClose }: PresentModeP
     return () => clearTimeout(timer)
   }, [isMorphing])
 
-  const latest = useRef({ go, onClose })
-  latest.current = { go, onClose }
+  const close = () => onClose(index)
+  const latest = useRef({ go, close })
+  latest.current = { go, close }
+  useFullScreen(() => latest.current.close())
   useEffect(() => {
     const focused = document.activeElement
     root.current?.focus()
@@ -96,7 +130,7 @@ export function PresentMode({ slides, theme, startIndex, onClose }: PresentModeP
       if (event.ctrlKey || event.metaKey || event.altKey) return
       if (key === 'ArrowRight' || key === ' ' || key === 'n' || key === 'PageDown') latest.current.go(1)
       else if (key === 'ArrowLeft' || key === 'p' || key === 'PageUp') latest.current.go(-1)
-      else if (key === 'Escape') latest.current.onClose()
+      else if (key === 'Escape') latest.current.close()
       else if (key === 'b') setBlack((before) => !before)
       else return
       // A button with the focus must not be pressed by the same key.
@@ -135,7 +169,9 @@ export function PresentMode({ slides, theme, startIndex, onClose }: PresentModeP
       data-testid="present-mode"
     >
       <div className={styles.stage}>
-        <div className={styles.frame} style={size}>
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: the arrows and the space bar do the same */}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrows and the space bar do the same */}
+        <div className={styles.frame} style={size} onClick={() => go(1)}>
           {stage()}
         </div>
         <div className={styles.controls}>
@@ -154,7 +190,7 @@ export function PresentMode({ slides, theme, startIndex, onClose }: PresentModeP
         {next ? <SlideView slide={next} theme={theme} width={NEXT_WIDTH} /> : <p className={styles.quiet}>End of deck</p>}
         <b>Notes</b>
         <p className={styles.notes}>{slide?.notes?.trim() ? slide.notes : 'No notes for this slide.'}</p>
-        <Button onClick={onClose}>Exit (Esc)</Button>
+        <Button onClick={close}>Exit (Esc)</Button>
       </aside>
     </div>,
     document.body,

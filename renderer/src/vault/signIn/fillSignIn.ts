@@ -19,3 +19,15 @@ export async function fillSignIn({ title, url, vaultEntryId }: ConnectedApp, gue
   if (!entry) return tell(`The vault entry for ${title} is gone. Choose another one.`)
   if (!(await autofillFromVault(guest, entry, url))) tell('This page has no empty sign-in form of the site.')
 }
+
+/** After a page has loaded; it says nothing, since nobody asked. */
+export async function fillByItself({ url, vaultEntryId, autofillEnabled }: ConnectedApp, guest: GuestPane | null): Promise<void> {
+  if (!autofillEnabled || vaultEntryId === null) return
+  await useVaultStore
+    .getState()
+    .refreshMeta()
+    .catch(() => {})
+  const { unlocked, entries } = useVaultStore.getState()
+  const entry = unlocked && entries.find(({ id }) => id === vaultEntryId)
+  if (entry) await autofillFromVault(guest, entry, url)
+}

@@ -11,7 +11,7 @@ import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { VaultButtons } from '../../vault/index.ts'
+import { fillByItself, VaultButtons } from '../../vault/index.ts'
 import { SiteSlot } from '../view/SiteSlot.tsx'
 import { useBrowser } from '../view/useBrowser.ts'
 import styles from './apps.module.css'
@@ -69,6 +69,15 @@ function Site({ app }: { app: ConnectedApp }) {
     },
   })
   const { title, can, loading, go } = browser
+  // Each page once, when it stands, and when an entry is bound to the open page.
+  const tried = useRef('')
+  useEffect(() => {
+    const opened = pane.current
+    const page = `${app.vaultEntryId} ${opened?.address()}`
+    if (loading || !opened || tried.current === page) return
+    tried.current = page
+    void fillByItself(app, opened)
+  }, [loading, app])
   async function forget() {
     const body = 'It disappears from Connected Apps. You can add it again any time.'
     if (!(await askToConfirm({ title: `Remove "${app.title}"?`, body, confirmLabel: 'Remove', danger: true }))) return

@@ -7,6 +7,7 @@ import { api } from '../../lib/api/index.ts'
 import { useExternalCalendarsStore, watchCalendars } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { type CalendarEntry, type CalendarFilter, dayOf, matchesCalendarFilter } from './filter.ts'
 
 export interface DayBucket {
@@ -24,6 +25,7 @@ export interface MonthDays {
 
 export function useMonth(from: number, to: number, filter: CalendarFilter, deskId: string): MonthDays {
   const nodes = useNodeStore((state) => state.nodes)
+  const items = useWorkItemStore((state) => state.items)
   const calendars = useExternalCalendarsStore((state) => state.calendars)
   // What is planned elsewhere in the window shows here as well.
   const planned = useTimeBlockStore((state) => state.blocks)
@@ -66,7 +68,7 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
 
   const days = useMemo(() => {
     const found = new Map<number, DayBucket>()
-    const own = new Set([deskId, ...nodes.filter(({ parentId }) => parentId === deskId).map(({ id }) => id)])
+    const own = new Set([deskId, ...[...nodes, ...items].filter(({ parentId }) => parentId === deskId).map(({ id }) => id)])
     const add = <K extends keyof DayBucket>(key: K, one: DayBucket[K][number], entry: CalendarEntry) => {
       if (entry.startMs < from || entry.startMs >= to || !matchesCalendarFilter(entry, filter)) return
       const day = dayOf(entry.startMs)
@@ -89,7 +91,7 @@ export function useMonth(from: number, to: number, filter: CalendarFilter, deskI
       add('events', event, { id, source: 'external', title, startMs, calendarId, inScope: true })
     }
     return found
-  }, [nodes, blocks, events, filter, from, to, deskId])
+  }, [nodes, items, blocks, events, filter, from, to, deskId])
   return { days, blockError, reload: () => setCount((before) => before + 1) }
 }
 

@@ -50,6 +50,8 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const [contacts, setContacts] = useState<readonly Contact[] | null>(null)
   const [sources, setSources] = useState<Awaited<ReturnType<typeof readSources>> | null>(null)
   const [form, setForm] = useState<Form | null>(null)
+  /** The person whose entry is put right. */
+  const [editedId, setEditedId] = useState<string | null>(null)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const people = usePeopleStore((state) => state.people)
@@ -91,19 +93,21 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     if (!form) return
     const [name, address, ...rest] = FIELDS.map(([field]) => form[field].trim())
     const [role, company, place] = rest.map((text) => text || null)
-    void add({ name: name || address || 'Unnamed', email: address || null, role, company, address: place, kind: 'guest' }).then(() =>
-      setForm(null),
-    )
+    const entry = { name: name || address || 'Unnamed', email: address || null, role, company, address: place }
+    void (editedId ? run(() => api.contacts.update(editedId, entry)) : add({ ...entry, kind: 'guest' })).then(() => open(null))
   }
+  const open = (next: Form | null, id: string | null = null) => {
+    setForm(next)
+    setEditedId(id)
+  }
+  const edit = (contact: Contact) => open(Object.fromEntries(FIELDS.map(([field]) => [field, contact[field] ?? ''])) as Form, contact.id)
   return (
     <WidgetBodyFrame
       widget={widget}
-      label="contacts"
+      label="People"
       inline={inline}
       aside={
-        editable && (
-          <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={() => setForm(form ? null : EMPTY)} />
-        )
+        editable && <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={() => open(form ? null : EMPTY)} />
       }
     >
       {form && (
@@ -112,7 +116,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
             <TextField key={field} label={label} value={form[field]} onChange={(text) => setForm({ ...form, [field]: text })} />
           ))}
           <Button small tone="primary" type="submit" disabled={busy || !(form.name.trim() || form.email.trim())}>
-            Add
+            {editedId ? 'Save' : 'Add'}
           </Button>
         </form>
       )}
@@ -123,24 +127,28 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       )}
       {contacts?.length === 0 && !form && <p className={styles.quiet}>No people on this desk yet.</p>}
       <ul className={styles.list}>
-        {contacts?.map(({ id, name, role, company, email: address }) => (
-          <li key={id}>
-            <Avatar name={name} named={false} />
-            <span>
-              <strong>{name}</strong>
-              <small>{[role, company, address].filter(Boolean).join(' · ')}</small>
-            </span>
-            {editable && (
-              <IconButton
-                small
-                icon="close"
-                label="Remove from this desk"
-                disabled={busy}
-                onClick={() => void run(() => api.contacts.unlink(id, taskId))}
-              />
-            )}
-          </li>
-        ))}
+        {contacts?.map((contact) => {
+          const { id, name, role, company, email: address } = contact
+          return (
+            <li key={id}>
+              <Avatar name={name} named={false} />
+              <span>
+                <strong>{name}</strong>
+                <small>{[role, company, address].filter(Boolean).join(' · ')}</small>
+              </span>
+              {editable && <IconButton small icon="edit" label={`Edit ${name}`} disabled={busy} onClick={() => edit(contact)} />}
+              {editable && (
+                <IconButton
+                  small
+                  icon="close"
+                  label="Remove from this desk"
+                  disabled={busy}
+                  onClick={() => void run(() => api.contacts.unlink(id, taskId))}
+                />
+              )}
+            </li>
+          )
+        })}
       </ul>
       {editable && suggestions.length > 0 && (
         <>

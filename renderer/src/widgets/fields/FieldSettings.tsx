@@ -32,12 +32,7 @@ export function FieldSettings({ def: { type, config = {} }, excludeTableId, onCh
       return (
         <div className={styles.pair}>
           <TextField label="Before it" placeholder="£" value={config.prefix ?? ''} onChange={(prefix) => onChange({ ...config, prefix })} />
-          <TextField
-            label="Behind it"
-            placeholder="kg"
-            value={config.suffix ?? ''}
-            onChange={(suffix) => onChange({ ...config, suffix })}
-          />
+          <TextField label="After it" placeholder="kg" value={config.suffix ?? ''} onChange={(suffix) => onChange({ ...config, suffix })} />
         </div>
       )
     default:

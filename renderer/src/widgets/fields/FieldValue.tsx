@@ -2,6 +2,7 @@
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { AttachmentChip } from './AttachmentEditor.tsx'
 import { formatDateCell } from './cellDates.ts'
+import { numberInWords } from './cellText.ts'
 import { DocumentChip } from './documents.tsx'
 import { OptionChip } from './options.tsx'
 import { RecordChip, recordText, useRelatedTable } from './relations.tsx'
@@ -22,7 +23,7 @@ export function FieldValue({ def, value }: { def: TableColumn; value: unknown })
   if (value == null || value === '') return null
   switch (type) {
     case 'number':
-      return [config.prefix, String(value), config.suffix].filter(Boolean).join(' ')
+      return numberInWords(value, config)
     case 'date':
       return formatDateCell(def, value)
     case 'single-select':

@@ -1,4 +1,5 @@
 // One value on a desk: a date, a number, a choice.
+import { useCallback, useRef } from 'react'
 import { FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
 import type { ColumnConfig, FieldType } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -6,6 +7,7 @@ import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { giveBackHeight, useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import type { DraftForm } from '../kit/draft.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
@@ -45,7 +47,13 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
   const choose = (type: FieldType) => {
     change(newField(type))
     void flush()
+    giveBackHeight(widget.id)
   }
+  const scroller = useRef<HTMLElement>(null)
+  const area = useCallback((element: HTMLDivElement | null) => {
+    scroller.current = element?.closest<HTMLElement>('[data-widget-body]') ?? null
+  }, [])
+  useAutoHeight(widget, scroller, { disabled: inline || !!def })
   return (
     <WidgetBodyFrame
       widget={widget}
@@ -54,6 +62,7 @@ export default function FieldWidget({ widget, inline }: WidgetBodyProps) {
       accent="stone"
       label={def ? def.label || labelOfType(def.type) : 'Field'}
     >
+      <i ref={area} hidden />
       <FieldOwnerContext value={widget.id}>
         {!editable ? (
           <Shown def={def} value={value} />

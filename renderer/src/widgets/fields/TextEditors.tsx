@@ -26,7 +26,7 @@ function useFocus(isWanted: boolean | undefined) {
 const onEscape = (event: KeyboardEvent, reset: () => void) => event.key === 'Escape' && reset()
 
 export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
-  const { text, change, flush, reset } = usePendingText(value, onCommit, typed)
+  const { text, change, flush, reset } = usePendingText(value, onCommit, { typed, areWords: true })
   const field = useFocus(autoFocus)
   return (
     <input
@@ -46,7 +46,7 @@ export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, type
 }
 
 export function LongTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
-  const { text, change, flush, reset } = usePendingText(value, onCommit, typed)
+  const { text, change, flush, reset } = usePendingText(value, onCommit, { typed, areWords: true })
   const field = useFocus(autoFocus)
   return (
     <textarea
@@ -70,7 +70,7 @@ export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }
     // What is no number stays as it was typed, and is not stored.
     if ((number !== null || !text.trim()) && number !== value) onCommit(number)
   }
-  const { text, change, flush, reset } = usePendingText(shown, commit, typed)
+  const { text, change, flush, reset } = usePendingText(shown, commit, { typed })
   const field = useFocus(autoFocus)
   const { prefix, suffix } = def.config
   return (

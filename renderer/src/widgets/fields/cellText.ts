@@ -1,6 +1,6 @@
 // Cells as text and text as cells: for copying, pasting and filling.
 import { coerceCellValue } from '../../../../shared/cellValues.ts'
-import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
+import type { ColumnConfig, FieldType, TableColumn } from '../../../../shared/records/table.ts'
 import { dateCellText, formatDateCell, readDateCell } from './cellDates.ts'
 
 /** The chosen options; an id whose option is gone stays as it is. */
@@ -24,6 +24,16 @@ export function cellDisplayText(column: TableColumn, value: unknown): string {
 export const readCellText = (column: TableColumn, text: string): unknown =>
   column.type === 'date' ? readDateCell(column, text) : coerceCellValue(column.type, text, column.config)
 
+const MONEY = /^(?:\p{Sc}|[A-Z]{3})$/u
+export const isMoney = ({ prefix, suffix }: ColumnConfig) => [prefix, suffix].some((sign) => MONEY.test(sign?.trim() ?? ''))
+
+/** With what stands before and after it. Money that is no round sum keeps both its decimals. */
+export function numberInWords(value: unknown, config: ColumnConfig): string {
+  const hasPence = typeof value === 'number' && !Number.isInteger(value) && isMoney(config)
+  const text = hasPence ? value.toFixed(2) : String(value)
+  return [config.prefix, text, config.suffix].filter(Boolean).join(' ')
+}
+
 const COUNTED: Partial<Record<FieldType, string>> = { attachment: 'file', relation: 'record', 'doc-ref': 'office file' }
 
 /** A value in words, where nothing can be looked up. */
@@ -38,5 +48,5 @@ export function valueInWords(column: TableColumn, value: unknown): string {
   if (type === 'button') return config.label || 'Run'
   if (type === 'date') return formatDateCell(column, value)
   const text = cellDisplayText(column, value)
-  return type === 'number' && text ? [config.prefix, text, config.suffix].filter(Boolean).join(' ') : text
+  return type === 'number' && text ? numberInWords(value, config) : text
 }

@@ -2,6 +2,7 @@
 import { createContext, useContext, useRef, useState } from 'react'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { useUnmountFlush } from '../../lib/drafts.ts'
+import { useSavePause } from '../../lib/savePause.ts'
 
 export interface FieldEditorProps {
   def: TableColumn
@@ -25,28 +26,56 @@ export interface EditorProps<T> extends Omit<FieldEditorProps, 'value' | 'onComm
 /** The widget that the fields belong to: flushing it saves what is being typed in them. */
 export const FieldOwnerContext = createContext('')
 
-/** A text of its own until the field is left. A value that changes elsewhere takes its place. */
-export function usePendingText(shown: string, commit: (text: string) => void, typed?: string) {
+/**
+ * A text of its own until the field is left. A value that changes elsewhere takes its place. Words are stored while they are typed too,
+ * and Escape then brings back what stood there before.
+ */
+export function usePendingText(shown: string, commit: (text: string) => void, { typed, areWords = false }: PendingTextOptions = {}) {
   const [text, setText] = useState(typed ?? shown)
   const [seen, setSeen] = useState(shown)
-  const latest = useRef({ text, shown })
+  /** `before`: what stood there when the typing began; null while nobody types. */
+  const latest = useRef({ text, shown, sent: shown, before: null as string | null })
+  const own = latest.current
   if (seen !== shown) {
     setSeen(shown)
-    setText(shown)
-    latest.current.text = shown
+    // What was stored on the way comes back, perhaps without the blank behind the last word.
+    if (own.before === null || shown.trim() !== own.sent.trim()) {
+      setText(shown)
+      own.text = shown
+    }
   }
-  latest.current.shown = shown
+  own.shown = shown
+  const store = () => {
+    if (own.text === own.shown) return
+    // Once is enough: leaving the field and its going away both come here.
+    own.shown = own.text
+    own.sent = own.text
+    commit(own.text)
+  }
+  const pause = useSavePause(store)
   const change = (next: string) => {
-    latest.current.text = next
+    own.before ??= own.shown
+    own.text = next
     setText(next)
+    if (areWords) pause.touch()
   }
   const flush = () => {
-    const { text: own, shown: stored } = latest.current
-    if (own === stored) return
-    // Once is enough: leaving the field and its going away both come here.
-    latest.current.shown = own
-    commit(own)
+    pause.clear()
+    store()
+    own.before = null
+  }
+  const reset = () => {
+    pause.clear()
+    own.text = own.before ?? own.shown
+    own.before = null
+    setText(own.text)
+    store()
   }
   useUnmountFlush(useContext(FieldOwnerContext), flush)
-  return { text, change, flush, reset: () => change(latest.current.shown) }
+  return { text, change, flush, reset }
+}
+interface PendingTextOptions {
+  /** The text that opened the field. */
+  typed?: string | undefined
+  areWords?: boolean
 }

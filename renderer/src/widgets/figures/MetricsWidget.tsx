@@ -9,7 +9,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { type MetricCell, type MetricsContent, readMetrics } from './content.ts'
 import styles from './figures.module.css'
 import { MetricBindingEditor } from './MetricBindingEditor.tsx'
-import { formatMetricValue } from './metric.ts'
+import { formatMetricValue, writtenAs } from './metric.ts'
 import { NoFigures } from './NoFigures.tsx'
 import { useSetupRequest } from './setup.ts'
 import { TrendMark } from './TrendMark.tsx'
@@ -109,9 +109,9 @@ export default function MetricsWidget({ widget }: WidgetBodyProps) {
 
 function Cell({ cell, onEdit }: { cell: MetricCell; onEdit?: () => void }) {
   const { label, value, display, binding } = cell
-  const { result, rows, isLoaded } = useMeasured(binding)
+  const { result, rows, table, isLoaded } = useMeasured(binding)
   const typed = display || (value === undefined ? '—' : formatTypedFigure(value))
-  const text = binding ? formatMetricValue(result?.value ?? null, binding) : typed
+  const text = binding ? formatMetricValue(result?.value ?? null, writtenAs(binding, table?.schema.columns)) : typed
   const points = (binding ? result?.series.map((point) => point.value) : cell.points) ?? []
   const note = binding && (rows.length ? `${result?.matched}/${result?.total} rows` : isLoaded && 'no rows')
   return (

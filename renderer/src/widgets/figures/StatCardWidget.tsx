@@ -10,7 +10,7 @@ import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { readStatCard, type StatCardContent, type StatReading } from './content.ts'
 import styles from './figures.module.css'
 import { MetricBindingEditor } from './MetricBindingEditor.tsx'
-import { describeMetricBinding, formatMetricValue, type MetricBinding } from './metric.ts'
+import { describeMetricBinding, formatMetricValue, type MetricBinding, writtenAs } from './metric.ts'
 import { NoFigures } from './NoFigures.tsx'
 import { useSetupRequest } from './setup.ts'
 import { TrendMark } from './TrendMark.tsx'
@@ -89,7 +89,7 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
 }
 
 function Measured({ binding, caption, name }: { binding: MetricBinding; caption: string; name: string }) {
-  const { result, rows, isLoaded, error } = useMeasured(binding)
+  const { result, rows, table, isLoaded, error } = useMeasured(binding)
   const points = result?.series.map(({ value }) => value) ?? []
   const status = error
     ? `Could not read the table: ${error}`
@@ -103,7 +103,7 @@ function Measured({ binding, caption, name }: { binding: MetricBinding; caption:
       {/* The line above says it already. */}
       {caption !== name && <p className={styles.caption}>{caption}</p>}
       <div className={styles.figure}>
-        <strong>{result ? formatMetricValue(result.value, binding) : '—'}</strong>
+        <strong>{result ? formatMetricValue(result.value, writtenAs(binding, table?.schema.columns)) : '—'}</strong>
         <TrendMark points={points} digits={1} />
       </div>
       <p className={styles.status}>{status}</p>

@@ -50,6 +50,9 @@ export function chartSettings(
     },
   }
   const [first] = config.series
+  // One series needs no legend, and of days or months the last one is what counts now.
+  const isAlone = config.series.length === 1
+  const isOverTime = columns.find(({ id }) => id === config.xColumnId)?.type === 'date'
   if (config.type === 'pie') {
     const slices = {
       data: points.map((point) => Math.max(0, (first && pointValue(point, seriesKey(first, 0))) ?? 0)),
@@ -65,7 +68,16 @@ export function chartSettings(
     const key = seriesKey(series, at)
     const own = { label: seriesLabel(series, columns), data: points.map((point) => pointValue(point, key)) }
     if (config.type !== 'line' && config.type !== 'area')
-      return { ...own, type: 'bar', backgroundColor: colour, borderRadius: { topLeft: 3, topRight: 3 }, maxBarThickness: 48 }
+      return {
+        ...own,
+        type: 'bar',
+        backgroundColor:
+          isAlone && isOverTime
+            ? points.map((_, point) => (point === points.length - 1 ? colour : `color-mix(in srgb, ${colour} 30%, transparent)`))
+            : colour,
+        borderRadius: { topLeft: 3, topRight: 3 },
+        maxBarThickness: 48,
+      }
     return {
       ...own,
       type: 'line',
@@ -98,7 +110,11 @@ export function chartSettings(
       },
     },
   }
-  return { type: config.type === 'bar' ? 'bar' : 'line', data: { labels, datasets }, options: { ...options, scales } } as ChartConfiguration
+  return {
+    type: config.type === 'bar' ? 'bar' : 'line',
+    data: { labels, datasets },
+    options: { ...options, scales, plugins: { legend: { ...options.plugins.legend, display: !isAlone } } },
+  } as ChartConfiguration
 }
 
 export interface DrawnChart {

@@ -4,7 +4,7 @@ import { cellToNumber } from '../../../../shared/charts/chartData.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Cells, Table, TableColumn } from '../../../../shared/records/table.ts'
 import { cellDate, dateCellText, readDateCell } from '../fields/cellDates.ts'
-import { cellDisplayText } from '../fields/cellText.ts'
+import { cellDisplayText, isMoney } from '../fields/cellText.ts'
 
 export const AGGS = {
   count: 'Rows',
@@ -200,6 +200,15 @@ export function computeMetric(rows: readonly Row[], binding: MetricBinding, colu
     .filter((point): point is { key: string; value: number } => point.value !== null)
     .sort((a, b) => a.key.localeCompare(b.key))
   return { value: add(matched), series, matched: matched.length, total: rows.length }
+}
+
+/** As the measured column writes its own figures, unless the binding says otherwise: what is paid in pounds adds up to pounds. */
+export function writtenAs(binding: MetricBinding, columns: Columns = []): MetricBinding {
+  const column = binding.agg.startsWith('count') ? undefined : columnOf(columns, binding.columnId)
+  const { prefix, suffix } = column?.type === 'number' ? column.config : {}
+  if (!prefix && !suffix) return binding
+  const decimals = binding.decimals ?? (isMoney({ prefix, suffix }) ? 2 : undefined)
+  return { ...binding, prefix: binding.prefix ?? prefix ?? '', suffix: binding.suffix ?? (suffix ? ` ${suffix}` : ''), decimals }
 }
 
 type Written = Pick<MetricBinding, 'agg' | 'format' | 'compact' | 'decimals' | 'prefix' | 'suffix'>

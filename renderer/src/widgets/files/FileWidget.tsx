@@ -4,6 +4,7 @@ import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../shared/interch
 import { MAX_SYNCED_FILE_BYTES } from '../../../../shared/records/file.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { sizeLabel, useStoredFileStore } from '../../files/index.ts'
+import { SiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -70,7 +71,7 @@ function Link({ widget, address }: { widget: Widget; address: string }) {
   const open = () => void useStoredFileStore.getState().openExternal(address)
   return (
     <button type="button" className={styles.link} title={`Open ${address} in browser`} onClick={open}>
-      <SymbolIcon name="link" size={28} />
+      <SiteIcon address={address} size={28} />
       <strong>{widget.title.trim() || host}</strong>
       <small>{host}</small>
       <span>Open in browser</span>

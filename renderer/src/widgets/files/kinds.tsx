@@ -2,6 +2,7 @@
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
+import { isPlaying } from '../kit/playing.ts'
 import { hostOf, readFileContent } from './fileContent.ts'
 import styles from './files.module.css'
 import { readGallery } from './gallery.ts'
@@ -36,7 +37,7 @@ const GalleryPreview: WidgetKindBody['preview'] = ({ widget }) => (
 )
 
 export const kinds: WidgetKindBody[] = [
-  { kind: 'file', load: () => import('./FileWidget.tsx'), preview: FilePreview },
+  { kind: 'file', load: () => import('./FileWidget.tsx'), preview: FilePreview, keepMounted: ({ id }) => isPlaying(id) },
   { kind: 'gallery', load: () => import('./GalleryWidget.tsx'), preview: GalleryPreview },
   { kind: 'drive', load: () => import('./DriveWidget.tsx') },
 ]

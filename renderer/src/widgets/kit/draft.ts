@@ -1,5 +1,6 @@
 // What is typed into a widget: on the screen at once, in the database after a pause or as soon as somebody asks for it.
 import { showNotice } from '../../lib/notice/notices.ts'
+import { SavePause } from '../../lib/savePause.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { widgetName } from '../../lib/widgetKinds.ts'
 import { mergeTexts } from './mergeEdits.ts'
@@ -16,7 +17,6 @@ export interface DraftForm<T> {
   save?(text: string): Promise<unknown>
 }
 
-export const SAVE_DELAY = 600
 const RETRY_DELAY = 3000
 
 export class WidgetDraft<T> {
@@ -28,7 +28,7 @@ export class WidgetDraft<T> {
   /** The content that the value here began from. */
   #saved: string
   #isChanged = false
-  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #pause = new SavePause(() => this.#write())
   /** Texts on their way to the core. Its answer to an older one arrives after newer text was written, and must not wipe it. */
   #own = new Map<string, number>()
   #underWay = new Set<Promise<void>>()
@@ -62,7 +62,7 @@ export class WidgetDraft<T> {
   readonly touch = (): void => {
     if (!this.isEditable) return
     this.#isChanged = true
-    this.#saveIn(this.#form.delay ?? SAVE_DELAY)
+    this.#pause.touch(this.#form.delay)
   }
 
   /** The record's content, whenever it is seen. True when it came from elsewhere and changed the value. */
@@ -73,7 +73,7 @@ export class WidgetDraft<T> {
     const mine = this.#isChanged ? this.#form.write(this.#value) : null
     if (mine === null) {
       this.#isChanged = false
-      clearTimeout(this.#timer)
+      this.#pause.clear()
       this.#show(this.#form.read(content))
       return true
     }
@@ -83,7 +83,7 @@ export class WidgetDraft<T> {
 
   /** Saves at once; settles when everything written so far has reached the core. */
   readonly flush = async (): Promise<void> => {
-    clearTimeout(this.#timer)
+    this.#pause.clear()
     this.#write()
     await Promise.all(this.#underWay)
   }
@@ -91,11 +91,6 @@ export class WidgetDraft<T> {
   #show(value: T) {
     this.#value = value
     for (const run of [...this.#watchers]) run()
-  }
-
-  #saveIn(delay: number) {
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => this.#write(), delay)
   }
 
   #write() {
@@ -130,7 +125,7 @@ export class WidgetDraft<T> {
     if (widget && widget.content !== text && widget.content !== before) return
     this.#saved = before
     this.#isChanged = true
-    this.#saveIn(RETRY_DELAY)
+    this.#pause.touch(RETRY_DELAY)
     const name = widget ? `“${widgetName(widget)}”` : 'A work widget'
     showNotice({ text: `${name} could not be saved yet. Your text is still here and is tried again.`, icon: 'warning' }, 8000)
   }

@@ -1,6 +1,6 @@
 // The mail that concerns this desk. Nothing in the mailbox is moved or marked.
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { describeMailFilter, type InboxRules, matchesMailFilter } from '../../../../shared/mailFilter.ts'
+import { describeMailFilter, type InboxRules } from '../../../../shared/mailFilter.ts'
 import type { InboxItem } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -21,40 +21,61 @@ import { effectiveRules, readMailFilter, rulesOfDesk } from './filterContent.ts'
 import { MailFilterEditor } from './MailFilterEditor.tsx'
 import styles from './mail.module.css'
 
-type State = { kind: 'loading' | 'no-account' } | { kind: 'error'; error: string } | { kind: 'ready'; items: InboxItem[]; at: number }
+type State =
+  { kind: 'loading' | 'no-account' } | { kind: 'error'; error: string } | { kind: 'ready'; items: InboxItem[]; count: number; at: number }
 
-async function read(scan: number): Promise<State> {
+const MOST_SHOWN = 100
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** Asks the server for its newest. What it does not tell, this computer may still have. */
+async function lookForNews(scan: number): Promise<State> {
   try {
     const account = await api.mail.getAccount()
     if (!account.configured) return { kind: 'no-account' }
     const page = await api.mail.list(scan)
-    if (!page.ok) return { kind: 'error', error: page.error || 'The mailbox did not respond.' }
-    return { kind: 'ready', items: page.items, at: Date.now() }
+    return page.ok ? { kind: 'loading' } : { kind: 'error', error: page.error || 'The mailbox did not respond.' }
   } catch (error) {
-    return { kind: 'error', error: error instanceof Error ? error.message : String(error) }
+    return { kind: 'error', error: reasonOf(error) }
   }
 }
 
-function useInbox(scan: number): [State, () => void] {
+/** What the rules let through of the whole inbox. */
+async function readPart(rules: InboxRules, news: State): Promise<State> {
+  if (news.kind === 'no-account') return news
+  const part = await api.mail.listPart({ rules }, MOST_SHOWN).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }))
+  if (!part.ok) return { kind: 'error', error: part.error }
+  return news.kind === 'error' && !part.count ? news : { kind: 'ready', items: part.items, count: part.count, at: Date.now() }
+}
+
+function useInbox(scan: number, rules: InboxRules): [State, () => void] {
+  const [news, setNews] = useState<State | null>(null)
   const [state, setState] = useState<State>({ kind: 'loading' })
   const running = useRef(false)
   const load = useCallback(async () => {
     // Reading can itself be what brings the news of new mail.
     if (running.current) return
     running.current = true
-    setState(await read(scan))
+    setNews(await lookForNews(scan))
     running.current = false
   }, [scan])
   useEffect(() => {
     void load()
     return api.mail.onNewMail(() => void load())
   }, [load])
+  const wanted = JSON.stringify(rules)
+  useEffect(() => {
+    if (!news) return
+    let isWanted = true
+    void readPart(JSON.parse(wanted), news).then((found) => isWanted && setState(found))
+    return () => {
+      isWanted = false
+    }
+  }, [news, wanted])
   return [state, () => void load()]
 }
 
 export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
   const content = readMailFilter(widget.content)
-  const [state, refresh] = useInbox(content.scan)
   const [editing, setEditing] = useState(content.editing)
   const { editable } = usePresentation()
   const { tags, loaded } = useMailTagStore()
@@ -63,6 +84,7 @@ export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
   }, [loaded])
   const deskTitle = useNodeStore(({ nodes }) => nodes.find(({ id }) => id === widget.taskId)?.title ?? '')
   const { rules, tag } = effectiveRules(content.rules, tags, { id: widget.taskId, title: deskTitle })
+  const [state, refresh] = useInbox(content.scan, rules)
 
   /** From the first save on the filter is the widget's own, and follows no tag any more. */
   const save = (change: { rules?: InboxRules; editing?: boolean }) => {
@@ -74,9 +96,8 @@ export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
     setEditing(next)
     save({ editing: next })
   }
-  const now = Date.now()
-  const items = state.kind === 'ready' ? state.items : []
-  const matching = items.filter((message) => matchesMailFilter(message, rules, now))
+  const matching = state.kind === 'ready' ? state.items : []
+  const count = state.kind === 'ready' ? state.count : 0
   const fresh = matching.filter(({ seen }) => !seen).length
   const described = describeMailFilter(rules)
   const narrowsNothing = described === describeMailFilter({})
@@ -84,7 +105,7 @@ export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
   return (
     <WidgetBodyFrame
       widget={widget}
-      label={matching.length ? `${matching.length} matching` : 'Inbox'}
+      label={count ? `${count.toLocaleString()} matching` : 'Inbox'}
       inline={inline}
       flush
       aside={
@@ -119,7 +140,7 @@ export default function MailFilterWidget({ widget, inline }: WidgetBodyProps) {
           </ul>
           {state.kind === 'ready' && (
             <p className={styles.scanned}>
-              {matching.length} of {items.length} scanned · updated{' '}
+              {matching.length < count && `The newest ${matching.length} · `}updated{' '}
               {new Date(state.at).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
             </p>
           )}
@@ -179,10 +200,7 @@ function Nothing({ state, described, onRetry, onEdit }: NothingProps) {
     },
     ready: {
       title: 'Nothing matches',
-      note:
-        state.kind === 'ready' && state.items.length
-          ? `No match in the last ${state.items.length} messages · ${described}`
-          : 'The mailbox came back empty.',
+      note: `No message in your inbox · ${described}`,
       action: onEdit && { label: 'Edit filter', run: onEdit },
     },
   }[state.kind]

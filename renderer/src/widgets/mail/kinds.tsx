@@ -14,5 +14,5 @@ const ThreadPreview: WidgetKindBody['preview'] = ({ widget }) => {
 
 export const kinds: WidgetKindBody[] = [
   { kind: 'inbox', load: () => import('./MailFilterWidget.tsx') },
-  { kind: 'mail-thread', load: () => import('./MailThreadWidget.tsx'), preview: ThreadPreview },
+  { kind: 'mail-thread', load: () => import('./MailThreadWidget.tsx'), preview: ThreadPreview, inline: 'full' },
 ]

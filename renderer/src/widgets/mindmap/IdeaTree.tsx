@@ -3,6 +3,7 @@ import { type MouseEvent, memo, useMemo } from 'react'
 import type { MindMapNode } from '../../../../shared/mindmap/content.ts'
 import { type IdeaEdge, type LabelBox, labelMeasure, layoutMindMapTree, type PlacedIdea } from '../../../../shared/mindmap/layout.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { textWidth } from '../../lib/textWidth.ts'
 import styles from './mindmap.module.css'
 
 /** In the font that the labels are drawn with. */
@@ -10,9 +11,7 @@ let measure: { font: string; of: (label: string) => LabelBox } | null = null
 function measureLabels(): (label: string) => LabelBox {
   const font = `500 13px ${getComputedStyle(document.body).fontFamily || 'sans-serif'}`
   if (measure?.font === font) return measure.of
-  const pen = document.createElement('canvas').getContext('2d')
-  if (pen) pen.font = font
-  measure = { font, of: labelMeasure((text) => pen?.measureText(text).width ?? text.length * 7) }
+  measure = { font, of: labelMeasure((text) => textWidth(text, font)) }
   return measure.of
 }
 

@@ -8,26 +8,10 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { readLocation } from './location.ts'
 import { ATTRIBUTION, findPlace, placeAddress, tileAddress } from './mapService.ts'
-import { clampZoom, fromPixels, mapTilesForView, type Place, toPixels, ZOOM } from './mapTiles.ts'
+import { clampZoom, fromPixels, mapTilesForView, type Place, toPixels } from './mapTiles.ts'
 import styles from './place.module.css'
-
-export interface LocationContent {
-  query: string
-  pin: Place | null
-  label: string
-  zoom: number
-}
-export function readLocation(content: string): LocationContent {
-  const stored = parseJson(content)
-  const { query, lat, lon, label, zoom } = isObject(stored) ? stored : {}
-  return {
-    query: typeof query === 'string' ? query : '',
-    pin: typeof lat === 'number' && typeof lon === 'number' ? { lat, lon } : null,
-    label: typeof label === 'string' ? label : '',
-    zoom: typeof zoom === 'number' ? clampZoom(zoom) : ZOOM.first,
-  }
-}
 
 type Search = { state: 'idle' | 'searching' } | { state: 'none'; query: string } | { state: 'failed'; error: string }
 

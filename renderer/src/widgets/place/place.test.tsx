@@ -3,7 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import LocationMapWidget, { readLocation } from './LocationMapWidget.tsx'
+import LocationMapWidget from './LocationMapWidget.tsx'
+import { readLocation } from './location.ts'
 import { fromPixels, mapTilesForView, toPixels } from './mapTiles.ts'
 
 afterEach(() => vi.unstubAllGlobals())

@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { type PointerEvent, useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -8,6 +8,7 @@ import { askForText } from '../../lib/prompt/prompts.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { useJsonDraft } from '../kit/useDraft.ts'
 import { CustomBlockFieldView } from './CustomBlockFieldView.tsx'
@@ -31,6 +32,11 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const [content, change, flush] = useJsonDraft(widget, readCustomBlock, 300)
   const { title, fields } = content
+  const scroller = useRef<HTMLElement>(null)
+  const area = useCallback((element: HTMLElement | null) => {
+    scroller.current = element?.closest<HTMLElement>('[data-widget-body]') ?? null
+  }, [])
+  useAutoHeight(widget, scroller, { disabled: inline })
   const [mode, setMode] = useState<'design' | 'use'>(fields.length || !editable ? 'use' : 'design')
   const [selected, setSelected] = useState<string | null>(null)
   const chosen = fields.find(({ id }) => id === selected)
@@ -80,7 +86,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   const bottom = Math.max(0, ...fields.map(({ y, h }) => y + h)) + 16
   return (
     <WidgetBodyFrame widget={widget} label="custom block" inline={inline} flush>
-      <div className={styles.pad}>
+      <div ref={area} className={styles.pad}>
         {editable && (
           <div className={styles.tools}>
             <input

@@ -2,6 +2,7 @@ import '@xyflow/react/dist/base.css'
 import { addEdge, Background, Controls, Handle, type NodeProps, Position, ReactFlow, ReactFlowProvider, useReactFlow } from '@xyflow/react'
 import { createContext, useContext, useRef, useState } from 'react'
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
+import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -46,7 +47,7 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
       <Handle id="l" type="target" position={Position.Left} />
       {shape === 'image' ? (
         img ? (
-          <img src={img} alt={label} draggable={false} />
+          <HeldPicture src={img} alt={label} />
         ) : (
           'image'
         )

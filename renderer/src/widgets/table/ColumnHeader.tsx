@@ -10,6 +10,7 @@ import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { useSavePause } from '../../lib/savePause.ts'
 import { FieldSettings } from '../fields/FieldSettings.tsx'
 import { iconOfType } from '../fields/fieldContent.ts'
 import styles from './table.module.css'
@@ -90,8 +91,6 @@ export function ColumnHeader(props: ColumnHeaderProps) {
   )
 }
 
-const SAVE_DELAY = 600
-
 interface ColumnPanelProps extends ColumnHeaderProps {
   anchor: React.RefObject<Element | null>
   onClose: () => void
@@ -108,13 +107,9 @@ function ColumnPanel({ col, tableId, isLast, anchor, onClose, onRename, onRemove
     if (newConfig) onSetConfig(newConfig)
   }
   useUnmountFlush(`column ${col.id}`, save)
-  const newest = useRef(save)
-  newest.current = save
+  const pause = useSavePause(save)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change starts the pause anew
-  useEffect(() => {
-    const timer = setTimeout(() => newest.current(), SAVE_DELAY)
-    return () => clearTimeout(timer)
-  }, [label, config])
+  useEffect(() => pause.touch(), [label, config])
   const field = useRef<HTMLDivElement>(null)
   useEffect(() => field.current?.querySelector('input')?.select(), [])
   return (

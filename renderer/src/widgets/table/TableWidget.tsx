@@ -11,7 +11,7 @@ import { insertRowsIntoTable } from '../../lib/pastePayload/tableImport.ts'
 import { type ChangeOptions, type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
-import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { useIsInPane, usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { FieldOwnerContext } from '../fields/fieldProps.ts'
 import { useTableInsertTarget } from '../kit/insertTargets.ts'
@@ -148,6 +148,7 @@ const actionsFor = (id: string): RowActions => ({
 
 export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
+  const isInPane = useIsInPane()
   const tableId = widget.content.trim()
   const table = useTable(tableId, widget.id, widget.taskId, editable)
   const config = useMemo(() => readViewConfig(widget.layout), [widget.layout])
@@ -216,7 +217,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)
     body = (
       <div className={styles.table} inert={!editable || !isWhole} data-waking={!isWhole || undefined}>
-        {inline && editable && <div className={styles.bar}>{aside}</div>}
+        {inline && !isInPane && editable && <div className={styles.bar}>{aside}</div>}
         {hasToolbar && (
           <Toolbar
             columns={table.schema.columns}

@@ -70,6 +70,12 @@ export function gridMenus(options: GridMenuOptions) {
       [
         { label: 'Insert row above', icon: 'add_row_above', onClick: insert(first.id) },
         { label: 'Insert row below', icon: 'add_row_below', onClick: insert(next?.id) },
+        {
+          label: `Duplicate ${counted(chosen.length)}`,
+          icon: 'content_copy',
+          onClick: () =>
+            write({ create: chosen.map(({ cells }) => ({ ...cells })), createBefore: next?.id }, `Duplicate ${counted(chosen.length)}`),
+        },
       ],
       [
         {

@@ -1,5 +1,5 @@
 // A small card that points at another desk, and begins five minutes on it.
-import { useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -13,6 +13,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { giveBackHeight, useAutoHeight } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { duePill } from './duePill.ts'
 import styles from './TaskLinkWidget.module.css'
@@ -30,8 +31,18 @@ export default function TaskLinkWidget({ widget, inline }: WidgetBodyProps) {
       .getState()
       .update(widget.id, { content })
       .catch(() => showNotice({ text: 'The link could not be saved. Please try again.', icon: 'error' }, 8000))
+  const scroller = useRef<HTMLElement>(null)
+  const area = useCallback((element: HTMLElement | null) => {
+    scroller.current = element?.closest<HTMLElement>('[data-widget-body]') ?? null
+  }, [])
+  useAutoHeight(widget, scroller, { disabled: inline || !!linkedId })
+  const point = (deskId: string) => {
+    giveBackHeight(widget.id)
+    return link(deskId)
+  }
   return (
     <WidgetBodyFrame widget={widget} inline={inline}>
+      <i ref={area} hidden />
       {desk && <Linked desk={desk} nodes={nodes} />}
       {!desk && linkedId && nodes.length > 0 && (
         <div className={styles.broken}>
@@ -42,7 +53,7 @@ export default function TaskLinkWidget({ widget, inline }: WidgetBodyProps) {
           </Button>
         </div>
       )}
-      {!linkedId && <DeskPicker nodes={nodes} ownDesk={widget.taskId} onPick={link} />}
+      {!linkedId && <DeskPicker nodes={nodes} ownDesk={widget.taskId} onPick={point} />}
     </WidgetBodyFrame>
   )
 }

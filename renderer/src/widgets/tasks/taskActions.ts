@@ -2,7 +2,7 @@
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
-import { emitNodeAttrs } from '../../lib/storeKit/syncEmitter.ts'
+import { tellNodeChange } from '../../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
@@ -51,7 +51,7 @@ export async function addTaskLines(parentId: string, lines: readonly TaskLine[])
       // Past work is noted without being celebrated.
       if (!done) continue
       await api.nodes.update(task.id, { status: 'done' })
-      emitNodeAttrs(task.id, { status: 'done' })
+      tellNodeChange({ type: 'updated', id: task.id, patch: { status: 'done' } })
     }
   } catch (error) {
     tellFailure(`Only ${added} of ${lines.length} tasks could be added.`)(error)

@@ -1,26 +1,27 @@
 // Text of a record that is typed here: saved after a pause, when it is left and when its field goes away.
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { useSavePause } from '../../lib/savePause.ts'
 
 const PAUSE = 400
 
 export function useSavedText(stored: string, save: (text: string) => unknown) {
   const [text, setText] = useState(stored)
-  const state = useRef({ text: stored, written: stored, save, timer: undefined as ReturnType<typeof setTimeout> | undefined })
+  const state = useRef({ text: stored, written: stored, save })
   state.current.save = save
 
+  const pause = useSavePause(() => flush(), PAUSE)
   const flush = useCallback(async () => {
     const own = state.current
-    clearTimeout(own.timer)
+    pause.clear()
     if (own.text === own.written) return
     own.written = own.text
     await own.save(own.text)
-  }, [])
+  }, [pause])
   const type = (next: string) => {
     const own = state.current
     own.text = next
     setText(next)
-    clearTimeout(own.timer)
-    own.timer = setTimeout(flush, PAUSE)
+    pause.touch()
   }
   useEffect(() => {
     const own = state.current

@@ -73,7 +73,7 @@ function MarkdownText({ widget, inline }: WidgetBodyProps) {
       widget={widget}
       inline={inline}
       insertTarget={insertTarget}
-      aside={editable && tools}
+      aside={editable && !inline && tools}
       className={join(styles.read, styles.column)}
     >
       {inline && editable && <div className={styles.tools}>{tools}</div>}

@@ -43,7 +43,7 @@ function Page({ widget, inline }: WidgetBodyProps) {
       widget={widget}
       inline={inline}
       insertTarget={insertTarget}
-      aside={editable && <FormatBar editor={editor} />}
+      aside={editable && !inline && <FormatBar editor={editor} />}
       className={join(styles.read, styles.column)}
     >
       {inline && editable && (

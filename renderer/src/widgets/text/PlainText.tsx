@@ -5,10 +5,11 @@ import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
-import { caretPoint, focusAt, retype } from '../../lib/services/textField.ts'
+import { caretPoint, focusAt, retype, typeInto } from '../../lib/services/textField.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { focusFresh } from '../kit/focusFresh.ts'
 import { GrowingText } from '../kit/GrowingText.tsx'
+import { afterEnter } from './noteText.ts'
 import styles from './PlainText.module.css'
 
 interface PlainTextProps {
@@ -24,6 +25,18 @@ interface PlainTextProps {
   className?: string
   /** The text as it reads. */
   children: ReactNode
+}
+
+/** False where Enter means a new line and nothing else. */
+function goOnWithList(box: HTMLTextAreaElement): boolean {
+  const { selectionStart: caret, selectionEnd, value } = box
+  if (caret !== selectionEnd) return false
+  const start = value.lastIndexOf('\n', caret - 1) + 1
+  const next = afterEnter(value.slice(start, caret))
+  if (!next) return false
+  if ('insert' in next) typeInto(box, next.insert)
+  else typeInto(box, '', [start, caret])
+  return true
 }
 
 export function PlainText({ widget, text, onChange, onLeave, field, placeholder, empty, className, children }: PlainTextProps) {
@@ -101,6 +114,8 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
         onKeyDown={(event) => {
           if (mentions.onKeyDown(event)) return
           if (event.key === 'Escape') event.currentTarget.blur()
+          if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && goOnWithList(event.currentTarget))
+            event.preventDefault()
         }}
         onBlur={(event) => {
           mentions.close()

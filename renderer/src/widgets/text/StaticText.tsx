@@ -1,8 +1,7 @@
 // Formatted text at rest, drawn from its stored tree without an editor.
 import type { CSSProperties, ReactNode } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
-import { pageAddress } from '../../lib/link/pageAddress.ts'
-import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
+import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
 import styles from './text.module.css'
 
 type Part = Record<string, unknown>
@@ -79,8 +78,8 @@ function draw(part: Part): ReactNode {
       return <td>{inner()}</td>
     case 'image':
       return (
-        <img
-          src={pageAddress(fileAddressOf(String(attributes.src ?? '')))}
+        <HeldPicture
+          src={String(attributes.src ?? '')}
           alt={String(attributes.alt ?? '')}
           width={Number(attributes.width) || undefined}
           style={{ maxWidth: '100%' }}

@@ -82,7 +82,7 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
       inline={inline}
       insertTarget={insertTarget}
       header={colours || <span />}
-      aside={tools}
+      aside={!inline && tools}
       className={join(styles.body, standsAlone && styles.paper)}
       style={{ '--paper': colour } as CSSProperties}
     >

@@ -51,6 +51,16 @@ export function readNoteLine(line: string): NoteLine {
   return trimmed ? { type: 'text', text: line } : { type: 'empty' }
 }
 
+const MARK = /^(\s*)(?:([-*+•])\s+)?(?:(\[)[ xX]\]\s+)?/
+
+/** What Enter writes at the end of that line: a list goes on. An empty point of a list ends it, and its mark goes. */
+export function afterEnter(line: string): { insert: string } | { clear: true } | null {
+  const [mark = '', indent = '', bullet, box] = MARK.exec(line) ?? []
+  if (!bullet && !box) return null
+  if (!line.slice(mark.length).trim()) return { clear: true }
+  return { insert: `\n${indent}${bullet ? `${bullet} ` : ''}${box ? '[ ] ' : ''}` }
+}
+
 const onLines = (text: string, change: (line: string, index: number) => string) => text.split('\n').map(change).join('\n')
 
 export const toggleTaskLine = (text: string, at: number): string =>

@@ -1,8 +1,8 @@
 // One picture. A linked one is copied into Files, so that it stays when the site goes.
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { api } from '../../lib/api/index.ts'
+import { type KeyboardEvent, useState } from 'react'
+import { HeldPicture } from '../../lib/heldPictures/HeldPicture.tsx'
+import { fetchPicture, isForeign } from '../../lib/heldPictures/heldPictures.ts'
 import { Button } from '../../lib/kit/Button.tsx'
-import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
@@ -20,25 +20,12 @@ export default function ImageWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const target = useImageInsertTarget(widget)
   const [changing, setChanging] = useState(false)
-  const fetched = useRef(false)
   const put = (change: { content: string; title?: string }) => useWidgetStore.getState().update(id, change, { record: false })
 
-  useEffect(() => {
-    if (fetched.current || !editable || !/^https?:/i.test(content)) return
-    fetched.current = true
-    let isHere = true
-    api.files.ingestUrl(content).then(
-      (answer) => {
-        // Another picture may have been chosen meanwhile.
-        if (!answer.ok || !isHere || (widgetById(id)?.content ?? content) !== content) return
-        void useWidgetStore.getState().update(id, { content: `zv-file://${answer.file.id}` }, { record: false })
-      },
-      () => {},
-    )
-    return () => {
-      isHere = false
-    }
-  }, [id, content, editable])
+  /** Another picture may have been chosen meanwhile. */
+  const keep = (wanted: string, stored: string) => {
+    if (editable && (widgetById(id)?.content ?? content) === wanted) void put({ content: stored })
+  }
 
   async function change(address: string) {
     setChanging(false)
@@ -46,6 +33,7 @@ export default function ImageWidget({ widget, inline }: WidgetBodyProps) {
     const before = { content, title }
     let after = { content: address, title: addressTitle(address) }
     await put(after)
+    if (isForeign(address)) void fetchPicture(address).then((stored) => stored && keep(address, stored))
     recordUndo({
       label: 'Change the picture',
       undo: () => {
@@ -72,7 +60,7 @@ export default function ImageWidget({ widget, inline }: WidgetBodyProps) {
       ) : (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the picture is copied from here by keyboard
         <figure className={styles.picture} tabIndex={0} onKeyDown={copy}>
-          {address && <img src={pageAddress(address)} alt={title} draggable={false} />}
+          {address && <HeldPicture src={address} alt={title} onFetched={(stored) => keep(content, stored)} />}
           {editable && (
             <Button small title="Change URL" onClick={() => setChanging(true)}>
               edit

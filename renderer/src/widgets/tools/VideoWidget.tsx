@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isForeign, siteOf } from '../../lib/heldPictures/heldPictures.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -12,8 +13,12 @@ import styles from './tools.module.css'
 export default function VideoWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const [changing, setChanging] = useState(false)
+  /** The film on another server that the user has asked for. */
+  const [wanted, setWanted] = useState('')
+  const isHeld = isForeign(widget.content) && wanted !== widget.content
   const load = (content: string) => {
     setChanging(false)
+    setWanted(content)
     void useWidgetStore.getState().update(widget.id, { content, title: addressTitle(content) }, { record: false })
   }
   return (
@@ -22,8 +27,14 @@ export default function VideoWidget({ widget, inline }: WidgetBodyProps) {
         <AddressForm label="Video URL" placeholder="https://…/video.mp4" address={widget.content} onLoad={load} />
       ) : (
         <figure className={styles.picture}>
-          {/* biome-ignore lint/a11y/useMediaCaption: a film from elsewhere has the words it has */}
-          <video src={pageAddress(fileAddressOf(widget.content))} controls preload="metadata" />
+          {isHeld ? (
+            <Button icon="play_arrow" data-tip={widget.content} onClick={() => setWanted(widget.content)}>
+              Load the film from {siteOf(widget.content)}
+            </Button>
+          ) : (
+            // biome-ignore lint/a11y/useMediaCaption: a film from elsewhere has the words it has
+            <video src={pageAddress(fileAddressOf(widget.content))} controls preload="metadata" />
+          )}
           {editable && (
             <Button small title="Change URL" onClick={() => setChanging(true)}>
               edit

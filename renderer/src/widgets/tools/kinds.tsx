@@ -1,5 +1,9 @@
 // Small tools for a desk.
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import { pageAddress } from '../../lib/link/pageAddress.ts'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
+import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
+import { isPlaying } from '../kit/playing.ts'
 import { describeHex } from './ColorWidget.tsx'
 import { evaluateCalcExpression, formatCalcResult } from './calculate.ts'
 import { clockText, elapsedOf, readTimer } from './timer.ts'
@@ -16,13 +20,26 @@ const ColourPreview: WidgetKindBody['preview'] = ({ widget: { content } }) => (
   <div className={styles.swatch} style={{ background: describeHex(content || '#fbbf24') ?? 'transparent' }} />
 )
 
+const MadePicturePreview: WidgetKindBody['preview'] = ({ widget }) => {
+  const stored = parseJson(widget.content)
+  const fileId = isObject(stored) && typeof stored.fileId === 'string' ? stored.fileId : ''
+  if (!fileId) return <GlyphContent widget={widget} />
+  return <img className={styles.made} src={pageAddress(`zv-file://${fileId}`)} alt="" loading="lazy" draggable={false} />
+}
+
 export const kinds: WidgetKindBody[] = [
-  { kind: 'timer', load: () => import('./TimerWidget.tsx'), preview: TimerPreview },
+  {
+    kind: 'timer',
+    load: () => import('./TimerWidget.tsx'),
+    preview: TimerPreview,
+    // Its end is heard wherever the desk is scrolled to.
+    keepMounted: ({ content }) => readTimer(content).state === 'running',
+  },
   { kind: 'calculator', load: () => import('./CalculatorWidget.tsx'), preview: CalculatorPreview },
   { kind: 'color', load: () => import('./ColorWidget.tsx'), preview: ColourPreview },
-  { kind: 'image-gen', load: () => import('./ImageGenWidget.tsx') },
+  { kind: 'image-gen', load: () => import('./ImageGenWidget.tsx'), preview: MadePicturePreview },
   { kind: 'image', load: () => import('./ImageWidget.tsx') },
-  { kind: 'video', load: () => import('./VideoWidget.tsx') },
+  { kind: 'video', load: () => import('./VideoWidget.tsx'), keepMounted: ({ id }) => isPlaying(id) },
   { kind: 'portal', load: () => import('./PortalWidget.tsx') },
   { kind: 'webhook', load: () => import('./WebhookWidget.tsx') },
 ]

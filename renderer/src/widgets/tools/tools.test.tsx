@@ -102,6 +102,9 @@ test('a linked picture is kept, unless another one was chosen meanwhile', async 
     },
   })
   show(ImageWidget, 'image', 'https://x.org/a.png')
+  // Its server would hear who looks at this desk.
+  expect(document.querySelector('img')).toBeNull()
+  await press('Show the picture from x.org')
   await press('edit')
   fireEvent.change(screen.getByLabelText('Image URL'), { target: { value: 'data:image/png;base64,AA' } })
   await press('Load')

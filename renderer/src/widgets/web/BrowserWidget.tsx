@@ -30,10 +30,10 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
     src,
     partition: sourceAppId ? `persist:connectedapp-${sourceAppId}` : 'persist:webview-default',
     taskId,
-    onNav({ url, title, admitted }) {
+    onNav({ url, title }) {
       const now = widgetById(id)
       if (!now || !editable) return
-      if (admitted && url !== now.content) put({ content: url })
+      if (/^https?:/i.test(url) && url !== now.content) put({ content: url })
       if (title && title !== now.title && (!now.title.trim() || now.title === given.current)) {
         given.current = title
         put({ title })

@@ -6,7 +6,6 @@ import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askForText, tell } from '../../lib/prompt/prompts.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
-import { commentGate, useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { commentRanges } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
 import { commentTextIndex, makeCommentAnchor, readAnchor, resolveAnchor } from './anchors.ts'
@@ -92,7 +91,6 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
   }, [])
 
   return useMemo(() => {
-    const signIn = () => useSignInPromptStore.getState().requestOpen()
     return {
       threads: comments
         .filter(({ parentId }) => !parentId)
@@ -101,10 +99,8 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
           resolved: comment.resolved,
           replies: comments.filter(({ parentId }) => parentId === comment.id).map(asReply),
         })),
-      canComment: !!account,
-      onSignIn: signIn,
       async onAdd() {
-        if (!editor || !commentGate(account, signIn)) return
+        if (!editor) return
         const { empty, from, to } = editor.state.selection
         if (empty) {
           const body = 'Highlight the passage the comment is about, then add the comment.'
@@ -118,7 +114,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
           body = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
         } while (body && !(await add({ docId: documentId, body, author, anchor })))
       },
-      onReply: async (parentId, body) => commentGate(account, signIn) && (await add({ docId: documentId, body, author, parentId })),
+      onReply: (parentId, body) => add({ docId: documentId, body, author, parentId }),
       async onResolve(id, resolved) {
         try {
           await api.documents.resolveComment(id, resolved)
@@ -140,5 +136,5 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
         }
       },
     }
-  }, [comments, account, author, editor, documentId, add])
+  }, [comments, author, editor, documentId, add])
 }

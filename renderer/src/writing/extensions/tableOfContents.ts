@@ -49,8 +49,13 @@ export const insertParts = Extension.create({
       },
     insertFootnote:
       () =>
-      ({ state, commands }) =>
+      ({ state, chain }) => {
         // Behind selected words, which it is about.
-        commands.insertContentAt(state.selection.to, { type: 'footnote', attrs: { text: '' } }),
+        const at = state.selection.to
+        return chain()
+          .insertContentAt(at, { type: 'footnote', attrs: { text: '' } })
+          .setTextSelection(at + 1)
+          .run()
+      },
   }),
 })

@@ -1,9 +1,11 @@
 // Suggesting: what is written is marked as new, and what is taken away stays, struck through, until somebody decides.
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import type { Mark, MarkType, Node } from '@tiptap/pm/model'
+import { Fragment, type Mark, type MarkType, type Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { AddMarkStep, canJoin, RemoveMarkStep, ReplaceAroundStep, type Step } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
+import { showNotice } from '../../lib/notice/notices.ts'
 
 export interface TrackUser {
   author: string
@@ -26,6 +28,9 @@ declare module '@tiptap/core' {
       setTrackUser: (user: TrackUser) => ReturnType
       acceptAllChanges: () => ReturnType
       rejectAllChanges: () => ReturnType
+      /** The one at the cursor, or those that are marked. */
+      acceptChange: () => ReturnType
+      rejectChange: () => ReturnType
     }
   }
 }
@@ -75,13 +80,40 @@ function besideCursor(state: EditorState, back: boolean): { from: number; to: nu
   return back ? { from: from - one.length, to: from } : { from, to: from + one.length }
 }
 
+const CANNOT_SUGGEST = 'Only words can be suggested. Switch “Suggest changes” off to change how they look or to remove whole parts.'
+const tellWhy = () => showNotice({ text: CANNOT_SUGGEST, icon: 'rate_review' }, 6000)
+
+const isAdded = (node: Node | null | undefined) => node?.attrs.added === true
+
+/** At the edge of a paragraph: whether the one that would be joined to another was itself suggested. */
+function mayJoin({ selection, doc }: EditorState, back: boolean): boolean {
+  const { $from, empty } = selection
+  if (!empty || !$from.parent.isTextblock) return false
+  if (back) return isAdded($from.parent)
+  let next: Node | null = null
+  doc.nodesBetween($from.after(), doc.content.size, (node) => {
+    if (!next && node.isTextblock) next = node
+    return !next
+  })
+  return isAdded(next)
+}
+
 function onDelete(view: EditorView, back: boolean, user: TrackUser): boolean {
   const { state } = view
   const { deletion } = state.schema.marks
   const { empty, from, to } = state.selection
   const range = empty ? besideCursor(state, back) : { from, to }
-  // Without text there is nothing to strike: blocks are joined as usual.
-  if (!deletion || !range || !state.doc.textBetween(range.from, range.to)) return false
+  if (!deletion) return false
+  if (!range || !state.doc.textBetween(range.from, range.to)) {
+    if (mayJoin(state, back)) return false
+    if (!empty) tellWhy()
+    // The cursor goes on over the edge that stays.
+    const next =
+      empty &&
+      TextSelection.findFrom(state.doc.resolve(back ? state.selection.$from.before() : state.selection.$from.after()), back ? -1 : 1, true)
+    if (next) view.dispatch(state.tr.setSelection(next).scrollIntoView())
+    return true
+  }
   const tr = state.tr.setMeta(key, true)
   strike(state, tr, range.from, range.to, deletion, user)
   tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(back ? range.from : range.to)), back ? -1 : 1))
@@ -93,42 +125,156 @@ function onDelete(view: EditorView, back: boolean, user: TrackUser): boolean {
 const isForeign = (transaction: Transaction) =>
   !!transaction.getMeta(key) || !!transaction.getMeta('history$') || !!transaction.getMeta('y-sync$') || !!transaction.getMeta('tracked')
 
-function markInserted(transactions: readonly Transaction[], state: EditorState, user: TrackUser): Transaction | null {
+/** What a step took away, struck through; nothing for what was only a suggestion, and for what holds no words. */
+function struck(slice: Slice, deletion: Mark, insertion: MarkType): Slice | null {
+  let words = 0
+  const visit = (fragment: Fragment): Fragment => {
+    const kept: Node[] = []
+    fragment.forEach((node) => {
+      if (node.isText && insertion.isInSet(node.marks)) return
+      if (node.isText) words++
+      if (node.isInline) kept.push(node.mark(deletion.addToSet(node.marks)))
+      else kept.push(node.copy(visit(node.content)))
+    })
+    return Fragment.from(kept)
+  }
+  const content = visit(slice.content)
+  return words ? new Slice(content, slice.openStart, slice.openEnd) : null
+}
+
+/** Marks what came, and brings back what was cut, replaced or dropped elsewhere: it goes when somebody accepts it. */
+function followChanges(transactions: readonly Transaction[], state: EditorState, user: TrackUser): Transaction | null {
   const { insertion, deletion } = state.schema.marks
   if (!insertion || !deletion || !transactions.some(({ docChanged }) => docChanged) || transactions.some(isForeign)) return null
   const tr = state.tr
+  let hasTaken = false
   for (const [turn, transaction] of transactions.entries()) {
     for (const [index, map] of transaction.mapping.maps.entries()) {
-      map.forEach((_oldStart, _oldEnd, newStart, newEnd) => {
-        if (newEnd <= newStart) return
-        const rest = transaction.mapping.slice(index + 1)
-        let [from, to] = [rest.map(newStart, -1), rest.map(newEnd, 1)]
-        for (const later of transactions.slice(turn + 1)) [from, to] = [later.mapping.map(from, -1), later.mapping.map(to, 1)]
-        tr.addMark(from, to, stamp(insertion, user, tr.doc, from, to)).removeMark(from, to, deletion)
+      const rest = transaction.mapping.slice(index + 1)
+      const now = (position: number, side: -1 | 1) => {
+        let at = rest.map(position, side)
+        for (const later of transactions.slice(turn + 1)) at = later.mapping.map(at, side)
+        return tr.mapping.map(at, side)
+      }
+      map.forEach((oldStart, oldEnd, newStart, newEnd) => {
+        if (newEnd > newStart) {
+          const [from, to] = [now(newStart, -1), now(newEnd, 1)]
+          tr.addMark(from, to, stamp(insertion, user, tr.doc, from, to)).removeMark(from, to, deletion)
+          tr.doc.nodesBetween(from, to, (node, at) => {
+            if (node.isTextblock && at >= from && 'added' in node.attrs && !isAdded(node)) tr.setNodeAttribute(at, 'added', true)
+          })
+        }
+        const before = transaction.docs[index]
+        if (oldEnd <= oldStart || !before || transaction.steps[index] instanceof ReplaceAroundStep) return
+        const at = now(newStart, -1)
+        const taken = struck(before.slice(oldStart, oldEnd), stamp(deletion, user, tr.doc, at, at), insertion)
+        if (!taken) return
+        tr.replace(at, at, taken)
+        hasTaken = true
       })
     }
   }
-  return tr.steps.length ? tr.setMeta(key, true).setMeta('addToHistory', false) : null
+  if (!tr.steps.length) return null
+  tr.setMeta(key, true)
+  // Undone together with what took it away; marks alone are no step of the user's.
+  return hasTaken ? tr : tr.setMeta('addToHistory', false)
+}
+
+/** Looks and kinds of paragraphs cannot be suggested, except on what is itself suggested. */
+function canFollow(step: Step, doc: Node): boolean {
+  if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) {
+    if (/^(?:insertion|deletion|comment)$/.test(step.mark.type.name)) return true
+    let isOwn = true
+    doc.nodesBetween(step.from, step.to, (node) => {
+      if (node.isText && !node.marks.some(({ type }) => type.name === 'insertion')) isOwn = false
+    })
+    return isOwn
+  }
+  if (!(step instanceof ReplaceAroundStep)) return true
+  let isOwn = true
+  doc.nodesBetween(step.from, step.to, (node) => {
+    if (node.isTextblock && node.content.size > 0 && !isAdded(node)) isOwn = false
+  })
+  return isOwn
+}
+
+interface Range {
+  from: number
+  to: number
+}
+
+/** The run of marked words that the cursor stands in or beside, or all that is selected. */
+export function changeAt({ selection, doc }: EditorState): Range | null {
+  const { from, to, empty, $from } = selection
+  if (!empty) return hasChange(doc, from, to) ? { from, to } : null
+  const { parent } = $from
+  if (!parent.isTextblock) return null
+  const start = $from.start()
+  let found: Range | null = null
+  let run: Range | null = null
+  parent.forEach((node, offset) => {
+    const at = start + offset
+    if (!isChanged(node)) run = null
+    else if (run) run.to = at + node.nodeSize
+    else run = { from: at, to: at + node.nodeSize }
+    if (run && run.from <= from && run.to >= from) found = run
+  })
+  return found ?? (isAdded(parent) ? { from: $from.before(), to: start } : null)
+}
+const isChanged = (node: Node) => node.marks.some(({ type }) => type.name === 'insertion' || type.name === 'deletion')
+function hasChange(doc: Node, from: number, to: number): boolean {
+  let found = false
+  doc.nodesBetween(from, to, (node) => {
+    found ||= isChanged(node) || isAdded(node)
+    return !found
+  })
+  return found
+}
+
+const isEmptyStyle = (mark: Mark) =>
+  mark.type.name === 'textStyle' && Object.values(mark.attrs).every((value) => value === null || value === '')
+
+/** A suggested paragraph becomes part of the one before it again, also when it began an item of a list. */
+function joinBack(tr: Transaction, at: number): void {
+  const $at = tr.doc.resolve(at)
+  let depth = 1
+  let place = at
+  for (let level = $at.depth; level > 0 && $at.index(level) === 0; level--) {
+    place = $at.before(level)
+    depth++
+  }
+  if (canJoin(tr.doc, place)) tr.join(place, depth)
+  else if (!tr.doc.nodeAt(at)?.content.size && $at.parent.childCount > 1) tr.delete(at, at + (tr.doc.nodeAt(at)?.nodeSize ?? 0))
+  else tr.setNodeAttribute(at, 'added', null)
 }
 
 /** Only the marked ranges change, from the last to the first, so that everything else in the text stays as it is. */
-function settleAll(state: EditorState, tr: Transaction, keep: 'insertion' | 'deletion'): boolean {
-  const { schema } = state
+function settle(state: EditorState, tr: Transaction, keep: 'insertion' | 'deletion', range: Range | null = null): boolean {
+  const { schema, doc } = state
   const kept = schema.marks[keep]
   const dropped = schema.marks[keep === 'insertion' ? 'deletion' : 'insertion']
   if (!kept || !dropped) return false
-  const found: { from: number; to: number; drop: boolean; legacy: boolean }[] = []
-  state.doc.descendants((node, from) => {
-    if (!node.isText) return
-    const drop = !!dropped.isInSet(node.marks)
+  const { from: first, to: last } = range ?? { from: 0, to: doc.content.size }
+  const found: (Range & { what: 'drop' | 'keep' | 'block'; legacy?: boolean; styles?: readonly Mark[] })[] = []
+  doc.nodesBetween(first, last, (node, at) => {
+    if (isAdded(node) && at >= first && at < Math.max(last, first + 1)) found.push({ from: at, to: at, what: 'block' })
+    if (!node.isInline) return
     const own = kept.isInSet(node.marks)
-    if (drop || own) found.push({ from, to: from + node.nodeSize, drop, legacy: own?.attrs.legacyStyle === true })
+    const from = Math.max(at, first)
+    const to = Math.min(at + node.nodeSize, last)
+    if (from >= to) return
+    if (dropped.isInSet(node.marks)) found.push({ from, to, what: 'drop' })
+    else if (own) found.push({ from, to, what: 'keep', legacy: own.attrs.legacyStyle === true, styles: node.marks.filter(isEmptyStyle) })
   })
   const line = schema.marks[keep === 'insertion' ? 'underline' : 'strike']
-  for (const { from, to, drop, legacy } of found.toReversed()) {
-    if (drop) tr.delete(from, to)
-    else tr.removeMark(from, to, kept)
-    if (!drop && legacy && line) tr.removeMark(from, to, line)
+  for (const { from, to, what, legacy, styles = [] } of found.toReversed()) {
+    if (what === 'drop') tr.delete(from, to)
+    else if (what === 'keep') {
+      tr.removeMark(from, to, kept)
+      if (legacy && line) tr.removeMark(from, to, line)
+      if (legacy) for (const style of styles) tr.removeMark(from, to, style)
+    } else if (keep === 'insertion') tr.setNodeAttribute(from, 'added', null)
+    else joinBack(tr, from)
   }
   // A step of its own, also right after the last key.
   closeHistory(tr).setMeta(key, true)
@@ -137,6 +283,8 @@ function settleAll(state: EditorState, tr: Transaction, keep: 'insertion' | 'del
 
 export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>({
   name: 'trackChanges',
+  // Before the rules that turn typed signs into lists and headings: those cannot be suggested.
+  priority: 1000,
   addOptions: () => ({ user: DEFAULT_TRACK_USER }),
   addStorage() {
     return { active: false, user: this.options.user }
@@ -155,11 +303,23 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
       acceptAllChanges:
         () =>
         ({ state, tr }) =>
-          settleAll(state, tr, 'insertion'),
+          settle(state, tr, 'insertion'),
       rejectAllChanges:
         () =>
         ({ state, tr }) =>
-          settleAll(state, tr, 'deletion'),
+          settle(state, tr, 'deletion'),
+      acceptChange:
+        () =>
+        ({ state, tr }) => {
+          const range = changeAt(state)
+          return !!range && settle(state, tr, 'insertion', range)
+        },
+      rejectChange:
+        () =>
+        ({ state, tr }) => {
+          const range = changeAt(state)
+          return !!range && settle(state, tr, 'deletion', range)
+        },
     }
   },
   addProseMirrorPlugins() {
@@ -171,13 +331,14 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
           handleTextInput(view, start, stop, text) {
             const { state } = view
             const { insertion, deletion } = state.schema.marks
-            if (!storage.active || start === stop || !insertion || !deletion) return false
+            if (!storage.active || !insertion || !deletion || view.composing) return false
             // "Select all" begins and ends outside the paragraphs.
             const { from, to } = TextSelection.between(state.doc.resolve(start), state.doc.resolve(stop))
             const tr = state.tr.setMeta(key, true)
-            strike(state, tr, from, to, deletion, storage.user)
+            if (from !== to) strike(state, tr, from, to, deletion, storage.user)
             const end = tr.mapping.map(to)
-            const marks = [...(state.storedMarks ?? state.doc.resolve(from).marksAcross(state.doc.resolve(to)) ?? [])]
+            const $from = state.doc.resolve(from)
+            const marks = [...(state.storedMarks ?? (from === to ? $from.marks() : $from.marksAcross(state.doc.resolve(to))) ?? [])]
             const own = stamp(insertion, storage.user, tr.doc, end, end).addToSet(deletion.removeFromSet(marks))
             tr.insert(end, state.schema.text(text, own)).setSelection(TextSelection.create(tr.doc, end + text.length))
             view.dispatch(tr.scrollIntoView())
@@ -189,7 +350,13 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
             return onDelete(view, back, storage.user)
           },
         },
-        appendTransaction: (transactions, _before, state) => (storage.active ? markInserted(transactions, state, storage.user) : null),
+        filterTransaction(transaction) {
+          if (!storage.active || !transaction.docChanged || isForeign(transaction)) return true
+          if (transaction.steps.every((step, index) => canFollow(step, transaction.docs[index] ?? transaction.before))) return true
+          tellWhy()
+          return false
+        },
+        appendTransaction: (transactions, _before, state) => (storage.active ? followChanges(transactions, state, storage.user) : null),
       }),
     ]
   },

@@ -116,7 +116,12 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     frame = requestAnimationFrame(show)
   }
   editor.on('update', renumber)
-  queueMicrotask(show)
+  queueMicrotask(() => {
+    show()
+    // One that was just put there waits for its words.
+    const at = getPos()
+    if (!current.attrs.text && editor.isEditable && editor.isFocused && at !== undefined && editor.state.selection.from === at + 1) open()
+  })
   return {
     dom,
     update(next) {

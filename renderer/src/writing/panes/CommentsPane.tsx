@@ -19,8 +19,9 @@ export interface DocThread extends DocReply {
 }
 export interface DocCommenting {
   threads: readonly DocThread[]
-  canComment: boolean
-  onSignIn: () => void
+  /** Without it everybody may: one's own documents need no account. */
+  canComment?: boolean
+  onSignIn?: () => void
   onAdd: () => void
   /** False when it was not stored. */
   onReply: (threadId: string, text: string) => Promise<boolean>
@@ -61,7 +62,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
       </EmptyState>
     )
   }
-  const { threads, canComment, onSignIn, onAdd, onReply, onJump, onResolve } = commenting
+  const { threads, canComment = true, onSignIn, onAdd, onReply, onJump, onResolve } = commenting
   const send = async (id: string) => {
     const reply = text.trim()
     if (!reply || isSending) return

@@ -45,17 +45,26 @@ export function DocPanels({ pinned, onPin }: DocPanelsProps) {
           <HeaderFooterMenu header={page.header} footer={page.footer} onChange={setPage} />,
         )}
       {pageView && panel('margins', 'Margins', 'margin', <MarginsMenu margin={page.margin} onPick={(margin) => setPage({ margin })} />)}
-      {panel('office', 'Office files', 'file_export', <OfficeFiles />)}
+      {panel('office', 'Office files', 'file_export', <OfficeFiles onRun={() => pinned.includes('office') || togglePanel('office')} />)}
     </>
   )
 }
 
-function OfficeFiles() {
+/** What it brings or sends would lie behind the panel. */
+function OfficeFiles({ onRun }: { onRun: () => void }) {
   const { commands, readOnly } = useDocSession()
   const button = (id: string) => {
     const command = commandOf(commands, `doc-${id}`, 'OfficeFiles')
     return (
-      <Button key={id} icon={command.icon} disabled={id === 'import-docx' && readOnly} onClick={() => runCommand(command)}>
+      <Button
+        key={id}
+        icon={command.icon}
+        disabled={id === 'import-docx' && readOnly}
+        onClick={() => {
+          onRun()
+          runCommand(command)
+        }}
+      >
         {command.label}
       </Button>
     )

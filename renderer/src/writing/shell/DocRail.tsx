@@ -62,6 +62,18 @@ const ITEMS: readonly Item[] = [
     pinned: true,
     onSelect: ({ editor }) => askAboutText(editor),
   },
+  {
+    id: 'assistant',
+    label: 'Show OmbrixAssist',
+    icon: 'forum',
+    kind: 'action',
+    role: 'ai',
+    group: 3,
+    order: 1,
+    pinned: true,
+    readOnlySafe: true,
+    onSelect: () => dispatchEvent(new Event('zv:open-assistant')),
+  },
 ]
 
 export const DocRail = memo(function DocRail() {

@@ -30,6 +30,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
   const [caseSensitive, setCaseSensitive] = useState(false)
   const [wholeWord, setWholeWord] = useState(false)
   const [regex, setRegex] = useState(false)
+  const [replaced, setReplaced] = useState(0)
   const [position, setPosition] = useState({ count: 0, index: 0 })
 
   useEffect(() => {
@@ -64,6 +65,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
     if (!go(false)) field.current?.focus()
   }
   const replaceAll = () => {
+    setReplaced(position.count)
     editor.commands.replaceAllMatches(replacement)
     // The button has nothing left to do, and would take the focus along.
     field.current?.focus()
@@ -83,7 +85,15 @@ export function FindBar({ request, onClose }: FindBarProps) {
   }
   const isBroken = regex && !!query && !isValidSearchPattern(query, caseSensitive)
   const { count, index } = position
-  const shown = !query ? '' : isBroken ? 'Not a pattern' : count ? `${index || '–'} of ${count}` : 'Not found'
+  const shown = !query
+    ? ''
+    : isBroken
+      ? 'Not a pattern'
+      : count
+        ? `${index || '–'} of ${count}`
+        : replaced
+          ? `${replaced} replaced`
+          : 'Not found'
   const option = (label: string, icon: string, on: boolean, set: (next: boolean) => void, disabled = false) => (
     <IconButton icon={icon} label={label} small on={on} disabled={disabled} onClick={() => set(!on)} />
   )
@@ -97,7 +107,10 @@ export function FindBar({ request, onClose }: FindBarProps) {
           placeholder="Find"
           value={query}
           aria-invalid={isBroken || undefined}
-          onChange={(event) => setQuery(event.target.value)}
+          onChange={(event) => {
+            setReplaced(0)
+            setQuery(event.target.value)
+          }}
         />
         <span aria-live="polite">{shown}</span>
         <IconButton icon="keyboard_arrow_up" label="Previous match" small disabled={!count} onClick={() => go(true)} />

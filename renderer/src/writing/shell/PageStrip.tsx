@@ -1,6 +1,7 @@
 // The Layout and Review tabs.
 import { useEffect, useState } from 'react'
 import { BarButton, BarToggle, commandShortcut, runCommand } from '../../editorKit/index.ts'
+import { useFact } from '../facts.ts'
 import { hasTrackedMarks } from '../review.ts'
 import { commandOf, useDocSession } from '../session.ts'
 import { Rule } from './FormatStrip.tsx'
@@ -107,10 +108,26 @@ export function ReviewStrip() {
       editor.off('update', look)
     }
   }, [editor])
+  const isHere = useFact((facts) => facts.inChange)
   const settle = { showLabel: true, disabled: !open, disabledReason: 'There are no suggested changes.' }
+  const here = { disabled: !isHere, disabledReason: 'Put the cursor into a suggested change.' }
   return (
     <>
       <BarToggle icon="rate_review" label="Suggest changes" showLabel pressed={suggesting} testid="doc-suggest" onChange={setSuggesting} />
+      <BarButton
+        icon="check"
+        label="Accept this change"
+        testid="doc-accept"
+        {...here}
+        onClick={() => editor.chain().focus().acceptChange().run()}
+      />
+      <BarButton
+        icon="close"
+        label="Reject this change"
+        testid="doc-reject"
+        {...here}
+        onClick={() => editor.chain().focus().rejectChange().run()}
+      />
       <BarButton
         icon="done_all"
         label="Accept all"

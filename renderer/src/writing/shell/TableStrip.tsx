@@ -1,12 +1,14 @@
 // The tab that stands there while the cursor is in a table.
 import type { ChainedCommands } from '@tiptap/core'
-import { BarButton, BarToggle } from '../../editorKit/index.ts'
+import { BarButton, BarColorSwatch, BarToggle } from '../../editorKit/index.ts'
 import { useFact } from '../facts.ts'
 import { useDocSession } from '../session.ts'
+import { HIGHLIGHTS } from './choices.ts'
 import { Rule } from './FormatStrip.tsx'
 
 export function TableStrip() {
   const { editor } = useDocSession()
+  const colour = useFact((facts) => facts.cellColour)
   const repeats = useFact((facts) => facts.headerRepeats)
   const button = (icon: string, label: string, run: (chain: ChainedCommands) => ChainedCommands) => (
     <BarButton icon={icon} label={label} onClick={() => run(editor.chain().focus()).run()} />
@@ -25,6 +27,21 @@ export function TableStrip() {
         label="Repeat the header on every page"
         pressed={repeats}
         onChange={(on) => editor.chain().focus().updateAttributes('table', { headerRepeat: on }).run()}
+      />
+      <BarColorSwatch
+        icon="format_color_fill"
+        label="Colour behind the cells"
+        value={colour ?? undefined}
+        palette={HIGHLIGHTS}
+        allowNone
+        testid="doc-cell-colour"
+        onChange={(next) =>
+          editor
+            .chain()
+            .focus()
+            .setCellAttribute('background', next ?? null)
+            .run()
+        }
       />
       <Rule />
       <BarButton label="Delete row" onClick={() => editor.chain().focus().deleteRow().run()} />

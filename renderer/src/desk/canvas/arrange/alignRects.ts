@@ -32,17 +32,18 @@ export function alignRects(rects: readonly Named[], how: Alignment): Placed[] {
   })
 }
 
-/** The outer two stay. The result is in the order on the desk. */
+/** The first and the last stay, and the space between the others may be negative when they overlap. In the order on the desk. */
 export function distributeRects(rects: readonly Named[], direction: 'horizontal' | 'vertical'): Placed[] {
   const [axis, size] = direction === 'horizontal' ? (['x', 'width'] as const) : (['y', 'height'] as const)
   const sorted = rects.toSorted((a, b) => a[axis] - b[axis])
-  const start = sorted[0]?.[axis] ?? 0
-  const end = Math.max(...sorted.map((rect) => rect[axis] + rect[size]))
+  const [first, last] = [sorted[0], sorted.at(-1)]
+  if (!first || !last || sorted.length < 3) return sorted.map(({ id, x, y }) => ({ id, x, y }))
   const taken = sorted.reduce((total, rect) => total + rect[size], 0)
-  const gap = (end - start - taken) / Math.max(1, sorted.length - 1)
-  let next = start
-  return sorted.map(({ id, x, y, ...rect }) => {
-    const at = Math.round(next)
+  const gap = (last[axis] + last[size] - first[axis] - taken) / (sorted.length - 1)
+  let next = first[axis]
+  return sorted.map((rect) => {
+    const { id, x, y } = rect
+    const at = rect === last ? last[axis] : Math.round(next)
     next += rect[size] + gap
     return { id, x, y, [axis]: at }
   })

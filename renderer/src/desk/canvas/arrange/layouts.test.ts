@@ -55,4 +55,10 @@ it('aligns to the outer edge and leaves equal gaps', () => {
     { id: 'c', x: 175, y: 90 },
     { id: 'b', x: 300, y: 0 },
   ])
+  const wide = [{ id: 'wide', x: 50, y: 0, width: 500, height: 50 }, ...rects]
+  const placed = distributeRects(wide, 'horizontal')
+  expect([placed[0], placed.at(-1)]).toEqual([
+    { id: 'a', x: 0, y: 10 },
+    { id: 'b', x: 300, y: 0 },
+  ])
 })

@@ -5,6 +5,13 @@ import { listenToPastes, useDropPreview } from './intake.ts'
 
 export function IntakeLayer() {
   const isOver = useDropPreview((state) => state.isOver)
+  const becomes = useDropPreview((state) => state.becomes)
   useEffect(listenToPastes, [])
-  return isOver && <div className={styles.preview} data-testid="desk-drop-preview" />
+  return (
+    isOver && (
+      <div className={styles.preview} data-testid="desk-drop-preview">
+        {becomes && <span>{becomes}</span>}
+      </div>
+    )
+  )
 }

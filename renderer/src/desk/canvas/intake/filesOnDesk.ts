@@ -2,11 +2,10 @@
 import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
-import { defaultSizeOfKind } from '../../../lib/deskGeometry/newWidget.ts'
+import { defaultSizeOfKind, spotInRow } from '../../../lib/deskGeometry/newWidget.ts'
 import { showNotice } from '../../../lib/notice/notices.ts'
 import { addArrival, finishArrival, spotFor } from './arrivals.ts'
 
-const CASCADE = 24
 const LARGEST = 40 * 1024 * 1024
 
 export interface ArrivingFile {
@@ -42,8 +41,8 @@ export async function putFilesOnDesk(files: readonly ArrivingFile[], taskId: str
     }
     try {
       const { id } = await api.files.ingestBuffer({ buffer, originalName: name, mimeType })
-      const offset = widgets.length * CASCADE
-      widgets.push(await addArrival({ taskId, kind: 'file', title: name, content: id, x: start.x + offset, y: start.y + offset, ...size }))
+      const spot = spotInRow(start, widgets.length, size)
+      widgets.push(await addArrival({ taskId, kind: 'file', title: name, content: id, ...spot, ...size }))
     } catch (error) {
       failed.push({ name, reason: (error as Error).message })
     }

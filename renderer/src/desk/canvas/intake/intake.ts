@@ -1,5 +1,8 @@
 // What arrives on the desk by dropping, pasting or importing. The canvas hands its events and commands over to these functions.
+
+import { FILE_DRAG_TYPE } from '../../../../../shared/interchange/fileDrag.ts'
 import type { Spot } from '../../../../../shared/placement/types.ts'
+import type { WidgetSize } from '../../../../../shared/widgetSizes.ts'
 import { chooseNewWidgetSpot } from '../../../lib/deskGeometry/newWidget.ts'
 import { chooseFromBar } from '../../../lib/native/asked.ts'
 import { inputOf } from '../../../lib/pastePayload/clipboardForms.ts'
@@ -20,7 +23,14 @@ import { pasteWidgets } from './pasteWidgets.ts'
 export { importFileToDesk } from './importFile.ts'
 
 /** Whether something is held over the desk that it can take. */
-export const useDropPreview = createWindowStore<{ isOver: boolean }>(() => ({ isOver: false }))
+export const useDropPreview = createWindowStore<{ isOver: boolean; becomes: string }>(() => ({ isOver: false, becomes: '' }))
+
+/** What entries of Files will be here, while they are still held. Their area is there already: the drag began in it. */
+async function tellWhatComes(data: DataTransfer) {
+  if (!data.types.includes(FILE_DRAG_TYPE)) return useDropPreview.setState({ becomes: '' })
+  const { describeDeskDrop } = await import('../../../files/index.ts')
+  useDropPreview.setState({ becomes: describeDeskDrop() })
+}
 const PREVIEW = 250
 let previewTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -31,16 +41,23 @@ export function handleCanvasDragOver(event: DragEvent): void {
   if (event.defaultPrevented || !event.dataTransfer || !openDesk() || !canTake(event.dataTransfer)) return
   event.preventDefault()
   event.dataTransfer.dropEffect = 'copy'
+  if (!useDropPreview.getState().isOver) void tellWhatComes(event.dataTransfer).catch(() => {})
   useDropPreview.setState({ isOver: true })
   clearTimeout(previewTimer)
   previewTimer = setTimeout(() => useDropPreview.setState({ isOver: false }), PREVIEW)
+}
+
+/** Every drop means the middle of a widget's upper edge, and a free spot is its corner. */
+function dropPointFor({ width, height }: WidgetSize): Spot {
+  const { x, y } = chooseNewWidgetSpot(width, height)
+  return { x: x + width / 2, y: y + 20 }
 }
 
 export function handleCanvasDrop(event: DragEvent): void {
   const taskId = openDesk()
   if (event.defaultPrevented || !event.dataTransfer || !taskId) return
   // Among tiles the pointer is at no point of the desk itself: there the widget goes where there is room.
-  const at = isArranged() ? chooseNewWidgetSpot(360, 280) : toDesk(event)
+  const at = isArranged() ? dropPointFor({ width: 360, height: 280 }) : toDesk(event)
   const run = takeDrop(event.dataTransfer, taskId, at)
   useDropPreview.setState({ isOver: false })
   if (!run) return

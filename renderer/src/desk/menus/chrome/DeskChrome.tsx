@@ -1,13 +1,16 @@
-// The controls that float over the canvas: toolbar, pill, jump list, minimap. They cover it and let the pointer through beside them.
+// The controls that float over the canvas: the bar of the desk above, its quiet corner below. They let the pointer through beside them.
 import styles from './DeskChrome.module.css'
+import { DeskCorner } from './DeskCorner.tsx'
 import { DeskPill } from './DeskPill.tsx'
-import { FloatingToolbar } from './FloatingToolbar.tsx'
-import { MinimapCorner } from './MinimapCorner.tsx'
+import { FloatingToolbar, useToolbarPlace } from './FloatingToolbar.tsx'
 
-export const DeskChrome = () => (
-  <div className={styles.layer}>
-    <DeskPill />
-    <FloatingToolbar />
-    <MinimapCorner />
-  </div>
-)
+export function DeskChrome() {
+  const isTornOff = useToolbarPlace((state) => state.place !== null)
+  return (
+    <div className={styles.layer} data-desk-chrome>
+      <DeskPill />
+      {isTornOff && <FloatingToolbar />}
+      <DeskCorner />
+    </div>
+  )
+}

@@ -9,6 +9,7 @@ import { useFocusSessionStore } from '../../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { PRESENCE, type PresenceStatus, usePresenceStore } from '../../../lib/stores/presence.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
+import { openAddMenu } from '../openMenu.ts'
 import styles from './DeskPill.module.css'
 import { followPress, isOnBar } from './dragFloating.ts'
 import { TidyControl } from './TidyControl.tsx'
@@ -111,6 +112,15 @@ function PillControls({ deskId }: { deskId: string }) {
     action && <IconButton round icon={icon} label={name} data-tip={tip} onClick={() => action.run(deskId)} />
   return (
     <>
+      <IconButton
+        round
+        icon="add"
+        label="Add to this desk"
+        aria-haspopup="menu"
+        data-testid="desk-add"
+        className={styles.add}
+        onClick={({ currentTarget }) => openAddMenu(currentTarget)}
+      />
       <IconButton
         round
         icon={STATUS_ICONS[status]}

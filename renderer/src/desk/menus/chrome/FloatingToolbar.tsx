@@ -1,13 +1,16 @@
-// The desk's tools at its edge. It sleeps as a grip and an icon, opens under the pointer, and can be put anywhere.
+// The desk's tools. They sleep as an icon in the quiet corner, open under the pointer, and can be torn off and put anywhere.
 import { Fragment, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { shortcutLabel } from '../../../../../shared/commands.ts'
+import type { Spot } from '../../../../../shared/placement/types.ts'
 import { api } from '../../../lib/api/index.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
 import { MenuLine, MenuRow } from '../../../lib/kit/Menu.tsx'
+import { toStyleLength } from '../../../lib/kit/place.ts'
 import { useDeskActions } from '../../../lib/services/deskActions.ts'
+import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { WIDGET_KIND_LIST } from '../../../lib/widgetKinds.ts'
 import { arrangeByType, cleanUpDesk } from '../../canvas/arrange/arrange.ts'
@@ -53,9 +56,13 @@ function useActions(): ToolbarAction[] {
   return [...places, ...ACTIONS]
 }
 
+/** Null while they stand in the corner. */
+export const useToolbarPlace = createWindowStore<{ place: Spot | null }>(() => ({ place: null }))
+const setPlace = (place: Spot | null) => useToolbarPlace.setState({ place })
+
 export function FloatingToolbar() {
   const [open, setOpen] = useState(false)
-  const [place, setPlace] = useState<{ x: number; y: number } | null>(null)
+  const place = useToolbarPlace((state) => state.place)
   const bar = useRef<HTMLDivElement>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -71,15 +78,17 @@ export function FloatingToolbar() {
   }
   const onPointerDown = (event: PointerEvent) => {
     const own = bar.current
-    const room = own?.offsetParent
+    // The layer of the desk's controls: it outlives the move out of the corner.
+    const room = own?.closest<HTMLElement>('[data-desk-chrome]')
     if (event.button !== 0 || !own || !room || !isOnBar(event)) return
-    const start = { x: own.offsetLeft, y: own.offsetTop }
+    const [from, at] = [room.getBoundingClientRect(), own.getBoundingClientRect()]
+    const start = { x: toStyleLength(at.left - from.left), y: toStyleLength(at.top - from.top) }
     const within = (value: number, most: number) => Math.max(12, Math.min(value, most - 12))
     followPress(event.nativeEvent, (dx, dy) =>
       setPlace({ x: within(start.x + dx, room.clientWidth - 32), y: within(start.y + dy, room.clientHeight - 56) }),
     )
   }
-  const isRight = !place || place.x > (bar.current?.offsetParent?.clientWidth ?? 0) / 2
+  const isRight = !!place && place.x > (bar.current?.offsetParent?.clientWidth ?? 0) / 2
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only opens under the pointer or the focus, and is moved by the pointer
     <div
@@ -105,7 +114,10 @@ export function FloatingToolbar() {
       onDoubleClick={(event) => isOnBar(event) && setPlace(null)}
       onWheel={(event) => event.stopPropagation()}
     >
-      <span className={styles.grip} data-tip={open ? undefined : 'Drag to reposition · Double-click to re-centre'}>
+      <span
+        className={styles.grip}
+        data-tip={open ? undefined : place ? 'Drag to reposition · Double-click to put back' : 'Drag to put them elsewhere'}
+      >
         <SymbolIcon name="drag_indicator" size={16} />
       </span>
       <IconButton small round icon="construction" label="Desk tools" aria-expanded={open} onClick={enter} />

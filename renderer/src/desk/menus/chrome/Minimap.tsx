@@ -1,5 +1,5 @@
 // The whole desk as a small map. While the desk moves, only the frame of what is seen moves on it.
-import { memo, type PointerEvent, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { memo, type PointerEvent, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Rect } from '../../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { drawnRect, looseWidgets } from '../../../lib/deskGeometry/sections.ts'
@@ -8,18 +8,19 @@ import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../../lib/kit/tones.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
+import { WidgetKindPreview } from '../../../lib/widgetPreview/WidgetKindPreview.tsx'
 import { viewport } from '../../canvas/surface.ts'
 import styles from './Minimap.module.css'
 import { frameOfMap, MAP, type MapFrame, onMap, viewAt, viewOnMap } from './minimap.ts'
 
 const ICON_FROM = 18
 
-export function Minimap({ onClose }: { onClose: () => void }) {
+export function Minimap({ isShown, onClose }: { isShown: boolean; onClose: () => void }) {
   const widgets = useWidgetStore((state) => state.widgets)
   const drawn = useMemo(() => looseWidgets(widgets).map((widget) => ({ widget, rect: drawnRect(widget, widgets) })), [widgets])
   const frame = useMemo(() => frameOfMap(drawn.map(({ rect }) => rect)), [drawn])
   return (
-    <div className={styles.panel} data-testid="minimap-fab-panel">
+    <div className={styles.panel} hidden={!isShown} data-testid={isShown ? 'minimap-fab-panel' : undefined}>
       {frame ? (
         <MapOf frame={frame}>
           <Marks drawn={drawn} frame={frame} />
@@ -69,15 +70,53 @@ const Marks = memo(function Marks({ drawn, frame }: { drawn: readonly Drawn[]; f
   )
 })
 
-function Mark({ widget: { kind, color }, rect }: Drawn) {
-  const { x, y, width, height } = rect
-  const entry = findWidgetKind(kind)
-  const style = { left: x, top: y, width, height, ...(color && { '--paper': color }) }
-  return (
-    <i className={kind === 'section' ? styles.section : styles.widget} style={style}>
-      {kind !== 'section' && <SymbolIcon name={entry?.icon ?? 'apps'} size={12} style={toneStyle(entry?.tone)} />}
-    </i>
-  )
+const Mark = memo(
+  function Mark({ widget, rect }: Drawn) {
+    const { x, y, width, height } = rect
+    const { kind, color } = widget
+    const entry = findWidgetKind(kind)
+    const isDrawn = useIdleTurn()
+    const style = { left: x, top: y, width, height, ...(color && { '--paper': color }) }
+    if (kind === 'section') return <i className={styles.section} style={style} />
+    return (
+      <i className={styles.widget} style={style}>
+        {isDrawn ? (
+          <span className={styles.whole} style={{ width: widget.width, height: widget.height, scale: String(width / widget.width) }}>
+            <WidgetKindPreview widget={widget} />
+          </span>
+        ) : (
+          <SymbolIcon name={entry?.icon ?? 'apps'} size={12} style={toneStyle(entry?.tone)} />
+        )}
+      </i>
+    )
+  },
+  (before, after) =>
+    before.widget === after.widget && (['x', 'y', 'width', 'height'] as const).every((side) => before.rect[side] === after.rect[side]),
+)
+
+// One picture at each pause of the window: drawing all of them at once would hold up the pan that shows the map.
+const waiting = new Set<() => void>()
+let isPaused = true
+function drawNext() {
+  const [next] = waiting
+  isPaused = !next
+  if (!next) return
+  waiting.delete(next)
+  next()
+  requestIdleCallback(drawNext)
+}
+function useIdleTurn(): boolean {
+  const [isDue, setDue] = useState(false)
+  useEffect(() => {
+    const draw = () => setDue(true)
+    waiting.add(draw)
+    if (isPaused) {
+      isPaused = false
+      requestIdleCallback(drawNext)
+    }
+    return () => void waiting.delete(draw)
+  }, [])
+  return isDue
 }
 
 function MapOf({ frame, children }: { frame: MapFrame; children: ReactNode }) {

@@ -1,7 +1,8 @@
-// The lower right corner of the desk: its map, and the way to what was touched last.
+// The map of the desk and the way to what was touched last, above their button in the quiet corner.
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { isTravelling } from '../../canvas/camera.ts'
 import { DeskJumpList } from './DeskJumpList.tsx'
 import { Minimap } from './Minimap.tsx'
 import styles from './MinimapCorner.module.css'
@@ -20,8 +21,10 @@ function useShownOnMove(corner: RefObject<HTMLElement | null>) {
     }
     const stop = useWidgetStore.subscribe((state, before) => {
       const isMoved = state.panX !== before.panX || state.panY !== before.panY || state.zoom !== before.zoom
+      // A view that travels by itself shows what it goes to: a map there would lie over it.
+      const isLed = state.activeWidgetId !== before.activeWidgetId || isTravelling()
       const isOpening = !before.layoutHydratedFor || state.layoutHydratedFor !== before.layoutHydratedFor
-      if (!isMoved || isOpening || state.dockInset !== before.dockInset) return
+      if (!isMoved || isOpening || isLed || state.dockInset !== before.dockInset) return
       setShown(true)
       clearTimeout(timer)
       timer = setTimeout(hide, SHOWN_AFTER_MOVE)
@@ -71,33 +74,35 @@ export function MinimapCorner() {
     setMoved(false)
     setMovedBefore(false)
   }
+  const isShown = opened || (listed ? movedBefore : moved)
+  // Its small pictures take their time to draw: once there, the map only hides.
+  const [hasMap, setHasMap] = useState(false)
+  if (isShown && !hasMap) setHasMap(true)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only shows more while the pointer or the focus is here
-    <div
-      ref={corner}
-      className={styles.corner}
-      data-floating-menu
-      data-edge-pan-quiet
-      onPointerEnter={enter}
-      onPointerLeave={leave}
-      onFocus={enter}
-      onBlur={leave}
-    >
-      {listed && (
-        <DeskJumpList
-          onEditing={(is) => {
-            editing.current = is
-            if (!is) hideSoon()
-          }}
-        />
+    <span ref={corner} className={styles.corner} onPointerEnter={enter} onPointerLeave={leave} onFocus={enter} onBlur={leave}>
+      {(listed || hasMap) && (
+        <div className={styles.above}>
+          {listed && (
+            <DeskJumpList
+              onEditing={(is) => {
+                editing.current = is
+                if (!is) hideSoon()
+              }}
+            />
+          )}
+          {hasMap && <Minimap isShown={isShown} onClose={close} />}
+        </div>
       )}
-      {opened || (listed ? movedBefore : moved) ? (
-        <Minimap onClose={close} />
-      ) : (
-        <span className={styles.button}>
-          <IconButton round icon="map" label="Show minimap" data-testid="minimap-fab-toggle" onClick={() => setOpened(true)} />
-        </span>
-      )}
-    </div>
+      <IconButton
+        small
+        round
+        icon="map"
+        label={opened ? 'Hide minimap' : 'Show minimap'}
+        on={opened}
+        data-testid="minimap-fab-toggle"
+        onClick={() => (opened ? close() : setOpened(true))}
+      />
+    </span>
   )
 }

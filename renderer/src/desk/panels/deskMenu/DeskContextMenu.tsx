@@ -6,8 +6,10 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { MenuRow } from '../../../lib/kit/Menu.tsx'
 import { moveFocus } from '../../../lib/kit/moveFocus.ts'
 import { Popover } from '../../../lib/kit/Popover.tsx'
+import { openNodeDetails } from '../../../lib/services/nodeDetails.ts'
 import { openShareDialog } from '../../../lib/services/shareDialog.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { useRelatedDesksStore } from '../../../lib/stores/relatedDesks.ts'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { usePeopleHere, WhoIsHereSection } from './DeskPresenceBar.tsx'
@@ -124,6 +126,15 @@ function MenuOf({ task, close }: { task: Node; close: () => void }) {
         <RenameField task={task} onDone={() => setRenaming(false)} />
       ) : (
         <Line icon="edit" label={MENU.rename.label} testid="desk-context-rename" onClick={() => setRenaming(true)} />
+      )}
+      <Line icon="tune" label="Details…" testid="desk-context-details" onClick={run(() => openNodeDetails({ node: task }))} />
+      {task.kind !== 'folder' && (
+        <Line
+          icon="hub"
+          label="Related desks…"
+          testid="desk-context-related"
+          onClick={run(() => useRelatedDesksStore.getState().show(task.id))}
+        />
       )}
       <Line icon="ios_share" label={MENU.share.label} testid="desk-context-share" onClick={run(() => share(task))} />
       {task.kind !== 'folder' &&

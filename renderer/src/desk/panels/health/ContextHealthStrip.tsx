@@ -6,7 +6,7 @@ import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
-import { hideLastVisit, refreshHealth, useContextHealthStore, visitDesk } from './contextHealth.ts'
+import { hideLastVisit, refreshHealth, useContextHealthStore } from './contextHealth.ts'
 import { HealthBadge } from './HealthBadge.tsx'
 import styles from './health.module.css'
 
@@ -14,7 +14,6 @@ const counted = (count: number, word: string) => `${count} ${word}${count === 1 
 
 export function ContextHealthStrip({ deskId, variant = 'header' }: { deskId: string; variant?: 'header' | 'chrome' }) {
   const { lastVisit, related, health } = useContextHealthStore()
-  useEffect(() => visitDesk(deskId), [deskId])
   useEffect(() => {
     if (related.length) void refreshHealth(related)
   }, [related])

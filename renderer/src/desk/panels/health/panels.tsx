@@ -1,10 +1,18 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import type { DeskPanel } from '../panels.ts'
 import { ContextHealthStrip } from './ContextHealthStrip.tsx'
+import { visitDesk } from './contextHealth.ts'
 import { LinearDeskView } from './LinearDeskView.tsx'
+
+/** A visit is a visit in whatever view the desk is opened: what is seen and done there is no news at the next one. */
+function Visit() {
+  const deskId = useNodeStore((state) => state.activeTaskId)
+  useEffect(() => (deskId ? visitDesk(deskId) : undefined), [deskId])
+  return null
+}
 
 function Health() {
   const deskId = useNodeStore((state) => state.activeTaskId)
@@ -31,6 +39,7 @@ function Linear() {
 }
 
 export const panels: DeskPanel[] = [
+  { name: 'visit', everywhere: true, component: Visit },
   { name: 'health', component: Health },
   { name: 'linear', component: Linear },
 ]

@@ -44,6 +44,6 @@ async function separateTables(deskId: string) {
       showNotice({ text: `The table “${title}” is empty on the new desk: ${error.message}`, icon: 'warning' }, 8000)
       return ''
     })
-    await api.widgets.update(id, { content: copy })
+    await useWidgetStore.getState().update(id, { content: copy }, { record: false })
   }
 }

@@ -1,7 +1,6 @@
 // A second place for a widget of another desk: what is changed in one shows in the other.
 import { newId } from '../../../../../shared/newId.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
-import { api } from '../../../lib/api/index.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 
 export const isBringable = ({ kind, pinned, parentSectionId, archived }: Widget) =>
@@ -11,7 +10,7 @@ export const isBringable = ({ kind, pinned, parentSectionId, archived }: Widget)
 export async function syncGroupOf({ id, syncGroupId }: Widget): Promise<string> {
   if (syncGroupId) return syncGroupId
   const group = newId()
-  await api.widgets.update(id, { syncGroupId: group })
+  await useWidgetStore.getState().update(id, { syncGroupId: group }, { record: false })
   return group
 }
 

@@ -37,33 +37,39 @@ function jumpTo({ center }: Automation) {
   travelTo({ zoom, panX: width / 2 - center.x * zoom, panY: height / 2 - center.y * zoom })
 }
 
-export function AutomationsPanel() {
+function useAutomations() {
   const widgets = useWidgetStore((state) => state.widgets)
   const links = useWidgetLinkStore((state) => state.links)
-  const rows = useMemo(() => listAutomations(widgets, links), [widgets, links])
+  return useMemo(() => listAutomations(widgets, links), [widgets, links])
+}
+
+/** Whether something that runs by itself has failed, or works with what is out of date. */
+export const useNeedsLook = () => useAutomations().some(({ status: { tone } }) => tone === 'error' || tone === 'stale')
+
+export function AutomationsControl() {
+  const rows = useAutomations()
+  const needsLook = useNeedsLook()
   const [open, setOpen] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
-  const needsLook = rows.some(({ status: { tone } }) => tone === 'error' || tone === 'stale')
   return (
-    <div className={styles.corner} data-automations-fab data-floating-menu data-edge-pan-quiet>
-      <span className={styles.button}>
-        <IconButton
-          ref={button}
-          round
-          icon="bolt"
-          label="Automations on this desk"
-          aria-expanded={open}
-          data-testid="automations-fab"
-          badge={needsLook && <i className={styles.mark} />}
-          onClick={() => setOpen(!open)}
-        />
-      </span>
+    <span className={styles.button} data-automations-fab>
+      <IconButton
+        ref={button}
+        small
+        round
+        icon="bolt"
+        label="Automations on this desk"
+        aria-expanded={open}
+        data-testid="automations-fab"
+        badge={needsLook && <i className={styles.mark} />}
+        onClick={() => setOpen(!open)}
+      />
       {open && (
-        <Popover anchor={button} side="above" align="end" label="Automations" className={styles.panel} onClose={() => setOpen(false)}>
+        <Popover anchor={button} side="above" align="start" label="Automations" className={styles.panel} onClose={() => setOpen(false)}>
           <Panel rows={rows} onClose={() => setOpen(false)} />
         </Popover>
       )}
-    </div>
+    </span>
   )
 }
 

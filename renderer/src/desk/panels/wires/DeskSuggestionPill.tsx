@@ -1,10 +1,13 @@
-// Proposes one next step for letting the desk work by itself, until it is taken or sent away.
-import { useMemo, useState } from 'react'
+// Proposes one next step for letting the desk work by itself: once a day at most, in a pause, and only while somebody could do it.
+import { useEffect, useMemo, useState } from 'react'
 import { isObject } from '../../../../../shared/records/common.ts'
+import { api } from '../../../lib/api/index.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { useNoticeStore } from '../../../lib/notice/notices.ts'
 import { readStored, writeStored } from '../../../lib/storeKit/stored.ts'
+import { useFocusSessionStore } from '../../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
@@ -13,9 +16,54 @@ import styles from './DeskSuggestionPill.module.css'
 
 const KEY = 'zv:desk-suggestions-dismissed'
 const MOST = 500
-const dismissed = (): string[] => {
+/** So long nobody must have touched anything. */
+const PAUSE_MS = 25_000
+
+interface Stored {
+  ids: string[]
+  /** The local day on which one was shown last, and which. */
+  day: string
+  shown: string
+}
+function readShown(): Stored {
   const stored = readStored(KEY)
-  return isObject(stored) && Array.isArray(stored.ids) ? stored.ids.filter((id): id is string => typeof id === 'string') : []
+  const { ids, day, shown } = isObject(stored) ? stored : {}
+  return {
+    ids: Array.isArray(ids) ? ids.filter((id): id is string => typeof id === 'string') : [],
+    day: typeof day === 'string' ? day : '',
+    shown: typeof shown === 'string' ? shown : '',
+  }
+}
+/** Nobody is sent to an assistant that has neither a key nor a model. */
+async function canAnswer(): Promise<boolean> {
+  const status = await api.localAi.getStatus().catch(() => null)
+  return !!status && (Object.values(status.cloudProviders).includes(true) || status.tiers.some(({ installed }) => installed))
+}
+
+const today = () => new Date().toDateString()
+
+/** True from the first pause on, and while what is proposed could be done. */
+function useQuietMoment(key: string): boolean {
+  const [quietFor, setQuietFor] = useState('')
+  const isInSession = useFocusSessionStore((state) => state.active !== null)
+  useEffect(() => {
+    if (!key || isInSession || quietFor === key) return
+    let timer: ReturnType<typeof setTimeout>
+    const propose = async () => {
+      if (await canAnswer()) setQuietFor(key)
+    }
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(propose, PAUSE_MS)
+    }
+    wait()
+    for (const name of ['keydown', 'pointerdown', 'wheel']) addEventListener(name, wait, { capture: true, passive: true })
+    return () => {
+      clearTimeout(timer)
+      for (const name of ['keydown', 'pointerdown', 'wheel']) removeEventListener(name, wait, true)
+    }
+  }, [key, isInSession, quietFor])
+  return quietFor === key && !isInSession
 }
 
 export function DeskSuggestionPill() {
@@ -25,20 +73,30 @@ export function DeskSuggestionPill() {
   const links = useWidgetLinkStore((state) => state.links)
   const areWiresLoaded = useWidgetLinkStore((state) => !state.loadingFor)
   const suggestion = useMemo(() => pickDeskSuggestion(widgets, links), [widgets, links])
-  const [gone, setGone] = useState(dismissed)
-  const key = `${deskId} ${suggestion?.id}`
+  const [stored, setStored] = useState(readShown)
+  const hasNotice = useNoticeStore((state) => state.notice !== null)
+  const key = deskId && suggestion ? `${deskId} ${suggestion.id}` : ''
   // One that was sent away leaves its place empty: the next best would be one more thing to send away.
-  if (!deskId || !isLoaded || !areWiresLoaded || !suggestion || gone.includes(key)) return null
+  const isDue = isLoaded && areWiresLoaded && !!key && !stored.ids.includes(key) && (stored.day !== today() || stored.shown === key)
+  const isQuiet = useQuietMoment(isDue ? key : '')
+  const isShown = isDue && isQuiet
+  useEffect(() => {
+    if (!isShown) return
+    const next = { ...readShown(), day: today(), shown: key }
+    writeStored(KEY, next)
+    setStored(next)
+  }, [isShown, key])
+  if (!isShown || !suggestion || hasNotice) return null
   const { text, ask } = suggestion
   const dismiss = () => {
-    const next = [...dismissed(), key].slice(-MOST)
-    writeStored(KEY, { ids: next })
-    setGone(next)
+    const next = { ...readShown(), ids: [...readShown().ids, key].slice(-MOST) }
+    writeStored(KEY, next)
+    setStored(next)
   }
   return (
     <aside className={styles.pill} data-floating-menu data-edge-pan-quiet data-testid="desk-suggestion" aria-label="Suggestion">
       <SymbolIcon name="lightbulb" size={16} />
-      <span title={text}>{text}</span>
+      <span>{text}</span>
       <Button
         small
         tone="soft"

@@ -77,7 +77,8 @@ const LEFT_OUT = new Set(['section', 'minimap', 'task-link', 'portal'])
 const CONTENT = new Set(['note', 'page', 'markdown', 'doc', 'sheet', 'webview', 'pdf', 'file', 'inbox', 'task-list', 'gdoc', 'gsheet'])
 
 export function pickDeskSuggestion(all: readonly Widget[], links: readonly WidgetLink[]): DeskSuggestion | null {
-  const widgets = all.filter(({ pinned, archived, kind }) => !pinned && !archived && !LEFT_OUT.has(kind))
+  const holdsSomething = ({ kind, content }: Widget) => kind === 'agent' || kind === 'task-list' || content.trim() !== ''
+  const widgets = all.filter((widget) => !widget.pinned && !widget.archived && !LEFT_OUT.has(widget.kind) && holdsSomething(widget))
   const fed = new Set(links.filter((link) => link.enabled !== false).map((link) => link.targetWidgetId))
   const agents = widgets.filter(({ kind }) => kind === 'agent')
   const unfed = agents.find(({ id }) => !fed.has(id))

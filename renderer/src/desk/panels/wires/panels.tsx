@@ -1,8 +1,4 @@
 import type { DeskPanel } from '../panels.ts'
-import { AutomationsPanel } from './AutomationsPanel.tsx'
 import { DeskSuggestionPill } from './DeskSuggestionPill.tsx'
 
-export const panels: DeskPanel[] = [
-  { name: 'automations', component: AutomationsPanel },
-  { name: 'suggestion', component: DeskSuggestionPill },
-]
+export const panels: DeskPanel[] = [{ name: 'suggestion', component: DeskSuggestionPill }]

@@ -263,7 +263,11 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
       <div className={styles.ask}>
         <Check
           label="Research the web"
-          data-tip="Searches the web and reads the top pages, so tables arrive with real records"
+          data-tip={
+            research
+              ? 'Searches the web and reads the top pages, so tables arrive with real records'
+              : 'Off: nothing of this goes to a search engine'
+          }
           checked={research}
           onChange={setResearch}
         />

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import styles from './ai.module.css'
-import { invitesSetup, openWidgetAi } from './widgetAi.ts'
+import { invitesSetup, useWidgetAiSetupStore } from './widgetAi.ts'
 
 type Slot = 'bottom' | 'top'
 const INSET = 8
@@ -80,7 +80,7 @@ function Chip({ id }: { id: string }) {
         title="Set up this work widget with AI, based on what you’re working on"
         onClick={(event) => {
           event.stopPropagation()
-          openWidgetAi(id)
+          useWidgetAiSetupStore.getState().start(id)
         }}
       >
         <SymbolIcon name="auto_awesome" size={12} />

@@ -1,7 +1,10 @@
 // Puts accepted proposals on the desk, below what stands there, as one step to undo.
 import { BUILD_KINDS, type BuildSuggestion } from '../../../../../shared/assistant/deskBuild.ts'
+import { placeWidgetBatch, REFERENCE_VIEW } from '../../../../../shared/placement/zones.ts'
 import { isObject } from '../../../../../shared/records/common.ts'
 import { toHttpUrl } from '../../../../../shared/webAddress/toHttpUrl.ts'
+import { FALLBACK_START_SIZE } from '../../../../../shared/widgetSizes.ts'
+import { fitWidgetToViewport } from '../../../lib/deskGeometry/newWidget.ts'
 import { looseObstacles } from '../../../lib/deskGeometry/sections.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../../lib/undo/undo.ts'
@@ -9,8 +12,9 @@ import { findWidgetKind } from '../../../lib/widgetKinds.ts'
 import { prepareWidgetSpecContent, type WidgetSpec } from '../../../lib/widgetRemoval/specContent.ts'
 import { fitAllToView } from '../../canvas/views.ts'
 
-const GAP = 20
-const WIDEST = 1200
+/** Room to what stands there already, and where the first ones begin on an empty desk. */
+const BELOW = 40
+const TOP = 60
 const ADDRESSED = new Set(['webview', 'pdf', 'gdoc', 'gsheet', 'gslide', 'email', 'image', 'video'])
 
 /** Each with an id and a kind that can be made here. */
@@ -43,30 +47,28 @@ export async function placeSuggestions(
   placed: Set<string>,
 ): Promise<void> {
   const obstacles = looseObstacles(useWidgetStore.getState().widgets)
-  const left = obstacles.length ? Math.min(...obstacles.map(({ x }) => x)) : 60
-  let y = obstacles.length ? Math.max(...obstacles.map((rect) => rect.y + rect.height)) + GAP : 80
-  let [x, lowest] = [left, y]
+  const view = { ...REFERENCE_VIEW, top: obstacles.length ? Math.max(...obstacles.map((rect) => rect.y + rect.height)) + BELOW : TOP }
   const wanted = suggestions.filter(({ id }) => !placed.has(id))
   const { beginBatch, endBatch } = useUndoStore.getState()
   beginBatch()
   try {
+    const drafts = []
     for (const suggestion of wanted) {
-      const entry = findWidgetKind(suggestion.kind)
-      const {
-        content,
-        title,
-        width = entry?.defaultWidth ?? 260,
-      } = await prepareWidgetSpecContent(specOf(suggestion), taskId, entry?.defaultContent)
-      const height = entry?.defaultHeight ?? 200
-      if (x > left && x + width > left + WIDEST) {
-        x = left
-        y = lowest + GAP
-      }
-      const color = suggestion.kind === 'sticky' ? '#fef08a' : null
-      await useWidgetStore.getState().create({ taskId, kind: suggestion.kind, title, content, x, y, width, height, color })
-      placed.add(suggestion.id)
-      x += width + GAP
-      lowest = Math.max(lowest, y + height)
+      const { kind } = suggestion
+      const entry = findWidgetKind(kind)
+      const prepared = await prepareWidgetSpecContent(specOf(suggestion), taskId, entry?.defaultContent)
+      const { width = prepared.width ?? FALLBACK_START_SIZE.width, height = FALLBACK_START_SIZE.height } = fitWidgetToViewport({
+        kind,
+        width: prepared.width ?? entry?.defaultWidth,
+        height: entry?.defaultHeight,
+      })
+      drafts.push({ id: suggestion.id, kind, title: prepared.title, content: prepared.content, width, height })
+    }
+    const spots = placeWidgetBatch(drafts, view, obstacles)
+    for (const [at, { id, ...draft }] of drafts.entries()) {
+      const color = draft.kind === 'sticky' ? '#fef08a' : null
+      await useWidgetStore.getState().create({ taskId, ...draft, ...spots[at], color })
+      placed.add(id)
     }
   } finally {
     endBatch(`Add ${wanted.length} ${wanted.length === 1 ? 'object' : 'objects'} from ${from}`)

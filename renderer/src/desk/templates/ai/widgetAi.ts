@@ -1,7 +1,12 @@
 // The assistant's own place in a widget: what it can do there, and opening it.
 import { isObject, parseJson } from '../../../../../shared/records/common.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
+import { assistant } from '../../../lib/services/assistant.ts'
 import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
+import { useViewStore } from '../../../lib/view/viewStore.ts'
+import { bodyOfKind } from '../../../lib/widgetBodies.ts'
+import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
+import { textOfWidget } from '../../menus/widgetText.ts'
 
 export interface WidgetAi {
   label: string
@@ -15,6 +20,7 @@ export const widgetAiVerbFamilies = {
   target: ['Find with AI', 'Change with AI'],
   instruction: ['Describe with AI', 'Refine with AI'],
   config: ['Set up with AI', 'Reconfigure with AI'],
+  document: ['Open the editor AI', 'Open the editor AI'],
   naming: ['Name with AI', 'Rename with AI'],
 } as const
 type Family = keyof typeof widgetAiVerbFamilies
@@ -26,6 +32,7 @@ const kinds: Readonly<Record<Family, string>> = {
   target: 'webview task-link portal table drive file pdf image video gdoc gsheet gslide',
   instruction: 'inbox attention agent living-doc custom image-gen inbound-hook voice-recorder',
   config: 'chart webhook',
+  document: 'doc sheet slides map design draw',
   naming: 'calculator color section',
 }
 const families = new Map(
@@ -49,16 +56,17 @@ export function isWidgetUnset({
   return only === undefined || (!more.length && isBlank)
 }
 
-/** Null for a widget in which the assistant has nothing to offer; its header then has no button for it. */
+/** Null for a widget that has no AI of its own to set it up. */
 export function aiOfWidget(widget: Widget): WidgetAi | null {
   const family = families.get(widget.kind)
-  if (!family) return null
+  if (!family || bodyOfKind(widget.kind)?.hasOwnAi) return null
   const [first, again] = widgetAiVerbFamilies[family]
   return { label: isWidgetUnset(widget) ? first : again, purpose: 'Set up this work widget from what this desk is about' }
 }
 
 /** "Set up with AI" on the widget itself: for what is empty, unless there is nothing but a name to give. */
-export const invitesSetup = (widget: Widget) => isWidgetUnset(widget) && families.get(widget.kind) !== 'naming'
+export const invitesSetup = (widget: Widget) =>
+  isWidgetUnset(widget) && aiOfWidget(widget) !== null && !['naming', 'document'].includes(families.get(widget.kind) ?? '')
 
 interface WidgetAiSetup {
   open: boolean
@@ -77,4 +85,11 @@ export const useWidgetAiSetupStore = createWindowStore<WidgetAiSetup>((set) => (
   close: () => set({ open: false, widgetId: null, intent: null }),
 }))
 
-export const openWidgetAi = (widgetId: string) => useWidgetAiSetupStore.getState().start(widgetId)
+/** Its own set-up; of a document, the editor, where the assistant works in it; else the conversation, with the widget in it. */
+export function openWidgetAi(widget: Widget) {
+  const { id, kind, content } = widget
+  if (families.get(kind) === 'document' && content.trim()) return useViewStore.getState().goDocument(content.trim())
+  if (aiOfWidget(widget)) return useWidgetAiSetupStore.getState().start(id)
+  const text = textOfWidget(widget)
+  assistant()?.ask({ text: text || widgetDisplayTitle(widget), widgetId: id, widgetKind: kind })
+}

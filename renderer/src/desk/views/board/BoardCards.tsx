@@ -6,6 +6,8 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { toneStyle } from '../../../lib/kit/tones.ts'
 import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
+import { useGlimpse, wordsOfGlimpse } from '../../../lib/widgetPreview/glimpses.ts'
+import { RestContent } from '../../../lib/widgetPreview/RestContent.tsx'
 import { textOfWidget } from '../../menus/widgetText.ts'
 import { openInFullView, openItemMenu } from '../viewParts.ts'
 import styles from './DeskBoard.module.css'
@@ -51,17 +53,29 @@ export function BoardCards({ items, onCardPress, moveTo }: Props) {
 /** What begins a line of Markdown says nothing on a card of two lines. */
 const SIGNS = /^\s*(?:#{1,6}\s+|>\s+|(?:[-*]|\d{1,3}[.)])\s+(?:\[[ xX]\]\s+)?)/gm
 
+/** Kinds whose text is what the user has written. That of others is made for the search, and reads like it. */
+const HAVE_WORDS: ReadonlySet<string> = new Set('sticky note markdown page living-doc card voice-recorder'.split(' '))
+
+/** A longer one is cut on the card: its words are said again below. */
+const LONGEST_TITLE = 28
+
 const CardFace = memo(function CardFace({ card }: { card: Widget }) {
   const kind = findWidgetKind(card.kind)
   const title = widgetDisplayTitle(card)
-  const text = textOfWidget(card).replace(SIGNS, '')
+  const glimpse = useGlimpse(card)
+  const text = HAVE_WORDS.has(card.kind) ? textOfWidget(card).replace(SIGNS, '') : glimpse ? wordsOfGlimpse(glimpse) : ''
   return (
     <>
       <span className={styles.title}>
         <SymbolIcon name={kind?.icon ?? 'widgets'} size={16} style={toneStyle(kind?.tone)} />
         <strong>{title}</strong>
       </span>
-      <span className={styles.text}>{text ? text !== title && text.slice(0, 160) : kind?.hint}</span>
+      {text && (text !== title || title.length > LONGEST_TITLE) && <span className={styles.text}>{text.slice(0, 160)}</span>}
+      {!text && (
+        <span className={styles.picture} inert>
+          <RestContent widget={card} />
+        </span>
+      )}
     </>
   )
 })

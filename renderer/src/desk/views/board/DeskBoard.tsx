@@ -5,12 +5,14 @@ import type { Widget } from '../../../../../shared/records/widget.ts'
 import { openSettings } from '../../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
+import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
 import { toStyleLength } from '../../../lib/kit/place.ts'
 import { openMenu } from '../../../lib/menu/openMenu.ts'
 import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
 import { followPointer } from '../../canvas/followPointer.ts'
+import { DRAG_THRESHOLD } from '../../constants.ts'
 import { NameField } from '../../frame/FrameControls.tsx'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { guardArrangeDrag } from '../../menus/arrangeGate.ts'
@@ -24,10 +26,20 @@ import { useCardDrag } from './useCardDrag.ts'
 
 export function DeskBoard({ taskId, widgets }: { taskId: string; widgets: readonly Widget[] }) {
   const config = useBoardStore((state) => (state.deskId === taskId ? state.config : null))
+  const failed = useBoardStore((state) => state.deskId === taskId && state.failed)
   useEffect(() => void loadBoard(taskId), [taskId])
   return (
     <section className={styles.view} data-desk-view-host data-desk-view="columns" aria-label="Columns of this desk">
       {config && <Board widgets={widgets} config={config} />}
+      {failed && (
+        <EmptyState
+          icon="warning"
+          title="The columns could not be read"
+          action={<Button onClick={() => void loadBoard(taskId)}>Try again</Button>}
+        >
+          They are kept as they were, and so is everything on the desk.
+        </EmptyState>
+      )}
     </section>
   )
 }
@@ -144,6 +156,21 @@ interface ColumnProps {
   moveTo: (card: Widget) => readonly { title: string; onMove: () => unknown }[]
 }
 
+/** The columns with this one where the pointer is among them. */
+function columnsWith(config: BoardConfig, id: string, x: number, header: Element): BoardConfig['columns'] {
+  const own = config.columns.find((column) => column.id === id)
+  const others = config.columns.filter((column) => column !== own)
+  const middleOf = (column: { id: string }) => {
+    const box = header
+      .closest('[data-desk-view-host]')
+      ?.querySelector(`[data-column-id="${CSS.escape(column.id)}"]`)
+      ?.getBoundingClientRect()
+    return box ? box.left + box.width / 2 : 0
+  }
+  const at = others.filter((column) => middleOf(column) < x).length
+  return own ? [...others.slice(0, at), own, ...others.slice(at)] : config.columns
+}
+
 function Column({ column, config, isTarget, onCardPress, moveTo }: ColumnProps) {
   const { id, title, items, width, swatch } = column
   const isFree = config.groupBy === 'freeform'
@@ -190,10 +217,30 @@ function Column({ column, config, isTarget, onCardPress, moveTo }: ColumnProps) 
       },
     ])
   }
+  const carry = (press: PointerEvent) => {
+    if (!isFree || renaming || press.button !== 0 || (press.target as Element).closest('button, input')) return
+    const header = press.currentTarget
+    const order = (event: globalThis.PointerEvent) => columnsWith(config, id, event.clientX, header)
+    followPointer(press.nativeEvent, header, {
+      move: (event) => Math.abs(event.clientX - press.clientX) > DRAG_THRESHOLD && previewBoard({ ...config, columns: order(event) }),
+      end: (event) => {
+        const columns = order(event)
+        const isMoved = columns.some((column, at) => column !== config.columns[at])
+        if (isMoved) changeBoard('Move column', { columns }, config).catch(tellNotSaved)
+        else previewBoard(config)
+      },
+      cancel: () => previewBoard(config),
+    })
+  }
   return (
     <section className={join(styles.column, isTarget && styles.target)} style={{ width }} data-column-id={id} aria-label={title}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the button beside the title opens the same menu */}
-      <header onContextMenu={openColumnMenu} onDoubleClick={() => isFree && setRenaming(true)}>
+      <header
+        className={join(isFree && styles.movable)}
+        onContextMenu={openColumnMenu}
+        onDoubleClick={() => isFree && setRenaming(true)}
+        onPointerDown={carry}
+      >
         {swatch && <i className={styles.swatch} style={{ background: swatch }} />}
         {renaming ? <NameField start={title} placeholder="Column" onDone={rename} /> : <h3>{title || 'Untitled'}</h3>}
         <span>{items.length}</span>

@@ -54,14 +54,22 @@ export function readBoardConfig(value: unknown): BoardConfig {
 interface Board {
   deskId: string | null
   config: BoardConfig | null
+  /** It could not be read. A board drawn without it would be saved over the user's columns with the first change. */
+  failed: boolean
 }
-export const useBoardStore = createWindowStore<Board>(() => ({ deskId: null, config: null }))
+export const useBoardStore = createWindowStore<Board>(() => ({ deskId: null, config: null, failed: false }))
 
 export async function loadBoard(deskId: string): Promise<void> {
-  if (useBoardStore.getState().deskId === deskId) return
-  useBoardStore.setState({ deskId, config: null })
-  const layout = await api.deskLayout.load(userId(), deskId, PLACE).catch(() => null)
-  if (useBoardStore.getState().deskId === deskId) useBoardStore.setState({ config: readBoardConfig(layout?.workcentre) })
+  const { deskId: loaded, failed } = useBoardStore.getState()
+  if (loaded === deskId && !failed) return
+  useBoardStore.setState({ deskId, config: null, failed: false })
+  try {
+    const layout = await api.deskLayout.load(userId(), deskId, PLACE)
+    if (useBoardStore.getState().deskId === deskId) useBoardStore.setState({ config: readBoardConfig(layout?.workcentre) })
+  } catch (error) {
+    console.error('[board] its columns were not read', error)
+    if (useBoardStore.getState().deskId === deskId) useBoardStore.setState({ failed: true })
+  }
 }
 
 const write = async (deskId: string, config: BoardConfig) => {

@@ -8,6 +8,7 @@ import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { join } from '../../../lib/kit/join.ts'
 import { toneStyle } from '../../../lib/kit/tones.ts'
+import { PaneAsideContext } from '../../../lib/widgetFrame/surroundings.ts'
 import { findWidgetKind, paneFitOfKind } from '../../../lib/widgetKinds.ts'
 import { FocusAddPanel } from './FocusAddPanel.tsx'
 import { describeSource } from './labels.ts'
@@ -40,7 +41,7 @@ interface PaneProps {
   widgets: readonly Widget[]
   area: string
   active: boolean
-  hasHeader: boolean
+  isOneOfSeveral: boolean
   /** A drop here takes the place of this pane. */
   replaces: boolean
   onActivate: (paneId: string) => void
@@ -49,15 +50,18 @@ interface PaneProps {
 }
 
 export const FocusPane = memo(function FocusPane(props: PaneProps) {
-  const { pane, widgets, area, active, hasHeader, replaces, onActivate, onClose, onOpenWidget } = props
+  const { pane, widgets, area, active, isOneOfSeveral, replaces, onActivate, onClose, onOpenWidget } = props
   const { id, cell, source } = pane
   const { title, icon } = describeSource(source, widgets)
   const widget = source.type === 'widget' ? widgets.find((one) => one.id === source.widgetId) : undefined
   const isCard = !!widget && paneFitOfKind(widget.kind) === 'center'
+  // A single widget is named as well; a card on its own lies on the ground without anything around it.
+  const hasHeader = isOneOfSeveral || (!!widget && !isCard)
+  const [aside, setAside] = useState<HTMLElement | null>(null)
   return (
     <div className={styles.cell} style={{ gridArea: area }} data-split-cell={cell}>
       <section
-        className={join(styles.pane, isCard && styles.ground, !hasHeader && styles.alone, active && hasHeader && styles.active)}
+        className={join(styles.pane, isCard && styles.ground, !hasHeader && styles.alone, active && isOneOfSeveral && styles.active)}
         aria-label={title}
         data-focus-pane={id}
         onPointerDownCapture={() => onActivate(id)}
@@ -67,11 +71,14 @@ export const FocusPane = memo(function FocusPane(props: PaneProps) {
           <header className={styles.header}>
             <SymbolIcon name={icon} size={16} style={toneStyle(findWidgetKind(widget?.kind ?? '')?.tone)} />
             <h3>{title}</h3>
-            <IconButton small icon="close" label={`Close ${title} pane`} data-tip="Remove pane" onClick={() => onClose(id)} />
+            <span ref={setAside} className={styles.aside} />
+            {isOneOfSeveral && (
+              <IconButton small icon="close" label={`Close ${title} pane`} data-tip="Remove pane" onClick={() => onClose(id)} />
+            )}
           </header>
         )}
         <div className={join(styles.body, isCard && styles.centred)} data-pane-body>
-          {renderPaneBody(source, widgets, (widgetId) => onOpenWidget(id, widgetId))}
+          <PaneAsideContext value={aside}>{renderPaneBody(source, widgets, (widgetId) => onOpenWidget(id, widgetId))}</PaneAsideContext>
         </div>
       </section>
       {replaces && <DropWell hovered showGlyph replace />}
@@ -153,7 +160,7 @@ export function SplitGrid({ ref, state, widgets, preview, hoveredCell, onActivat
           widgets={widgets}
           area={template.cells[pane.cell] ?? pane.cell}
           active={pane.id === state.activePaneId}
-          hasHeader={count > 1}
+          isOneOfSeveral={count > 1}
           replaces={isFull && hoveredCell === pane.cell}
           onActivate={onActivatePane}
           onClose={onClosePane}

@@ -43,15 +43,23 @@ export function readWorkcentreLayout(value: unknown): WorkcentreLayout | null {
   return { cols: Math.round(value.cols), items: Object.fromEntries(items), ...(hidden.length && { hidden }) }
 }
 
+/** Desks whose layout could not be read: what is arranged there holds for now, and is not saved over the user's own. */
+const unread = new Set<string>()
+
 export async function loadWorkcentre(deskId: string): Promise<void> {
-  const layout = await api.deskLayout.load(userId(), deskId, DEVICE).catch(() => null)
+  unread.delete(deskId)
+  const layout = await api.deskLayout.load(userId(), deskId, DEVICE).catch((error: unknown) => {
+    console.error('[workcentre] the tiles were not read', error)
+    unread.add(deskId)
+    return null
+  })
   useWorkcentreStore.setState({ loadedFor: deskId, saved: readWorkcentreLayout(layout?.workcentre), drag: null, drop: null })
 }
 
 /** Kept in memory at once; a save that fails is made up for by the next. */
 export async function saveWorkcentre(deskId: string, layout: WorkcentreLayout): Promise<void> {
   if (useWorkcentreStore.getState().loadedFor === deskId) useWorkcentreStore.setState({ saved: layout })
-  await api.deskLayout.saveWorkcentre(userId(), deskId, DEVICE, layout)
+  if (!unread.has(deskId)) await api.deskLayout.saveWorkcentre(userId(), deskId, DEVICE, layout)
 }
 
 /** What the user did to the tiles: one step to undo. */

@@ -1,7 +1,7 @@
 // What is pasted or dropped into formatted text. Words are the editor's own work; pictures become stored files first.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { useMemo } from 'react'
-import { storePictureSource } from '../../../lib/pastePayload/storePictures.ts'
+import { picturesIn, storePictures } from '../../../lib/richText/storePictures.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import type { InsertTarget } from '../../../lib/widgetFrame/surroundings.ts'
@@ -10,23 +10,6 @@ import { isPicture, type Pasted, pastedFrom, plainTextOf, readClipboard, storeFi
 /** Files, widgets, documents and connected apps are put down beside the text, by the desk. */
 export const isDeskDrop = (data: DataTransfer | null): boolean =>
   !!data?.types.some((type) => type === 'Files' || type.startsWith('application/x-zv'))
-
-/** Pictures that came along inside the text get a file of their own, or the text would carry their bytes with every save. */
-async function storeEmbeddedPictures(editor: Editor) {
-  const found = new Map<string, string>()
-  editor.state.doc.descendants(({ type, attrs }) => {
-    if (type.name === 'image' && /^data:/i.test(String(attrs.src))) found.set(attrs.src, attrs.alt ?? '')
-  })
-  for (const [src, alt] of found) {
-    const address = await storePictureSource(src, alt)
-    if (!address || editor.isDestroyed) continue
-    const { tr, doc } = editor.state
-    doc.descendants((node, at) => {
-      if (node.type.name === 'image' && node.attrs.src === src) tr.setNodeMarkup(at, undefined, { ...node.attrs, src: address })
-    })
-    if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
-  }
-}
 
 async function insertPictures(editor: Editor, files: readonly File[]) {
   const pictures: JSONContent[] = []
@@ -48,7 +31,10 @@ async function insertPictures(editor: Editor, files: readonly File[]) {
 export function takePastedFiles(editor: Editor | null, data: DataTransfer | null): boolean {
   if (!editor) return false
   const { text, html, files } = pastedFrom(data)
-  if (html.includes('<img')) setTimeout(() => void storeEmbeddedPictures(editor))
+  if (html.includes('<img')) {
+    const before = picturesIn(editor)
+    setTimeout(() => void storePictures(editor, before))
+  }
   // A picture copied on a web page brings its address along; words bring a picture of themselves.
   if (!files.length || plainTextOf({ text, html }).trim()) return false
   return takeFiles(editor, files)
@@ -95,8 +81,9 @@ export function useEditorInsertTarget(editor: Editor): InsertTarget {
       if (!editor.isEditable) return tellRefusal('This page is written for you, so nothing can be added to it.')
       if (html) {
         goToPlace(editor)
+        const before = picturesIn(editor)
         editor.view.pasteHTML(sanitizeHtml(html))
-        return storeEmbeddedPictures(editor)
+        return storePictures(editor, before)
       }
       if (text) {
         goToPlace(editor)

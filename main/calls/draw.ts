@@ -1,0 +1,5 @@
+import type { draw } from '../../bridge/families/draw.ts'
+import { exportDraw } from '../export/drawing/export.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Pick<Handlers<typeof draw>, 'export'> = { export: exportDraw }

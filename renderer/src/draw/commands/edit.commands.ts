@@ -1,0 +1,146 @@
+// Undo and redo, selecting, deleting, moving by the arrow keys, and the way out of whatever one is in.
+import type { DrawPoint } from '../../../../shared/draw/doc/types.ts'
+import { duplicateDrawObjects, moveObjectsBy } from '../../../../shared/draw/ops/arrange.ts'
+import { activeArtboard, idsOnArtboard } from '../../../../shared/draw/ops/artboards.ts'
+import { isolationPath } from '../../../../shared/draw/ops/hits.ts'
+import { editableSelection, isSelectable } from '../../../../shared/draw/ops/selection.ts'
+import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
+import { availabilityOf, type DrawCommand, type DrawMenu, firstReason, guardWhen, notReadOnly } from '../core/commands.ts'
+import type { DrawEditor } from '../core/editor.ts'
+import { enterIsolation, leaveIsolation } from '../isolation/isolation.ts'
+import { finishPen } from '../tools/penPath.ts'
+
+export const menus: readonly DrawMenu[] = [{ path: 'edit', label: 'Edit', order: 10 }]
+
+const chosen = (editor: DrawEditor): string[] => editableSelection(editor.doc(), editor.get().selection)
+const withSelection = availabilityOf(
+  firstReason(
+    notReadOnly,
+    guardWhen((editor) => chosen(editor).length > 0, 'Select something that is not locked or hidden first.'),
+  ),
+)
+
+function selectAll(editor: DrawEditor): void {
+  const state = editor.get()
+  const group = isolationPath(state).at(-1)
+  const lists = group
+    ? [group.children]
+    : state.doc.layers.flatMap((layer) => (layer.kind === 'vector' && layer.visible && !layer.locked ? [layer.objects] : []))
+  editor.select(lists.flatMap((objects) => objects.filter(isSelectable).map(({ id }) => id)))
+}
+
+/** One level at a time: the pen's path, the group that was entered, the selection. */
+function leaveLevel(editor: DrawEditor): void {
+  const { curvature, editingText, isolation, pen, placing, selection } = editor.get()
+  if (editingText !== null) editor.set({ editingText: null })
+  else if (pen || curvature || placing) editor.set({ pen: null, penTarget: null, curvature: null, placing: null })
+  else if (selection.length) editor.select([])
+  else if (isolation.length) leaveIsolation(editor, isolationPath(editor.get()).length - 1)
+  else editor.setTool('select')
+}
+
+function enter(editor: DrawEditor, argument: unknown): void {
+  const point = argument as Partial<DrawPoint> | undefined
+  if (typeof point?.x !== 'number' || typeof point.y !== 'number') return
+  const hit = editor.hitTest({ x: point.x, y: point.y })
+  if (hit?.type === 'group') enterIsolation(editor, hit.id)
+  else if (!hit && editor.get().isolation.length) leaveIsolation(editor, isolationPath(editor.get()).length - 1)
+}
+
+function nudge(id: string, label: string, x: number, y: number): DrawCommand {
+  return {
+    id: `edit.nudge${id}`,
+    label,
+    ...withSelection,
+    run(editor, event) {
+      const isFar = typeof event === 'object' && event !== null && 'shiftKey' in event && event.shiftKey === true
+      const by = (editor.doc().settings.keyIncrement ?? 1) * (isFar ? 10 : 1)
+      editor.history.commit(moveObjectsBy(editor.doc(), chosen(editor), x * by, y * by), 'Move')
+    },
+  }
+}
+
+export const commands: readonly DrawCommand[] = [
+  {
+    id: 'edit.undo',
+    label: 'Undo',
+    icon: 'undo',
+    menu: { path: 'edit', order: 0 },
+    menuLabel: (editor) => ['Undo', editor.get().past.at(-1)?.label].filter(Boolean).join(' '),
+    ...availabilityOf(
+      firstReason(
+        notReadOnly,
+        guardWhen((editor) => editor.history.canUndo(), 'There is nothing to undo.'),
+      ),
+    ),
+    run: (editor) => editor.settle().then(() => editor.history.undo()),
+  },
+  {
+    id: 'edit.redo',
+    label: 'Redo',
+    icon: 'redo',
+    menu: { path: 'edit', order: 1 },
+    menuLabel: (editor) => ['Redo', editor.get().future[0]?.label].filter(Boolean).join(' '),
+    ...availabilityOf(
+      firstReason(
+        notReadOnly,
+        guardWhen((editor) => editor.history.canRedo(), 'There is nothing to redo.'),
+      ),
+    ),
+    run: (editor) => editor.settle().then(() => editor.history.redo()),
+  },
+  {
+    id: 'edit.duplicate',
+    label: 'Duplicate',
+    icon: 'control_point_duplicate',
+    menu: { path: 'edit', order: 190 },
+    ...withSelection,
+    run(editor) {
+      const { doc, newIds } = duplicateDrawObjects(editor.doc(), chosen(editor))
+      editor.history.commit(doc, 'Duplicate')
+      editor.select(newIds)
+    },
+  },
+  {
+    id: 'edit.delete',
+    label: 'Delete',
+    icon: 'delete',
+    menu: { path: 'edit', order: 200 },
+    ...withSelection,
+    run(editor) {
+      editor.history.commit(removeDrawObjects(editor.doc(), new Set(chosen(editor))), 'Delete')
+      editor.select([])
+    },
+  },
+  { id: 'edit.selectAll', label: 'Select all', icon: 'select_all', menu: { path: 'edit', order: 300 }, run: selectAll },
+  {
+    id: 'edit.selectAllOnArtboard',
+    label: 'Select all on active artboard',
+    icon: 'select_all',
+    menu: { path: 'edit', order: 302 },
+    run(editor) {
+      const ids = idsOnArtboard(editor.doc(), activeArtboard(editor.doc()))
+      editor.select(ids)
+      if (!ids.length) editor.status('Nothing on the active artboard can be selected.')
+    },
+  },
+  {
+    id: 'edit.deselect',
+    label: 'Deselect',
+    icon: 'deselect',
+    menu: { path: 'edit', order: 303 },
+    ...availabilityOf(guardWhen((editor) => editor.get().selection.length > 0, 'Nothing is selected.')),
+    run: (editor) => editor.select([]),
+  },
+  { id: 'edit.escape', label: 'Leave', run: leaveLevel },
+  { id: 'edit.enter', label: 'Enter a group', run: enter },
+  nudge('Left', 'Move left', -1, 0),
+  nudge('Right', 'Move right', 1, 0),
+  nudge('Up', 'Move up', 0, -1),
+  nudge('Down', 'Move down', 0, 1),
+  {
+    id: 'pen.finish',
+    label: 'Finish the path',
+    run: (editor, argument) => finishPen(editor, (argument as { close?: unknown } | undefined)?.close === true),
+  },
+]

@@ -1,0 +1,71 @@
+// The form in which a drawing is handed to its host, and when it is put into words.
+
+import { drawingText, writeDrawing } from '../../../../shared/draw/doc/bodyText.ts'
+import { v1Blocker, v2ToV1 } from '../../../../shared/draw/doc/compatibility.ts'
+import type { DrawBodyV1, DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
+import type { NewBody } from '../../lib/documentSaver/documentSaver.ts'
+import { ReadyBody } from '../../lib/documentSaver/readyBody.ts'
+import type { DrawStudioState } from './state.ts'
+
+type Stored = Pick<DrawStudioState, 'storedSchema' | 'v2Blocked' | 'v2Writes'>
+
+/** Whether groups, masks, swatches and further artboards may come into the drawing. */
+export const holdsV2Content = ({ storedSchema, v2Blocked, v2Writes }: Stored): boolean =>
+  v2Blocked === null && (storedSchema >= 2 || v2Writes)
+export const drawStructure = (state: Stored): 'v1' | 'v2' => (holdsV2Content(state) ? 'v2' : 'v1')
+export const olderFormatReason = ({ v2Blocked }: Stored): string => v2Blocked ?? 'this drawing is still kept in the older format'
+export const olderFormatTransformRefusal = (state: Stored): string =>
+  `Texts and pictures can't be skewed or scaled unevenly in this drawing yet: ${olderFormatReason(state)}.`
+/** What the older form cannot hold of a change, where the drawing has to stay in it. */
+export const olderFormatObstacle = (state: Stored, proposed: DrawDocV2): string | undefined =>
+  holdsV2Content(state) ? undefined : v1Blocker(proposed)
+
+/** An older drawing stays one for as long as it can, so that older releases go on reading it. */
+export function drawBodyForStore(doc: DrawDocV2, { stored, allowV2 }: { stored: number; allowV2: boolean }): DrawDocV2 | DrawBodyV1 {
+  if (stored >= 2) return doc
+  const blocker = v1Blocker(doc)
+  if (blocker === undefined) return v2ToV1(doc)
+  if (!allowV2) console.error(`[draw] an older drawing holds ${blocker}, and is written in the newer form so that nothing is lost`)
+  return doc
+}
+
+const SLICE_MS = 8
+/** Shorter than the pause after which hosts write, so that the words are there when they are asked for. */
+const WAIT_MS = 250
+
+/** Puts changed objects into words in short slices, long before the drawing is written. */
+export class DrawingWriter {
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #turn = 0
+
+  prepare(read: () => DrawDocV2 | DrawBodyV1): void {
+    clearTimeout(this.#timer)
+    this.#turn++
+    const turn = this.#turn
+    this.#timer = setTimeout(() => void this.#write(read(), turn), WAIT_MS)
+  }
+  async #write(body: DrawDocV2 | DrawBodyV1, turn: number): Promise<void> {
+    const writing = writeDrawing(body)
+    let until = performance.now() + SLICE_MS
+    while (!writing.next().done) {
+      if (performance.now() < until) continue
+      await new Promise((done) => setTimeout(done))
+      // Another change came: what is in words already stays so.
+      if (turn !== this.#turn) return
+      until = performance.now() + SLICE_MS
+    }
+  }
+  end(): void {
+    clearTimeout(this.#timer)
+    this.#turn++
+  }
+}
+
+/** For hosts that save: written text where they take it, and the body itself for everybody else. */
+export const bodyReader =
+  (read: () => DrawDocV2 | DrawBodyV1): NewBody =>
+  (takes?: { ready: boolean }) =>
+    takes?.ready ? new ReadyBody(drawingText(read())) : read()
+
+/** A body that this editor wrote may come back as it was written. */
+export const readHostBody = (body: unknown): unknown => (body instanceof ReadyBody ? body.read() : body)

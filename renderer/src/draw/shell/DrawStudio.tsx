@@ -1,0 +1,71 @@
+// The drawing studio on the screen, as a page of its own, on a desk, or wherever else a drawing is edited.
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { EmbeddingDocument } from '../../editorKit/index.ts'
+import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { onFlush } from '../../lib/link/flush.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { readHostBody } from '../core/bodies.ts'
+import { allCommands } from '../core/registry.ts'
+import { createDrawStudio, type DrawStudioController } from '../core/studio.ts'
+import { contextMenuEntries } from '../menus/menus.ts'
+import { DrawCanvas } from '../stage/DrawCanvas.tsx'
+import type { DrawView } from '../stage/view.ts'
+import { DrawDialogs } from './DrawDialogs.tsx'
+import { DrawShell } from './DrawShell.tsx'
+import { createDrawServices } from './services.ts'
+import { useStudioKeys } from './useStudioKeys.ts'
+
+const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
+
+function makeStudio(props: () => DocumentEditorProps, focus: () => void) {
+  let studio: DrawStudioController
+  const services = createDrawServices(props, () => studio, focus)
+  studio = createDrawStudio(readHostBody(props().body), services, { readOnly: props().readOnly ?? false })
+  return { studio, services }
+}
+
+export function DrawStudio(props: DocumentEditorProps) {
+  const { documentId, onDesk = false, panes = NO_PANES } = props
+  const latest = useRef(props)
+  latest.current = props
+  const root = useRef<HTMLDivElement>(null)
+  const focus = useCallback(() => root.current?.querySelector<HTMLElement>('[data-draw-canvas]')?.focus({ preventScroll: true }), [])
+  const [{ services, studio }] = useState(() => makeStudio(() => latest.current, focus))
+
+  useStudioKeys(root, studio, onDesk)
+  useEffect(() => {
+    if (!onDesk) focus()
+    return () => services.host.end()
+  }, [services, focus, onDesk])
+  // A stroke that is still being put into a picture belongs to what is saved.
+  useEffect(() => onFlush(() => studio.settle().then(() => settleDocument(documentId))), [studio, documentId])
+  useEffect(() => {
+    const rows = allCommands()
+      .filter(({ menu }) => menu)
+      .map(({ icon = 'brush', id, label }) => ({ id, label, icon, hint: '', run: () => studio.run(id) }))
+    return offerEditorCommands('Drawing', rows, onDesk ? documentId : undefined)
+  }, [studio, onDesk, documentId])
+
+  const onView = useCallback(
+    (view: DrawView | null) => {
+      services.viewport.view = view
+    },
+    [services],
+  )
+  const onMenu = useCallback(
+    (event: { clientX: number; clientY: number }) => openMenu(event, contextMenuEntries(studio), { label: 'Drawing', onClosed: focus }),
+    [studio, focus],
+  )
+  const around = useMemo(() => [documentId], [documentId])
+  return (
+    <EmbeddingDocument value={around}>
+      <DrawShell editor={studio} rootRef={root} panes={panes} onDesk={onDesk}>
+        <DrawCanvas studio={studio} paint={services.raster} onView={onView} onMenu={onMenu} />
+      </DrawShell>
+      <DrawDialogs editor={studio} />
+    </EmbeddingDocument>
+  )
+}
+export default DrawStudio

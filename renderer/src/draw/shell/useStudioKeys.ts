@@ -1,0 +1,58 @@
+// Which keys of the window belong to a drawing: those pressed inside its studio, and on a page of its own those pressed nowhere.
+import { type RefObject, useEffect } from 'react'
+import type { DrawStudioController } from '../core/studio.ts'
+import type { DrawKeyEvent } from '../keys/keyCombo.ts'
+
+const FIELDS = 'input, textarea, select, [contenteditable=""], [contenteditable=true]'
+/** What a focused control does with these keys itself. */
+const CONTROL_KEYS = new Set(['Enter', ' ', 'ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Home', 'End', 'Tab'])
+const CONTROLS = 'button, a, [role=tab], [role=menuitem], [role=slider], [role=radio]'
+
+function drawKeyEvent(event: KeyboardEvent, root: Element): DrawKeyEvent {
+  const target = event.target instanceof Element ? event.target : null
+  const inField = !!target?.closest(FIELDS)
+  const { altKey, code, ctrlKey, key, metaKey, shiftKey } = event
+  return {
+    ...{ key, code, altKey, ctrlKey, metaKey, shiftKey, inField },
+    inStudioField: inField && root.contains(target) && !target?.closest('[data-draw-text]'),
+    preventDefault: () => event.preventDefault(),
+  }
+}
+
+export function useStudioKeys(root: RefObject<HTMLElement | null>, studio: DrawStudioController, onDesk: boolean): void {
+  useEffect(() => {
+    const own = root.current
+    if (!own) return
+    /** A live widget in the drawing keeps what is pressed in it. */
+    const isElsewhere = ({ target }: KeyboardEvent) => target instanceof Element && !!target.closest('[data-own-pointer]')
+    const route = (event: KeyboardEvent): boolean => {
+      if (event.isComposing || event.defaultPrevented || isElsewhere(event)) return false
+      const target = event.target instanceof Element ? event.target : null
+      if (CONTROL_KEYS.has(event.key) && target?.closest(CONTROLS)) return false
+      const told = drawKeyEvent(event, own)
+      if (told.inField && event.key === 'Escape') (target as HTMLElement).blur()
+      return studio.keyDown(told)
+    }
+    const onInside = (event: KeyboardEvent) => {
+      const isOurs = route(event)
+      const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey
+      // On a desk the keys of the desk would act as well.
+      if (isOurs || (isPlain && event.target instanceof Element && event.target.closest('[data-draw-canvas]'))) event.stopPropagation()
+    }
+    const onNowhere = (event: KeyboardEvent) => {
+      if (!onDesk && (event.target === document.body || event.target === document)) route(event)
+    }
+    const onUp = (event: KeyboardEvent) => studio.keyUp(event)
+    const onBlur = () => studio.letGo()
+    own.addEventListener('keydown', onInside)
+    addEventListener('keydown', onNowhere)
+    addEventListener('keyup', onUp, true)
+    addEventListener('blur', onBlur)
+    return () => {
+      own.removeEventListener('keydown', onInside)
+      removeEventListener('keydown', onNowhere)
+      removeEventListener('keyup', onUp, true)
+      removeEventListener('blur', onBlur)
+    }
+  }, [root, studio, onDesk])
+}

@@ -1,0 +1,96 @@
+// One layer of a list of layers: eye, lock, and a name that a double-click or F2 changes. What else it can do stands at its end.
+import { type ReactNode, useState } from 'react'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import styles from './LayerRow.module.css'
+
+export interface LayerRowProps {
+  name: string
+  visible: boolean
+  locked: boolean
+  /** Nothing of it can be changed. */
+  disabled?: boolean
+  /** "Layer" or "path", as its buttons name it. */
+  noun?: string
+  mostLetters?: number
+  /** Quiet, after the name: how many things lie on it. */
+  detail?: ReactNode
+  /** Between the lock and the name, such as a small picture. */
+  lead?: ReactNode
+  chosen?: boolean
+  /** How deep it lies in groups. */
+  level?: number
+  onVisible: (visible: boolean) => void
+  onLocked: (locked: boolean) => void
+  /** Without it the name stays. */
+  onRename?: ((name: string) => void) | undefined
+  onChoose?: (() => void) | undefined
+  /** Further buttons. */
+  children?: ReactNode
+}
+
+export function LayerRow({ name, visible, locked, disabled = false, noun = 'layer', level = 0, ...rest }: LayerRowProps) {
+  const { mostLetters, detail, lead, chosen = false, onVisible, onLocked, onRename, onChoose, children } = rest
+  const [naming, setNaming] = useState(false)
+  const canName = !!onRename && !disabled
+  const beginNaming = () => canName && setNaming(true)
+  return (
+    <li
+      className={join(styles.row, chosen && styles.chosen)}
+      style={level ? { paddingInlineStart: 14 * level } : undefined}
+      aria-current={chosen || undefined}
+      onKeyDown={(event) => {
+        if (event.key !== 'F2' || !canName) return
+        event.preventDefault()
+        event.stopPropagation()
+        setNaming(true)
+      }}
+    >
+      <IconButton
+        icon={visible ? 'visibility' : 'visibility_off'}
+        label={`${visible ? 'Hide' : 'Show'} ${noun}`}
+        small
+        disabled={disabled}
+        onClick={() => onVisible(!visible)}
+      />
+      <IconButton
+        icon={locked ? 'lock' : 'lock_open'}
+        label={`${locked ? 'Unlock' : 'Lock'} ${noun}`}
+        small
+        disabled={disabled}
+        onClick={() => onLocked(!locked)}
+      />
+      {lead}
+      {naming ? (
+        <input
+          // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
+          autoFocus
+          aria-label={`Name of the ${noun}`}
+          maxLength={mostLetters}
+          defaultValue={name}
+          onFocus={(event) => event.currentTarget.select()}
+          onKeyDown={(event) => {
+            event.stopPropagation()
+            if (event.key === 'Escape') event.currentTarget.value = name
+            if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+          }}
+          onBlur={(event) => {
+            const next = event.target.value.trim()
+            if (next && next !== name) onRename?.(next)
+            setNaming(false)
+          }}
+        />
+      ) : onChoose ? (
+        <button type="button" className={styles.name} onClick={onChoose} onDoubleClick={beginNaming}>
+          {name} {detail !== undefined && <small>{detail}</small>}
+        </button>
+      ) : (
+        // biome-ignore lint/a11y/noStaticElementInteractions: F2 on the row does the same
+        <span className={styles.name} onDoubleClick={beginNaming}>
+          {name} {detail !== undefined && <small>{detail}</small>}
+        </span>
+      )}
+      {children}
+    </li>
+  )
+}

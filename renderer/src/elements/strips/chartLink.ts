@@ -1,0 +1,97 @@
+// Charts of a page that show cells of a spreadsheet. The answer may come when another page is open, or none of this any more.
+import type { SeriesData } from '../../../../shared/charts/series.ts'
+import type { Document } from '../../../../shared/records/document.ts'
+import { formatRange, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
+import { createSheet, normalizeSheetBody, type Sheet, type SheetBody } from '../../../../shared/sheets/body.ts'
+import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import type { ChartSheetLink, SlideChart } from '../../../../shared/slides/types.ts'
+import { api } from '../../lib/api/index.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { chartDataFromRange } from '../../sheets/index.ts'
+import type { ElementHost } from '../host.ts'
+import { SAMPLE_CHART_TITLE } from '../place.ts'
+
+const MOST_PROPOSED_ROWS = 50
+
+async function readSheetBody(documentId: string): Promise<SheetBody | null> {
+  const document = await api.documents.get(documentId).catch(() => null)
+  return document?.docType === 'sheet' ? normalizeSheetBody(document.body) : null
+}
+
+/** Points that have neither a name nor a number would stand in the chart as gaps. */
+function withoutEmptyRows(rect: Rect, { rows }: Sheet): number[] {
+  const isFilled = (r: number) => (rows[r] ?? []).slice(rect.c1, rect.c2 + 1).some((text) => text.trim() !== '')
+  return Array.from({ length: rect.r2 - rect.r1 + 1 }, (_, at) => rect.r1 + at).filter(isFilled)
+}
+
+/** From the first tab; null when the sheet or the range is not there. */
+export async function readChartRange(link: ChartSheetLink): Promise<SeriesData | null> {
+  const body = await readSheetBody(link.sheetDocId)
+  const rect = parseRange(link.range)
+  const [sheet] = body?.sheets ?? []
+  if (!body || !rect || !sheet) return null
+  const calculator = new Calculator(body)
+  calculator.compute()
+  const filled = withoutEmptyRows({ ...rect, r2: Math.min(rect.r2, sheet.rows.length - 1) }, sheet)
+  if (!filled.length) return null
+  // The reader takes rows that follow each other.
+  const range = formatRange({ ...rect, r1: 0, r2: filled.length - 1 })
+  const data = chartDataFromRange({ ...link, range }, (r, c) => calculator.text(0, filled[r] ?? 0, c))
+  return data.categories.length && data.series.length ? data : null
+}
+
+/** The block of filled cells at the start of the first tab. */
+export async function proposeRange(documentId: string): Promise<string | null> {
+  const [sheet] = (await readSheetBody(documentId))?.sheets ?? []
+  if (!sheet) return null
+  const isFilled = (r: number, c: number) => (sheet.rows[r]?.[c] ?? '').trim() !== ''
+  const first = sheet.rows.findIndex((row) => row.some((text) => text.trim() !== ''))
+  if (first < 0) return null
+  const c1 = sheet.rows[first]?.findIndex((text) => text.trim() !== '') ?? 0
+  let c2 = c1
+  while (isFilled(first, c2 + 1) || isFilled(first + 1, c2 + 1)) c2++
+  const rowIsFilled = (r: number) => sheet.rows[r]?.slice(c1, c2 + 1).some((text) => text.trim() !== '') === true
+  let r2 = first
+  while (r2 - first < MOST_PROPOSED_ROWS && rowIsFilled(r2 + 1)) r2++
+  return formatRange({ r1: first, c1, r2, c2 })
+}
+
+export async function applyChartLink(host: ElementHost, id: string, link: ChartSheetLink, title: string): Promise<void> {
+  const { pageId } = host
+  const data = await readChartRange(link)
+  if (!data) return host.tell('Could not read that sheet range.')
+  host.changeElement(
+    id,
+    (element) => {
+      if (element.type !== 'chart') return element
+      const named = element.chart.title === SAMPLE_CHART_TITLE ? title : element.chart.title
+      return { ...element, chart: { ...element.chart, data, ...(named !== undefined && { title: named }) }, source: link }
+    },
+    { pageId },
+  )
+}
+
+export async function refreshChart(host: ElementHost, id: string): Promise<void> {
+  const { pageId } = host
+  const chart = host.elements.find((element) => element.id === id)
+  if (chart?.type !== 'chart' || !chart.source) return
+  const data = await readChartRange(chart.source)
+  if (!data) return host.tell('Could not refresh: the linked sheet or range is unavailable.')
+  host.changeElement(id, (element) => (element.type === 'chart' ? { ...element, chart: { ...element.chart, data } } : element), { pageId })
+  host.tell('Chart refreshed from sheet.')
+}
+
+/** A spreadsheet with the numbers that the chart shows now, so that they can be typed over there. */
+export async function makeChartSheet({ title = '', data }: SlideChart): Promise<{ sheet: Document; link: ChartSheetLink }> {
+  const { categories, series } = data
+  const rows = [
+    ['', ...series.map(({ name }) => name)],
+    ...categories.map((category, at) => [category, ...series.map(({ values }) => String(values[at] ?? ''))]),
+  ]
+  const tab = { ...createSheet('Sheet 1', series.length + 1, rows.length), rows }
+  const named = title && title !== SAMPLE_CHART_TITLE ? `${title} (numbers)` : 'Numbers of a chart'
+  const sheet = await api.documents.create({ docType: 'sheet', title: named, body: { version: 2, sheets: [tab], activeSheet: 0 } })
+  void useDocumentsStore.getState().refresh()
+  const range = formatRange({ r1: 0, c1: 0, r2: rows.length - 1, c2: series.length })
+  return { sheet, link: { sheetDocId: sheet.id, range, headerRow: true, headerCol: true } }
+}

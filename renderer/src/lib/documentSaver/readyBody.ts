@@ -1,0 +1,14 @@
+/**
+ * A body that is written already. A large one takes the page several pictures to put into words; its editor does that in slices, and
+ * the bytes go to the core as they are.
+ */
+export class ReadyBody {
+  readonly bytes: Uint8Array<ArrayBuffer>
+  constructor(text: string) {
+    this.bytes = new TextEncoder().encode(text)
+  }
+  read(): unknown {
+    return JSON.parse(new TextDecoder().decode(this.bytes))
+  }
+}
+export const plainBody = (body: unknown): unknown => (body instanceof ReadyBody ? body.read() : body)

@@ -1,0 +1,73 @@
+// Files of other office programs open in our own editors: each becomes a document that bears its name.
+import type { OfficeSource } from '../../../../bridge/families/office.ts'
+import { nameOfFile } from '../../../../shared/officeFiles.ts'
+import type { Document } from '../../../../shared/records/document.ts'
+import { api } from '../api/index.ts'
+import { showNotice } from '../notice/notices.ts'
+import { readStored, writeStored } from '../storeKit/stored.ts'
+import { useDocumentsStore } from '../stores/documents.ts'
+import { useViewStore } from '../view/viewStore.ts'
+import { documentEditorOf } from './editors.tsx'
+import { tellNotKept } from './imported.ts'
+
+/** Which document was made of which stored file: who opens the file again goes on where they were. */
+const OPENED = 'ombrix.documents.openedFiles'
+const MOST_REMEMBERED = 500
+const SLOW_MS = 700
+
+function openedBefore(fileId: string): string | null {
+  const stored = readStored(OPENED)
+  const id = Array.isArray(stored) ? stored.find((pair) => Array.isArray(pair) && pair[0] === fileId)?.[1] : null
+  return typeof id === 'string' ? id : null
+}
+function rememberOpened(fileId: string, documentId: string): void {
+  const stored = readStored(OPENED)
+  const others = Array.isArray(stored) ? stored.filter((pair) => Array.isArray(pair) && pair[0] !== fileId) : []
+  writeStored(OPENED, [[fileId, documentId], ...others].slice(0, MOST_REMEMBERED))
+}
+
+const tell = (text: string, icon: string) => showNotice({ text, icon }, 10_000)
+
+/** Null when it could not be read, which the user has been told. */
+export async function documentOfFile(source: OfficeSource): Promise<Document | null> {
+  // Most files are there at once; only a long one says that something is going on.
+  const waiting = setTimeout(() => tell('Opening the file…', 'hourglass_empty'), SLOW_MS)
+  try {
+    const read = await api.office.read(source)
+    clearTimeout(waiting)
+    if (!read.ok) {
+      tell(read.error, 'warning')
+      return null
+    }
+    const body = await documentEditorOf(read.docType)?.bodyOfFile?.(read)
+    if (!body) throw new Error(`No editor takes a file of the type "${read.docType}".`)
+    const document = await api.documents.create({ docType: read.docType, title: nameOfFile(read.fileName) || 'Imported document', body })
+    await useDocumentsStore.getState().refresh()
+    const boxes = 'skippedShapes' in read && read.skippedShapes ? ` Shapes that became plain boxes: ${read.skippedShapes}.` : ''
+    tell(`Opened a copy of “${read.fileName}”. The file itself stays as it is.${boxes}${tellNotKept(read.notKept)}`, 'check_circle')
+    return document
+  } catch (fault) {
+    console.error('[documents] a file could not be opened', fault)
+    tell('The file could not be opened. Please try again.', 'warning')
+    return null
+  } finally {
+    clearTimeout(waiting)
+  }
+}
+
+export async function openOfficeFile(source: OfficeSource): Promise<boolean> {
+  const fileId = 'fileId' in source ? source.fileId : null
+  const known = fileId && openedBefore(fileId)
+  if (known) {
+    await useDocumentsStore.getState().refresh()
+    if (useDocumentsStore.getState().list.some(({ id }) => id === known)) {
+      useViewStore.getState().goDocument(known)
+      return true
+    }
+  }
+  const document = await documentOfFile(source)
+  if (!document) return false
+  if (fileId) rememberOpened(fileId, document.id)
+  useViewStore.getState().goDocument(document.id)
+  return true
+}

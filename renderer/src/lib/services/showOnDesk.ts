@@ -1,0 +1,46 @@
+// Opens a desk and brings one of its widgets into view as soon as it is there.
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { useNodeStore } from '../stores/nodes.ts'
+import { useWidgetStore } from '../stores/widgets.ts'
+import { useViewStore } from '../view/viewStore.ts'
+
+const PATIENCE_MS = 5000
+/** Below this, words on the desk cannot be read: whoever looks for something wants to read it. */
+const LEAST_READABLE_ZOOM = 0.6
+
+let stopWaiting: (() => void) | undefined
+
+/** `wanted`: the widget's id, or how to know it. */
+export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) => boolean)): void {
+  stopWaiting?.()
+  const { view, goTask } = useViewStore.getState()
+  if (useNodeStore.getState().activeTaskId !== deskId) useNodeStore.getState().setActive(deskId)
+  if (view.kind !== 'task' || view.taskId !== deskId) goTask(deskId)
+  const isWanted = typeof wanted === 'string' ? ({ id }: Widget) => id === wanted : wanted
+  const show = () => {
+    const { layoutHydratedFor, widgets } = useWidgetStore.getState()
+    const widget = layoutHydratedFor === deskId && widgets.find((one) => !one.archived && isWanted(one))
+    if (!widget) return false
+    stopWaiting?.()
+    // The canvas needs a frame to know its own size.
+    requestAnimationFrame(() => {
+      const { zoom, focusOn, zoomToWidget } = useWidgetStore.getState()
+      if (zoom < LEAST_READABLE_ZOOM) zoomToWidget(widget.id)
+      else focusOn(widget.id)
+    })
+    return true
+  }
+  if (show()) return
+  const stop = useWidgetStore.subscribe(show)
+  const timer = setTimeout(() => stopWaiting?.(), PATIENCE_MS)
+  // Whoever has gone elsewhere by then is not pulled about.
+  const stopLooking = useViewStore.subscribe(({ view }) => {
+    if (view.kind !== 'task' || view.taskId !== deskId) stopWaiting?.()
+  })
+  stopWaiting = () => {
+    stop()
+    stopLooking()
+    clearTimeout(timer)
+    stopWaiting = undefined
+  }
+}

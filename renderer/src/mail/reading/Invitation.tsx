@@ -1,0 +1,68 @@
+// What a calendar file in a letter says, and the way onto the user's own calendar.
+import { useCallback, useEffect, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
+import type { CalendarFile } from '../../../../shared/records/calendar.ts'
+import type { AttachmentChoice, MailAttachment } from '../../../../shared/records/mail.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { takeCalendarFile } from '../../lib/services/calendarFile.ts'
+import { formatDayTimeRange } from '../../workItems/index.ts'
+import styles from './reading.module.css'
+
+export const isCalendarFile = ({ filename, contentType }: Pick<MailAttachment, 'filename' | 'contentType'>): boolean =>
+  /^(text\/calendar|application\/ics)\b/i.test(contentType) || /\.ics$/i.test(filename)
+
+export function Invitation({ file: choice }: { file: AttachmentChoice }) {
+  const { uid, filename, index } = choice
+  const [file, setFile] = useState<CalendarFile | null>(null)
+  const [busy, setBusy] = useState(false)
+  const read = useCallback(async () => {
+    const answer = await api.mail.readCalendarFile({ uid, filename, index }).catch(() => null)
+    return answer?.ok ? answer.file : null
+  }, [uid, filename, index])
+  useEffect(() => {
+    let isHere = true
+    void read().then((found) => isHere && setFile(found))
+    return () => {
+      isHere = false
+    }
+  }, [read])
+  const [first] = file?.events ?? []
+  if (!file || !first) return null
+
+  const { title, startMs, durationMin, allDay, location, organizer, known } = first
+  const more = file.events.length - 1
+  const hasMoved = known !== null && (known.startMs !== startMs || known.durationMin !== durationMin)
+  const missing = file.events.some((event) => !event.known)
+  const take = async () => {
+    setBusy(true)
+    await takeCalendarFile(file)
+    setFile(await read())
+    setBusy(false)
+  }
+  const when = allDay
+    ? new Date(startMs).toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'long' })
+    : formatDayTimeRange(startMs, durationMin, Date.now())
+  const action = () => {
+    if (file.cancelled) return known ? 'Take it off my calendar' : null
+    if (hasMoved) return 'Move it on my calendar'
+    return missing ? 'Add to my calendar' : null
+  }
+  const label = action()
+  return (
+    <section className={styles.invitation} aria-label="Calendar">
+      <div>
+        <strong>{file.cancelled ? `Cancelled: ${title}` : title}</strong>
+        <p>{[when, location, organizer && `from ${organizer}`].filter(Boolean).join(' · ')}</p>
+        {more > 0 && <p>and {counted(more, 'more event')}</p>}
+      </div>
+      {label ? (
+        <Button tone="soft" icon="event" disabled={busy} onClick={() => void take()}>
+          {label}
+        </Button>
+      ) : (
+        <span>{file.cancelled ? 'Not on your calendar' : 'On your calendar'}</span>
+      )}
+    </section>
+  )
+}

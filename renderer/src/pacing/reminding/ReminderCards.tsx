@@ -1,0 +1,86 @@
+// One card for each reminder, beside the work.
+import { closeActionFor } from '../../../../shared/workItems/intents.ts'
+import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
+import { closeItem, openFocusItem } from '../../focusLists/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { openAddress } from '../../lib/services/meetingRoom.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useReminderStore, type WaitingReminder } from './reminders.ts'
+
+const MOST = 3
+const AGAIN_MS = 10 * 60_000
+
+export default function ReminderCards() {
+  const waiting = useReminderStore((state) => state.waiting)
+  return waiting.slice(-MOST).map((reminder) => <ReminderCard key={reminder.key} reminder={reminder} />)
+}
+
+function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
+  const { key, title, body, about, joinUrl } = reminder
+  const close = () => useReminderStore.getState().dismiss(key)
+  return (
+    <Dialog
+      title={title}
+      width={340}
+      waits
+      testId="reminder"
+      onClose={close}
+      corner={<IconButton icon="close" label="Dismiss" onClick={close} />}
+      actions={
+        <>
+          {about === 'item' && <ItemActions reminder={reminder} onDone={close} />}
+          {about === 'time' && (
+            <Button
+              onClick={() => {
+                close()
+                useViewStore.getState().goCalendar()
+              }}
+            >
+              Show
+            </Button>
+          )}
+          {joinUrl && (
+            <Button
+              tone="primary"
+              icon="videocam"
+              onClick={() => {
+                close()
+                void openAddress(joinUrl)
+              }}
+            >
+              Join
+            </Button>
+          )}
+        </>
+      }
+    >
+      <p>{body}</p>
+    </Dialog>
+  )
+}
+
+function ItemActions({ reminder: { ref }, onDone }: { reminder: WaitingReminder; onDone(): void }) {
+  const item = useWorkItemStore(({ items }) => items.find(({ id }) => id === ref))
+  if (!item || !isLiveWorkItem(item)) return null
+  const then = (run: () => unknown) => () => {
+    onDone()
+    void run()
+  }
+  const later = async () => {
+    const { snooze, refresh } = useWorkItemStore.getState()
+    await snooze(item.id, Date.now() + AGAIN_MS)
+    await refresh()
+  }
+  return (
+    <>
+      <Button onClick={then(() => openFocusItem(item.id))}>Open</Button>
+      <Button onClick={then(later)}>In 10 minutes</Button>
+      <Button tone="primary" onClick={then(() => closeItem(item))}>
+        {closeActionFor(item.intentClass).label}
+      </Button>
+    </>
+  )
+}

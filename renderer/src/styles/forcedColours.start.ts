@@ -1,0 +1,1 @@
+export { outlineShadows } from './forcedColours.ts'

@@ -1,0 +1,25 @@
+// Access that was given to an e-mail address waits until an account has proved that the address is its own.
+import type { Service } from '../context.ts'
+
+export async function admitByEmail({ database, rejoin }: Service, account: string, email: string): Promise<void> {
+  await database.transaction(async (query) => {
+    await query('update accounts set verified_at = $2 where id = $1', [account, Date.now()])
+    const orgs = await query<{ org: string; role: string }>('delete from invitations where email = $1 returning org, role', [email])
+    for (const { org, role } of orgs.sort((one, other) => (one.org < other.org ? -1 : 1)))
+      await query(`insert into members (org, account, role, since) values ($1, $2, $3, next_rev('org:' || $1)) on conflict do nothing`, [
+        org,
+        account,
+        role,
+      ])
+    const desks = await query<{ root: string; role: string }>('delete from desk_invitations where email = $1 returning root, role', [email])
+    for (const { root, role } of desks)
+      await query(`insert into desk_people values ($1, $2, $3, next_rev('desks')) on conflict do nothing`, [root, account, role])
+    await query(
+      `with gone as (delete from document_invitations where email = $1 returning document, role)
+       insert into document_people select document, $2, role from gone on conflict do nothing`,
+      [email, account],
+    )
+    await query('update contact_requests set to_account = $2 where email = $1 and from_account <> $2', [email, account])
+  })
+  rejoin(account)
+}

@@ -1,0 +1,72 @@
+// What waits for somebody: conversations with news, things shared with them, and requests to be in touch.
+import type { InboxItem } from '../../shared/service/accounts.ts'
+import { nameOf, PERSON } from '../accounts/accounts.ts'
+import type { Service } from '../context.ts'
+import { conversationsOf } from './conversations.ts'
+
+interface Asking {
+  id: string
+  at: number
+  handle: string
+  firstName: string | null
+  lastName: string | null
+}
+interface Shared {
+  sealed: string
+  kind: string
+  title: string
+  at: number
+  handle: string
+}
+const MONTH = 30 * 86_400_000
+
+export async function inboxOf(service: Service, account: string, since = 0): Promise<InboxItem[]> {
+  const [conversations, requests, shared] = await Promise.all([
+    conversationsOf(service).list(account),
+    service.query<Asking>(
+      `select r.id, r.at, ${PERSON} from contact_requests r join accounts a on a.id = r.from_account where r.to_account = $1 and a.closed_at is null`,
+      [account],
+    ),
+    service.query<Shared>(
+      `select p.sealed, l.kind, l.title, p.invited_at as at, l.from_handle as handle from accounts a join link_people p on p.email = a.email
+         join links l on l.token = p.link where a.id = $1 and a.verified_at is not null and p.invited_at > $2 and (l.expires_at is null or l.expires_at > $3)`,
+      [account, Date.now() - MONTH, Date.now()],
+    ),
+  ])
+  const items = [
+    ...conversations
+      .filter(({ unreadCount }) => unreadCount > 0)
+      .map(
+        ({ id, kind, title, lastMessage, lastMessageAt, unreadCount }): InboxItem => ({
+          kind: 'message',
+          id,
+          title,
+          preview: lastMessage?.body.slice(0, 200) || (lastMessage?.attachment ? 'Shared something' : ''),
+          ts: lastMessageAt,
+          unread: unreadCount,
+          convKind: kind,
+        }),
+      ),
+    ...shared.map(
+      (link): InboxItem => ({
+        kind: 'share',
+        id: service.secrets.open(link.sealed),
+        title: link.title || 'Shared with you',
+        preview: `From ${link.handle}`,
+        ts: link.at,
+        unread: 0,
+      }),
+    ),
+    ...requests.map(
+      (request): InboxItem => ({
+        kind: 'contact-request',
+        id: request.id,
+        title: nameOf(request),
+        preview: `@${request.handle} would like to be in touch.`,
+        ts: request.at,
+        unread: 1,
+      }),
+    ),
+  ]
+  return items.filter(({ ts }) => ts > since).sort((one, other) => other.ts - one.ts)
+}

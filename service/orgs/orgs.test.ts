@@ -1,0 +1,70 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ask, startServices, type TestPerson, type TestServices } from '../test/services.ts'
+
+let running: TestServices
+let url = ''
+let owner: TestPerson
+let member: TestPerson
+let org = ''
+beforeAll(async () => {
+  running = await startServices()
+  url = running.first.url
+  ;[owner, member] = await Promise.all([running.signUp({ email: 'ada@studio.example', firstName: 'Ada' }), running.signUp()])
+  org = (await ask(url, 'POST /orgs', owner.token, { name: 'Studio' })).json.id
+  await ask(url, `POST /orgs/${org}/members`, owner.token, { email: member.email, role: 'member' })
+})
+afterAll(() => running.stop())
+const as = (person: TestPerson, route: string, body?: unknown) => ask(url, route, person.token, body)
+
+test('somebody invited by address joins once the address is theirs', async () => {
+  expect((await as(owner, `POST /orgs/${org}/members`, { email: 'later@studio.example', role: 'guest' })).json.added).toBe(false)
+  // Whoever signs up with a foreign address and cannot read its mail gets nothing.
+  const claimed = await ask(url, 'POST /accounts/signup', '', { email: 'later@studio.example', password: 'correct horse' })
+  expect((await ask(url, 'GET /orgs', claimed.json.sessionToken)).json.orgs).toEqual([])
+  const code = await running.mailbox.codeFor('later@studio.example')
+  await ask(url, 'POST /auth/verify-email', claimed.json.sessionToken, { code })
+  expect((await ask(url, 'GET /orgs', claimed.json.sessionToken)).json.orgs).toMatchObject([
+    { id: org, role: 'guest', memberCount: 3, domain: 'studio.example' },
+  ])
+  await ask(url, `DELETE /orgs/${org}/members/${claimed.json.account.id}`, claimed.json.sessionToken)
+  expect((await ask(url, `GET /orgs/${org}`, claimed.json.sessionToken)).status).toBe(404)
+})
+
+test('only owners make owners, and one always stays', async () => {
+  await as(owner, `POST /orgs/${org}/members/${member.id}`, { role: 'admin' })
+  expect((await as(member, `POST /orgs/${org}/members/${member.id}`, { role: 'owner' })).status).toBe(403)
+  expect((await as(member, `DELETE /orgs/${org}/members/${owner.id}`)).status).toBe(403)
+  expect((await as(owner, `DELETE /orgs/${org}/members/${owner.id}`)).status).toBe(409)
+  await as(owner, `POST /orgs/${org}/members/${member.id}`, { role: 'member' })
+  expect((await as(member, `POST /orgs/${org}/members/${owner.id}`, { role: 'guest' })).status).toBe(403)
+})
+
+test('the people map takes hours and place from the office, and refuses a circle of managers', async () => {
+  const office = (
+    await as(owner, `POST /orgs/${org}/offices`, { name: 'Lisbon', kind: 'hub', lat: 38.7, lng: -9.1, tzOffsetMin: 60, workStart: 10 })
+  ).json.id
+  const profile = (person: TestPerson, fields: object, by = owner) => as(by, `POST /orgs/${org}/members/${person.id}/profile`, fields)
+  await profile(member, { officeId: office, managerAccountId: owner.id, workEnd: 16, title: 'Potter' })
+  expect((await profile(owner, { managerAccountId: member.id })).status).toBe(409)
+  expect((await profile(owner, { title: 'Boss' }, member)).status).toBe(403)
+  await as(owner, `POST /orgs/${org}/members/${member.id}/lines`, { target: owner.id, kind: 'matrix' })
+  await ask(url, `PUT /orgs/${org}/members/${member.id}/photo`, member.token, Buffer.from('a picture'), { 'content-type': 'image/png' })
+  const { people } = (await as(member, `GET /orgs/${org}/people-map`)).json as unknown as {
+    people: { accountId: string; photoUrl: string }[]
+  }
+  const mapped = people.find(({ accountId }) => accountId === member.id)
+  expect(mapped).toMatchObject({
+    title: 'Potter',
+    officeId: office,
+    managerAccountId: owner.id,
+    lat: 38.7,
+    tzOffsetMin: 60,
+    workWindow: { start: 10, end: 16 },
+    relationships: [{ toAccountId: owner.id, kind: 'matrix' }],
+  })
+  expect((await as(owner, `GET ${mapped?.photoUrl}`)).text).toBe('a picture')
+  await as(owner, `DELETE /orgs/${org}/offices/${office}`)
+  await profile(member, { title: null })
+  const { profiles } = (await as(owner, `GET /orgs/${org}`)).json as unknown as { profiles: object[] }
+  expect(profiles).toContainEqual(expect.objectContaining({ accountId: member.id, officeId: null, title: null, workEnd: 16 }))
+})

@@ -1,0 +1,207 @@
+// A desk out of whatever it was shared as: a snapshot, a bundle of rows, or the projection of a live one.
+import { SERIES_CHARTS } from '../../shared/charts/series.ts'
+import { chartToSvg } from '../../shared/design/render/chartSvg.ts'
+import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
+import { safeColor } from '../../shared/printing/safeStyle.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import { documentHtml } from './documents.ts'
+import { cleanMarkup, gridHtml, markdownHtml, plainHtml } from './markup.ts'
+import { type Around, contentHtml, fileHtml, keptIn, type ShownTable, type ShownWidget, siteHtml } from './widgets.ts'
+
+type Fields = Record<string, unknown>
+export interface ShownDesk {
+  title: string
+  description: string
+  widgets: ShownWidget[]
+}
+export interface ShownShare {
+  title: string
+  desks: ShownDesk[]
+  /** What is no desk, as markup. */
+  body: string
+}
+const MOST_WIDGETS = 1000
+const MOST_DESKS = 100
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const objects = (value: unknown, most = MOST_WIDGETS): Fields[] => (Array.isArray(value) ? value.filter(isObject).slice(0, most) : [])
+
+function widgetOf(fields: Fields, body: string): ShownWidget {
+  const kept = keptIn(text(fields.kind), text(fields.title), text(fields.content))
+  return {
+    kind: text(fields.kind),
+    title: text(fields.title),
+    x: number(fields.x),
+    y: number(fields.y),
+    width: Math.max(40, number(fields.width)),
+    height: Math.max(40, number(fields.height)),
+    color: safeColor(text(fields.color)) || null,
+    body,
+    ...(kept ? { kept } : {}),
+  }
+}
+const drawn = (fields: Fields, around: Around) =>
+  widgetOf(fields, contentHtml({ kind: text(fields.kind), title: text(fields.title), content: text(fields.content) }, around))
+
+// ── links: snapshots ─────────────────────────────────────────────────────────
+
+function tableIn(snapshot: unknown): ShownTable | null {
+  if (!isObject(snapshot)) return null
+  const columns = objects(snapshot.columns).map((column) => ({
+    ...column,
+    id: text(column.id),
+    type: text(column.type),
+    label: text(column.label),
+  }))
+  return { columns, rows: objects(snapshot.rows).map(({ cells }) => ({ cells: isObject(cells) ? cells : {} })) }
+}
+const snapshotDesk = (desk: Fields): ShownDesk => ({
+  title: text(desk.title),
+  description: text(desk.description),
+  widgets: objects(desk.widgets).map((widget) => drawn(widget, { table: () => tableIn(widget.tableSnapshot) })),
+})
+function folderHtml(items: unknown, depth = 0): string {
+  if (depth > 20) return ''
+  const lines = objects(items).map((item) => {
+    const name = escapeHtml(text(item.name) || text(item.title) || 'Untitled')
+    if (item.type === 'folder') return `<details open><summary>${name}</summary>${folderHtml(item.items, depth + 1)}</details>`
+    const inside = documentHtml(text(item.docType), item.body) || cleanMarkup(text(item.html))
+    return inside ? `<details><summary>${name}</summary>${inside}</details>` : `<p>${name}</p>`
+  })
+  return lines.join('')
+}
+/** `fileAddress`: where the bytes of a shared file lie. */
+export function readSnapshot(snapshot: unknown, fileAddress: string): ShownShare {
+  const { task, folder, tasks, widget, document, file, items, ...rest } = isObject(snapshot) ? snapshot : {}
+  if (isObject(task)) return { title: text(task.title), desks: [snapshotDesk(task)], body: '' }
+  if (isObject(widget))
+    return {
+      title: text(widget.title),
+      desks: [{ title: '', description: '', widgets: [drawn(widget, { table: () => tableIn(widget.tableSnapshot) })] }],
+      body: '',
+    }
+  if (Array.isArray(tasks))
+    return { title: isObject(folder) ? text(folder.title) : '', desks: objects(tasks, MOST_DESKS).map(snapshotDesk), body: '' }
+  const one = [document, file, folder].find(isObject) ?? rest
+  const title = text(one.title) || text(one.name)
+  if (isObject(file)) return { title, desks: [], body: fileHtml({ address: fileAddress, name: title, mimeType: text(file.mimeType) }) }
+  const body = folderHtml(items ?? one.items) || documentHtml(text(one.docType), one.body) || cleanMarkup(text(one.html))
+  return { title, desks: [], body }
+}
+
+// ── usable desks: rows ───────────────────────────────────────────────────────
+
+/** `fileAddress`: where a browser finds a file of the bundle. */
+export function readBundle(bundle: unknown, fileAddress: (id: string) => string): ShownShare {
+  const { tables, files, desk } = isObject(bundle) ? bundle : {}
+  const rows = (name: string) => (isObject(tables) && Array.isArray(tables[name]) ? tables[name].filter(isObject) : [])
+  const byId = (name: string) => new Map(rows(name).map((row) => [text(row.id), row]))
+  const [documents, stored, userTables] = [byId('documents'), byId('zv_files'), byId('zv_tables')]
+  const carried = new Set(objects(files).map(({ id }) => text(id)))
+  const around: Around = {
+    table(id) {
+      const found = userTables.get(id)
+      const schema = parseJson(text(found?.schema_json))
+      const ofTable = rows('zv_rows')
+        .filter((row) => row.table_id === id)
+        .sort((one, other) => number(one.sort_order) - number(other.sort_order))
+      return found
+        ? tableIn({ columns: isObject(schema) && schema.columns, rows: ofTable.map((row) => ({ cells: parseJson(text(row.cells_json)) })) })
+        : null
+    },
+    document(id) {
+      const found = documents.get(id)
+      return found ? { docType: text(found.doc_type), body: found.body } : null
+    },
+    file(id) {
+      const found = stored.get(id)
+      return found && carried.has(id)
+        ? { address: fileAddress(id), name: text(found.display_name) || text(found.original_name), mimeType: text(found.mime_type) }
+        : null
+    },
+  }
+  const widgets = rows('widgets')
+  const desks = rows('nodes')
+    .slice(0, MOST_DESKS)
+    .map((node): ShownDesk => {
+      const own = widgets.filter((widget) => widget.task_id === node.id && !widget.archived).slice(0, MOST_WIDGETS)
+      return { title: text(node.title), description: text(node.description), widgets: own.map((widget) => drawn(widget, around)) }
+    })
+  const title = isObject(desk) ? text(desk.title) : ''
+  return { title, desks: desks.filter((one, at) => at === 0 || one.widgets.length), body: '' }
+}
+
+// ── live desks: projections ──────────────────────────────────────────────────
+
+function diagramSvg(nodes: Fields[], edges: Fields[]): string {
+  const at = new Map(nodes.map((node) => [text(node.id), { x: number(node.x), y: number(node.y), label: text(node.label) }]))
+  const places = [...at.values()]
+  if (!places.length) return ''
+  const [left, top] = [Math.min(...places.map(({ x }) => x)), Math.min(...places.map(({ y }) => y))]
+  const [width, height] = [Math.max(...places.map(({ x }) => x)) - left + 200, Math.max(...places.map(({ y }) => y)) - top + 80]
+  const lines = edges.flatMap((edge) => {
+    const [from, to] = [at.get(text(edge.from)), at.get(text(edge.to))]
+    return from && to ? `<line x1="${from.x - left + 90}" y1="${from.y - top + 30}" x2="${to.x - left + 90}" y2="${to.y - top + 30}"/>` : []
+  })
+  const boxes = places.map(
+    ({ x, y, label }) =>
+      `<rect x="${x - left + 10}" y="${y - top + 10}" width="160" height="40" rx="8"/><text x="${x - left + 90}" y="${y - top + 35}">${escapeHtml(label.length > 22 ? `${label.slice(0, 21)}…` : label)}</text>`,
+  )
+  return `<svg class="diagram" viewBox="0 0 ${width} ${height}">${lines.join('')}${boxes.join('')}</svg>`
+}
+function chartHtml(given: Fields[], chart: string): string {
+  const series = given.map(({ label, name, value, values }) => ({
+    name: text(name) || text(label),
+    values: Array.isArray(values) ? values.map(number) : [number(value)],
+  }))
+  const longest = Math.max(0, ...series.map(({ values }) => values.length))
+  const categories = Array.from({ length: longest }, (_, at) => String(at + 1))
+  const type = SERIES_CHARTS.find((one) => one === chart) ?? 'bar'
+  return longest ? chartToSvg({ type, data: { categories, series } }, 480, 280) : ''
+}
+const clock = (ms: number) => `${Math.floor(ms / 60_000)}:${String(Math.floor(ms / 1000) % 60).padStart(2, '0')}`
+
+function renderHtml(render: Fields, title: string, asset: (id: string) => string, capture: (id: string) => string): string {
+  const file = (mimeType: string, name = title) =>
+    text(render.assetId) ? fileHtml({ address: asset(text(render.assetId)), name: name || 'File', mimeType }) : escapeHtml(name)
+  const cells = (row: unknown) => (isObject(row) && Array.isArray(row.cells) ? row.cells : []).map((cell) => String(cell ?? ''))
+  const drawings: Record<string, () => string> = {
+    text: () => (render.format === 'markdown' ? markdownHtml : plainHtml)(text(render.body)),
+    doc: () => cleanMarkup(text(render.html)),
+    slides: () =>
+      objects(render.slides)
+        .map(({ html }) => `<div class="slide">${cleanMarkup(text(html))}</div>`)
+        .join(''),
+    table: () =>
+      gridHtml(
+        objects(render.columns).map(({ name }) => text(name)),
+        objects(render.rows).map(cells),
+      ),
+    image: () => file('image/*', text(render.alt)),
+    media: () => file(render.media === 'audio' ? 'audio/*' : 'video/*'),
+    pdf: () => file('application/pdf'),
+    file: () => file(text(render.mime), text(render.name)),
+    link: () => siteHtml(render.url),
+    timer: () => `<p class="large">${clock(number(render.valueMs))}</p>`,
+    color: () => `<div class="full" style="background:${safeColor(text(render.value)) || 'none'};height:100%"></div>`,
+    field: () => `<p class="quiet">${escapeHtml(text(render.label))}</p><p>${escapeHtml(text(render.value))}</p>`,
+    'task-link': () => `<p>${escapeHtml(text(render.title))}</p>`,
+    diagram: () => diagramSvg(objects(render.nodes), objects(render.edges)),
+    chart: () => chartHtml(objects(render.series), text(render.chart)),
+    // It runs nothing and reaches nothing: its own policy says so, and the frame has no rights.
+    capture: () =>
+      `<iframe class="capture" sandbox="" loading="lazy" title="${escapeHtml(title)}" src="${escapeHtml(capture(text(render.assetId)))}"></iframe>`,
+  }
+  const type = text(render.type)
+  return Object.hasOwn(drawings, type) ? (drawings[type]?.() ?? '') : plainHtml(text(render.reason) || text(render.text))
+}
+export function readProjection(projection: unknown, asset: (id: string) => string, capture: (id: string) => string): ShownShare {
+  const { title, widgets } = isObject(projection) ? projection : {}
+  const shown = objects(widgets).map((widget) => {
+    const rect = isObject(widget.rect) ? widget.rect : {}
+    const own = isObject(widget.render) ? widget.render : {}
+    const render = own.type === 'placeholder' && widget.captureAssetId ? { type: 'capture', assetId: widget.captureAssetId } : own
+    return widgetOf({ ...widget, ...rect }, renderHtml(render, text(widget.title), asset, capture))
+  })
+  return { title: text(title), desks: [{ title: '', description: '', widgets: shown }], body: '' }
+}

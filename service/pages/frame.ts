@@ -1,0 +1,99 @@
+// The page around what was shared: who it is from, how to take it along, and the desk as it lies.
+import { createHash } from 'node:crypto'
+import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
+import { Reply } from '../http.ts'
+import type { ShownDesk, ShownShare } from './desks.ts'
+import { iconOf, LOCK, MARK, STYLE } from './style.ts'
+import type { ShownWidget } from './widgets.ts'
+
+const MARGIN = 20
+const WORDS = new Set(['sticky', 'note', 'markdown', 'page', 'card', 'doc', 'living-doc', 'voice-recorder', 'agent'])
+
+/** Nothing of a page runs or loads but what is named here. */
+function policyOf(script: string): string {
+  const hash = script && `'sha256-${createHash('sha256').update(script).digest('base64')}'`
+  const rules = {
+    'default-src': "'none'",
+    'script-src': hash || "'none'",
+    'connect-src': script ? "'self'" : "'none'",
+    'style-src': "'unsafe-inline'",
+    'img-src': "'self' data:",
+    'media-src': "'self'",
+    'frame-src': "'self'",
+    'base-uri': "'none'",
+    'form-action': "'self'",
+    'frame-ancestors': "'none'",
+  }
+  return Object.entries(rules)
+    .map((rule) => rule.join(' '))
+    .join('; ')
+}
+export function pageReply(status: number, title: string, body: string, script = ''): Reply {
+  const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><meta name="robots" content="noindex"><title>${escapeHtml(title)}</title><style>${STYLE}</style>`
+  const html = `<!doctype html><html lang="en"><head>${head}</head><body>${body}${script && `<script>${script}</script>`}</body></html>`
+  return new Reply(status, { 'content-type': 'text/html; charset=utf-8', 'content-security-policy': policyOf(script) }, html)
+}
+export const messageReply = (status: number, title: string, text: string): Reply =>
+  pageReply(status, title, `<div class="message">${MARK}<h1>${escapeHtml(title)}</h1><p>${escapeHtml(text)}</p></div>`)
+
+function widgetHtml(widget: ShownWidget, left: number, top: number, owner: string): string {
+  const { kind, title, color, body, kept, x, y, width, height } = widget
+  const place = `--x:${Math.round(x - left)}px;--y:${Math.round(y - top)}px;--w:${Math.round(width)}px;--h:${Math.round(height)}px`
+  if (kept)
+    return `<section class="widget kept" style="${place}">${LOCK}<span>“${escapeHtml(kept)}” is private and stayed with ${escapeHtml(owner)}.</span></section>`
+  if (kind === 'sticky')
+    return `<section class="widget sticky" style="${place}${color ? `;--paper:${color}` : ''}"><div>${body}</div></section>`
+  const isFlush = /^<(?:table class="grid"|img class="full"|iframe|video)/.test(body)
+  const header = title ? `<header>${iconOf(kind)}<span class="cut">${escapeHtml(title)}</span></header>` : ''
+  const looks = isFlush ? 'flush' : WORDS.has(kind) ? 'words' : ''
+  return `<section class="widget${kind === 'section' ? ' section' : ''}" style="${place}">${header}<div class="${looks}">${body}</div></section>`
+}
+function deskHtml({ title, description, widgets }: ShownDesk, named: boolean, owner: string): string {
+  const left = Math.min(...widgets.map(({ x }) => x)) - MARGIN
+  const top = Math.min(...widgets.map(({ y }) => y)) - MARGIN
+  const width = Math.max(...widgets.map((widget) => widget.x + widget.width)) - left + MARGIN
+  const height = Math.max(...widgets.map((widget) => widget.y + widget.height)) - top + MARGIN
+  // Sections lie below what stands in them; the rest in reading order, which is also that of a narrow screen.
+  const inOrder = widgets.toSorted(
+    (one, other) => Number(other.kind === 'section') - Number(one.kind === 'section') || one.y - other.y || one.x - other.x,
+  )
+  const head = `${named && title ? `<h2 class="name">${escapeHtml(title)}</h2>` : ''}${description ? `<p class="about">${escapeHtml(description)}</p>` : ''}`
+  const desk = widgets.length
+    ? `<div class="desk" style="--w:${Math.round(width)}px;--h:${Math.round(height)}px">${inOrder.map((widget) => widgetHtml(widget, left, top, owner)).join('')}</div>`
+    : '<p class="name quiet">This desk is empty.</p>'
+  return head + desk
+}
+
+export interface Framed {
+  share: ShownShare
+  from: string
+  at: number | null
+  /** Hands the shared thing to the application. */
+  take: string | null
+  websiteUrl: string
+  /** What a live page asks again and again. */
+  revision?: { address: string; number: number }
+}
+const dateOf = (at: number) => {
+  const day = new Date(at).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' })
+  return `${day}, ${new Date(at).toISOString().slice(11, 16)}`
+}
+
+/** Comes back with the next revision, and keeps the place that the visitor looks at. */
+const followScript = (address: string, number: number) =>
+  `const main=document.querySelector('main');setInterval(async()=>{if(document.hidden)return;const answer=await fetch(${JSON.stringify(address)}).then(r=>r.json(),()=>null);if(answer&&answer.revision!==${number}){sessionStorage.place=JSON.stringify([main.scrollLeft,main.scrollTop,scrollY]);location.reload()}},5000);if(sessionStorage.place){const[x,y,z]=JSON.parse(sessionStorage.place);sessionStorage.removeItem('place');main.scrollTo(x,y);scrollTo(0,z)}`
+
+export function shareReply({ share, from, at, take, websiteUrl, revision }: Framed): Reply {
+  const title = share.title || 'Shared with you'
+  const owner = from.split(' ')[0] ?? from
+  const body =
+    share.desks.map((desk) => deskHtml(desk, share.desks.length > 1, owner)).join('') ||
+    `<article class="paper words">${share.body || '<p class="quiet">There is nothing to show here.</p>'}</article>`
+  const when = at ? `<span class="long">, as of <time datetime="${new Date(at).toISOString()}">${dateOf(at)} UTC</time></span>` : ''
+  const website = /^https?:/.test(websiteUrl) ? `<a class="button other" href="${escapeHtml(websiteUrl)}">Get OmbrixDesk</a>` : ''
+  const taking = take
+    ? `<a class="button main" href="${escapeHtml(take)}"><span class="long">Add to my workspace</span><span class="short">Add</span></a>`
+    : ''
+  const top = `<header class="top">${MARK}<div><h1 class="cut">${escapeHtml(title)}</h1><p class="cut">From ${escapeHtml(from)}${when}</p></div>${website}${taking}</header>`
+  return pageReply(200, title, `${top}<main>${body}</main>`, revision ? followScript(revision.address, revision.number) : '')
+}

@@ -1,0 +1,104 @@
+// Pages for browsers: links, usable desks and live desks, as finished HTML.
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import { perService } from '../context.ts'
+import { Reply } from '../http.ts'
+import { Refusal } from '../rights.ts'
+import { hashToken } from '../secrets.ts'
+import { linksOf } from '../sharing/links.ts'
+import { assetScope, liveDesksOf } from '../sharing/liveDesks.ts'
+import { usableDesksOf } from '../sharing/usableDesks.ts'
+import { readBundle, readProjection, readSnapshot } from './desks.ts'
+import { messageReply, shareReply } from './frame.ts'
+
+const ended = () => messageReply(404, 'This link has ended', 'Ask whoever sent it for a new one.')
+const MOST_KEPT = 20
+const TYPES = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp)|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf)$/
+
+export const pagesOf = perService((service) => {
+  const { files, settings } = service
+  const links = linksOf(service)
+  const usableDesks = usableDesksOf(service)
+  const liveDesks = liveDesksOf(service)
+  /** Pictures of a desk are asked for one by one, and its bundle need not be read for each. */
+  const bundles = new Map<string, { at: number; bundle: unknown }>()
+  function bundleOf(token: string, at: number, text: string): unknown {
+    const key = hashToken(token).toString('hex')
+    const known = bundles.get(key)
+    if (known?.at === at) return known.bundle
+    const bundle = parseJson(text)
+    bundles.delete(key)
+    bundles.set(key, { at, bundle })
+    if (bundles.size > MOST_KEPT) bundles.delete(bundles.keys().next().value ?? '')
+    return bundle
+  }
+  const path = (kind: string, token: string, ...rest: string[]) => ['', kind, token, ...rest].map(encodeURIComponent).join('/')
+
+  return {
+    async link(token: string): Promise<Reply> {
+      const link = await links.shown(token)
+      if (!link) return ended()
+      const share = readSnapshot(link.snapshot, path('share', token, 'blob'))
+      return shareReply({ ...link, share, take: `ombrix://share?token=${encodeURIComponent(token)}`, websiteUrl: settings.websiteUrl })
+    },
+    async usable(token: string): Promise<Reply> {
+      const desk = await usableDesks.open(token)
+      if (!desk) return ended()
+      const share = readBundle(bundleOf(token, desk.at, desk.bundle), (id) => path('use', token, 'files', id))
+      return shareReply({
+        ...desk,
+        share: { ...share, title: share.title || desk.title },
+        take: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`,
+        websiteUrl: settings.websiteUrl,
+      })
+    },
+    async bundledFile(token: string, id: string): Promise<Reply> {
+      const desk = await usableDesks.shown(token)
+      const bundle = desk && bundleOf(token, desk.updated, desk.bundle)
+      const carried = isObject(bundle) && Array.isArray(bundle.files) ? bundle.files.filter(isObject).find((file) => file.id === id) : null
+      if (!carried || typeof carried.data !== 'string') throw new Refusal(404, 'This file is not here.')
+      const type = TYPES.test(String(carried.mimeType)) ? String(carried.mimeType) : 'application/octet-stream'
+      const headers = {
+        'content-type': type,
+        'content-security-policy': "default-src 'none'; sandbox",
+        'cache-control': 'private, max-age=3600',
+      }
+      return new Reply(200, headers, Buffer.from(carried.data, 'base64'))
+    },
+    async live(token: string): Promise<Reply> {
+      const desk = await liveDesks.shown(token)
+      if (!desk) return ended()
+      const share = readProjection(
+        desk.projection,
+        (id) => path('live', token, 'assets', id),
+        (id) => path('live', token, 'captures', id),
+      )
+      return shareReply({
+        ...desk,
+        share,
+        take: null,
+        websiteUrl: settings.websiteUrl,
+        revision: { address: path('live', token, 'revision'), number: desk.revision },
+      })
+    },
+    async revision(token: string) {
+      const revision = await liveDesks.revision(token)
+      if (revision === null) throw new Refusal(404, 'This page has ended.')
+      return { ok: true, revision }
+    },
+    asset: (token: string, id: string) => files.reply(assetScope(token), id),
+    /** The markup of a widget, in a frame that may do nothing. */
+    async capture(token: string, id: string): Promise<Reply> {
+      const { body, headers } = await files.reply(assetScope(token), id)
+      const policy = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; sandbox; frame-ancestors 'self'"
+      return new Reply(
+        200,
+        {
+          'content-type': 'text/html; charset=utf-8',
+          'content-length': headers['content-length'] ?? '',
+          'content-security-policy': policy,
+        },
+        body,
+      )
+    },
+  }
+})

@@ -1,0 +1,108 @@
+// One widget of a shared desk, as a visitor sees it.
+
+import { readableCellValue } from '../../shared/cellValues.ts'
+import { isPlaceholderText } from '../../shared/contentText/plainText.ts'
+import { widgetToText } from '../../shared/contentText/widgetText.ts'
+import { fileAddressOf } from '../../shared/fileAddress.ts'
+import { readMindMapContent } from '../../shared/mindmap/content.ts'
+import { outlineHtml } from '../../shared/mindmap/outline.ts'
+import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
+import { ownTaskItems } from '../../shared/widgetContent/taskList.ts'
+import { documentHtml } from './documents.ts'
+import { cleanMarkup, gridHtml, markdownHtml, plainHtml, richTextHtml, safeLink, taskHtml } from './markup.ts'
+
+export interface ShownWidget {
+  kind: string
+  title: string
+  x: number
+  y: number
+  width: number
+  height: number
+  color: string | null
+  /** Markup, clean. */
+  body: string
+  /** A line in place of the widget: it stayed with its owner. */
+  kept?: string
+}
+export interface ShownTable {
+  columns: { id: string; type?: string; label: string }[]
+  rows: { cells: Record<string, unknown> }[]
+}
+/** What lies beside a desk's widgets. */
+export interface Around {
+  table?(id: string): ShownTable | null
+  document?(id: string): { docType: string; body: unknown } | null
+  /** Where a browser finds a stored file. */
+  file?(id: string): { address: string; name: string; mimeType: string } | null
+}
+const MOST_ROWS = 200
+const dayOf = (at: number) =>
+  new Date(at).toLocaleDateString('en-GB', { weekday: 'short', day: 'numeric', month: 'short', timeZone: 'UTC' })
+const PRIVATE = /^(.*?)\s*—\s*not available publicly$/i
+
+export const tableHtml = ({ columns, rows }: ShownTable): string => {
+  const cells = rows.slice(0, MOST_ROWS).map((row) =>
+    columns.map((column) => {
+      const value = [readableCellValue(column, row.cells[column.id])].flat()
+      return value.map((part) => (typeof part === 'object' && part ? JSON.stringify(part) : String(part ?? ''))).join(', ')
+    }),
+  )
+  return gridHtml(
+    columns.map(({ label }) => label),
+    cells,
+  )
+}
+export function fileHtml({ address, name, mimeType }: { address: string; name: string; mimeType: string }): string {
+  const source = escapeHtml(address)
+  if (/^image\/(?!svg)/.test(mimeType)) return `<img class="full" src="${source}" alt="${escapeHtml(name)}" loading="lazy">`
+  if (mimeType.startsWith('audio/')) return `<audio controls preload="none" src="${source}"></audio>`
+  if (mimeType.startsWith('video/')) return `<video class="full" controls preload="none" src="${source}"></video>`
+  return `<p><a href="${source}" download>${escapeHtml(name)}</a></p>`
+}
+export const siteHtml = (address: unknown): string => {
+  const href = safeLink(address)
+  if (!href || !URL.canParse(href)) return ''
+  return `<p><a href="${escapeHtml(href)}" rel="noopener nofollow" target="_blank">${escapeHtml(new URL(href).host)}</a></p>`
+}
+
+const SITES = new Set(['webview', 'gdoc', 'gsheet', 'gslide'])
+const DOCUMENTS = new Set(['doc', 'sheet', 'slides', 'map', 'design', 'draw', 'living-doc'])
+const FILES = new Set(['image', 'video', 'pdf', 'audio', 'file'])
+
+export function contentHtml({ kind, title, content }: { kind: string; title: string; content: string }, around: Around): string {
+  const json = parseJson(content)
+  if (kind === 'sticky' || kind === 'note') return plainHtml(content)
+  if (kind === 'markdown') return markdownHtml(content)
+  if (kind === 'page')
+    return isObject(json) ? richTextHtml(json) : /<[a-z][^>]*>/i.test(content) ? cleanMarkup(content) : plainHtml(content)
+  if (kind === 'card' && isObject(json))
+    return `${json.title ? `<p><strong>${escapeHtml(String(json.title))}</strong></p>` : ''}${markdownHtml(String(json.body ?? ''))}`
+  if (SITES.has(kind)) return siteHtml(content)
+  if (kind === 'mindmap') return cleanMarkup(outlineHtml(readMindMapContent(content).root))
+  if (kind === 'table') {
+    const table = around.table?.(content.trim())
+    if (table) return tableHtml(table)
+  }
+  if (DOCUMENTS.has(kind)) {
+    const document = around.document?.(content.trim())
+    const shown = document && documentHtml(document.docType, document.body)
+    if (shown) return shown
+  }
+  if (FILES.has(kind)) {
+    const address = fileAddressOf(content)
+    const file = address.startsWith('zv-file://') && around.file?.(address.slice('zv-file://'.length))
+    if (file) return fileHtml(file)
+    if (/^data:image\/(?!svg)[\w+-]+;base64,/.test(address))
+      return `<img class="full" src="${escapeHtml(address)}" alt="${escapeHtml(title)}">`
+    return siteHtml(address)
+  }
+  const tasks = kind === 'task-list' ? ownTaskItems(content) : null
+  if (tasks) return `<ul>${tasks.map(({ title: task, done, dueAt }) => taskHtml(task, done, dueAt ? dayOf(dueAt) : '')).join('')}</ul>`
+  const { text } = widgetToText({ id: '', taskId: '', kind, title, content })
+  return isPlaceholderText(text) ? '' : markdownHtml(text)
+}
+
+/** A private widget left a note in its place. */
+export const keptIn = (kind: string, title: string, content: string): string | null =>
+  kind === 'sticky' && !title ? (PRIVATE.exec(content.trim())?.[1] ?? null) : null

@@ -1,0 +1,65 @@
+// Who is there and what they work on, for those they have an organisation or a conversation in common with.
+import type { PresencePeer, PresenceStatus } from '../../shared/service/people.ts'
+import { accountsOf, PERSON } from '../accounts/accounts.ts'
+import { accountRoom, perService } from '../context.ts'
+import type { Window } from '../sockets.ts'
+
+export interface Said {
+  status: PresenceStatus
+  workingOn?: string | undefined
+  location?: { kind: 'desk'; id: string } | undefined
+  visible?: boolean | undefined
+}
+/** Several windows are one person, with what was said last. */
+const LATEST = `select distinct on (p.account) p.* from present p where p.status is not null`
+const PEER = `${PERSON}, p.status, p.working_on as "workingOn", p.location::json as location, p.updated_at as "updatedAt"`
+
+export const presenceOf = perService((service) => {
+  const { query, tell } = service
+  async function announce(account: string) {
+    const [peer] = await query<PresencePeer>(
+      `select ${PEER} from (${LATEST} and p.account = $1 order by p.account, p.updated_at desc) p join accounts a on a.id = p.account
+       where p.visible and p.status <> 'offline'`,
+      [account],
+    )
+    const others = await query<{ account: string }>('select account from peers_of($1)', [account])
+    tell(
+      others.map((row) => accountRoom(row.account)),
+      'presenceUpdate',
+      peer
+        ? { ...peer, online: true }
+        : {
+            ...(await accountsOf(service).personOf(account)),
+            status: 'offline',
+            workingOn: null,
+            location: null,
+            updatedAt: Date.now(),
+            online: false,
+          },
+    )
+  }
+  return {
+    announce,
+    async say(window: Window, { status, workingOn, location, visible = true }: Said) {
+      await query('update present set status = $2, working_on = $3, location = $4, visible = $5, updated_at = $6 where window_id = $1', [
+        window.id,
+        status,
+        workingOn ?? null,
+        location ? JSON.stringify(location) : null,
+        visible,
+        Date.now(),
+      ])
+      await announce(window.account)
+    },
+    async leave(window: Window) {
+      await query('update present set status = null where window_id = $1', [window.id])
+      await announce(window.account)
+    },
+    peers: (account: string) =>
+      query<PresencePeer>(
+        `select ${PEER} from (${LATEST} and p.account in (select account from peers_of($1)) order by p.account, p.updated_at desc) p
+         join accounts a on a.id = p.account where p.visible and p.status <> 'offline'`,
+        [account],
+      ),
+  }
+})

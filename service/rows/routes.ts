@@ -1,0 +1,109 @@
+// The rows of the three scopes, and the bytes of their files.
+import type { Service } from '../context.ts'
+import { describedIn } from '../files.ts'
+import { type Asked, jsonReply, type Routes, route } from '../http.ts'
+import { json, maybe, text, whole } from '../input.ts'
+import { deskPeopleOf } from '../sharing/deskPeople.ts'
+import { type Change, itemsOf, type Seen } from './items.ts'
+import { noticesOf } from './notices.ts'
+
+export function routes(service: Service): Routes {
+  const { query, files } = service
+  const items = itemsOf(service)
+  const notices = noticesOf(service)
+  const deskPeople = deskPeopleOf(service)
+  const change = { itemType: text(), body: json, baseRev: maybe(whole) }
+  const inOrg = ({ org }: Pick<Asked, 'org'>) => org
+  const id = ({ params }: Pick<Asked, 'params'>) => text().read(params.id, 'id')
+
+  async function write(scope: string, session: string, made: Change) {
+    const { done, item } = await items.write(scope, made)
+    if (!done) return jsonReply(409, `{"ok":false,"error":"A newer version exists.","message":"A newer version exists.","item":${item}}`)
+    if (!scope.startsWith('acct:')) notices.changed(scope, session)
+    return `{"ok":true,"item":${item}}`
+  }
+  /** A row that is not here is gone all the same, and a tombstone says so to the other devices. */
+  const remove = (scope: string, asked: Asked) =>
+    write(scope, asked.session, { id: id(asked), body: null, baseRev: Number(asked.search.get('baseRev')) || 0, deleted: true })
+
+  return {
+    'GET /workspace/items': route({
+      needs: 'self',
+      run: (asked) => items.read(asked, { counter: `acct:${asked.account}`, seen: [{ scope: `acct:${asked.account}`, since: 0 }] }),
+    }),
+    'PUT /workspace/items/:id': route({
+      takes: change,
+      needs: 'self',
+      run: (asked) => write(`acct:${asked.account}`, asked.session, { ...asked.body, id: id(asked) }),
+    }),
+    'DELETE /workspace/items/:id': route({ needs: 'self', run: (asked) => remove(`acct:${asked.account}`, asked) }),
+
+    'GET /workspace/org/items': route({
+      needs: ['read', 'org', inOrg],
+      run: async (asked) => {
+        const seen = await query<Seen>(`select 'org:' || org as scope, since from members where org = $1 and account = $2`, [
+          asked.org,
+          asked.account,
+        ])
+        return items.read(asked, { counter: `org:${asked.org}`, seen })
+      },
+    }),
+    'PUT /workspace/org/items/:id': route({
+      takes: { ...change, teamId: maybe(text()) },
+      needs: ['write', 'org', inOrg],
+      run: (asked) => write(`org:${asked.org}`, asked.session, { ...asked.body, id: id(asked) }),
+    }),
+    'DELETE /workspace/org/items/:id': route({ needs: ['write', 'org', inOrg], run: (asked) => remove(`org:${asked.org}`, asked) }),
+
+    'GET /workspace/shared/items': route({
+      needs: 'self',
+      run: async (asked) => {
+        const seen = await query<Seen>(`select 'desk:' || root as scope, since from desk_people where account = $1`, [asked.account])
+        return items.read(asked, { counter: 'desks', seen, more: await deskPeople.listed(asked.account) })
+      },
+    }),
+    'PUT /workspace/shared/items/:id': route({
+      takes: { ...change, rootId: text() },
+      needs: ['write', 'desk', ({ body }) => body.rootId],
+      run: (asked) => write(`desk:${asked.body.rootId}`, asked.session, { ...asked.body, id: id(asked) }),
+    }),
+    'DELETE /workspace/shared/items/:id': route({
+      needs: ['write', 'desk', ({ search }) => search.get('rootId') ?? ''],
+      run: (asked) => remove(`desk:${asked.search.get('rootId')}`, asked),
+    }),
+
+    ...Object.fromEntries(
+      (
+        [
+          ['/workspace/files/:id', 'self', ({ account }: Asked) => `acct:${account}`],
+          ['/workspace/org/files/:id', 'org', ({ org }: Asked) => `org:${org}`],
+        ] as const
+      ).flatMap(([path, whose, scope]) => [
+        [
+          `PUT ${path}`,
+          route({
+            needs: whose === 'org' ? ['write', 'org', inOrg] : 'self',
+            run: async (asked) => {
+              await files.keep(asked.request, { scope: scope(asked), id: id(asked), ...describedIn(asked.search) })
+              return { ok: true }
+            },
+          }),
+        ],
+        [
+          `GET ${path}`,
+          route({ needs: whose === 'org' ? ['read', 'org', inOrg] : 'self', run: (asked) => files.reply(scope(asked), id(asked)) }),
+        ],
+        [
+          `DELETE ${path}`,
+          route({
+            needs: whose === 'org' ? ['write', 'org', inOrg] : 'self',
+            run: async (asked) => {
+              await files.remove(scope(asked), id(asked))
+              return { ok: true }
+            },
+          }),
+        ],
+      ]),
+    ),
+  }
+}

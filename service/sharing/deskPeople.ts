@@ -1,0 +1,127 @@
+// Desks that several people work on: who they are, and how a desk becomes a shared one.
+import type { DeskAccess } from '../../shared/service/sharing.ts'
+import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
+import { perService } from '../context.ts'
+import type { Query } from '../database.ts'
+import { Refusal } from '../rights.ts'
+
+type Permission = 'edit' | 'view'
+export interface Invite {
+  accountId?: string | undefined
+  email?: string | undefined
+  permission: Permission
+}
+/** A desk without other people is listed no more; its owner still gets what the last of them did. */
+const IS_SHARED = `(exists (select from desk_people o where o.root = p.root and o.account <> p.account)
+  or exists (select from desk_invitations i where i.root = p.root))`
+
+export const deskPeopleOf = perService((service) => {
+  const { query, database, rejoin } = service
+
+  async function access(root: string, account: string): Promise<DeskAccess> {
+    const people = await query<{
+      accountId: string
+      handle: string
+      firstName: string | null
+      lastName: string | null
+      email: string
+      role: string
+    }>(
+      `select ${PERSON}, a.email, p.role from desk_people p join accounts a on a.id = p.account where p.root = $1 and a.closed_at is null order by p.since`,
+      [root],
+    )
+    const pending = await query<DeskAccess['pending'][number]>(
+      'select email, role as permission from desk_invitations where root = $1 order by email',
+      [root],
+    )
+    const grants = people
+      .filter(({ role }) => role !== 'owner')
+      .map((person) => ({
+        accountId: person.accountId,
+        name: nameOf(person),
+        handle: person.handle,
+        email: person.email,
+        permission: person.role as Permission,
+      }))
+    return { owner: people.find(({ role }) => role === 'owner')?.accountId ?? account, grants, pending }
+  }
+
+  /** Whoever knows an id would otherwise take the desk: it must be an item that the caller may write, and nobody else's. */
+  async function makeShared(within: Query, root: string, account: string) {
+    const owners = await within<{ account: string }>(`select account from desk_people where root = $1 and role = 'owner'`, [root])
+    if (owners.length) return
+    const [own] = await within(
+      `select 1 from items where id = $1 and kind = 'node' and not deleted and (scope = 'acct:' || $2
+         or scope in (select 'org:' || org from members where account = $2 and role <> 'guest'))`,
+      [root, account],
+    )
+    if (!own) throw new Refusal(404, 'This desk has not been synced yet. Try again in a moment.')
+    await within(`insert into desk_people values ($1, $2, 'owner', next_rev('desks'))`, [root, account])
+  }
+
+  return {
+    access,
+    async share(root: string, account: string, invites: Invite[]): Promise<DeskAccess> {
+      const people: { id: string; permission: Permission }[] = []
+      const addresses: { email: string; permission: Permission }[] = []
+      for (const { accountId, email, permission } of invites) {
+        const found = email ? await accountsOf(service).byEmail(email, true) : null
+        if (accountId || found) people.push({ id: accountId ?? found?.id ?? '', permission })
+        else if (email) addresses.push({ email, permission })
+      }
+      await database.transaction(async (within) => {
+        await within(`select pg_advisory_xact_lock(hashtext('desk ' || $1))`, [root])
+        await makeShared(within, root, account)
+        const [shared] = await within(`select 1 from desk_people p where root = $1 and role = 'owner' and ${IS_SHARED}`, [root])
+        // What lies here from an earlier sharing is older than the desk, which comes anew as a whole.
+        if (!shared) await within(`delete from items where scope = 'desk:' || $1`, [root])
+        for (const { id, permission } of people) {
+          const known = await within('select 1 from accounts where id = $1 and closed_at is null', [id])
+          if (!known.length) throw new Refusal(404, 'This person has no account any more.')
+          await within(
+            `insert into desk_people values ($1, $2, $3, next_rev('desks'))
+             on conflict (root, account) do update set role = excluded.role where desk_people.role <> 'owner'`,
+            [root, id, permission],
+          )
+        }
+        for (const { email, permission } of addresses)
+          await within('insert into desk_invitations values ($1, $2, $3) on conflict (root, email) do update set role = excluded.role', [
+            root,
+            email,
+            permission,
+          ])
+      })
+      const joined = people.map(({ id }) => id)
+      rejoin(...joined.filter((id) => id !== account))
+      service.tell(
+        joined.map((id) => `account:${id}`),
+        'sharedWorkspaceChanged',
+        { rootId: root },
+      )
+      return access(root, account)
+    },
+    async remove(root: string, who: { accountId?: string | null; email?: string | null }) {
+      if (who.email) await query('delete from desk_invitations where root = $1 and email = $2', [root, who.email.trim().toLowerCase()])
+      if (who.accountId) {
+        const gone = await query(`delete from desk_people where root = $1 and account = $2 and role <> 'owner' returning 1`, [
+          root,
+          who.accountId,
+        ])
+        if (gone.length) rejoin(who.accountId)
+      }
+    },
+    /** What every pull of shared desks says beside the rows. */
+    async listed(account: string) {
+      const desks = await query<{ root: string; role: string; handle: string | null }>(
+        `select p.root, p.role, (select a.handle from desk_people o join accounts a on a.id = o.account where o.root = p.root and o.role = 'owner') as handle
+         from desk_people p where p.account = $1 and ${IS_SHARED}`,
+        [account],
+      )
+      return {
+        roots: desks.map(({ root }) => root),
+        owned: desks.filter(({ role }) => role === 'owner').map(({ root }) => root),
+        ownerHandles: Object.fromEntries(desks.map(({ root, handle }) => [root, handle ?? ''])),
+      }
+    },
+  }
+})

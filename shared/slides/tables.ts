@@ -1,0 +1,81 @@
+// Tables of slides: merged and shaded cells, widths of columns, and what keeps them right when rows and columns come and go.
+import type { TableElement } from './types.ts'
+
+/** A block of cells shown as one, by its first. */
+export interface CellBlock {
+  r: number
+  c: number
+  rows: number
+  cols: number
+}
+export interface ShownCell {
+  r: number
+  c: number
+  text: string
+  rowSpan: number
+  colSpan: number
+  fill?: string
+}
+
+const keyOf = (r: number, c: number) => `${r},${c}`
+
+/** Row by row what is drawn: cells that lie under another one are left out. */
+export function shownCells({ cells, merges = [], fills = {} }: TableElement): ShownCell[][] {
+  const hidden = new Set<string>()
+  const blocks = new Map<string, CellBlock>()
+  for (const block of merges) {
+    if (hidden.has(keyOf(block.r, block.c))) continue
+    blocks.set(keyOf(block.r, block.c), block)
+    for (let r = block.r; r < block.r + block.rows; r++) {
+      for (let c = block.c; c < block.c + block.cols; c++) if (r !== block.r || c !== block.c) hidden.add(keyOf(r, c))
+    }
+  }
+  return cells.map((row, r) =>
+    row.flatMap((text, c): ShownCell[] => {
+      const key = keyOf(r, c)
+      if (hidden.has(key)) return []
+      const block = blocks.get(key)
+      const fill = fills[key]
+      return [
+        {
+          r,
+          c,
+          text,
+          rowSpan: Math.min(block?.rows ?? 1, cells.length - r),
+          colSpan: Math.min(block?.cols ?? 1, row.length - c),
+          ...(fill && { fill }),
+        },
+      ]
+    }),
+  )
+}
+
+/** Of the whole width, in percent; none when all are the same. */
+export function columnShares({ columnWidths, cells }: TableElement): number[] | null {
+  const count = cells[0]?.length ?? 0
+  if (!columnWidths || columnWidths.length !== count) return null
+  const sum = columnWidths.reduce((total, width) => total + width, 0)
+  return sum > 0 ? columnWidths.map((width) => (100 * width) / sum) : null
+}
+
+/** With other cells, as rows and columns were added or taken away at the end. */
+export function withCells(element: TableElement, cells: string[][]): TableElement {
+  const height = cells.length
+  const width = cells[0]?.length ?? 0
+  const { merges, fills, columnWidths, ...rest } = element
+  const keptMerges = merges
+    ?.map((block) => ({ ...block, rows: Math.min(block.rows, height - block.r), cols: Math.min(block.cols, width - block.c) }))
+    .filter(({ rows, cols }) => rows > 0 && cols > 0 && rows * cols > 1)
+  const keptFills = Object.entries(fills ?? {}).filter(([key]) => {
+    const [r = 0, c = 0] = key.split(',').map(Number)
+    return r < height && c < width
+  })
+  const usual = columnWidths?.length ? columnWidths.reduce((sum, one) => sum + one, 0) / columnWidths.length : 0
+  return {
+    ...rest,
+    cells,
+    ...(keptMerges?.length && { merges: keptMerges }),
+    ...(keptFills.length > 0 && { fills: Object.fromEntries(keptFills) }),
+    ...(columnWidths && { columnWidths: Array.from({ length: width }, (_, c) => columnWidths[c] ?? usual) }),
+  }
+}
