@@ -49,7 +49,7 @@ export async function run(): Promise<Row[]> {
     })()
     delay.reset()
     delay.enable()
-    add('Listing a folder of 20,000 entries', await median(5, () => listLargeFolder('big')), 150)
+    add('Listing a folder of 20,000 entries', await median(5, () => listLargeFolder('big')), 100)
     delay.disable()
     add('The longest that this held the core', delay.max / 1e6, 50)
     add('Searching 25,000 names', await median(5, () => searchFileEntries('report 77')), 50)

@@ -86,7 +86,7 @@ export async function run(): Promise<Row[]> {
     const [first = 0, all = 0] = (await page.evaluate(openDesk(desk))) as number[]
     const rows: Row[] = [
       { name: 'desk of 60, first body', value: first, unit: 'ms', target: 300 },
-      { name: 'desk of 60, all bodies', value: all, unit: 'ms', target: 1000 },
+      { name: 'desk of 60, all bodies', value: all, unit: 'ms', target: 300 },
     ]
     await page.evaluate(`__zvView.getState().goTask('${other}')`)
     await page.waitForTimeout(500)

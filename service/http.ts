@@ -48,6 +48,7 @@ export class Reply {
   }
 }
 export const jsonReply = (status: number, text: string) => new Reply(status, { 'content-type': 'application/json' }, text)
+const GONE = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE'])
 const MOST = { bytes: 16 * 2 ** 20, sentence: 'This is too large.' }
 /** The first sync of a device sends rows by the thousand; the database's pace holds them back. */
 const isRow = (path: string) => path.startsWith('/workspace/')
@@ -90,7 +91,11 @@ export function serveRoutes(
         if (result instanceof Reply) send(request, response, result)
         else send(request, response, jsonReply(200, typeof result === 'string' ? result : JSON.stringify(result)))
       },
-      (error: unknown) => send(request, response, refusalOf(error)),
+      (error: unknown) => {
+        // Whoever went away in the middle of a request hears no answer, and it is no fault of ours.
+        if (GONE.has(String((error as NodeJS.ErrnoException | null)?.code)) && !request.complete) response.destroy()
+        else send(request, response, refusalOf(error))
+      },
     )
   }
   const server = settings.tls ? createSecureServer(settings.tls, take) : createServer(take)

@@ -1,4 +1,5 @@
 // What a typed booking says besides its title, and whom a typed guest means.
+import { counted } from './counted.ts'
 import { formatClockTime, parseClockTime, parseTargetDay } from './planner/intent.ts'
 
 export interface Invitee {
@@ -56,6 +57,7 @@ export interface BookingText<Room> {
 }
 
 export const durationLabel = (minutes: number): string => {
+  if (minutes && minutes % 1440 === 0) return counted(minutes / 1440, 'day')
   const [hours, rest] = [Math.floor(minutes / 60), minutes % 60]
   return [hours && `${hours} h`, (rest || !hours) && `${rest} min`].filter(Boolean).join(' ')
 }

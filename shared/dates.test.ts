@@ -16,7 +16,7 @@ test.each([
 test('a day says its year only when it is another one, and has its name when it is near', () => {
   expect(formatDay(at(2026, 3, 2), now)).toMatch(/^(?:2 Mar|Mar 2)$/)
   expect(formatDay(at(2027, 3, 2), now)).toMatch(/^(?:2 Mar 2027|Mar 2, 2027)$/)
-  expect(formatDayOfWeek(at(2026, 12, 24), now)).toMatch(/^Thu (?:24 Dec|Dec 24)$/)
+  expect(formatDayOfWeek(at(2026, 12, 24), now)).toMatch(/^(?:Thu 24 Dec|Thu, Dec 24)$/)
   expect(formatNearDay(at(2027, 1, 1, 0), now)).toBe('Tomorrow')
   expect(formatNearDay(at(2027, 1, 6), now)).toBe('Wednesday')
   expect(formatNearDay(at(2027, 1, 7), now)).toMatch(/^(?:7 Jan 2027|Jan 7, 2027)$/)

@@ -15,8 +15,9 @@ const written = (options: Intl.DateTimeFormatOptions) => {
     if (!Number.isFinite(time)) return ''
     dayLocale ??= writesMonthFirst() ? 'en-US' : 'en-GB'
     formatter ??= new Intl.DateTimeFormat(dayLocale, options)
-    // Some browsers set a comma after the weekday, some don't.
-    return formatter.format(time).replace(/^(\p{L}+),/u, '$1')
+    const text = formatter.format(time)
+    // After the weekday some browsers set a comma where none belongs.
+    return dayLocale === 'en-GB' ? text.replace(/^(\p{L}+),/u, '$1') : text
   }
 }
 

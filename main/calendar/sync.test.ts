@@ -18,6 +18,7 @@ import {
   setProviderConfig,
 } from './accounts.ts'
 import { createTimeBlock, getTimeBlock } from './blocks.ts'
+import { readCalendarFile } from './calendarFile.ts'
 import { ensureDefaultInternalCalendar, getCalendar, listCalendars, listEvents, updateCalendar } from './calendars.ts'
 import { providers } from './providers.ts'
 import { connectCalendarAccount } from './signIn.ts'
@@ -133,6 +134,32 @@ test.each([
 ])('the address "%s" adds no calendar', async (sourceRef, error) => {
   expect(await addCalendar({ provider: 'ics', name: 'x', sourceRef })).toEqual({ ok: false, error })
   expect(listCalendars()).toEqual([])
+})
+
+test('a calendar file is known again, and what it calls off can be taken away', async () => {
+  const words = (start: string, method = 'REQUEST') =>
+    ['BEGIN:VCALENDAR', `METHOD:${method}`, 'BEGIN:VEVENT', 'UID:u', `DTSTART:${start}`, 'DURATION:PT1H', 'SUMMARY:Lunch']
+      .concat(method === 'CANCEL' ? 'STATUS:CANCELLED' : 'LOCATION:https://meet.jit.si/lunch', 'END:VEVENT', 'END:VCALENDAR')
+      .join('\r\n')
+  const now = Date.UTC(2027, 0, 1)
+  const read = async (text: string) => {
+    const answer = await readCalendarFile(text, now)
+    return answer.ok ? answer.file : answer.error
+  }
+  const first = await read(words('20270104T120000Z'))
+  const event = typeof first === 'string' ? undefined : first.events[0]
+  expect(event).toMatchObject({
+    title: 'Lunch',
+    startMs: Date.UTC(2027, 0, 4, 12),
+    durationMin: 60,
+    joinUrl: 'https://meet.jit.si/lunch',
+    known: null,
+  })
+  createTimeBlock({ id: event?.id, title: 'Lunch', startMs: event?.startMs ?? 0, durationMin: 60 })
+  const known = { id: event?.id, startMs: event?.startMs, durationMin: 60 }
+  expect(await read(words('20270105T120000Z'))).toMatchObject({ cancelled: false, events: [{ startMs: Date.UTC(2027, 0, 5, 12), known }] })
+  expect(await read(words('20270104T120000Z', 'CANCEL'))).toMatchObject({ cancelled: true, events: [{ known }] })
+  expect(await read('Hello')).toBe('This is no calendar file.')
 })
 
 test('an account is linked in the browser, and linked again it stays the same account', async () => {

@@ -83,6 +83,16 @@ test('what leaves the editor holds names, stored pictures and nothing that runs'
   ])
 })
 
+test('links and contents lead to headings, which only then have a name', () => {
+  const items = JSON.stringify([{ level: 1, text: 'Opening day' }]).replaceAll('"', '&quot;')
+  expect(cleanMarkup(`<h1>Opening day</h1><h2>Other</h2><p><a href="#Opening%20day">a</a><a href="#Gone">b</a></p>`)).toBe(
+    '<h1 id="heading-1">Opening day</h1><h2>Other</h2><p><a href="#heading-1">a</a>b</p>',
+  )
+  expect(cleanMarkup(`<h1>Opening day</h1><div data-table-of-contents="" data-items="${items}"></div>`)).toContain(
+    '<a href="#heading-1">Opening day</a>',
+  )
+})
+
 test('a running line cannot end the style sheet that it stands in', async () => {
   const page = { ...defaultPageSetup(), header: { text: '"}</style><b>', showPageNumber: true } }
   const { html } = await writePrintRender({ html: '<p>x</p>', title: 'T', page })

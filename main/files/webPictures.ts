@@ -99,6 +99,8 @@ export async function fetchPicture(address: string, options: OutsideOptions) {
   }
 }
 
+const siteOf = (address: string): string => URL.parse(address)?.hostname || 'The site'
+
 /** Never throws; nothing is stored on a refusal. */
 export async function ingestImageFromUrl(
   given: string,
@@ -119,6 +121,8 @@ export async function ingestImageFromUrl(
     return { ok: true, file: await ingestFromBuffer({ buffer: bytes, mimeType, originalName: name, parentId }) }
   } catch (error) {
     if (signal.aborted) return { ok: false, error: 'The image took too long to fetch.' }
+    // The system's own words, such as ENOTFOUND, help nobody.
+    if (error instanceof Error && 'code' in error) return { ok: false, error: `${siteOf(address)} could not be reached.` }
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
   }
 }

@@ -6,6 +6,7 @@ import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { clear, getFull, getPublic, readDraft, saveMailAccount } from './account.ts'
 import { resetConnection, withMailServer } from './connection.ts'
 import { mailGroundingForQuestion } from './grounding.ts'
+import { holdLetters, releaseLetters } from './heldLetters.ts'
 import { listChosen } from './imap.ts'
 import { countInbox, listPart } from './parts.ts'
 import { timeOf } from './reading.ts'
@@ -318,4 +319,15 @@ test('the last word on a message and a tag holds', () => {
   expect(excludeFromTag(first.id, 4)).toMatchObject({ pinned: [], excluded: [4] })
   expect(updateMailTag(first.id, {})?.updatedAt).toBe(listMailTags()[0]?.updatedAt)
   expect(reorderMailTags([second.id, first.id]).map(({ name }) => name)).toEqual(['Bills', 'New tag'])
+})
+
+test('letters that wait for an undo still go when the application ends, and never twice', async () => {
+  const gone: string[] = []
+  const send = (name: string) => async () => void gone.push(name)
+  holdLetters('a', 60_000, send('a'))
+  holdLetters('b', 60_000, send('b'))
+  expect([releaseLetters('b'), releaseLetters('b')]).toEqual([true, false])
+  await core.emit('quit')
+  await core.emit('quit')
+  expect([gone, releaseLetters('a')]).toEqual([['a'], false])
 })

@@ -1,8 +1,9 @@
 // Tells when something in the calendar begins: the user's own blocks, and the events of every calendar that is shown.
+import type { Reminder } from '../../shared/workItems/notices.ts'
 import { getTimeBlock, listBlocksInRange } from '../calendar/blocks.ts'
 import { listEvents } from '../calendar/calendars.ts'
 import { getNode } from '../db/nodeRecords.ts'
-import { sqlValue } from '../db/statements.ts'
+import { sql } from '../db/statements.ts'
 import { BLOCK_REMINDER_LEAD_MS, postNotification } from '../workItems/notifications.ts'
 
 const MINUTE = 60_000
@@ -12,11 +13,15 @@ const LATE_MS = 2 * MINUTE
 /** Planned time is often named after what it is for. */
 export const titleOf = (taskId: string | null): string => (taskId && getNode(taskId)?.title) || ''
 
-/** Of a block or an event; null when nothing leads there. */
-export const joinUrlOf = (id: string): string | null =>
-  getTimeBlock(id)?.meeting?.joinUrl ??
-  sqlValue<[string], string | null>('SELECT conference_url FROM external_events WHERE id = ?').get(id) ??
-  null
+/** When a block or an event begins, and the way into it, if one leads there. */
+export function beginningOf(id: string): Pick<Reminder, 'startMs' | 'joinUrl'> {
+  const block = getTimeBlock(id)
+  if (block) return { startMs: block.startMs, joinUrl: block.meeting?.joinUrl ?? null }
+  const event = sql<[string], Pick<Reminder, 'startMs' | 'joinUrl'>>(
+    'SELECT start_ms AS startMs, conference_url AS joinUrl FROM external_events WHERE id = ?',
+  ).get(id)
+  return event ?? { startMs: null, joinUrl: null }
+}
 
 interface Start {
   id: string

@@ -4,7 +4,7 @@ import { notifications } from '../../bridge/families/notifications.ts'
 import type { NotificationDelivery, Reminder } from '../../shared/workItems/notices.ts'
 import { tellWindow } from '../calls/events.ts'
 import { platform } from '../platform/contract.ts'
-import { joinUrlOf } from './starts.ts'
+import { beginningOf } from './starts.ts'
 
 const ABOUT: Readonly<Record<string, Reminder['about']>> = {
   'time-block-lead': 'time',
@@ -20,7 +20,8 @@ export function tellUser({ title, body, ref, trigger }: NotificationDelivery): v
     return
   }
   const about = ABOUT[trigger] ?? 'other'
-  tellWindow(window, notifications.onRemind, { ref, title, body, about, joinUrl: about === 'time' && ref ? joinUrlOf(ref) : null })
+  const beginning = about === 'time' && ref ? beginningOf(ref) : { startMs: null, joinUrl: null }
+  tellWindow(window, notifications.onRemind, { ref, title, body, about, ...beginning })
 }
 
 /** Clicking it brings the first window forward and tells it what the notice was about. */

@@ -130,6 +130,7 @@ export class PageWindow implements OpenWindow {
     if (command === 'reload') {
       // Saved first: a page that still holds something would take the reload for the end.
       await this.flush(FLUSH_MS)
+      this.beginAnew()
       await this.page.send('Page.reload')
       return
     }
@@ -194,6 +195,11 @@ export class PageWindow implements OpenWindow {
 
   tellCrash(reason: string, code: number): void {
     this.#crashes.tell(reason, code)
+  }
+
+  /** Another page fills the window: what is asked now waits until that one is there. */
+  beginAnew(): void {
+    this.#isReady = false
   }
 
   /** Its page is gone for good. */

@@ -158,6 +158,7 @@ export class WindowKeeper implements Windows {
     page.on('Runtime.executionContextCreated', ({ context }) => {
       const about = context.auxData as { isDefault?: boolean; frameId?: string } | undefined
       if (!about?.isDefault || about.frameId !== window.mainFrame || context.origin !== appOrigin) return
+      window.beginAnew()
       const given = {
         os: process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux',
         socket: `ws://${pageHost}${socketPath}`,

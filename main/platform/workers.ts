@@ -5,7 +5,7 @@ import type { ProcessUse, Remove, Workers } from './contract.ts'
 import type { Pipe } from './pipe.ts'
 
 /** A process that reads what somebody made ends at this size, before the computer suffers. Pictures and models lie beside it. */
-const MOST_SCRIPT_MEGABYTES = 2048
+export const MOST_SCRIPT_MEGABYTES = 2048
 
 type Gone = (gone: { kind: string; name: string | null; reason: string; exitCode: number | null }) => void
 

@@ -56,7 +56,6 @@ async function offerRepair(): Promise<void> {
     title: 'Your workspace file is damaged',
     text: 'Some of it can no longer be read. OmbrixDesk can open the newest good backup now, and add everything newer that can still be read.',
     detail: 'The damaged file is kept. If you choose “Later”, this happens at the next start; until then no backups can be made.',
-    warning: true,
     buttons: ['Later', 'Repair now'],
     normal: 1,
     cancel: 0,

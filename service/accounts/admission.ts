@@ -1,8 +1,8 @@
 // Access that was given to an e-mail address waits until an account has proved that the address is its own.
-import type { Service } from '../context.ts'
+import { accountRoom, type Service } from '../context.ts'
 
-export async function admitByEmail({ database, rejoin }: Service, account: string, email: string): Promise<void> {
-  await database.transaction(async (query) => {
+export async function admitByEmail({ database, tell }: Service, account: string, email: string): Promise<void> {
+  const admitted = await database.transaction(async (query) => {
     await query('update accounts set verified_at = $2 where id = $1', [account, Date.now()])
     const orgs = await query<{ org: string; role: string }>('delete from invitations where email = $1 returning org, role', [email])
     for (const { org, role } of orgs.sort((one, other) => (one.org < other.org ? -1 : 1)))
@@ -20,6 +20,8 @@ export async function admitByEmail({ database, rejoin }: Service, account: strin
       [email, account],
     )
     await query('update contact_requests set to_account = $2 where email = $1 and from_account <> $2', [email, account])
+    return { orgs, desks }
   })
-  rejoin(account)
+  for (const { org } of admitted.orgs) tell(accountRoom(account), 'orgWorkspaceChanged', { orgId: org })
+  for (const { root } of admitted.desks) tell(accountRoom(account), 'sharedWorkspaceChanged', { rootId: root })
 }

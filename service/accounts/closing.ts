@@ -157,9 +157,15 @@ export async function eraseAccount({ query, files, database }: Service, account:
     `select 'conversation:' || conversation as scope, attachment::json ->> 'id' as id from messages where author = $1 and attachment is not null`,
     [account],
   )
+  const rooms = await query<{ id: string }>('select id from conversations where org = any($1)', [orgs.map(({ org }) => org)])
   const scopes = [`acct:${account}`, ...orgs.map(({ org }) => `org:${org}`), ...desks.map(({ root }) => `desk:${root}`)]
   for (const { scope, id } of attachments) await files.remove(scope, id)
-  for (const scope of [...scopes, ...owned.map(({ id }) => `document:${id}`)]) await files.removeAll(scope)
+  const others = [
+    ...owned.map(({ id }) => `document:${id}`),
+    ...rooms.map(({ id }) => `conversation:${id}`),
+    ...orgs.map(({ org }) => `photo:${org}`),
+  ]
+  for (const scope of [...scopes, ...others]) await files.removeAll(scope)
   await database.transaction(async (within) => {
     await within(
       `update messages set body = '', attachment = null, deleted_at = coalesce(deleted_at, $2), author = null where author = $1`,

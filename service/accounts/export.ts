@@ -1,5 +1,5 @@
 // All that the service holds of one account, as one ZIP that is packed while it is sent.
-import { createReadStream } from 'node:fs'
+import { createReadStream, existsSync } from 'node:fs'
 import { Readable } from 'node:stream'
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate'
 import type { Service } from '../context.ts'
@@ -62,11 +62,13 @@ export async function exportAccount({ query, settings }: Service, account: strin
     }
     rows.push(new Uint8Array(0), true)
     for (const { id, disk, name, ext } of files) {
+      const path = `${settings.folder}/files/${disk.slice(0, 2)}/${disk}`
+      // Deleted meanwhile: the rest is still worth having.
+      if (!existsSync(path)) continue
       const file = new ZipPassThrough(
         `files/${id.replace(/[^\w.-]/g, '_')}${ext.replace(/[^\w.]/g, '') || (/\.\w+$/.exec(name)?.[0] ?? '')}`,
       )
       zip.add(file)
-      const path = `${settings.folder}/files/${disk.slice(0, 2)}/${disk}`
       for await (const bytes of createReadStream(path)) {
         file.push(bytes)
         yield* ready.splice(0)

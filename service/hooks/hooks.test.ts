@@ -1,3 +1,4 @@
+import { unzipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ask, openWindow, startServices, type TestServices } from '../test/services.ts'
 
@@ -27,12 +28,14 @@ test('reports need consent, and turning them off deletes what was sent', async (
   expect((await ask(url, 'POST /telemetry', token, { taskCount: 3 })).status).toBe(403)
   expect((await ask(url, 'POST /crash', token, { consent: true, crashes: [{ message: 'a' }, { message: 'b' }] })).status).toBe(200)
   const reports = async () => {
-    const { text } = await ask(url, 'GET /accounts/me/export', token)
-    return text.length
+    const zip = await fetch(`${url}/accounts/me/export`, { headers: { authorization: `Bearer ${token}` } }).then((answer) =>
+      answer.arrayBuffer(),
+    )
+    return JSON.parse(Buffer.from(unzipSync(new Uint8Array(zip))['reports.json'] ?? []).toString()).length
   }
-  const before = await reports()
+  expect(await reports()).toBe(2)
   await ask(url, 'PUT /account/privacy', token, { usageData: true, crashReports: false })
-  expect(await reports()).toBeLessThan(before)
+  expect(await reports()).toBe(0)
   expect((await ask(url, 'POST /features/sign/vote', token)).json.count).toBe(1)
   expect((await ask(url, 'POST /features/sign/vote', token)).json.count).toBe(1)
   expect((await ask(url, 'GET /features/votes', token)).json).toEqual({ ok: true, counts: { sign: 1 }, mine: ['sign'] })

@@ -132,7 +132,6 @@ export const documentsOf = perService((service) => {
       const [own] = await query('select 1 from live_documents where id = $1 and owner = $2', [id, found.id])
       if (own) throw new Refusal(409, 'This document belongs to them already.')
       await query(`insert into document_people values ($1, $2, 'editor') on conflict do nothing`, [id, found.id])
-      rejoin(found.id)
       return { accountId: found.id, member: { accountId: found.id, handle: found.handle } }
     },
     async setRole(id: string, account: string, role: 'editor' | 'viewer') {

@@ -19,6 +19,12 @@ export function routes(service: Service): Routes {
   const comment = ({ params }: Pick<Asked, 'params'>) => params.comment ?? ''
   const member = ({ params }: Pick<Asked, 'params'>) => params.account ?? ''
 
+  const save = route({
+    takes: { body: maybe(body), title: maybe(text(1000)) },
+    needs: ['write', 'document', document],
+    run: async (asked) => ({ ok: true, updatedAt: await documents.save(document(asked), asked.body) }),
+  })
+
   return {
     'GET /livedocs': route({ needs: 'self', run: async ({ account }) => ({ ok: true, docs: await documents.list(account) }) }),
     'POST /livedocs': route({
@@ -55,11 +61,8 @@ export function routes(service: Service): Routes {
         return { ok: true }
       },
     }),
-    'PUT /livedocs/:document/body': route({
-      takes: { body: maybe(body), title: maybe(text(1000)) },
-      needs: ['write', 'document', document],
-      run: async (asked) => ({ ok: true, updatedAt: await documents.save(document(asked), asked.body) }),
-    }),
+    'PUT /livedocs/:document/body': save,
+    'PUT /livedocs/:document': save,
 
     'POST /livedocs/:document/invite': route({
       takes: { handle: words(40) },

@@ -1,4 +1,6 @@
 // AI members of an organisation: they answer where they are mentioned, and do scheduled tasks. The work is a job, so an answer may take its time.
+import { randomUUID } from 'node:crypto'
+import type { ChatProposal } from '../../shared/assistant/proposals.ts'
 import { asMailLine } from '../../shared/mail/headers.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { ChannelSchedule, TeamMessage } from '../../shared/service/messages.ts'
@@ -7,6 +9,7 @@ import { AI_MEMBER, conversationsOf, handlesIn } from './conversations.ts'
 import { DATA_ONLY, type Line, providerOf, transcript } from './provider.ts'
 
 const DAY = 86_400_000
+const PROPOSE = /^PROPOSE:[ \t]*(.+)$/gm
 
 interface Bot {
   id: string
@@ -44,8 +47,15 @@ export const aiMembersOf = perService((service) => {
     )
     return rows.reverse()
   }
+  /** Lines that propose a desk become cards below the message, for somebody to accept. */
+  function draftOf(said: string) {
+    const proposals: ChatProposal[] = [...said.matchAll(PROPOSE)]
+      .slice(0, 3)
+      .map(([, title = '']) => ({ id: randomUUID(), kind: 'create-task', title: title.trim().slice(0, 200) }))
+    return { text: said.replace(PROPOSE, '').trim() || 'Shall I make this a desk?', ...(proposals.length ? { proposals } : {}) }
+  }
   const systemFor = ({ name, instructions }: Bot) =>
-    `You are ${asMailLine(name)}, an AI member of a team's chat. ${instructions}\nAnswer in plain text, briefly, in the language of the question. ${DATA_ONLY}`
+    `You are ${asMailLine(name)}, an AI member of a team's chat. ${instructions}\nAnswer in plain text, briefly, in the language of the question. Where work should follow that nobody has taken on, add a line "PROPOSE: " with a short title for it, at most three. ${DATA_ONLY}`
 
   jobs.serve('ai-reply', async (data) => {
     if (!isObject(data)) return null
@@ -69,7 +79,7 @@ export const aiMembersOf = perService((service) => {
     // The same answer under the same id: a job that was cut off after sending does not say it twice.
     if ('text' in said)
       await conversations.send(message.conversation, bot.id, {
-        text: said.text,
+        ...draftOf(said.text),
         parentId: message.parent ?? undefined,
         id: `reply-${message.id}-${bot.id}`,
       })
@@ -89,7 +99,10 @@ export const aiMembersOf = perService((service) => {
       prompt: `Messages since the last time:\n${transcript(await recent(schedule.conversation, { since, most: 200 })) || '(none)'}\n\nYour task now: ${asMailLine(schedule.instruction)}`,
     })
     if ('text' in said)
-      await conversations.send(schedule.conversation, AI_MEMBER, { text: said.text, id: `schedule-${schedule.id}-${schedule.nextRunAt}` })
+      await conversations.send(schedule.conversation, AI_MEMBER, {
+        ...draftOf(said.text),
+        id: `schedule-${schedule.id}-${schedule.nextRunAt}`,
+      })
     // Runs that were missed while the service stood still are not made up for.
     let next = schedule.nextRunAt
     while (next <= Date.now()) next = nextRun(schedule.recurrence, next)

@@ -1,5 +1,6 @@
 // Conversations and their messages: who is in them, what they have not read, and what everybody is told.
 import { randomUUID } from 'node:crypto'
+import type { ChatProposal } from '../../shared/assistant/proposals.ts'
 import type {
   ConversationKind,
   ConversationMember,
@@ -20,13 +21,20 @@ export const MESSAGE = `m.id, m.conversation as "conversationId", coalesce(m.aut
   m.parent as "parentId", (select count(*)::int from messages r where r.parent = m.id and r.deleted_at is null) as "replyCount",
   coalesce((select json_agg(json_build_object('emoji', emoji, 'accountIds', accounts) order by first) from (
     select emoji, json_agg(account order by at) as accounts, min(at) as first from reactions x where x.message = m.id group by emoji) r), '[]') as reactions,
-  '[]'::json as proposals, m.created_at as "createdAt", m.edited_at as "editedAt", m.deleted_at as "deletedAt"`
+  coalesce(m.proposals::json, '[]') as proposals, m.created_at as "createdAt", m.edited_at as "editedAt", m.deleted_at as "deletedAt"`
 
 /** A regular expression for PostgreSQL. A longer handle that begins the same is another one. */
 export const mentionOf = (handle: string) => `@${handle.replace(/[.]/g, '\\.')}(?![A-Za-z0-9._-])`
 export const handlesIn = (text: string): string[] => (text.match(/@[\w.-]{2,32}/g) ?? []).map((one) => one.slice(1).toLowerCase())
 export const AI_MEMBER = 'bot:ombri'
 
+export interface Draft {
+  text: string
+  attachment?: MessageAttachment | null
+  parentId?: string | undefined
+  id?: string | undefined
+  proposals?: ChatProposal[]
+}
 interface ConversationRow extends Omit<TeamConversation, 'members' | 'lastMessage' | 'lastMessageAt'> {
   createdAt: number
 }
@@ -125,12 +133,7 @@ export const conversationsOf = perService((service) => {
     async send(
       conversation: string,
       author: string,
-      {
-        text,
-        attachment,
-        parentId,
-        id = randomUUID(),
-      }: { text: string; attachment?: MessageAttachment | null; parentId?: string | undefined; id?: string | undefined },
+      { text, attachment, parentId, proposals, id = randomUUID() }: Draft,
     ): Promise<TeamMessage> {
       const [above] = parentId
         ? await query<{ id: string }>('select coalesce(parent, id) as id from messages where id = $1 and conversation = $2', [
@@ -142,9 +145,18 @@ export const conversationsOf = perService((service) => {
       const kept = attachment && (await attached(conversation, attachment))
       if (!text && !kept) throw new Refusal(400, 'A message needs a text or a file.')
       const added = await query(
-        `insert into messages (id, conversation, author, body, attachment, parent, created_at) values ($1, $2, $3, $4, $5, $6, $7)
+        `insert into messages (id, conversation, author, body, attachment, parent, created_at, proposals) values ($1, $2, $3, $4, $5, $6, $7, $8)
          on conflict (id) do nothing returning 1`,
-        [id, conversation, author, text, kept && JSON.stringify(kept), above?.id ?? null, Date.now()],
+        [
+          id,
+          conversation,
+          author,
+          text,
+          kept && JSON.stringify(kept),
+          above?.id ?? null,
+          Date.now(),
+          proposals && JSON.stringify(proposals),
+        ],
       )
       const message = await one(id)
       if (!added.length) {
@@ -185,10 +197,10 @@ export const conversationsOf = perService((service) => {
     },
     async remove(message: string) {
       const before = await one(message)
-      await query(`update messages set body = '', attachment = null, deleted_at = $2 where id = $1 and deleted_at is null`, [
-        message,
-        Date.now(),
-      ])
+      await query(
+        `update messages set body = '', attachment = null, proposals = null, deleted_at = $2 where id = $1 and deleted_at is null`,
+        [message, Date.now()],
+      )
       if (before.attachment) await files.remove(attachmentScope(before.conversationId), before.attachment.id)
       tell(await roomsOf(before.conversationId), 'messageDeleted', { conversationId: before.conversationId, messageId: message })
     },

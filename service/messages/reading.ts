@@ -11,6 +11,8 @@ import { DATA_ONLY, jsonIn, providerOf, transcript } from './provider.ts'
 
 const KINDS = ['decision', 'question', 'action'] as const
 const MOST_READ = 200
+/** What nobody took up by then is no question any more. */
+const WEEK = 7 * 86_400_000
 const PULSE = 'id, kind, text, status, message as "sourceMessageId"'
 const excerptOf = (body: string) => (body.length > 160 ? `${body.slice(0, 157).trimEnd()}…` : body)
 
@@ -36,6 +38,11 @@ export const readingOf = perService((service) => {
          where p.account = $1 and m.author is distinct from $1 and m.deleted_at is null and m.body ~* $2 order by m.created_at desc limit 50`,
         [account, mentionOf(handle)],
       )
+      const proposed = await query<Briefing['pendingProposals'][number]>(
+        `select c.id as "conversationId", c.title as "conversationTitle", m.id as "messageId" ${mine} join messages m on m.conversation = c.id
+         where p.account = $1 and m.proposals <> '[]' and m.created_at > $2 order by m.created_at desc limit 50`,
+        [account, Date.now() - WEEK],
+      )
       const open = await query<Briefing['questions'][number] & { kind: string; sourceMessageId: string | null }>(
         `select c.id as "conversationId", c.title as "conversationTitle", i.id as "extractId", i.text, i.kind, i.message as "sourceMessageId"
          ${mine} join pulse_items i on i.conversation = c.id and i.status = 'open' and i.kind <> 'decision' where p.account = $1 order by i.at desc limit 100`,
@@ -47,7 +54,7 @@ export const readingOf = perService((service) => {
           .map(({ kind: _, sourceMessageId, ...item }) => (sourceMessageId ? { ...item, sourceMessageId } : item))
       return {
         mentions: mentions.map((mention) => ({ ...mention, excerpt: excerptOf(mention.excerpt) })),
-        pendingProposals: [],
+        pendingProposals: proposed,
         questions: ofKind('question'),
         actions: ofKind('action'),
       }

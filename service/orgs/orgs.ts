@@ -11,7 +11,7 @@ import type {
   PeopleMapData,
 } from '../../shared/service/orgs.ts'
 import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
-import { perService } from '../context.ts'
+import { accountRoom, perService } from '../context.ts'
 import { Refusal } from '../rights.ts'
 
 /** Everybody has an address there, so it says nothing about who belongs together. */
@@ -21,7 +21,7 @@ const DEFAULT_HOURS = { start: 9, end: 17 }
 const OFFICE = `id, name, kind, city, lat, lng, tz_offset as "tzOffsetMin", accent, work_start as "workStart", work_end as "workEnd"`
 
 export const orgsOf = perService((service) => {
-  const { query, database, rejoin } = service
+  const { query, database, rejoin, tell } = service
 
   const listOf = (account: string, org: string | null = null) =>
     query<Organisation>(
@@ -84,7 +84,6 @@ export const orgsOf = perService((service) => {
         ])
         await within(`insert into members (org, account, role, since) values ($1, $2, 'owner', next_rev('org:' || $1))`, [id, account])
       })
-      rejoin(account)
       return id
     },
     async read(org: string, account: string): Promise<OrganisationAnswer> {
@@ -114,7 +113,7 @@ export const orgsOf = perService((service) => {
         [org, found.id, role],
       )
       if (!added.length) throw new Refusal(409, 'This person is in the organisation already.')
-      rejoin(found.id)
+      tell(accountRoom(found.id), 'orgWorkspaceChanged', { orgId: org })
       return true
     },
     async setRole(org: string, by: string, account: string, role: OrgRole) {

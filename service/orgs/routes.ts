@@ -150,7 +150,7 @@ export function routes(service: Service): Routes {
       needs: ['see', 'org', org],
       run: async (asked) => {
         await demandProfile(asked)
-        const type = String(asked.request.headers['content-type']).split(';')[0] ?? ''
+        const type = asked.search.get('mime') ?? String(asked.request.headers['content-type']).split(';')[0] ?? ''
         if (!/^image\/(png|jpeg|webp|gif)$/.test(type)) throw new Refusal(400, 'Choose a PNG, JPEG, WebP or GIF picture.')
         const changed = await query('update members set has_photo = true where org = $1 and account = $2 returning 1', [
           org(asked),

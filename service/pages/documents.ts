@@ -67,7 +67,7 @@ const READERS: Record<string, (body: unknown) => string> = {
 export function documentHtml(docType: string, stored: unknown): string {
   const body = typeof stored === 'string' ? parseJson(stored) : stored
   try {
-    return (isObject(body) && READERS[docType]?.(body)) || ''
+    return (isObject(body) && Object.hasOwn(READERS, docType) && READERS[docType]?.(body)) || ''
   } catch {
     return ''
   }

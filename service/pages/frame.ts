@@ -29,7 +29,7 @@ function policyOf(script: string): string {
     .join('; ')
 }
 export function pageReply(status: number, title: string, body: string, script = ''): Reply {
-  const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><meta name="robots" content="noindex"><title>${escapeHtml(title)}</title><style>${STYLE}</style>`
+  const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><meta name="robots" content="noindex"><link rel="icon" href="data:image/svg+xml,${encodeURIComponent(MARK.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"'))}"><title>${escapeHtml(title)}</title><style>${STYLE}</style>`
   const html = `<!doctype html><html lang="en"><head>${head}</head><body>${body}${script && `<script>${script}</script>`}</body></html>`
   return new Reply(status, { 'content-type': 'text/html; charset=utf-8', 'content-security-policy': policyOf(script) }, html)
 }
@@ -79,9 +79,9 @@ const dateOf = (at: number) => {
   return `${day}, ${new Date(at).toISOString().slice(11, 16)}`
 }
 
-/** Comes back with the next revision, and keeps the place that the visitor looks at. */
+/** Puts the next revision in the place of this one; whoever reads keeps their place. */
 const followScript = (address: string, number: number) =>
-  `const main=document.querySelector('main');setInterval(async()=>{if(document.hidden)return;const answer=await fetch(${JSON.stringify(address)}).then(r=>r.json(),()=>null);if(answer&&answer.revision!==${number}){sessionStorage.place=JSON.stringify([main.scrollLeft,main.scrollTop,scrollY]);location.reload()}},5000);if(sessionStorage.place){const[x,y,z]=JSON.parse(sessionStorage.place);sessionStorage.removeItem('place');main.scrollTo(x,y);scrollTo(0,z)}`
+  `let seen=${number};setInterval(async()=>{if(document.hidden)return;try{const{revision}=await(await fetch(${JSON.stringify(address)})).json();if(!revision||revision===seen)return;const next=new DOMParser().parseFromString(await(await fetch(location.href)).text(),'text/html');for(const part of['header','main'])document.querySelector(part).replaceChildren(...next.querySelector(part).childNodes);seen=revision}catch{}},5000)`
 
 export function shareReply({ share, from, at, take, websiteUrl, revision }: Framed): Reply {
   const title = share.title || 'Shared with you'

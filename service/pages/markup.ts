@@ -114,29 +114,33 @@ export function gridHtml(head: Cell[], rows: Cell[][]): string {
   return `<table class="grid"><thead>${line(head, 'th')}</thead><tbody>${rows.map((row) => line(row, 'td')).join('')}</tbody></table>`
 }
 
-const MARKS: Record<string, string> = {
-  bold: 'strong',
-  italic: 'em',
-  strike: 's',
-  underline: 'u',
-  code: 'code',
-  highlight: 'mark',
-  subscript: 'sub',
-  superscript: 'sup',
-}
-const NODES: Record<string, string> = {
-  paragraph: 'p',
-  blockquote: 'blockquote',
-  bulletList: 'ul',
-  orderedList: 'ol',
-  listItem: 'li',
-  taskList: 'ul',
-  codeBlock: 'pre',
-  table: 'table',
-  tableRow: 'tr',
-  tableCell: 'td',
-  tableHeader: 'th',
-}
+const MARKS = new Map(
+  Object.entries({
+    bold: 'strong',
+    italic: 'em',
+    strike: 's',
+    underline: 'u',
+    code: 'code',
+    highlight: 'mark',
+    subscript: 'sub',
+    superscript: 'sup',
+  }),
+)
+const NODES = new Map(
+  Object.entries({
+    paragraph: 'p',
+    blockquote: 'blockquote',
+    bulletList: 'ul',
+    orderedList: 'ol',
+    listItem: 'li',
+    taskList: 'ul',
+    codeBlock: 'pre',
+    table: 'table',
+    tableRow: 'tr',
+    tableCell: 'td',
+    tableHeader: 'th',
+  }),
+)
 /** A written document, as its editor keeps it. */
 export function richTextHtml(node: unknown, depth = 0): string {
   if (!isObject(node) || depth > DEEPEST) return ''
@@ -144,7 +148,7 @@ export function richTextHtml(node: unknown, depth = 0): string {
     const marks = Array.isArray(node.marks) ? node.marks.filter(isObject) : []
     return marks.reduce((inside, { type, attrs }) => {
       if (type === 'link') return anchor(isObject(attrs) && attrs.href, inside)
-      const tag = MARKS[String(type)]
+      const tag = MARKS.get(String(type))
       return tag ? `<${tag}>${inside}</${tag}>` : inside
     }, escapeHtml(node.text))
   }
@@ -156,6 +160,6 @@ export function richTextHtml(node: unknown, depth = 0): string {
     return `<h${Math.min(6, (Number(attrs.level) || 1) + 2)}>${inside}</h${Math.min(6, (Number(attrs.level) || 1) + 2)}>`
   if (node.type === 'taskItem')
     return `<li class="task${attrs.checked === true ? ' done' : ''}">${tick(attrs.checked === true)}<div>${inside}</div></li>`
-  const tag = NODES[String(node.type)]
+  const tag = NODES.get(String(node.type))
   return tag ? `<${tag}>${inside}</${tag}>` : inside
 }

@@ -7,11 +7,12 @@ import { hashToken } from '../secrets.ts'
 import { linksOf } from '../sharing/links.ts'
 import { assetScope, liveDesksOf } from '../sharing/liveDesks.ts'
 import { usableDesksOf } from '../sharing/usableDesks.ts'
-import { readBundle, readProjection, readSnapshot } from './desks.ts'
 import { messageReply, shareReply } from './frame.ts'
 
 const ended = () => messageReply(404, 'This link has ended', 'Ask whoever sent it for a new one.')
 const MOST_KEPT = 20
+/** All that draws documents, which a service without visitors never needs. */
+const drawing = () => import('./desks.ts')
 const TYPES = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp)|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf)$/
 
 export const pagesOf = perService((service) => {
@@ -37,12 +38,14 @@ export const pagesOf = perService((service) => {
     async link(token: string): Promise<Reply> {
       const link = await links.shown(token)
       if (!link) return ended()
+      const { readSnapshot } = await drawing()
       const share = readSnapshot(link.snapshot, path('share', token, 'blob'))
       return shareReply({ ...link, share, take: `ombrix://share?token=${encodeURIComponent(token)}`, websiteUrl: settings.websiteUrl })
     },
     async usable(token: string): Promise<Reply> {
       const desk = await usableDesks.open(token)
       if (!desk) return ended()
+      const { readBundle } = await drawing()
       const share = readBundle(bundleOf(token, desk.at, desk.bundle), (id) => path('use', token, 'files', id))
       return shareReply({
         ...desk,
@@ -67,6 +70,7 @@ export const pagesOf = perService((service) => {
     async live(token: string): Promise<Reply> {
       const desk = await liveDesks.shown(token)
       if (!desk) return ended()
+      const { readProjection } = await drawing()
       const share = readProjection(
         desk.projection,
         (id) => path('live', token, 'assets', id),

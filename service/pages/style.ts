@@ -119,7 +119,7 @@ const KINDS: Record<string, keyof typeof ICONS> = {
 const drawing = (path: string, tone: string) =>
   `<svg viewBox="0 0 24 24" fill="none" stroke="var(--${tone})" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="${path}"/></svg>`
 export function iconOf(kind: string): string {
-  const [tone, path] = ICONS[KINDS[kind] ?? 'note']
+  const [tone, path] = ICONS[(Object.hasOwn(KINDS, kind) && KINDS[kind]) || 'note']
   return drawing(path, tone)
 }
 export const LOCK = drawing('M6 11h12v9H6zM8.500 11V8a3.500 3.500 0 0 1 7 0v3', 'icon')

@@ -87,7 +87,7 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
   if (DOCUMENTS.has(kind)) {
     const document = around.document?.(content.trim())
     const shown = document && documentHtml(document.docType, document.body)
-    if (shown) return shown
+    if (shown) return shown.replace(/zv-file:\/\/([\w-]+)/g, (_, id: string) => escapeHtml(around.file?.(id)?.address ?? ''))
   }
   if (FILES.has(kind)) {
     const address = fileAddressOf(content)

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ask, openWindow, startServices, type TestServices } from '../test/services.ts'
+import { ask, openWindow, startServices, type TestPerson, type TestServices } from '../test/services.ts'
 
 let running: TestServices
 let first = ''
@@ -76,20 +76,23 @@ test("an organisation's rows reach its members, not its guests, and tell the oth
   const org = (await ask(first, 'POST /orgs', owner.token, { name: 'Studio' })).json.id
   const inOrg = { 'x-ombri-org': org }
   await ask(first, 'PUT /workspace/org/items/old', owner.token, { itemType: 'node', body: {}, teamId: 'team' }, inOrg)
-  for (const [person, role] of [[member, 'member'] as const, [guest, 'guest'] as const])
-    expect((await ask(first, `POST /orgs/${org}/members`, owner.token, { email: person.email, role })).json.added).toBe(true)
+  const windows = await Promise.all([openWindow(first, owner.token), openWindow(second, member.token), openWindow(second, guest.token)])
+  for (const [at, role] of [[1, 'member'] as const, [2, 'guest'] as const]) {
+    const { email } = [owner, member, guest][at] as TestPerson
+    expect((await ask(first, `POST /orgs/${org}/members`, owner.token, { email, role })).json.added).toBe(true)
+    expect(await windows[at]?.next('orgWorkspaceChanged')).toEqual({ orgId: org })
+  }
   expect((await ask(second, 'GET /workspace/org/items', member.token, undefined, inOrg)).json.items).toMatchObject([
     { id: 'old', teamId: 'team' },
   ])
   expect((await ask(second, 'GET /workspace/org/items', guest.token, undefined, inOrg)).status).toBe(403)
 
-  const windows = await Promise.all([openWindow(first, owner.token), openWindow(second, member.token), openWindow(second, guest.token)])
   await ask(first, 'PUT /workspace/org/items/new', owner.token, { itemType: 'node', body: {} }, inOrg)
   expect(await windows[1]?.next('orgWorkspaceChanged')).toEqual({ orgId: org })
   await ask(first, 'PUT /workspace/org/items/new-2', member.token, { itemType: 'node', body: {} }, inOrg)
   // The writer's own notice would have come before the one of somebody else.
   await windows[0]?.next('orgWorkspaceChanged')
-  expect(windows.map(({ frames }) => frames.length)).toEqual([0, 0, 0])
+  expect([windows[0]?.frames, windows[2]?.frames]).toEqual([[], []])
 
   // Who becomes a member later gets all that is older.
   const { now } = (await ask(first, 'GET /workspace/org/items', owner.token, undefined, inOrg)).json

@@ -1,7 +1,7 @@
 // Desks that several people work on: who they are, and how a desk becomes a shared one.
 import type { DeskAccess } from '../../shared/service/sharing.ts'
 import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
-import { perService } from '../context.ts'
+import { accountRoom, perService } from '../context.ts'
 import type { Query } from '../database.ts'
 import { Refusal } from '../rights.ts'
 
@@ -69,6 +69,7 @@ export const deskPeopleOf = perService((service) => {
         if (accountId || found) people.push({ id: accountId ?? found?.id ?? '', permission })
         else if (email) addresses.push({ email, permission })
       }
+      const changed: string[] = []
       await database.transaction(async (within) => {
         await within(`select pg_advisory_xact_lock(hashtext('desk ' || $1))`, [root])
         await makeShared(within, root, account)
@@ -78,11 +79,12 @@ export const deskPeopleOf = perService((service) => {
         for (const { id, permission } of people) {
           const known = await within('select 1 from accounts where id = $1 and closed_at is null', [id])
           if (!known.length) throw new Refusal(404, 'This person has no account any more.')
-          await within(
+          const [row] = await within<{ was_there: boolean }>(
             `insert into desk_people values ($1, $2, $3, next_rev('desks'))
-             on conflict (root, account) do update set role = excluded.role where desk_people.role <> 'owner'`,
+             on conflict (root, account) do update set role = excluded.role where desk_people.role <> 'owner' returning xmax <> 0 as was_there`,
             [root, id, permission],
           )
+          if (row?.was_there) changed.push(id)
         }
         for (const { email, permission } of addresses)
           await within('insert into desk_invitations values ($1, $2, $3) on conflict (root, email) do update set role = excluded.role', [
@@ -91,10 +93,9 @@ export const deskPeopleOf = perService((service) => {
             permission,
           ])
       })
-      const joined = people.map(({ id }) => id)
-      rejoin(...joined.filter((id) => id !== account))
+      rejoin(...changed)
       service.tell(
-        joined.map((id) => `account:${id}`),
+        people.map(({ id }) => accountRoom(id)),
         'sharedWorkspaceChanged',
         { rootId: root },
       )

@@ -61,14 +61,16 @@ export function routes(service: Service): Routes {
         }
       },
     }),
+    // Who it is about stands in the address or in the body.
     'DELETE /workspace/desk/share': route({
-      needs: ['read', 'desk', root],
+      takes: { rootId: maybe(text()), accountId: maybe(text()), email: maybe(text()) },
+      needs: ['read', 'desk', (asked) => asked.body.rootId ?? root(asked)],
       run: async (asked) => {
-        const accountId = asked.search.get('accountId')
+        const { rootId = root(asked), accountId = asked.search.get('accountId'), email: address = asked.search.get('email') } = asked.body
         // Everybody may leave.
-        if (accountId !== asked.account) await demand(query, asked.account, 'share', 'desk', root(asked))
-        await deskPeople.remove(root(asked), { accountId, email: asked.search.get('email') })
-        return { ok: true, access: await deskPeople.access(root(asked), asked.account) }
+        if (accountId !== asked.account) await demand(query, asked.account, 'share', 'desk', rootId)
+        await deskPeople.remove(rootId, { accountId, email: address })
+        return { ok: true, access: await deskPeople.access(rootId, asked.account) }
       },
     }),
 

@@ -69,6 +69,14 @@ test('changes of clocks lose and double nothing', () => {
   expect(berlin('FREQ=WEEKLY', '20240325T090000', 7.5)).toEqual(['03-25 09:00', '04-01 09:00'])
 })
 
+test('what happens every hour for years happens today too', () => {
+  const now = time('20240601T100000Z')
+  const rule = parseRRule('FREQ=HOURLY', 'UTC')
+  const found = rule ? expandRecurrence(time('20200101T000000Z'), rule, now - 900 * DAY, now + 900 * DAY, { tz: 'UTC', now }) : []
+  expect(found).toHaveLength(MAX_OCCURRENCES)
+  expect(found.filter((at) => at >= now && at < now + DAY)).toHaveLength(24)
+})
+
 test('a series goes on for as long as it lasts, and one for every second stays small', () => {
   const now = time('20240101T000000Z')
   expect(expand('FREQ=DAILY', '19900101T090000', now, now + 3 * DAY)).toHaveLength(3)

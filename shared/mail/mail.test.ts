@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { folderFor, isCategoryName, isReservedFolder } from './folders.ts'
-import { asMailLine, readThreading, readUnsubscribe } from './headers.ts'
+import { asMailLine, readThreading, readUnsubscribe, repairLine } from './headers.ts'
 import { pageOfUids, uidRange } from './uids.ts'
 
 test('pages go down by number, whatever has been deleted between', () => {
@@ -33,6 +33,13 @@ test.each([
 
 test('a sender cannot write a second line or turn the text round', () => {
   expect(asMailLine('Invoice\r\n--8<--\u202egnp.exe\u0000 ')).toBe('Invoice --8<--gnp.exe')
+})
+
+test('words whose encoding nobody named are read by what their bytes look like', () => {
+  const headers = 'From: "Jörg Müller" <joerg@x.org>\r\nSubject: Grüße aus\r\n Köln\r\n'
+  expect(repairLine('Gr\ufffd\ufffde aus K\ufffdln', headers, 'subject')).toBe('Grüße aus Köln')
+  expect(repairLine('J\ufffdrg M\ufffdller', headers, 'from')).toBe('Jörg Müller')
+  expect(repairLine('Hello', headers, 'subject')).toBe('Hello')
 })
 
 test('folders are found by duty first, then by name', () => {

@@ -1,4 +1,5 @@
 // Team chat: POST /chat/<call> with the arguments as an object answers {`ok`, `result`}.
+import type { ChatProposal } from '../assistant/proposals.ts'
 import type { InboxItem } from './accounts.ts'
 
 export type AttachmentKind = 'image' | 'video' | 'voice' | 'gif' | 'file' | 'share'
@@ -21,7 +22,8 @@ export interface TeamMessage {
   parentId: string | null
   replyCount: number
   reactions: { emoji: string; accountIds: string[] }[]
-  proposals: { id: string }[]
+  /** What an AI member proposes to do. */
+  proposals: ChatProposal[]
   createdAt: number
   editedAt: number | null
   deletedAt: number | null
@@ -143,6 +145,8 @@ export interface ChatCalls {
   removeReaction: [OfMessage & { emoji: string }, true]
   editMessage: [OfMessage & { text: string }, { body: string; editedAt: number }]
   deleteMessage: [OfMessage, true]
+  /** Somebody has applied or dismissed it: nobody else need decide. */
+  consumeProposal: [OfMessage & { proposalId: string }, true]
   thread: [InConversation & { parentId: string }, TeamMessage[]]
   browseChannels: [InOrg, ChannelListing[]]
   createChannel: [InOrg & { name: string }, string]

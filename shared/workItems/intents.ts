@@ -14,7 +14,7 @@ interface Intent {
 const INTENTS = {
   to_do: {
     label: 'To Do',
-    icon: 'check_circle',
+    icon: 'checklist',
     color: '#0ea5e9',
     hint: 'Something to be done',
     close: { state: 'completed', label: 'Done' },

@@ -1,7 +1,7 @@
 // How many work items become what the user sees: queues, groups, filters.
 import type { WorkItem } from '../records/workItem.ts'
 import { addDays, calendarDaysBetween, parseDueValue, resolveDueInfo } from './due.ts'
-import { INTENT_CLASSES, INTENT_LABELS, type IntentClass, intentClassOf } from './intents.ts'
+import { closeActionFor, INTENT_CLASSES, INTENT_LABELS, type IntentClass, intentClassOf } from './intents.ts'
 import { isLiveWorkItem, scoreWorkItemPriority } from './items.ts'
 import { isTerminalWorkItemState, WAITING_STATES } from './states.ts'
 
@@ -115,8 +115,9 @@ export const detachedItems = (items: readonly WorkItem[]): WorkItem[] =>
   items.filter((item) => item.detachedFromId && !isTerminalWorkItemState(item.workItemState))
 
 const NOT_CLOSED = ['dismissed', 'reclassified', 'archived']
-export const wasClosed = ({ workItemState: state }: WorkItem): boolean =>
-  isTerminalWorkItemState(state) && !NOT_CLOSED.includes(state ?? '')
+/** What is only to be remembered has no other end than to be let go. */
+export const wasClosed = ({ workItemState: state, intentClass }: WorkItem): boolean =>
+  isTerminalWorkItemState(state) && (!NOT_CLOSED.includes(state ?? '') || closeActionFor(intentClass).state === state)
 const newestChange = (a: WorkItem, b: WorkItem): number => b.updatedAt - a.updatedAt
 
 export function recentlyClosedItems(items: readonly WorkItem[], now: number, days = 7): WorkItem[] {

@@ -42,6 +42,8 @@ export interface Reminder {
   body: string
   /** An item of Focus, or something in the calendar. */
   about: 'item' | 'time' | 'other'
+  /** Of what begins. */
+  startMs: number | null
   /** The way into what begins. */
   joinUrl: string | null
 }

@@ -14,6 +14,7 @@ import {
   scopeItemsToDesk,
   WORK_ITEM_FILTERS,
 } from './lists.ts'
+import { mailLink, parseMailLink } from './mailLink.ts'
 import { packItems, unpackItems } from './packedItems.ts'
 import { initialWorkItemState, statusForWorkItemState } from './states.ts'
 
@@ -186,4 +187,11 @@ test('a focus task is shown as an item', () => {
 test('a list arrives as it was sent', () => {
   const items = [item('a', { dueAt: 'x' }), item('b'), item('c', { workItemState: null, title: 'b' })]
   for (const list of [items, []]) expect(unpackItems(JSON.parse(JSON.stringify(packItems(list))))).toEqual(list)
+})
+
+test('a task finds the letter it came from', () => {
+  const letter = { uid: 7, messageId: '<a+b&c@x.org>' }
+  expect(parseMailLink(mailLink(letter))).toEqual(letter)
+  expect(parseMailLink(mailLink({ uid: 7, messageId: null }))).toEqual({ uid: 7, messageId: null })
+  expect(['ombrix://mail/x', 'ombrix://node/7', 'https://x.org'].map(parseMailLink)).toEqual([null, null, null])
 })

@@ -9,6 +9,7 @@ import { buildMetricBinding } from './metricBinding.ts'
 import { regenerateLivingPage, suggestPageContent } from './pages.ts'
 import { generateDeskResume } from './resume.ts'
 import { generateSlides } from './slides.ts'
+import { proposeSmartStacks } from './smartStacks.ts'
 import { suggestTableRows } from './tableRows.ts'
 import { groupWidgetsByTopic } from './topics.ts'
 import { runTransform } from './transformWire.ts'
@@ -22,6 +23,7 @@ beforeAll(() => {
   for (const [id, title] of [
     ['desk', 'Studio opening'],
     ['kiln', 'Kiln purchase'],
+    ['loose', 'Loose ends'],
   ])
     insert.run(id, title)
 })
@@ -60,6 +62,24 @@ test('a desk is built from a sentence, as far as the answer can be read', async 
   expect(await buildFromPrompt({ prompt: 'x' })).toEqual({ ok: false, error: 'AI did not return JSON' })
   expect(await buildFromPrompt({ prompt: '  ' })).toMatchObject({ error: 'Empty prompt — describe what you want to build.' })
   expect(await generateDeskResume('nowhere')).toEqual({ ok: false, error: 'Desk not found' })
+})
+
+test('each loose widget stands in one group, and a group has two', async () => {
+  const [a, b, c] = ['Kiln', 'Glazes', 'Flyer'].map((title) => createWidget({ taskId: 'loose', kind: 'note', title, content: '' }).id)
+  script(
+    JSON.stringify({
+      groups: [
+        { name: 'Firing', widgetIds: [a, b, 'gone'], reason: 'Both are about heat.' },
+        { name: 'Leaflets', widgetIds: [b, c] },
+      ],
+    }),
+  )
+  expect(await proposeSmartStacks('loose')).toEqual({
+    ok: true,
+    groups: [{ name: 'Firing', widgetIds: [a, b], reason: 'Both are about heat.' }],
+  })
+  expect(asked()).toContain(`[${a}] (note) Kiln`)
+  expect(await proposeSmartStacks('nowhere')).toEqual({ ok: false, error: 'Desk not found' })
 })
 
 test('topics are kept for objects that were sent', async () => {

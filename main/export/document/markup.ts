@@ -40,6 +40,26 @@ const attributes = (given: Readonly<Record<string, string>>) =>
 export function cleanMarkup(html: string, { listNotes = false, keepsWebPictures = false }: MarkupOptions = {}): string {
   const notes: string[] = []
 
+  const root = parseDocument(html).children as Node[]
+  /** Each heading has a name that links and the contents lead to. */
+  const headings = new Map<string, string>()
+  const nameHeadings = (nodes: readonly Node[]): void => {
+    for (const node of nodes) {
+      if (!isElement(node)) continue
+      const text = /^h[1-6]$/.test(node.name) ? wordsOf(node) : ''
+      if (text && !headings.has(text)) headings.set(text, `heading-${headings.size + 1}`)
+      nameHeadings(node.children as Node[])
+    }
+  }
+  nameHeadings(root)
+  const linked = new Set<string>()
+  const linkTo = (heading: string, inside: string) => {
+    const name = headings.get(heading.trim())
+    if (!name) return inside
+    linked.add(name)
+    return `<a href="#${name}">${inside}</a>`
+  }
+
   const writeAll = (nodes: readonly Node[]): string => nodes.map(write).join('')
 
   function write(node: Node): string {
@@ -48,14 +68,17 @@ export function cleanMarkup(html: string, { listNotes = false, keepsWebPictures 
     const { name, attribs } = node
     const mark = (Object.keys(EMBEDS) as EmbedMark[]).find((one) => one in attribs)
     if (mark) return `<div class="embed">${escapeHtml(embedName(mark, attribs[mark] ?? ''))}</div>`
-    if ('data-table-of-contents' in attribs) return contents(attribs['data-items'])
+    if ('data-table-of-contents' in attribs) return contents(attribs['data-items'], linkTo)
     if (listNotes && 'data-footnote' in attribs) {
       notes.push(attribs['data-footnote'] ?? '')
       return `<sup>[${notes.length}]</sup>`
     }
     if (name === 'img') return picture(attribs)
+    if (name === 'a' && attribs.href?.startsWith('#')) return linkTo(nameIn(attribs.href), writeAll(node.children as Node[]))
     if (name === 'a' && !/^(?:https?|mailto):/i.test(attribs.href ?? '')) return writeAll(node.children as Node[])
     if (EMPTY.has(name)) return `<${name}${attributes(attribs)}>`
+    const heading = /^h[1-6]$/.test(name) ? headings.get(wordsOf(node)) : undefined
+    if (heading) return `<${name} id="${heading}"${attributes(attribs)}>${writeAll(node.children as Node[])}</${name}>`
     const inside = name === 'table' && attribs['data-header-repeat'] === 'true' ? withHead(node) : writeAll(node.children as Node[])
     return `<${name}${attributes(attribs)}>${inside}</${name}>`
   }
@@ -75,12 +98,24 @@ export function cleanMarkup(html: string, { listNotes = false, keepsWebPictures 
     return `${writeAll(before)}<thead>${write(first)}</thead><tbody>${writeAll(rest)}</tbody>`
   }
 
-  const text = writeAll(parseDocument(html).children)
+  // Only those that something leads to keep their name.
+  const text = writeAll(root).replace(/ id="(heading-\d+)"/g, (whole, name: string) => (linked.has(name) ? whole : ''))
   const list = notes.map((note, at) => `<p>[${at + 1}] ${escapeHtml(note)}</p>`).join('')
   return list ? `${text}<section class="notes">${list}</section>` : text
 }
 
-function contents(stored: string | undefined): string {
+const wordsOf = (node: Node): string =>
+  'data' in node && node.type === 'text' ? node.data : isElement(node) ? (node.children as Node[]).map(wordsOf).join('').trim() : ''
+
+function nameIn(address: string): string {
+  try {
+    return decodeURIComponent(address.slice(1))
+  } catch {
+    return address.slice(1)
+  }
+}
+
+function contents(stored: string | undefined, linkTo: (heading: string, inside: string) => string): string {
   let items: unknown
   try {
     items = JSON.parse(stored ?? '')
@@ -89,7 +124,7 @@ function contents(stored: string | undefined): string {
   }
   const lines = (Array.isArray(items) ? items : []).filter(isObject).map(({ level, text }) => {
     const depth = typeof level === 'number' ? Math.min(6, Math.max(1, level)) : 1
-    return `<p style="margin-left:${(depth - 1) * 16}px">${escapeHtml(typeof text === 'string' && text ? text : 'Untitled')}</p>`
+    return `<p style="margin-left:${(depth - 1) * 16}px">${linkTo(String(text ?? ''), escapeHtml(typeof text === 'string' && text ? text : 'Untitled'))}</p>`
   })
   return lines.length ? `<div class="contents"><p><strong>Contents</strong></p>${lines.join('')}</div>` : ''
 }

@@ -1,4 +1,5 @@
 // AI as every screen sees it: where it runs, who answered, which model.
+export { AiMark } from './AiMark.tsx'
 export { AiRouteNote } from './AiRouteNote.tsx'
 export { MODEL_CHOICES, type ModelChoice, useModelChoice } from './modelChoice.ts'
 export { useAiStatusStore, useAiWarmingUp, useLocalAiStatusStore, useLocalEngineStore } from './status.ts'

@@ -28,5 +28,16 @@ export function receiveAiNews() {
     // The whole picture costs more: only where somebody has looked at it.
     if (useLocalAiStatusStore.getState().status) void useLocalAiStatusStore.getState().sync()
   })
-  return Promise.all([useAiStatusStore.getState().refresh(), useModelChoice.getState().load()])
+  return Promise.all([useAiStatusStore.getState().refresh().then(introduceLocalAi), useModelChoice.getState().load()])
+}
+
+/** Once: AI now runs on this computer. */
+async function introduceLocalAi() {
+  if (useAiStatusStore.getState().status?.mode !== 'local' || !(await api.localAi.getIntro()).pending) return
+  showNotice({
+    text: 'AI now runs on this computer. Nothing you ask it leaves the device.',
+    icon: 'computer',
+    action: { label: 'Open settings', run: () => openSettings('ai') },
+  })
+  await api.localAi.dismissIntro()
 }

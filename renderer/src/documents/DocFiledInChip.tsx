@@ -80,6 +80,7 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
       className={join(styles.chip, !place && styles.loose, className)}
       data-tip={place ? `Filed in ${path} — click to move` : 'Not filed yet — click to file it'}
       data-testid="doc-filed-in"
+      data-filed={place !== null}
       onClick={start}
     >
       <SymbolIcon name={place ? 'folder' : 'folder_off'} size={13} />

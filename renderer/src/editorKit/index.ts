@@ -7,6 +7,7 @@ export { BarFontSizeInput, BarNumberInput, BarSelect } from './bar/BarFields.tsx
 export { BarGroup } from './bar/BarGroup.tsx'
 export { barTooltip } from './bar/barState.ts'
 export { CommandButton, commandState } from './bar/CommandButton.tsx'
+export * from './bar/commandMenus.ts'
 export * from './bar/commands.ts'
 export { FontPicker } from './bar/FontPicker.tsx'
 export * from './bar/fileMenu.ts'

@@ -6,11 +6,10 @@ import { paragraphsOfNodes } from '../../../shared/slides/fromNodes.ts'
 import { elementText } from '../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
 import { dataAddressOf } from '../lib/link/dataAddressOf.ts'
-import { formsOf, inputOf, preferRowsForms } from '../lib/pastePayload/clipboardForms.ts'
+import { ELEMENTS_TYPE, formsOf, inputOf, preferRowsForms } from '../lib/pastePayload/clipboardForms.ts'
 import type { ElementHost } from './host.ts'
 import { addCopies, addElement, insertTable, placed, placePicture } from './place.ts'
 
-const ELEMENTS_TYPE = 'application/x-ombrix-elements'
 const VERSION = 1
 
 /** Of this window, for the menus: they reach no clipboard. */

@@ -7,7 +7,7 @@ import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 
 export const FOCUS_SECTIONS = [
   { key: 'all', label: 'Focus', icon: 'notifications', empty: 'Nothing needs you. Capture with ⌘K.' },
-  { key: 'to_do', label: 'To Do', icon: 'check_circle', empty: 'Nothing to do. Capture with ⌘K.' },
+  { key: 'to_do', label: 'To Do', icon: 'checklist', empty: 'Nothing to do. Capture with ⌘K.' },
   { key: 'to_review', label: 'Review', icon: 'rate_review', empty: 'No reviews waiting.' },
   { key: 'to_respond', label: 'Respond', icon: 'reply', empty: 'No one waiting on you.' },
   { key: 'upcoming', label: 'Coming up', icon: 'event', empty: 'Nothing dated. Clear runway.' },

@@ -1,4 +1,5 @@
 // The catalogue of widget kinds: how each is called and shown, and which pickers and keys offer it.
+import { isPlaceholderWidgetFileTitle } from '../../../shared/widgetFiles.ts'
 import { startSizeFor, type WIDGET_KINDS } from '../../../shared/widgetSizes.ts'
 import type { Tone } from './kit/tones.ts'
 
@@ -148,9 +149,12 @@ export const WidgetKindCode: Readonly<Record<string, string>> = {
 /** The drag data of a kind dragged from a picker onto a desk: its bare id. */
 export const WIDGET_KIND_DRAG_TYPE = 'application/x-zv-widget-kind'
 
+/** Empty also for the name Files gives an unnamed one, "Timer · Mar 5, 3:07 PM": when it was made is noise on a desk. */
+export const givenTitle = (title: string): string => (isPlaceholderWidgetFileTitle(title) ? '' : title.trim())
+
 /** The title a widget is called by in lists, menus and messages. */
 export const widgetName = (widget: { title: string; kind: string }) =>
-  widget.title.trim() || (findWidgetKind(widget.kind)?.label ?? widget.kind)
+  givenTitle(widget.title) || (findWidgetKind(widget.kind)?.label ?? widget.kind)
 
 /** The hint on a widget that shows the same content elsewhere too; null for one of its own. */
 export function syncedCopyHint(

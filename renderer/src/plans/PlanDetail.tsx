@@ -166,6 +166,7 @@ export function PlanDetail({ planId }: { planId: string }) {
         </p>
       )}
       <Tabs label="Views" value={name} options={VIEWS} onChange={setName} className={styles.tabs} />
+      <h2 className="visually-hidden">{VIEWS.find(({ value }) => value === name)?.label}</h2>
       <div className={styles.view}>
         <PlanView name={name} plan={plan} selectedId={selected?.id ?? null} onSelect={setSelected} critical={critical} late={late} />
         {selected && name !== 'files' && <TaskInspector key={selected.id} task={selected} plan={plan} onClose={() => setSelected(null)} />}

@@ -14,7 +14,7 @@ import { docSearch } from './extensions/docSearch.ts'
 import { zvFocusBlock } from './extensions/focusBlock.ts'
 import { pagePagination } from './extensions/pagination.ts'
 import { slashCommand } from './extensions/slashCommand.ts'
-import { insertParts } from './extensions/tableOfContents.ts'
+import { goToNamedHeading, insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
 import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
@@ -92,6 +92,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditor
             event.preventDefault()
             const address = link.getAttribute('href') ?? ''
             if (openMentionAddress(address)) return true
+            if (address.startsWith('#')) return goToNamedHeading(made, address)
             if ((event.ctrlKey || event.metaKey || !made.isEditable) && /^(?:https?|mailto):/i.test(address))
               window.open(address, '_blank', 'noopener')
             return false

@@ -10,16 +10,34 @@ export function countWords(text: string): number {
   return words ? words.split(/\s+/).length : 0
 }
 
+/** Blocks never change: a key in a long text counts one paragraph anew. */
+const counted = new WeakMap<Node, number>()
+
+export function countWordsIn(doc: Node): number {
+  let sum = 0
+  doc.forEach((block) => {
+    let words = counted.get(block)
+    if (words === undefined) {
+      words = countWords(textOf(block))
+      counted.set(block, words)
+    }
+    sum += words
+  })
+  return sum
+}
+
 const PAUSE = 300
 
-export function useWordCount(editor: Editor): number {
-  const [count, setCount] = useState(() => countWords(textOf(editor.state.doc)))
+/** Null until the text has been shown, which must not wait for it. */
+export function useWordCount(editor: Editor): number | null {
+  const [count, setCount] = useState<number | null>(null)
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     const later = () => {
       clearTimeout(timer)
-      timer = setTimeout(() => !editor.isDestroyed && setCount(countWords(textOf(editor.state.doc))), PAUSE)
+      timer = setTimeout(() => !editor.isDestroyed && setCount(countWordsIn(editor.state.doc)), PAUSE)
     }
+    later()
     editor.on('update', later)
     return () => {
       clearTimeout(timer)

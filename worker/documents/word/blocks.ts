@@ -1,6 +1,7 @@
 // Paragraphs, lists and tables.
 import {
   AlignmentType,
+  Bookmark,
   BorderStyle,
   CheckBox,
   HeadingLevel,
@@ -20,7 +21,7 @@ import {
 } from 'docx'
 import { PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
-import { runsOf, type WordContext } from './runs.ts'
+import { anchorOf, runsOf, type WordContext } from './runs.ts'
 import { childrenOf, type Element, elementsOf, isElement, type Node, stylesOf, textOf } from './tree.ts'
 
 type Block = Paragraph | Table
@@ -148,7 +149,8 @@ function blockOf(node: Element, context: BlockContext, here: () => Place): Block
   const inside = () => runsOf(childrenOf(node), context)
   if (name === 'p') return [paragraph(node, inside(), here())]
   if (name in HEADINGS) {
-    return [paragraph(node, inside(), { ...here(), style: undefined }, { heading: HeadingLevel[HEADINGS[name as keyof typeof HEADINGS]] })]
+    const words = attribs.id ? [new Bookmark({ id: anchorOf(attribs.id), children: inside() })] : inside()
+    return [paragraph(node, words, { ...here(), style: undefined }, { heading: HeadingLevel[HEADINGS[name as keyof typeof HEADINGS]] })]
   }
   if (name === 'ul' || name === 'ol') return listOf(node, context, here())
   if (name === 'blockquote') return blocksOf(childrenOf(node), context, { ...here(), style: 'Quote' })

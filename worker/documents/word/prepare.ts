@@ -1,6 +1,7 @@
 // The converter of Word files knows neither colours, sizes and fonts nor changes under review, equations and drawn words. Before it reads
 // the file, each look gets a character style of its own, and what it would leave out becomes words.
 import { DomUtils } from 'htmlparser2'
+import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import type { Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
 import { equationText } from './equations.ts'
@@ -51,20 +52,34 @@ function lookOf(properties: readonly (Xml | undefined)[]): Look {
   }
 }
 
+/** The fonts with which the usual programs begin, and ours. */
+const PLAIN_FONTS = /^(?:Calibri|Aptos|Inter)$/
+
 class Styles {
   readonly #byId = new Map<string, Xml>()
-  /** What all words look like: nothing that has to be kept. */
+  /** What all words look like that say nothing themselves. */
   readonly usual: Look
+  /** Of that, what differs from the look that every new document has: a letter in Times stays in Times. */
+  readonly chosen: Pick<Look, 'font' | 'size'>
 
   constructor(root: Xml | undefined) {
     const styles = childrenOf(root).filter(({ name }) => name === 'w:style')
     for (const style of styles) this.#byId.set(style.attribs['w:styleId'] ?? '', style)
     const normal = styles.find(({ attribs }) => attribs['w:type'] === 'paragraph' && attribs['w:default'] === '1')
     this.usual = lookOf([childOf(normal, 'w:rPr'), at(root, 'w:docDefaults', 'w:rPrDefault', 'w:rPr')])
+    const { font, size } = this.usual
+    this.chosen = {
+      ...(font && !PLAIN_FONTS.test(font) && { font }),
+      ...(size && Math.abs(size - PAPER_TEXT.size) > 0.7 && { size }),
+    }
+  }
+
+  nameOf(id: string | undefined): string {
+    return valOf(this.#byId.get(id ?? ''), 'w:name') ?? id ?? ''
   }
 
   isMeant(id: string | undefined): boolean {
-    return MEANT.test(valOf(this.#byId.get(id ?? ''), 'w:name') ?? id ?? '')
+    return MEANT.test(this.nameOf(id))
   }
 
   /** The style and those that it is based on, without the one of all paragraphs. */
@@ -91,6 +106,8 @@ interface Around {
   change?: Look['change']
   /** Of the paragraph's style. */
   base: readonly Xml[]
+  /** Headings have sizes of their own, and code a font. */
+  chosen?: Pick<Look, 'font' | 'size'>
 }
 
 class Preparation {
@@ -124,7 +141,7 @@ class Preparation {
     if (name === 'w:drawing') this.#openDrawing(node)
     if (name === 'w:pict' && !holdsContent(node))
       this.losses.add('shape', OLD_SHAPES.flatMap((shape) => all(node, shape)).filter(isDrawn).length)
-    const next = name === 'w:p' ? { ...around, base: this.#styleParagraph(node) } : around
+    const next = name === 'w:p' ? { ...around, base: this.#styleParagraph(node), chosen: this.#chosenFor(node) } : around
     const change = /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined ? changeOf(node) : undefined
     if (change) node.name = 'w:ins'
     for (const child of childrenOf(node)) this.visit(child, change ? { ...next, change } : next)
@@ -139,7 +156,14 @@ class Preparation {
     this.shades.push(/^[\da-f]{6}$/i.test(fill) && !/^ffffff$/i.test(fill) ? `#${fill.toLowerCase()}` : '')
   }
 
-  #mark(node: Xml, { change, base }: Around): void {
+  #chosenFor(paragraph: Xml): Pick<Look, 'font' | 'size'> {
+    const { font, size } = this.styles.chosen
+    const name = this.styles.nameOf(valOf(childOf(paragraph, 'w:pPr'), 'w:pStyle'))
+    if (/^code/i.test(name)) return {}
+    return { ...(font && { font }), ...(size && !/^(?:heading|title)/i.test(name) && { size }) }
+  }
+
+  #mark(node: Xml, { change, base, chosen }: Around): void {
     const properties = childOf(node, 'w:rPr') ?? element('w:rPr', {})
     if (!node.children.includes(properties as never)) node.children.unshift(properties as never)
     const style = valOf(properties, 'w:rStyle')
@@ -151,9 +175,10 @@ class Preparation {
       if (said && !childOf(properties, name)) add(properties, element(name, said.attribs))
     }
     const { usual } = this.styles
-    const look = Object.fromEntries(
+    const own = Object.fromEntries(
       Object.entries(lookOf([properties, ...inherited])).filter(([key, value]) => usual[key as keyof Look] !== value),
     ) as Look
+    const look: Look = { ...chosen, ...own }
     if (change) look.change = change
     if (!Object.keys(look).length) return
     const key = JSON.stringify(look)

@@ -23,6 +23,19 @@ function notesIn(nodes: readonly Node[]): ReadonlyMap<string, string> {
   return notes
 }
 
+/** The headings that bookmarks of the file stand in, by the bookmark's name. */
+function headingsWithMarks(nodes: readonly Node[]): ReadonlyMap<string, string> {
+  const found = new Map<string, string>()
+  const visit = (node: Node, heading: string) => {
+    if (!isElement(node)) return
+    const own = /^h[1-6]$/.test(node.name) ? textOf(node).trim() : heading
+    if (own && node.name === 'a' && node.attribs.id) found.set(node.attribs.id, own)
+    for (const child of childrenOf(node)) visit(child, own)
+  }
+  for (const node of nodes) visit(node, '')
+  return found
+}
+
 const boxOf = (node: Element): Element | undefined => {
   const [first] = childrenOf(node).filter((child) => isElement(child) || textOf(child).trim())
   if (!isElement(first)) return undefined
@@ -50,6 +63,7 @@ export function restoreMarkup(html: string, { pictures, looks, columns, shades, 
   const hasAllCells = (html.match(/<t[dh]\b/g)?.length ?? 0) === shades.length
   const grounds = shades.values()
   const notes = notesIn(nodes)
+  const marks = headingsWithMarks(nodes)
 
   const writeAll = (all: readonly Node[]): string => {
     let text = ''
@@ -86,6 +100,10 @@ export function restoreMarkup(html: string, { pictures, looks, columns, shades, 
     if (link && notes.has(link)) return `<sup data-footnote="${escapeHtml(notes.get(link) ?? '')}"></sup>`
     // Marks of places inside the file.
     if (name === 'a' && !attribs.href) return inside()
+    if (name === 'a' && attribs.href?.startsWith('#')) {
+      const heading = marks.get(attribs.href.slice(1))
+      return heading ? `<a href="#${encodeURIComponent(heading)}">${inside()}</a>` : inside()
+    }
     if (name === 'ul' && elementsOf(node).length && elementsOf(node).every(isTask)) return taskList(elementsOf(node))
     if (name === 'pre') return `<pre><code>${childrenOf(node).map(codeText).join('')}</code></pre>`
     if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside(), ground)

@@ -5,6 +5,7 @@ import {
   FootnoteReferenceRun,
   ImageRun,
   InsertedTextRun,
+  InternalHyperlink,
   type IRunOptions,
   type ParagraphChild,
   TextRun,
@@ -95,6 +96,9 @@ function pictureRun({ attribs }: Element, { pictures, width: most }: WordContext
   ]
 }
 
+/** Names of places in a Word file hold letters and digits only. */
+export const anchorOf = (id: string): string => id.replace(/\W/g, '_')
+
 export function runsOf(nodes: readonly Node[], context: WordContext, look: Look = {}): ParagraphChild[] {
   return nodes.flatMap((node): ParagraphChild[] => {
     if ('data' in node && node.type === 'text') {
@@ -110,6 +114,9 @@ export function runsOf(nodes: readonly Node[], context: WordContext, look: Look 
       return [new FootnoteReferenceRun(context.footnotes.length)]
     }
     const children = runsOf(childrenOf(node), context, lookOf(node, look))
+    if (name === 'a' && attribs.href?.startsWith('#') && children.length) {
+      return [new InternalHyperlink({ anchor: anchorOf(attribs.href.slice(1)), children })]
+    }
     return name === 'a' && attribs.href && children.length ? [new ExternalHyperlink({ link: xmlText(attribs.href), children })] : children
   })
 }

@@ -127,3 +127,22 @@ test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', async (
   }
   expect(failed).toEqual([])
 })
+
+test('a file in a font and size of its own keeps them, and cells keep their colours', async () => {
+  const parts = unzipSync(
+    await write(
+      '<h2>Dear Ann</h2><p>Hello</p><table><tr><td style="background-color: #ffcc00"><p>a</p></td><td><p>b</p></td></tr></table>',
+    ),
+  )
+  const styles = strFromU8(parts['word/styles.xml'] ?? new Uint8Array())
+  const other = styles.replaceAll('"Inter"', '"Times New Roman"').replace('<w:sz w:val="22"/>', '<w:sz w:val="24"/>')
+  const { html } = await readWord(zipSync({ ...parts, 'word/styles.xml': strToU8(other) }))
+  expect(html).toContain('<h2><span style="font-family: Times New Roman">Dear Ann</span></h2>')
+  expect(html).toContain('<p><span style="font-family: Times New Roman; font-size: 16px">Hello</span></p>')
+  expect(html).toMatch(/<td style="background-color: #ffcc00">.*<td><p>/)
+})
+
+test('a link to a heading finds it again', async () => {
+  const html = await there('<h2 id="heading-1">Opening day</h2><p>See <a href="#heading-1">there</a> or <a href="#gone">nowhere</a></p>')
+  expect(html).toBe('<h2>Opening day</h2><p>See <a href="#Opening%20day">there</a> or nowhere</p>')
+})

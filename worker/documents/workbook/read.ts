@@ -37,6 +37,18 @@ function dateText(serial: number, code: string, date1904: boolean): string {
 /** "[1]Prices!A1" means another workbook, "Costs[2024]" a column of a table. */
 export const readsOtherBook = (formula: string): boolean => /(?<![\w.\][:])\[\d+\][^[\]!]*!/.test(formula.replace(/"(?:[^"]|"")*"/g, ''))
 
+/** Each formula is asked for twice, and copies of a sheet have the same ones. */
+const translated = new Map<string, string>()
+const MOST_TRANSLATED = 100_000
+function oursOf(formula: string): string {
+  const known = translated.get(formula)
+  if (known !== undefined) return known
+  if (translated.size >= MOST_TRANSLATED) translated.clear()
+  const ours = formulaFromWorkbook(formula)
+  translated.set(formula, ours)
+  return ours
+}
+
 const knowsAll = (node: FormulaNode, isName: (name: string) => boolean): boolean => {
   switch (node.kind) {
     case 'name':
@@ -62,7 +74,7 @@ function keepResults(sheet: WorkSheet, names: ReadonlySet<string>): number {
   for (const row of cellsOf(sheet)) {
     for (const cell of row ?? []) {
       if (!cell?.f || cell.v === undefined || readsOtherBook(cell.f)) continue
-      const tree = parseFormula(formulaFromWorkbook(cell.f))
+      const tree = parseFormula(oursOf(cell.f))
       if (tree && knowsAll(tree, isName)) continue
       delete cell.f
       count++
@@ -74,12 +86,14 @@ function keepResults(sheet: WorkSheet, names: ReadonlySet<string>): number {
 /** Codes such as "00501" are numbers that are shown with all their zeros. */
 const isCode = (code: unknown): code is string => typeof code === 'string' && /^0{2,}$/.test(code)
 
+const ERRORS: Readonly<Record<number, string>> = { 7: '#DIV/0!', 15: '#VALUE!', 23: '#REF!', 29: '#NAME?', 36: '#NUM!', 42: '#N/A' }
+
 function textOfCell({ t, v, w, z, f }: CellObject, date1904: boolean): string {
   // The other workbook is not here: the value that the cell last had stays.
-  if (f && !readsOtherBook(f)) return `=${formulaFromWorkbook(f)}`
+  if (f && !readsOtherBook(f)) return `=${oursOf(f)}`
   if (v === undefined || v === null) return ''
   if (t === 'b') return v ? 'TRUE' : 'FALSE'
-  if (t === 'e') return w ?? ''
+  if (t === 'e') return w ?? (typeof v === 'number' ? ERRORS[v] : undefined) ?? ''
   if (typeof v !== 'number') return String(v)
   if (isCode(z) && Number.isInteger(v) && v >= 0) return String(v).padStart(z.length, '0')
   return typeof z === 'string' && (SSF.is_date(z) || isLength(z)) ? dateText(v, z, date1904) : plainNumber(v)
@@ -182,12 +196,18 @@ const NO_STYLES = '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsh
 /** Some programs leave the styles out, which the reader takes for a fault. */
 const withStyles = ({ all }: OfficeParts): Uint8Array => packAgain({ [STYLES]: strToU8(NO_STYLES), ...all })
 
+/** Codes that files may use without saying what they are: the reader learns them only as it shows a cell. */
+const UNNAMED_CODE = /<xf [^>]*numFmtId="(?:[5-8]|2[3-9]|3[0-6]|4[1-4])"/
+const usesUnnamedCodes = (parts: OfficeParts): boolean => UNNAMED_CODE.test(new TextDecoder().decode(parts.bytes(STYLES)))
+
 export const readValues = (bytes: Uint8Array, parts: OfficeParts | null, sheets?: number): WorkBook =>
   read(parts ? withStyles(parts) : bytes, {
     type: 'array',
     dense: true,
     cellNF: true,
     cellStyles: true,
+    // What cells show is written anew here; without it reading takes a fifth less.
+    cellText: parts !== null && usesUnnamedCodes(parts),
     ...(sheets !== undefined && { sheets }),
   })
 

@@ -50,7 +50,7 @@ test('a workbook comes back with its values, formulas, looks and rules', async (
   const given = { ...body(costs, { name: 'Notes', columns: ['A'], rows: [['from B2']] }), names: { Prices: 'Costs!B2:B4' } }
   const { sheets, names } = await back(given)
   const [first, second] = sheets.map(bare)
-  expect(first).toEqual({ ...costs, rows: costs.rows?.with(4, ['', '1234567890123456789', '']) })
+  expect(first).toEqual({ ...costs, rows: costs.rows?.with(4, ['TRUE', '1234567890123456789', '']) })
   expect(second).toMatchObject({ name: 'Notes', rows: [['from B2']] })
   expect(names).toEqual({ Prices: 'Costs!B2:B4' })
 })

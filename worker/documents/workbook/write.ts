@@ -1,12 +1,14 @@
 // A spreadsheet as a workbook file, and one of its tabs as comma-separated text.
 import { SSF } from '@e965/xlsx'
 import ExcelJS, { type Cell, type Worksheet } from 'exceljs'
-import { cellKey, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { cellKey, MAX_ROWS, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
 import { xmlText } from '../ooxml.ts'
 import { condRuleModel, validationModel } from './rules.ts'
 import { type CellContent, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
+import { Looks, readyRows, type WriteRows } from './writeCells.ts'
 
 const FONT = { name: 'Calibri', size: 11 }
 /** In characters, as files count: that of a column whose width nobody changed. */
@@ -28,26 +30,26 @@ function applyStyle(cell: Cell, { bold, italic, underline, color, bg, fontFamily
   if (code) cell.numFmt = code
 }
 
-function fillCells(target: Worksheet, { rows, formats = {} }: Sheet): void {
-  rows.forEach((row, r) => {
-    row.forEach((text, c) => {
-      const format = formats[cellKey(r, c)]
-      const content = contentOf(text, format)
-      if (!content && !format) return
-      const cell = target.getCell(r + 1, c + 1)
-      if (content) {
-        if ('formula' in content) cell.value = { formula: content.formula }
-        else if ('number' in content) {
-          cell.value = content.number
-          if (content.code) cell.numFmt = content.code
-        } else if ('date' in content) {
-          cell.value = content.date
-          if (content.code) cell.numFmt = content.code
-        } else cell.value = 'flag' in content ? content.flag : content.text
-      }
-      if (format) applyStyle(cell, format)
-    })
+/** Far below whatever people write, each look once: from there it is known under which number the file has it. */
+const SAMPLES = MAX_ROWS
+
+function addSamples(target: Worksheet, looks: Looks): void {
+  looks.all.forEach(({ format, code }, index) => {
+    const cell = target.getCell(SAMPLES - index, 1)
+    if (code) cell.numFmt = code
+    if (format) applyStyle(cell, format)
   })
+}
+
+/** The tab as it was written, with its own cells in place of the samples. */
+function withRows(tab: string, write: WriteRows): string {
+  const styles = new Map<number, number>()
+  for (const [, row, style] of tab.matchAll(/<c r="A(\d+)" s="(\d+)"/g)) styles.set(SAMPLES - Number(row) + 1, Number(style))
+  const rows = write((look) => styles.get(look) ?? 0)
+  const start = tab.indexOf('<sheetData')
+  const end = tab.indexOf('</sheetData>')
+  const after = end < 0 ? tab.indexOf('>', start) + 1 : end + '</sheetData>'.length
+  return `${tab.slice(0, start).replace(/<dimension[^>]*\/>/, '')}<sheetData>${rows}</sheetData>${tab.slice(after)}`
 }
 
 /** The whole list is given at once: for a column of a million cells, a rule of their own each would never end. */
@@ -55,14 +57,11 @@ interface Validations {
   dataValidations: { add(range: string, model: object): void }
 }
 
-function fillTab(target: Worksheet, sheet: Sheet): void {
+function fillTab(target: Worksheet, sheet: Sheet, looks: Looks): void {
+  addSamples(target, looks)
   for (const [c, width] of Object.entries(sheet.colWidths ?? {})) {
     if (width) target.getColumn(Number(c) + 1).width = Math.max(2, Math.round(width / 7))
   }
-  for (const [r, height] of Object.entries(sheet.rowHeights ?? {})) {
-    if (height) target.getRow(Number(r) + 1).height = Math.round((height * 72) / 96)
-  }
-  fillCells(target, sheet)
   const { rows = 0, cols = 0 } = sheet.freeze ?? {}
   if (rows > 0 || cols > 0) target.views = [{ state: 'frozen', xSplit: cols, ySplit: rows }]
   for (const { r1, c1, r2, c2 } of sheet.merges ?? []) {
@@ -101,14 +100,21 @@ export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
   workbook.creator = 'OmbrixDesk'
   // No results are stored with the formulas.
   workbook.calcProperties.fullCalcOnLoad = true
+  const looks = body.sheets.map(() => new Looks())
+  const written = body.sheets.map((sheet, index) => readyRows(sheet, looks[index] as Looks))
   body.sheets.forEach((sheet, index) => {
-    fillTab(workbook.addWorksheet(names[index], { properties: { defaultColWidth: COLUMN_WIDTH } }), sheet)
+    fillTab(workbook.addWorksheet(names[index], { properties: { defaultColWidth: COLUMN_WIDTH } }), sheet, looks[index] as Looks)
   })
   for (const [name, text] of Object.entries(body.names ?? {})) {
     const range = fixedRange(text, names[0] ?? '')
     if (range) workbook.definedNames.add(range, name)
   }
-  return new Uint8Array(await workbook.xlsx.writeBuffer())
+  const parts = unzipSync(new Uint8Array(await workbook.xlsx.writeBuffer({ zip: { compression: 'STORE' } } as object)))
+  written.forEach((write, index) => {
+    const name = `xl/worksheets/sheet${index + 1}.xml`
+    parts[name] = strToU8(withRows(strFromU8(parts[name] ?? new Uint8Array()), write))
+  })
+  return zipSync(parts, { level: 3 })
 }
 
 /** Calls a function or, with a bar, another program: some programs run a text with one of these signs before it. */

@@ -45,7 +45,7 @@ import { InlineTitle } from './InlineTitle.tsx'
 import { takeProposals } from './proposals.ts'
 import { useGridDrag } from './useGridDrag.ts'
 import styles from './WeekTimeGrid.module.css'
-import { fillsDays, WholeDayBand } from './WholeDayBand.tsx'
+import { blockFillsDays, fillsDays, WholeDayBand } from './WholeDayBand.tsx'
 
 export interface WeekTimeGridProps {
   /** Midnight of the first day. */
@@ -161,7 +161,12 @@ export function WeekTimeGrid({
       ]),
     [calendars],
   )
-  const blocksOf = useSteadyDays(useMemo(() => byDay(weekStart, days, blocks, daysOfBlock), [weekStart, days, blocks]))
+  const [longBlocks, hourBlocks] = useMemo(
+    () => [blocks.filter(blockFillsDays), blocks.filter((block) => !blockFillsDays(block))],
+    [blocks],
+  )
+  const blocksOf = useSteadyDays(useMemo(() => byDay(weekStart, days, hourBlocks, daysOfBlock), [weekStart, days, hourBlocks]))
+  const longBlocksOf = useMemo(() => byDay(weekStart, days, longBlocks, daysOfBlock), [weekStart, days, longBlocks])
   const [wholeDays, timed] = useMemo(() => [events.filter(fillsDays), events.filter((event) => !fillsDays(event))], [events])
   const eventsOf = useSteadyDays<ExternalEvent>(useMemo(() => byDay(weekStart, days, timed, daysOfEvent), [weekStart, days, timed]))
   const wholeDaysOf = useMemo(() => byDay(weekStart, days, wholeDays, daysOfEvent), [weekStart, days, wholeDays])
@@ -250,7 +255,15 @@ export function WeekTimeGrid({
               <p data-tip={longDay(day)}>
                 {shortWeekday(day)} <b>{new Date(day).getDate()}</b>
               </p>
-              <WholeDayBand events={wholeDaysOf[index] ?? NONE} day={day} colours={colours} most={compact ? 2 : 4} />
+              <WholeDayBand
+                events={wholeDaysOf[index] ?? NONE}
+                blocks={longBlocksOf[index] ?? NONE}
+                linked={linked}
+                onEdit={actions.onEdit}
+                day={day}
+                colours={colours}
+                most={compact ? 2 : 4}
+              />
               <DeadlineBand items={(dueOf[index] ?? NONE) as readonly WorkItem[]} most={compact ? 2 : 4} />
             </div>
           ))}

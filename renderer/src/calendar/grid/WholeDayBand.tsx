@@ -1,19 +1,23 @@
 // Above the hours: what fills whole days, such as holidays and journeys.
-import { type CSSProperties, useRef, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
 import { join } from '../../lib/kit/join.ts'
+import { deleteBlock, type LinkedNode, openBlock } from './blockActions.ts'
 import { EventDetails } from './EventDetails.tsx'
 import { shortTime } from './geometry.ts'
+import { titleOfBlock } from './TimeBlockCard.tsx'
 import styles from './WeekTimeGrid.module.css'
 
 const DAY_MS = 86_400_000
 /** Longer ones would cover all that is between their ends. */
 export const fillsDays = ({ allDay, startMs, endMs }: ExternalEvent): boolean => allDay || endMs - startMs >= DAY_MS
+export const blockFillsDays = ({ durationMin }: TimeBlock): boolean => durationMin * 60_000 >= DAY_MS
 
-function wordsOn(day: number, { title, allDay, startMs, endMs }: ExternalEvent): string {
+function wordsOn(day: number, { title, allDay, startMs, endMs }: Pick<ExternalEvent, 'title' | 'allDay' | 'startMs' | 'endMs'>): string {
   const name = title || 'Untitled event'
-  if (!allDay && startOfDay(startMs) === day) return `${shortTime(startMs)} ${name}`
+  if (!allDay && startMs !== day && startOfDay(startMs) === day) return `${shortTime(startMs)} ${name}`
   if (!allDay && startOfDay(endMs) === day) return `${name} until ${shortTime(endMs)}`
   return name
 }
@@ -41,22 +45,52 @@ function WholeDayEvent({ event, words, tint }: { event: ExternalEvent; words: st
 
 interface Props {
   events: readonly ExternalEvent[]
+  blocks: readonly TimeBlock[]
+  linked: ReadonlyMap<string, LinkedNode>
+  onEdit(block: TimeBlock): void
   /** Its midnight. */
   day: number
   colours: ReadonlyMap<string | null, string>
   most: number
 }
-export function WholeDayBand({ events, day, colours, most }: Props) {
+export function WholeDayBand({ events, blocks, linked, onEdit, day, colours, most }: Props) {
+  const own = blocks.map((block) => {
+    const node = linked.get(block.taskId ?? '')
+    const words = wordsOn(day, { title: titleOfBlock(block, node), allDay: false, startMs: block.startMs, endMs: blockEnd(block) })
+    const remove = (key: KeyboardEvent) => {
+      if (key.key !== 'Delete' && key.key !== 'Backspace') return
+      key.preventDefault()
+      void deleteBlock(block)
+    }
+    const shown = (
+      <button
+        key={block.id}
+        type="button"
+        className={join('tinted', styles.wholeDay)}
+        style={{ '--tint': colours.get(block.calendarId) ?? colours.get(null) } as CSSProperties}
+        data-tip={words}
+        onClick={() => openBlock(block, node, onEdit)}
+        onKeyDown={remove}
+      >
+        {words}
+      </button>
+    )
+    return { words, shown }
+  })
+  const others = events.map((event) => {
+    const words = wordsOn(day, event)
+    const tint = colours.get(event.calendarId) ?? ''
+    return { words, shown: <WholeDayEvent key={event.id} event={event} words={words} tint={tint} /> }
+  })
+  const all = [...own, ...others]
   // One line for the rest, unless it would take the place of a single event.
-  const shown = events.length > most ? events.slice(0, most - 1) : events
-  const rest = events.slice(shown.length)
+  const shown = all.length > most ? all.slice(0, most - 1) : all
+  const rest = all.slice(shown.length)
   return (
     <div className={styles.whole}>
-      {shown.map((event) => (
-        <WholeDayEvent key={event.id} event={event} words={wordsOn(day, event)} tint={colours.get(event.calendarId) ?? ''} />
-      ))}
+      {shown.map((one) => one.shown)}
       {rest.length > 0 && (
-        <span className={styles.wholeDay} data-tip={rest.map((event) => wordsOn(day, event)).join(' · ')}>
+        <span className={styles.wholeDay} data-tip={rest.map(({ words }) => words).join(' · ')}>
           +{rest.length} more
         </span>
       )}

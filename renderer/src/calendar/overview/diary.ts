@@ -31,6 +31,7 @@ export interface DayDiary {
   entries: DiaryEntry[]
 }
 const EMPTY: DayDiary = { items: [], desks: [], entries: [] }
+const DAY_MS = 86_400_000
 const MOST_DAYS = 60
 
 /** The local days of an event. Whole days are dates, written as midnights in UTC. */
@@ -77,7 +78,7 @@ export function useDiary(from: number, to: number): (day: number) => DayDiary {
       const name = title || titles.get(taskId ?? '') || 'Focus time'
       const color = colours.get(calendarId ?? '') ?? usual
       for (const day of daysOfEvent({ startMs, endMs: blockEnd(block), allDay: false }))
-        on(day).entries.push({ id, title: name, startMs, allDay: false, color, external: false })
+        on(day).entries.push({ id, title: name, startMs, allDay: blockEnd(block) - startMs >= DAY_MS, color, external: false })
     }
     for (const event of events) {
       const { id, title, startMs, allDay, calendarId } = event

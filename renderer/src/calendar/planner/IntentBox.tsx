@@ -1,12 +1,13 @@
 // Where the user says what they want to work on, and what the planner answers.
 import type { FormEvent } from 'react'
+import { formatLongWeekday, formatTimeRange } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import styles from './planner.module.css'
 import { usePlanner } from './planner.ts'
 
 export function IntentBox({ day, slipped }: { day: number; slipped: number }) {
-  const { intent, busy, note, newItem, proposals, plan, planNewItem, replan } = usePlanner()
+  const { intent, busy, note, newItem, booking, proposals, plan, planNewItem, book, replan } = usePlanner()
   const submit = (event: FormEvent) => {
     event.preventDefault()
     void plan(intent.trim(), day)
@@ -39,6 +40,12 @@ export function IntentBox({ day, slipped }: { day: number; slipped: number }) {
       </form>
       <div className={styles.note} role="status">
         {note && <span>{note}</span>}
+        {booking && !busy && (
+          <Button tone="soft" small icon="event" onClick={() => void book()}>
+            Book “{booking.title}”, {formatLongWeekday(booking.startMs)},{' '}
+            {formatTimeRange(booking.startMs, booking.startMs + booking.durationMin * 60_000)}
+          </Button>
+        )}
         {newItem && !busy && (
           <Button tone="soft" small icon="add" onClick={() => void planNewItem(day)}>
             Add “{newItem}” and plan it

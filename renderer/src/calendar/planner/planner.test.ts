@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../../shared/records/node.ts'
 import type { TimeBlock, TimeBlockDraft } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -77,6 +79,12 @@ test('words choose the item, the day and the hours; accepting books, and one und
   await useUndoStore.getState().undo()
   expect(stored).toEqual([])
 
+  const dueDesk = { id: 'paint', kind: 'task', title: 'Paint', status: 'active', dueDate: on(8, 12), parentId: null, updatedAt: 0 }
+  useNodeStore.setState({ nodes: [dueDesk as Node] })
+  await plan('')
+  expect(proposals()).toEqual(['paint 08 09:00', 'report 08 09:55', 'bake 08 10:50'])
+  useNodeStore.setState({ nodes: [] })
+
   await plan('')
   expect(proposals()).toEqual(['report 08 09:00', 'bake 08 09:55'])
   expect(core.argsOf('planner:selectItems')).toHaveLength(1)
@@ -87,6 +95,13 @@ test('words choose the item, the day and the hours; accepting books, and one und
     noMatch: true,
     newItem: 'Paint the door',
   })
+
+  await plan('dentist tomorrow at 9 for 30 min')
+  expect(usePlanner.getState()).toMatchObject({ newItem: null, booking: { title: 'Dentist', startMs: on(9, 9), durationMin: 30 } })
+  await usePlanner.getState().book()
+  expect(stored).toMatchObject([{ title: 'Dentist', startMs: on(9, 9) }])
+  await useUndoStore.getState().undo()
+  expect(stored).toEqual([])
 })
 
 test('today’s blocks move to other days, meetings stay, and nothing goes before its new time is booked', async () => {

@@ -1,5 +1,6 @@
 // Turns the user's words into proposed blocks, and proposals into booked time. Nothing is written before the user accepts.
 
+import { parseBookingText } from '../../../../shared/bookingText.ts'
 import { counted } from '../../../../shared/counted.ts'
 import { atMinute, nextDay, occupiesTime, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
 import { asksForWeek, parseMoveRequest, parseTargetDay, parseTimeWindow, topicOf } from '../../../../shared/planner/intent.ts'
@@ -14,9 +15,11 @@ import {
 } from '../../../../shared/planner/place.ts'
 import type { PlannerSettings } from '../../../../shared/planner/settings.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import type { Node } from '../../../../shared/records/node.ts'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { addDays, calendarDaysBetween, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
+import { addDays, calendarDaysBetween, parseDueValue, resolveDueInfo, startOfDay } from '../../../../shared/workItems/due.ts'
+import { taskAsWorkItem } from '../../../../shared/workItems/items.ts'
 import { parseMentions } from '../../../../shared/workItems/mentions.ts'
 import { parseTags } from '../../../../shared/workItems/tags.ts'
 import { api } from '../../lib/api/index.ts'
@@ -46,12 +49,16 @@ interface PlannerState {
   noMatch: boolean
   /** What the words named, as the title of a new item. */
   newItem: string | null
+  /** What the words named together with a time of day. */
+  booking: { title: string; startMs: number; durationMin: number } | null
   proposals: readonly PlanRow[] | null
   moves: readonly Move[] | null
   lastIntent: string
   plan(intent: string, day: number): Promise<void>
   /** Adds what the last words named as an item, and plans that. */
   planNewItem(day: number): Promise<void>
+  /** Books what the last words named, at the time they named. */
+  book(): Promise<void>
   replan(day: number): Promise<void>
   accept(): Promise<void>
   discard(): void
@@ -61,7 +68,7 @@ interface PlannerState {
 }
 
 const MINUTE = 60_000
-const NOTHING = { note: null, noMatch: false, newItem: null, proposals: null, moves: null }
+const NOTHING = { note: null, noMatch: false, newItem: null, booking: null, proposals: null, moves: null }
 const weekday = (day: number) => new Date(day).toLocaleDateString('en-GB', { weekday: 'long' })
 
 interface Booked {
@@ -113,6 +120,16 @@ export const idsOnCalendar = (blocks: readonly TimeBlock[], now: number): Set<st
   new Set(itemIdsOf(blocks.filter((block) => occupiesTime(block) && blockEnd(block) > now)))
 
 const deskTitles = () => new Map(useNodeStore.getState().nodes.map(({ id, title }) => [id, title]))
+
+/** The items of Focus, and the desks and tasks of plans that are due by that day. */
+function workBy(day: number): WorkItem[] {
+  const { items } = useWorkItemStore.getState()
+  const known = new Set(items.map(({ id }) => id))
+  const isOpen = ({ kind, archived, status }: Node) => kind === 'task' && !archived && status !== 'done' && status !== 'parked'
+  const isDue = ({ dueDate }: Node) => (resolveDueInfo(dueDate, day)?.days ?? 1) <= 0
+  const due = useNodeStore.getState().nodes.filter((node) => isOpen(node) && isDue(node) && !known.has(node.id))
+  return [...items, ...due.map(taskAsWorkItem)]
+}
 
 interface Plan {
   found: readonly PlanGhost[]
@@ -171,7 +188,7 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
   const { day, rolled } = resolveDay(named ?? selectedDay, settings, now)
   const spread = asksForWeek(intent)
   const booked = await readBooked(day, now)
-  const { items } = useWorkItemStore.getState()
+  const items = workBy(day)
   const targets = parseMoveRequest(intent, now)
   if (targets) return planMove(targets, settings, items, booked, selectedDay, now)
 
@@ -236,6 +253,21 @@ function withDue(note: string, found: readonly PlanGhost[], items: readonly Work
   return [note, `${what} due before that.`].filter(Boolean).join(' ')
 }
 
+/** "Dentist Monday at 9 for 45 min" is no work to find room for. */
+function readBooking(intent: string, now: number): PlannerState['booking'] {
+  const { cleaned, start, durationMin } = parseBookingText(intent, [], true, now)
+  const title = cleaned.trim()
+  if (!start || !title) return null
+  const today = startOfDay(now)
+  const day = start.day ?? (atMinute(today, start.minute) > now ? today : nextDay(today))
+  const startMs = atMinute(day, start.minute)
+  return {
+    title: title.charAt(0).toUpperCase() + title.slice(1),
+    startMs,
+    durationMin: durationMin ?? getPlannerSettings().defaultBlockMin,
+  }
+}
+
 export const usePlanner = createWindowStore<PlannerState>((set, get) => {
   let rows = 0
   const show = ({ found, note, moves, noMatch }: Plan) =>
@@ -274,6 +306,8 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         const plan = await planIntent(intent, day, now)
         if (parseMoveRequest(intent, now)) return show(plan)
         planned(plan)
+        const booking = plan.noMatch ? readBooking(intent, now) : null
+        if (booking) return set({ booking, note: null })
         const topic = topicOf(intent)
         const title = topic && topic.charAt(0).toUpperCase() + topic.slice(1)
         const isKnown = plan.found.some((ghost) => ghost.title.toLowerCase() === title.toLowerCase())
@@ -287,6 +321,23 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         planned(await planIntent(lastIntent, day, Date.now(), [item.id]))
       })
     },
+    async book() {
+      const { booking, busy } = get()
+      if (!booking || busy) return
+      const label = `Booked “${booking.title}”`
+      const nothing = async () => {}
+      const { beginBatch, endBatch } = useUndoStore.getState()
+      beginBatch()
+      try {
+        await run(async () => {
+          await useTimeBlockStore.getState().create(booking)
+          set({ intent: '' })
+          recordUndoWithToast({ label, toastIcon: 'event_available', undo: nothing, redo: nothing })
+        })
+      } finally {
+        endBatch(label)
+      }
+    },
     replan: (day) =>
       run(async () => {
         const now = Date.now()
@@ -294,7 +345,7 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         const slipped = blocks.filter((block) => isSlipped(block, now))
         if (!slipped.length) return show({ found: [], note: 'Nothing slipped. Clean slate.' })
         for (const { id } of slipped) await useTimeBlockStore.getState().update(id, { status: 'missed' })
-        const { items } = useWorkItemStore.getState()
+        const items = workBy(day)
         const options = { onlyItemIds: itemIdsOf(slipped), deskTitles: deskTitles(), source: 'replan' } as const
         const found = placeItemsInWindows(items, all, getPlannerSettings(), day, now, options)
         const note = found.length

@@ -21,7 +21,7 @@ import { canvasNavPrefs } from './navPrefs.ts'
 import { followWriting, isInSentence, isWalkedTo, isWritten } from './ownKeys.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
-import { fitAllToView, goToWidget, isWholeInSight, resetDeskView } from './views.ts'
+import { bringIntoSight, fitAllToView, fitsView, goToWidget, resetDeskView } from './views.ts'
 import { isAtFrame, walkByTab } from './walkByTab.ts'
 import { stepZoom } from './ZoomControls.tsx'
 
@@ -56,7 +56,9 @@ function walk(direction: (typeof directions)[keyof typeof directions]) {
   letGo()
   setActive(next.id)
   // A desk that moves although the widget is in full view only unsettles.
-  if (canvasNavPrefs().navZoom > 1 || !isWholeInSight(next.id)) goToWidget(next.id, canvasNavPrefs().navZoom)
+  const { navZoom } = canvasNavPrefs()
+  if (navZoom > 1 || !fitsView(next.id)) goToWidget(next.id, navZoom)
+  else bringIntoSight(next.id)
 }
 
 /** Into the active widget: to what is written in, or to the first thing in it that can be used. */

@@ -34,16 +34,13 @@ export function resetDeskView() {
   travelTo({ zoom: 1, panX: dockInset + beyond('x', SIGHT_MARGIN), panY: beyond('y', PILL) })
 }
 
-/** Seen from edge to edge, and large enough to be read. */
-export function isWholeInSight(id: string): boolean {
+/** Whether it can be seen whole, and read, without another zoom. */
+export function fitsView(id: string): boolean {
   const place = placeOf(id)
   if (!place || !canvasElement()) return false
-  const { zoom, panX, panY } = useWidgetStore.getState()
+  const { zoom } = useWidgetStore.getState()
   const { width, height, inset } = viewport()
-  const left = place.x * zoom + panX
-  const top = place.y * zoom + panY
-  const isInside = left >= inset && top >= 0 && left + place.width * zoom <= width && top + place.height * zoom <= height
-  return isInside && zoom >= LEAST_READABLE_ZOOM
+  return zoom >= LEAST_READABLE_ZOOM && place.width * zoom <= width - inset && place.height * zoom <= height - PILL
 }
 
 /** Brings a widget into the middle at the present zoom. */

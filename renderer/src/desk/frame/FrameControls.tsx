@@ -7,7 +7,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { assistant } from '../../lib/services/assistant.ts'
 import { useWidgetFilePlacements } from '../../lib/stores/widgetFiles.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
-import { syncedCopyHint, widgetName } from '../../lib/widgetKinds.ts'
+import { givenTitle, syncedCopyHint, widgetName } from '../../lib/widgetKinds.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
 import { aiOfWidget, openWidgetAi } from '../templates/ai/widgetAi.ts'
 import { arrangement } from './arrangement.ts'
@@ -30,8 +30,8 @@ export function FrameTitle({ id, label }: { id: string; label: string }) {
   const widget = useWidget(id)
   if (!renaming || !widget) {
     return (
-      // biome-ignore lint/a11y/noStaticElementInteractions: the menu renames as well
       <>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu renames as well */}
         <span className={styles.title} onDoubleClick={() => setRenaming(id)}>
           {label}
         </span>
@@ -39,13 +39,8 @@ export function FrameTitle({ id, label }: { id: string; label: string }) {
       </>
     )
   }
-  return (
-    <NameField
-      start={widget.title}
-      placeholder={widgetName({ ...widget, title: '' })}
-      onDone={(title) => rename(id, widget.title, title)}
-    />
-  )
+  const start = givenTitle(widget.title)
+  return <NameField start={start} placeholder={widgetName({ ...widget, title: '' })} onDone={(title) => rename(id, start, title)} />
 }
 
 /** Whoever writes here writes on other desks too. */

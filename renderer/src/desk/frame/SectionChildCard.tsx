@@ -1,5 +1,7 @@
 // A widget as its section shows it small: a tile with an icon, or a row.
 import { type MouseEvent, type PointerEvent, useRef } from 'react'
+import { isPlaceholderText } from '../../../../shared/contentText/plainText.ts'
+import { widgetToText } from '../../../../shared/contentText/widgetText.ts'
 import type { Rect } from '../../../../shared/placement/types.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { SECTION_INSET, type SectionLayout } from '../../lib/deskGeometry/sections.ts'
@@ -8,7 +10,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { playDismissCue } from '../../lib/sound/sounds.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
-import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { findWidgetKind, givenTitle, widgetName } from '../../lib/widgetKinds.ts'
 import { followPointer } from '../canvas/followPointer.ts'
 import { toDesk } from '../canvas/surface.ts'
 import { guardArrangeDrag } from '../menus/arrangeGate.ts'
@@ -75,11 +77,16 @@ export async function ejectByCardDrag(child: Widget, cell: Rect, releaseX: numbe
   bumpLayoutVersion()
 }
 
+function firstWords(widget: Widget): string {
+  const { text } = widgetToText(widget)
+  return isPlaceholderText(text) ? '' : (text.trim().split('\n', 1)[0]?.slice(0, 80) ?? '')
+}
+
 export function SectionChildCard({ child, cell, layout }: { child: Widget; cell: Rect; layout: SectionLayout }) {
   const { onPointerDown, swallowClick } = useCardDrag((...release) => void ejectByCardDrag(child, cell, ...release).catch(tellNotSaved))
   const kind = findWidgetKind(child.kind)
   const isRow = layout === 'list'
-  const title = child.title.trim() || (isRow && child.content.trim().slice(0, 80)) || kind?.label || child.kind
+  const title = givenTitle(child.title) || (isRow && firstWords(child)) || widgetName(child)
   const open = (event: MouseEvent) => {
     event.stopPropagation()
     if (swallowClick()) return

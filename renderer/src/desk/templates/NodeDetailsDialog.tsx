@@ -190,16 +190,14 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
                 if (next && !fields.title.trim()) set({ title: next.name })
               }}
             />
-            {!template && (
-              <TextArea
-                label="Put on it"
-                rows={2}
-                value={lines}
-                disabled={isFixed}
-                hint="One sticky note a line. A web address becomes a browser."
-                onChange={setLines}
-              />
-            )}
+            <TextArea
+              label="Put on it"
+              rows={2}
+              value={lines}
+              disabled={isFixed || !!template}
+              hint={template ? `“${template.name}” brings what it needs.` : 'One sticky note a line. A web address becomes a browser.'}
+              onChange={setLines}
+            />
           </>
         )}
         {showsMore ? (

@@ -1,8 +1,8 @@
 // Makes what the user described in the dialog. After a failure the same call goes on where it stopped instead of making a second desk.
-import { placeWidgetBatch, REFERENCE_VIEW } from '../../../../shared/placement/zones.ts'
 import type { Template, TemplateWidget } from '../../../../shared/records/desk.ts'
 import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
+import { measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
 import { addTemplateWidget } from '../../lib/deskTemplates/deskTemplates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -51,8 +51,22 @@ export function widgetsFromLines(text: string): TemplateWidget[] {
       },
     ]
   })
-  const spots = placeWidgetBatch(widgets, REFERENCE_VIEW)
-  return widgets.map((widget, at) => ({ ...widget, ...(spots[at] ?? { x: 60, y: 60 }) }))
+  return inRows(widgets, measureCanvasViewport().width)
+}
+
+const [MARGIN, GAP] = [60, 20]
+
+/** Notes first, since they are small: whoever opens the desk sees them all. */
+function inRows(widgets: readonly Omit<TemplateWidget, 'x' | 'y'>[], room: number): TemplateWidget[] {
+  let [x, y, lowest] = [MARGIN, MARGIN, 0]
+  const places = new Map<object, { x: number; y: number }>()
+  for (const widget of widgets.toSorted((a, b) => a.height - b.height)) {
+    if (x > MARGIN && x + widget.width > room) [x, y, lowest] = [MARGIN, y + lowest + GAP, 0]
+    places.set(widget, { x, y })
+    x += widget.width + GAP
+    lowest = Math.max(lowest, widget.height)
+  }
+  return widgets.map((widget) => ({ ...widget, ...(places.get(widget) ?? { x: MARGIN, y: MARGIN }) }))
 }
 
 export async function makeDesk({ place, template, lines, ...fields }: NewDesk, progress: DeskProgress): Promise<Node> {

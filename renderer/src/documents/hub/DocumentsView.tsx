@@ -1,6 +1,7 @@
 // The Documents screen: begin something, or go on with what was written last.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { DocType } from '../../../../shared/records/document.ts'
+import { AiMark } from '../../aiRuntime/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -179,6 +180,7 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
           <Button tone="primary" icon="auto_awesome" disabled={!canCreate} onClick={createWithAI}>
             {busy ? 'Creating…' : 'Create with AI'}
           </Button>
+          <AiMark feature="office" />
         </div>
         {fault && (
           <p role="alert" className={styles.fault}>

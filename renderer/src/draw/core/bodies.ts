@@ -1,6 +1,6 @@
 // The form in which a drawing is handed to its host, and when it is put into words.
 
-import { drawingText, writeDrawing } from '../../../../shared/draw/doc/bodyText.ts'
+import { drawingBytes, writeDrawing } from '../../../../shared/draw/doc/bodyText.ts'
 import { v1Blocker, v2ToV1 } from '../../../../shared/draw/doc/compatibility.ts'
 import type { DrawBodyV1, DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
 import type { NewBody } from '../../lib/documentSaver/documentSaver.ts'
@@ -65,7 +65,7 @@ export class DrawingWriter {
 export const bodyReader =
   (read: () => DrawDocV2 | DrawBodyV1): NewBody =>
   (takes?: { ready: boolean }) =>
-    takes?.ready ? new ReadyBody(drawingText(read())) : read()
+    takes?.ready ? new ReadyBody(drawingBytes(read())) : read()
 
 /** A body that this editor wrote may come back as it was written. */
 export const readHostBody = (body: unknown): unknown => (body instanceof ReadyBody ? body.read() : body)

@@ -1,5 +1,5 @@
 // A studio without a screen, and the hand that draws in it: for tests.
-import { drawingText } from '../../../../shared/draw/doc/bodyText.ts'
+import { drawingBytes } from '../../../../shared/draw/doc/bodyText.ts'
 import type { DrawBox, DrawDocV2, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
 import type { DrawPointerEvent } from '../tools/registry.ts'
@@ -91,6 +91,6 @@ export class TestHand {
   /** As the host would store it now. */
   get stored(): unknown {
     const { doc, storedSchema, v2Writes } = this.studio.get()
-    return JSON.parse(drawingText(drawBodyForStore(doc, { stored: storedSchema, allowV2: v2Writes })))
+    return JSON.parse(new TextDecoder().decode(drawingBytes(drawBodyForStore(doc, { stored: storedSchema, allowV2: v2Writes }))))
   }
 }

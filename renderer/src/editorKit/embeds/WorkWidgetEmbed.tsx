@@ -1,5 +1,16 @@
 // A work widget or a document shown live inside another document. It can be edited in place, and removing it here deletes nothing.
-import { createContext, type PointerEvent, useCallback, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  createContext,
+  type PointerEvent,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef, widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { api } from '../../lib/api/index.ts'
@@ -9,7 +20,6 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import { useViewStore } from '../../lib/view/viewStore.ts'
 import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
@@ -19,7 +29,12 @@ import styles from './WorkWidgetEmbed.module.css'
 
 /** The documents around an embed: one that holds itself would go on without end. */
 const Around = createContext<readonly string[]>([])
-export const EmbeddingDocument = Around.Provider
+export function EmbeddingDocument({ value, children }: { value: readonly string[]; children: ReactNode }) {
+  const outer = useContext(Around)
+  // An editor may itself stand inside another document.
+  const all = useMemo(() => [...outer, ...value.filter((id) => !outer.includes(id))], [outer, value])
+  return <Around value={all}>{children}</Around>
+}
 
 export interface WorkWidgetEmbedProps {
   widgetId: string
@@ -112,8 +127,6 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
   }
 
   const edit = async () => {
-    // A document has an editor of its own, with room for its tools.
-    if (documentId) return useViewStore.getState().goDocument(documentId)
     await resolve()
     setEditing(!editing)
   }
@@ -143,7 +156,7 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
         {!said && phase.at === 'loading' && <p className={styles.said}>Loading work widget…</p>}
         {!said && widget && phase.at === 'ready' && (
           <Around value={inside}>
-            {documentId || (asOutput && hasEmbedOutput(widget)) ? (
+            {asOutput && hasEmbedOutput(widget) ? (
               <EmbedOutput widget={widget} width={size?.width || 640} onShape={onNaturalShape} />
             ) : (
               <div className={styles.body} inert={asOutput}>
@@ -160,16 +173,12 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
       </span>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: pressing its buttons must not reach the host */}
       <div className={styles.controls} onPointerDown={holdInside} onMouseDown={holdInside} onKeyDown={holdInside}>
-        {!said && (display === 'data' || documentId) && (
-          <Button
-            small
-            title={editing ? 'Done editing: show the output again' : documentId ? 'Open it in its editor' : 'Edit this here'}
-            onClick={edit}
-          >
+        {!said && display === 'data' && (
+          <Button small title={editing ? 'Done editing: show the output again' : 'Edit this here'} onClick={edit}>
             {editing ? 'Done' : 'Edit'}
           </Button>
         )}
-        {!said && !documentId && onDisplayChange && !editing && (
+        {!said && onDisplayChange && !editing && (
           <Button
             small
             title={display === 'data' ? 'Show the original object, with its header and tools' : 'Show only the content, without the frame'}

@@ -12,6 +12,8 @@ import type { ElementHost } from '../host.ts'
 import { SAMPLE_CHART_TITLE } from '../place.ts'
 
 const MOST_PROPOSED_ROWS = 50
+const FREE_COLUMNS = 8
+const FREE_ROWS = 30
 
 async function readSheetBody(documentId: string): Promise<SheetBody | null> {
   const document = await api.documents.get(documentId).catch(() => null)
@@ -88,7 +90,9 @@ export async function makeChartSheet({ title = '', data }: SlideChart): Promise<
     ['', ...series.map(({ name }) => name)],
     ...categories.map((category, at) => [category, ...series.map(({ values }) => String(values[at] ?? ''))]),
   ]
-  const tab = { ...createSheet('Sheet 1', series.length + 1, rows.length), rows }
+  // With room for what is still to come.
+  const blank = createSheet('Sheet 1', series.length + 1 + FREE_COLUMNS, rows.length + FREE_ROWS)
+  const tab = { ...blank, rows: blank.rows.map((row, r) => row.map((_, c) => rows[r]?.[c] ?? '')) }
   const named = title && title !== SAMPLE_CHART_TITLE ? `${title} (numbers)` : 'Numbers of a chart'
   const sheet = await api.documents.create({ docType: 'sheet', title: named, body: { version: 2, sheets: [tab], activeSheet: 0 } })
   void useDocumentsStore.getState().refresh()

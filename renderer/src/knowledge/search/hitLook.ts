@@ -2,23 +2,8 @@
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
 import type { Tone } from '../../lib/kit/tones.ts'
-import { searchHitIcon, searchHitKindLabel } from '../../lib/services/searchHits.ts'
+import { searchHitIcon, searchHitKindLabel, searchHitTone } from '../../lib/services/searchHits.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
-
-const TONES: Readonly<Record<SearchHit['type'], Tone>> = {
-  folder: 'teal',
-  task: 'sky',
-  widget: 'stone',
-  'table-row': 'cyan',
-  document: 'purple',
-  file: 'sky',
-  knowledge: 'indigo',
-  event: 'violet',
-  meeting: 'violet',
-  sign: 'teal',
-  mail: 'rose',
-  'work-item': 'amber',
-}
 
 export function lookOfHit(hit: SearchHit): { icon: string; tone: Tone; label: string } {
   const kind = hit.type === 'widget' ? findWidgetKind(hit.widgetKind ?? '') : null
@@ -26,7 +11,7 @@ export function lookOfHit(hit: SearchHit): { icon: string; tone: Tone; label: st
   const known = kind ?? app
   return {
     icon: known?.icon ?? searchHitIcon(hit),
-    tone: known?.tone ?? TONES[hit.type],
+    tone: known?.tone ?? searchHitTone(hit),
     label: kind?.label ?? searchHitKindLabel(hit),
   }
 }

@@ -6,7 +6,10 @@ import type { WidgetSize } from '../../../../shared/widgetSizes.ts'
 const surface = () => document.querySelector('[data-canvas-surface="true"]')
 const sidebars = '[data-testid="desk-sidebar"], [data-testid="desk-sidebar-collapsed"], [data-testid="files-flyout"]'
 
-/** Pixels of the canvas that panels lie over. The assistant stands beside the canvas and covers nothing. */
+/** In a narrow window it lies over the canvas instead of beside it. */
+const assistantOver = '[data-assistant-over] [data-testid="assistant-overlay"][data-mode="sidebar"]'
+
+/** Pixels of the canvas that panels lie over. */
 export function measureCoveredSides(): { left: number; right: number } {
   const box = surface()?.getBoundingClientRect()
   if (!box) return { left: 0, right: 0 }
@@ -15,7 +18,8 @@ export function measureCoveredSides(): { left: number; right: number } {
     const own = panel.getBoundingClientRect()
     if (own.width > 0 && own.left < box.left + box.width / 3) left = Math.max(left, own.right - box.left)
   }
-  return { left: Math.min(left, box.width), right: 0 }
+  const assistant = document.querySelector(assistantOver)?.getBoundingClientRect()
+  return { left: Math.min(left, box.width), right: assistant?.width ? Math.max(0, box.right - assistant.left) : 0 }
 }
 
 export function measureCanvasViewport(): WidgetSize {

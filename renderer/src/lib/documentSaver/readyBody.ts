@@ -4,8 +4,8 @@
  */
 export class ReadyBody {
   readonly bytes: Uint8Array<ArrayBuffer>
-  constructor(text: string) {
-    this.bytes = new TextEncoder().encode(text)
+  constructor(bytes: Uint8Array<ArrayBuffer>) {
+    this.bytes = bytes
   }
   read(): unknown {
     return JSON.parse(new TextDecoder().decode(this.bytes))

@@ -22,18 +22,19 @@ export function HeldPicture({ src, onFetched, className, alt = '', ...rest }: He
     if (stored) onFetched?.(stored)
   }
   return (
-    <button
-      type="button"
-      className={join(styles.held, className)}
-      data-tip={src}
-      onPointerDown={(event) => event.stopPropagation()}
-      onClick={(event) => {
-        event.stopPropagation()
-        void show()
-      }}
-    >
-      <SymbolIcon name="image" size={16} />
-      <span>Show the picture from {siteOf(src)}</span>
-    </button>
+    <span className={join(styles.held, className)}>
+      <button
+        type="button"
+        data-tip={src}
+        onPointerDown={(event) => event.stopPropagation()}
+        onClick={(event) => {
+          event.stopPropagation()
+          void show()
+        }}
+      >
+        <SymbolIcon name="image" size={16} />
+        <span>Show the picture from {siteOf(src)}</span>
+      </button>
+    </span>
   )
 }

@@ -4,7 +4,7 @@ import { titleMatchScore } from '../../../../shared/mentions/titleMatch.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
-import { findWidgetKind } from '../widgetKinds.ts'
+import { findWidgetKind, widgetName } from '../widgetKinds.ts'
 
 export interface MentionCandidate extends Mention {
   icon: string
@@ -39,7 +39,7 @@ export function searchMentionCandidates(sources: MentionSources, query: string, 
     if (file) shownFiles.add(file)
     const entry = findWidgetKind(kind)
     const detail = entry?.label ?? kind
-    add({ kind: 'widget', id, title: title.trim() || detail, taskId, icon: entry?.icon ?? 'widgets', detail }, FEWER_FOR_WIDGETS)
+    add({ kind: 'widget', id, title: widgetName({ title, kind }), taskId, icon: entry?.icon ?? 'widgets', detail }, FEWER_FOR_WIDGETS)
   }
   for (const { id, title, docType, widgetKind } of sources.documents) {
     if (shownFiles.has(id)) continue

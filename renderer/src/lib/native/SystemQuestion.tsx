@@ -12,7 +12,9 @@ export default function SystemQuestion() {
   const { title, text, detail, mustRead, warning, buttons, normal, cancel } = question.wanted
   const toneOf = (index: number) => {
     if (buttons.length === 1) return 'primary'
-    if (index !== normal) return 'normal'
+    // Where the safe answer is the usual one, the other is what the warning is about.
+    const isMeant = normal === cancel ? warning && index !== cancel : index === normal
+    if (!isMeant) return 'normal'
     return warning ? 'danger' : 'primary'
   }
   return (

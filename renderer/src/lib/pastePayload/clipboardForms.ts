@@ -11,6 +11,7 @@ import {
   tableNode,
 } from '../../../../shared/interchange/forms.ts'
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
 
 /** What the event held; read at once, since the browser empties it when the event is over. */
@@ -18,13 +19,28 @@ export interface ClipboardInput {
   text: string
   html: string
   pictures: readonly File[]
+  /** Elements of a slide or a laid-out page, as those editors exchange them. */
+  elements?: string
 }
+export const ELEMENTS_TYPE = 'application/x-ombrix-elements'
 
 export const inputOf = (data: DataTransfer | null): ClipboardInput => ({
   text: data?.getData('text/plain') ?? '',
   html: data?.getData('text/html') ?? '',
   pictures: [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/')),
+  elements: data?.getData(ELEMENTS_TYPE) ?? '',
 })
+
+/** A picture copied on a slide brings neither words nor markup along. */
+function pictureAmong(elements: string): ClipboardForm | null {
+  const payload = parseJson(elements)
+  const list = isObject(payload) && Array.isArray(payload.elements) ? payload.elements.filter(isObject) : []
+  const picture = list.find(({ type, src }) => type === 'image' && typeof src === 'string')
+  if (!picture) return null
+  const { src, alt, w, h } = picture
+  const size = typeof w === 'number' && typeof h === 'number' ? { width: Math.round(w), height: Math.round(h) } : {}
+  return form('image', { src: String(src), alt: typeof alt === 'string' ? alt : '', ...size })
+}
 
 /** Markup that is only a picture: copying one on a page brings its address along. */
 function hasWords(html: string): boolean {
@@ -77,8 +93,10 @@ const readImage = (file: File): Promise<{ width: number; height: number } | null
 /** `htmlToNodes` brings the editor along, so it is loaded with the first markup. */
 const htmlToNodes = async (html: string): Promise<DocNode[]> => (await import('./htmlNodes.ts')).htmlToNodes(html)
 
-export async function formsOf({ text, html, pictures }: ClipboardInput): Promise<ClipboardForm[]> {
+export async function formsOf({ text, html, pictures, elements = '' }: ClipboardInput): Promise<ClipboardForm[]> {
   const forms: ClipboardForm[] = []
+  const onSlide = elements && !text.trim() ? pictureAmong(elements) : null
+  if (onSlide) return [onSlide]
   const [picture] = pictures
   // Spreadsheets and editors add a picture of what was copied: where there are words, they are meant.
   if (picture && !text.trim() && (!html || !hasWords(html))) {

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { formsOf } from './clipboardForms.ts'
 import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
 import { planDeskPlacement } from './deskPlan.ts'
+import { plainTextFrom } from './plainText.ts'
 import { parseDataUrl } from './storePictures.ts'
 import { gridOfRows, mapImportColumns, planTableImport } from './tableImport.ts'
 
@@ -100,4 +101,19 @@ it('finds the columns of rows by name, guesses the others, and joins rows with t
     ['Code', 'text-short'],
   ])
   expect([updates, inserts]).toEqual([[{ id: 'row', cells: { n: 'clay', c1: 3, c2: '009' } }], [{ n: 'Tea', c1: 2.5, c2: '008' }]])
+})
+
+it.each([
+  ['<ul><li>Tea<ul><li>green</li></ul></li><li><b>Bread</b></li></ul>', '- Tea\n  - green\n- **Bread**'],
+  ['<p>Kiln</p><ol start="3"><li>Glaze</li><li>Fire</li></ol><h2>After</h2>', 'Kiln\n3. Glaze\n4. Fire\n**After**'],
+  ['<table><tr><th>Pot</th><th>Price</th></tr><tr><td>Mug</td><td>12</td></tr></table>', '| Pot | Price |\n| --- | --- |\n| Mug | 12 |'],
+])('formatted text keeps its marks in a note: %s', async (html, text) => {
+  expect((await plainTextFrom({ text: 'as the browser has it', html })).text).toBe(text)
+})
+
+it('a picture copied on a slide is a picture on a desk', async () => {
+  const elements = JSON.stringify({ v: 1, app: 'slide', elements: [{ type: 'image', src: 'data:image/png;base64,AA', w: 320, h: 200 }] })
+  expect(await formsOf({ text: '', html: '', pictures: [], elements })).toMatchObject([
+    { kind: 'image', value: { width: 320, height: 200 } },
+  ])
 })

@@ -1,5 +1,6 @@
 // Opens the field that finds and runs everything, and tells it what the open editor can do.
 import type { EntityRef } from '../catalogue/entityVisual.ts'
+import type { Tone } from '../kit/tones.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 export interface PaletteRow {
@@ -8,6 +9,8 @@ export interface PaletteRow {
   label: string
   hint: string
   icon: string
+  /** Of its icon, as everywhere else. */
+  tone?: Tone
   shortcut?: string
   entity?: EntityRef
   /** Closes the palette itself, with `closeCommandPalette`, unless it should stay open. For the commands of an editor that is done. */

@@ -24,6 +24,10 @@ export interface NewOnDesk extends Partial<WidgetSize> {
   fileId?: string
 }
 
+/** The bar of the desk floats over its upper edge, where it would lie on the header of a widget. */
+const BAR = 40
+const BELOW_BAR = { ...REFERENCE_VIEW, top: BAR, height: REFERENCE_VIEW.height - BAR }
+
 const isOpen = (deskId: string) => useWidgetStore.getState().deskId === deskId
 
 /** Where the user is looking; on a desk that is not open, where there is room. */
@@ -32,7 +36,7 @@ async function findRoom(deskId: string, kind: string, size: WidgetSize): Promise
   const { x, y } = placeOnDesk({
     kind,
     ...size,
-    view: REFERENCE_VIEW,
+    view: BELOW_BAR,
     obstacles: deskObstacles(await api.widgets.listByTask(deskId)),
   })
   return { x, y }

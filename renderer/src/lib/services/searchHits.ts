@@ -1,5 +1,6 @@
 // How a result of the search is shown, and where it leads.
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
+import type { Tone } from '../kit/tones.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { hasScreen } from '../view/screen.ts'
 import { useViewStore } from '../view/viewStore.ts'
@@ -31,6 +32,22 @@ const lookOf = ({ type, docType }: Pick<SearchHit, 'type' | 'docType'>) =>
 
 export const searchHitIcon = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[0]
 export const searchHitKindLabel = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[1]
+
+const TONES: Readonly<Record<SearchHit['type'], Tone>> = {
+  folder: 'teal',
+  task: 'sky',
+  widget: 'stone',
+  'table-row': 'cyan',
+  document: 'purple',
+  file: 'sky',
+  knowledge: 'indigo',
+  event: 'violet',
+  meeting: 'violet',
+  sign: 'teal',
+  mail: 'rose',
+  'work-item': 'amber',
+}
+export const searchHitTone = ({ type }: Pick<SearchHit, 'type'>): Tone => TONES[type]
 
 const SCREENS: Partial<Record<SearchHit['type'], ViewKind>> = { knowledge: 'knowledge', meeting: 'meetings', sign: 'sign', mail: 'mail' }
 

@@ -77,8 +77,11 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
     if (trashed.length) {
       drop(trashed, known)
       const done = ids.slice(0, failure ? known.length : ids.length)
+      const [only] = known
       recordUndoWithToast({
         label: label(known),
+        toast: `${known.length === 1 && only?.title ? `“${only.title}”` : `${known.length} ${known.length === 1 ? 'item' : 'items'}`} moved to Trash`,
+        toastIcon: 'delete',
         undo: () => bringBack(trashed),
         redo: async () => {
           const again: string[] = []

@@ -30,7 +30,19 @@ interface UndoState {
 
 const limit = 100
 const append = (list: UndoEntry[], entry: UndoEntry) => [...list, entry].slice(-limit)
-const actionToast = (entry: UndoEntry): UndoToast => ({ kind: 'action', label: entry.toast ?? entry.label, entry })
+/** A step is called by what it does, and a notice says what was done. */
+const DONE: Readonly<Record<string, string>> = {
+  Add: 'Added',
+  Archive: 'Archived',
+  Change: 'Changed',
+  Clear: 'Cleared',
+  Delete: 'Deleted',
+  Move: 'Moved',
+  Remove: 'Removed',
+  Rename: 'Renamed',
+}
+const asDone = (label: string) => label.replace(/^\w+/, (verb) => DONE[verb] ?? verb)
+const actionToast = (entry: UndoEntry): UndoToast => ({ kind: 'action', label: entry.toast ?? asDone(entry.label), entry })
 
 let depth = 0
 let batch: UndoEntry[] = []

@@ -6,7 +6,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { join } from '../kit/join.ts'
 import { type Tone, toneStyle } from '../kit/tones.ts'
-import { findWidgetKind } from '../widgetKinds.ts'
+import { findWidgetKind, givenTitle } from '../widgetKinds.ts'
 import { type InsertTarget, PaneAsideContext, useOuterFrame, usePresentation } from './surroundings.ts'
 import styles from './WidgetBodyFrame.module.css'
 import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
@@ -39,7 +39,7 @@ export function WidgetBodyFrame(props: WidgetBodyFrameProps) {
   const outer = useOuterFrame()
   const { display } = usePresentation()
   const kind = findWidgetKind(widget.kind)
-  const name = widget.title.trim() || label || kind?.label || widget.kind
+  const name = givenTitle(widget.title) || label || kind?.label || widget.kind
 
   useEffect(() => {
     if (!outer || !insertTarget) return

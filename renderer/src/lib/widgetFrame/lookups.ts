@@ -2,7 +2,7 @@
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { documentIdOfRef } from '../stores/widgetChanges.ts'
-import { findWidgetKind } from '../widgetKinds.ts'
+import { findWidgetKind, givenTitle } from '../widgetKinds.ts'
 import { docTypeOfKind, type OfficeKind } from './bodyHelpers.ts'
 
 export const WEB_KINDS: ReadonlySet<string> = new Set(['webview', 'pdf', 'gdoc', 'gsheet', 'gslide', 'email'])
@@ -11,7 +11,7 @@ export const WEB_KINDS: ReadonlySet<string> = new Set(['webview', 'pdf', 'gdoc',
 export const siteNameOf = (address: string): string => toHttpUrl(address)?.hostname.replace(/^www\./, '') ?? ''
 
 export function widgetDisplayTitle({ title, kind, content }: Pick<Widget, 'title' | 'kind' | 'content'>): string {
-  return title.trim() || (WEB_KINDS.has(kind) && siteNameOf(content)) || (findWidgetKind(kind)?.label ?? kind)
+  return givenTitle(title) || (WEB_KINDS.has(kind) && siteNameOf(content)) || (findWidgetKind(kind)?.label ?? kind)
 }
 
 /** The stored document that a widget's id stands for. */

@@ -5,7 +5,7 @@ import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { join } from '../kit/join.ts'
 import { toneStyle } from '../kit/tones.ts'
 import { widgetDisplayTitle } from '../widgetFrame/lookups.ts'
-import { findWidgetKind } from '../widgetKinds.ts'
+import { findWidgetKind, givenTitle } from '../widgetKinds.ts'
 import { GlyphContent, RestContent } from './RestContent.tsx'
 import styles from './WidgetKindPreview.module.css'
 
@@ -34,7 +34,7 @@ export { WidgetKindPreview as WidgetPreview }
 export const WidgetGlyphPreview = ({ widget, icon, label }: { widget: Widget; icon?: string; label?: string }) => (
   <div className={styles.card} inert>
     <div className={styles.head}>
-      <span>{widget.title.trim() || label || widgetDisplayTitle(widget)}</span>
+      <span>{givenTitle(widget.title) || label || widgetDisplayTitle(widget)}</span>
     </div>
     <div className={styles.content}>
       <GlyphContent widget={widget} icon={icon} />

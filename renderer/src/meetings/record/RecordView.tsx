@@ -262,6 +262,7 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
             ]}
           />
           <div className={styles.tab}>
+            <h2 className="visually-hidden">About this meeting</h2>
             {tab === 'brief' && (
               <BriefTab
                 meeting={meeting}

@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { EnergyLevel, FocusSession } from '../../../../shared/records/focus.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatHour } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
@@ -55,6 +56,7 @@ export default function FocusInsightsView() {
           />
         }
       />
+      <h2 className="visually-hidden">Your figures</h2>
       {all && !sessions.length && (
         <EmptyState icon="insights" title="No focus sessions in this window yet.">
           Start a focus session from the Home dashboard or a task, and your patterns will appear here.
@@ -102,7 +104,7 @@ function Hours({ minutes }: { minutes: readonly number[] }) {
     .slice(0, 3)
   return (
     <>
-      {busiest.length > 0 && <p>You focus most around {busiest.map(({ hour }) => `${hour}:00`).join(', ')}.</p>}
+      {busiest.length > 0 && <p>You focus most around {busiest.map(({ hour }) => formatHour(hour)).join(', ')}.</p>}
       <div className={styles.hours}>
         {minutes.map((count, hour) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the hours of a day stay where they are

@@ -1,7 +1,9 @@
 // One card for each reminder, beside the work.
+import { counted } from '../../../../shared/counted.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
-import { closeItem, openFocusItem } from '../../focusLists/index.ts'
+import { closeItem, openFocusItem, useNow } from '../../focusLists/index.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -19,7 +21,9 @@ export default function ReminderCards() {
 }
 
 function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
-  const { key, title, body, about, joinUrl } = reminder
+  const { key, title, body, startMs, about, joinUrl } = reminder
+  const now = useNow()
+  const minutes = startMs === null ? 0 : Math.round((startMs - now) / 60_000)
   const close = () => useReminderStore.getState().dismiss(key)
   return (
     <Dialog
@@ -57,7 +61,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
         </>
       }
     >
-      <p>{body}</p>
+      <p>{startMs !== null && minutes > 0 ? `Starts at ${formatTime(startMs)}, in ${counted(minutes, 'minute')}.` : body}</p>
     </Dialog>
   )
 }

@@ -1,6 +1,6 @@
 // The settings: sections at the side, the blocks of the chosen one beside them. Blocks come from files of their own and all load
 // with the panel, so that none arrives late and moves the others.
-import { useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { SETTINGS_SECTIONS } from '../../lib/catalogue/settingsSections.ts'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -24,6 +24,24 @@ const blocks = Object.entries(import.meta.glob<{ block?: SettingsBlock }>('../..
 /** A section with so many groups begins with their names, and each leads there. */
 const LONG = 6
 
+/** The headings of what is shown. Some groups appear only once they know what they have to offer. */
+function useGroups(body: RefObject<HTMLElement | null>): readonly HTMLElement[] {
+  const [groups, setGroups] = useState<readonly HTMLElement[]>([])
+  useLayoutEffect(() => {
+    const place = body.current
+    if (!place) return
+    const read = () => {
+      const found = [...place.querySelectorAll<HTMLElement>('h3')]
+      setGroups((known) => (found.length === known.length && found.every((one, at) => one === known[at]) ? known : found))
+    }
+    read()
+    const observer = new MutationObserver(read)
+    observer.observe(place, { childList: true, subtree: true })
+    return () => observer.disconnect()
+  }, [body])
+  return groups
+}
+
 export default function SettingsPanel() {
   const section = useSettingsPanel((state) => state.section)
   const body = useRef<HTMLDivElement>(null)
@@ -34,9 +52,7 @@ export default function SettingsPanel() {
     if (body.current) body.current.scrollTop = 0
   }, [section])
 
-  const [groups, setGroups] = useState<readonly HTMLElement[]>([])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each section has groups of its own
-  useLayoutEffect(() => setGroups([...(body.current?.querySelectorAll<HTMLElement>('h3') ?? [])]), [section])
+  const groups = useGroups(body)
 
   // Before the dialog gives the focus to the first entry.
   useLayoutEffect(() => entry.current?.focus(), [])

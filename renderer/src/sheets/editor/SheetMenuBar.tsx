@@ -5,10 +5,13 @@ import {
   commandMenuItem,
   commandShortMenuItem,
   type EditorCommand,
+  fileMenu,
+  givenItem,
   MENU_LINE,
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
+  submenuOf,
 } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { DOWNLOAD } from './commands.ts'
@@ -29,29 +32,19 @@ export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
     const short = (id: string) => commandShortMenuItem(command(id))
     /** Commands that other parts of the application bring. */
     const brought = (...ids: string[]) => ids.flatMap((id) => (commands.has(`sheet-${id}`) ? [item(id)] : []))
-    const submenu = (label: string, icon: string, ids: readonly string[]): OfficeMenuEntry[] => {
-      const items = ids.filter((id) => commands.has(`sheet-${id}`)).map(short)
-      return items.length ? [{ kind: 'submenu', label, icon, items }] : []
-    }
+    const submenu = (label: string, icon: string, ids: readonly string[]) =>
+      submenuOf(label, icon, ids.filter((id) => commands.has(`sheet-${id}`)).map(short))
     const file = buildFileMenuItems(doc, 'sheet')
-    const own = (given: EditorCommand | undefined) => (given ? [commandMenuItem(given)] : [])
     const built: [string, string, () => OfficeMenuEntry[]][] = [
       [
         'file',
         'File',
-        () => [
-          ...own(file?.newDocument),
-          ...own(file?.makeCopy),
-          MENU_LINE,
-          ...own(file?.rename),
-          ...own(file?.versionHistory),
-          ...own(file?.print),
-          item('page-setup'),
-          item('import'),
-          ...submenu(DOWNLOAD, 'download', ['export-xlsx', 'export-csv', 'export-pdf']),
-          MENU_LINE,
-          ...own(file?.moveToTrash),
-        ],
+        () =>
+          fileMenu(file, [
+            item('page-setup'),
+            item('import'),
+            ...submenu(DOWNLOAD, 'download', ['export-xlsx', 'export-csv', 'export-pdf']),
+          ]),
       ],
       [
         'edit',
@@ -87,7 +80,7 @@ export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
           MENU_LINE,
           ...brought('insert-snippet'),
           MENU_LINE,
-          ...own(file?.meeting),
+          ...givenItem(file?.meeting),
         ],
       ],
       [

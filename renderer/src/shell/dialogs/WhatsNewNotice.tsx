@@ -18,6 +18,8 @@ export function WhatsNewNotice({ onClose, entry = whatsNew[0] }: { onClose: () =
     <Dialog
       title="What’s new"
       label={`What’s new in OmbrixDesk v${version}`}
+      // It comes by itself, perhaps while somebody writes already.
+      waits
       onClose={onClose}
       corner={<IconButton icon="close" label="Close" onClick={onClose} />}
       actions={

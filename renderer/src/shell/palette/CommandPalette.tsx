@@ -8,6 +8,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
+import { toneStyle } from '../../lib/kit/tones.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow, useCommandPalette, useEditorCommandStore } from '../../lib/services/commandPalette.ts'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
@@ -143,7 +144,7 @@ function Row({ id, row, isChosen, onPoint }: { id: string; row: PaletteRow; isCh
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => void row.run()}
     >
-      <span className={styles.icon}>
+      <span className={styles.icon} style={toneStyle(row.tone)}>
         {entity ? <EntityIcon {...entity} size={18} fallback={row.icon} /> : <SymbolIcon name={row.icon} size={14} />}
       </span>
       <span className={styles.words}>

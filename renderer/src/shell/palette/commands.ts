@@ -60,7 +60,8 @@ const sections = () =>
       // Desks have a row of their own, which leads to all of them.
       .filter(({ key }) => segment !== 'ombridesk' || key !== 'tasks')
       .map(
-        ({ key, label, icon }): Command => ({
+        ({ key, label, icon, tone }): Command => ({
+          tone,
           id: segment === 'office' ? `app:${key}` : `go:${segment}/${key}`,
           label,
           hint: segmentHints[segment],
@@ -185,7 +186,8 @@ export async function addWidgetToActiveDesk(kind: string): Promise<void> {
 
 const widgets = () =>
   WIDGET_KIND_LIST.filter(({ hideFromPicker, kind }) => !hideFromPicker && isKindReady(kind)).map(
-    ({ kind, label, icon }): Command => ({
+    ({ kind, label, icon, tone }): Command => ({
+      tone,
       id: `widget:${kind}`,
       label: `Add ${label}`,
       hint: 'Put it on this desk',

@@ -3,7 +3,8 @@ import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { type EntityKind, type EntityRef, entityRefForItem } from '../../lib/catalogue/entityVisual.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
-import { canOpenHit, openSearchHit, searchHitIcon, searchHitKindLabel } from '../../lib/services/searchHits.ts'
+import { canOpenHit, openSearchHit, searchHitIcon, searchHitKindLabel, searchHitTone } from '../../lib/services/searchHits.ts'
+import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { type Command, deskCommands, generalCommands } from './commands.ts'
 import { findMistyped, foldText, type Query, readQuery, scoreName } from './match.ts'
 
@@ -75,6 +76,13 @@ function recentDesks({ places, parents }: NodeIndex): Node[] {
   return newest
 }
 
+const PLACE_LOOKS = {
+  Room: { icon: 'meeting_room', tone: 'teal' },
+  Plan: { icon: 'account_tree', tone: 'violet' },
+  Desk: { icon: 'desk', tone: 'sky' },
+  Task: { icon: 'task_alt', tone: 'emerald' },
+} as const
+
 function placeRow(node: Node, { parents }: NodeIndex, counts: PaletteSources['counts']): PaletteRow {
   const isRoom = node.kind === 'folder'
   const parent = parents.get(node.parentId ?? '')
@@ -86,7 +94,7 @@ function placeRow(node: Node, { parents }: NodeIndex, counts: PaletteSources['co
     id: `hit:${type}:${node.id}`,
     label: node.title || (isRoom ? 'Untitled room' : 'Untitled desk'),
     hint: count === undefined ? where : `${where} · ${count} work ${count === 1 ? 'widget' : 'widgets'}`,
-    icon: isRoom ? (node.isPlan ? 'account_tree' : 'meeting_room') : kind === 'Task' ? 'task_alt' : 'desk',
+    ...PLACE_LOOKS[kind],
     run: () => {
       closeCommandPalette()
       openSearchHit({ type, id: node.id })
@@ -100,7 +108,8 @@ function hitRow(hit: SearchHit): PaletteRow {
     id: `hit:${hit.type}:${hit.id}`,
     label: hit.title || 'Untitled',
     hint: [searchHitKindLabel(hit), hit.snippet].filter(Boolean).join(' · '),
-    icon: searchHitIcon(hit),
+    icon: (hit.widgetKind && findWidgetKind(hit.widgetKind)?.icon) || searchHitIcon(hit),
+    tone: (hit.widgetKind && findWidgetKind(hit.widgetKind)?.tone) || searchHitTone(hit),
     ...(entity && { entity }),
     run: () => {
       closeCommandPalette()

@@ -1,5 +1,5 @@
 // The work widgets of the sidebar: a short list at hand, all others below it, and ways to bring one in from elsewhere.
-import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import { type DragEvent, lazy, type MouseEvent, type ReactNode, Suspense, useState } from 'react'
 import { WIDGET_FILE_TYPES } from '../../../../shared/widgetFileTypes.ts'
 import { importFileToDesk, openDeskDialog } from '../../desk/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -29,6 +29,8 @@ import {
   widgetKindMenuItems,
 } from './widgetMenu.ts'
 
+const AddSeveralDialog = lazy(() => import('./AddSeveralDialog.tsx'))
+
 const reorderType = 'application/x-zv-sidebar-widget'
 const expandedKey = 'zv.sidebar.otherWidgets'
 
@@ -43,6 +45,7 @@ function useLists() {
 export function SideMenuWidgetLists() {
   const { main, other } = useLists()
   const deskId = useOpenDeskId()
+  const [adding, setAdding] = useState(false)
   const [expanded, setExpanded] = useState(() => readStored(expandedKey) === true)
   const turn = () => {
     setExpanded(!expanded)
@@ -80,6 +83,12 @@ export function SideMenuWidgetLists() {
         {deskId && (
           <>
             <BringInButton
+              icon="library_add"
+              label="Add several to this desk…"
+              title="Choose work widgets and put them side by side"
+              onClick={() => setAdding(true)}
+            />
+            <BringInButton
               icon="description"
               label="Import file to this desk…"
               title=".txt / .md become a note, .csv / .json a table"
@@ -94,6 +103,11 @@ export function SideMenuWidgetLists() {
           </>
         )}
       </ul>
+      {adding && (
+        <Suspense>
+          <AddSeveralDialog onClose={() => setAdding(false)} />
+        </Suspense>
+      )}
     </>
   )
 }

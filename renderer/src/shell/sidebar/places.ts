@@ -41,7 +41,7 @@ const viewRows: ViewRow[] = [
     kind: 'desks',
     label: 'Desks',
     icon: 'desk',
-    tone: 'emerald',
+    tone: 'sky',
     go: () => go().goDesks(),
     isActive: (view) => (view.kind === 'desks' && !view.roomId) || view.kind === 'all-tasks',
   },

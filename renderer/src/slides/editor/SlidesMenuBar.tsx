@@ -2,13 +2,15 @@
 import { useMemo } from 'react'
 import {
   buildFileMenuItems,
-  commandMenuItem,
-  commandShortMenuItem,
   type EditorCommand,
+  fileMenu,
+  givenItem,
   MENU_LINE,
+  menuItems,
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
+  submenuOf,
 } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { useSlidesSession } from './session.ts'
@@ -21,42 +23,16 @@ interface SlidesMenuBarProps {
 export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
   const session = useSlidesSession()
   const menus = useMemo(() => {
-    const items = (...ids: (string | null)[]): OfficeMenuEntry[] =>
-      ids.flatMap((id) => {
-        if (id === null) return MENU_LINE
-        const command = commands.get(`sl-${id}`)
-        return command ? [commandMenuItem(command)] : []
-      })
-    const submenu = (label: string, icon: string, ...ids: string[]): OfficeMenuEntry => ({
-      kind: 'submenu',
-      label,
-      icon,
-      items: ids.flatMap((id) => {
-        const command = commands.get(`sl-${id}`)
-        if (!command) return []
-        const { icon: _, ...item } = commandShortMenuItem(command)
-        return [item]
-      }),
-    })
+    const { items, short } = menuItems(commands, 'sl')
+    const submenu = (label: string, icon: string, ...ids: string[]) =>
+      submenuOf(
+        label,
+        icon,
+        short(...ids).map(({ icon: _, ...item }) => item),
+      )
     const file = buildFileMenuItems(doc, 'slides')
-    const own = (command: EditorCommand | undefined) => (command ? [commandMenuItem(command)] : [])
     const built: [string, string, () => OfficeMenuEntry[]][] = [
-      [
-        'file',
-        'File',
-        () => [
-          ...own(file?.newDocument),
-          ...own(file?.makeCopy),
-          MENU_LINE,
-          ...own(file?.rename),
-          ...own(file?.versionHistory),
-          ...items('import'),
-          ...own(file?.print),
-          submenu('Download', 'download', 'export-pptx', 'export-pdf'),
-          MENU_LINE,
-          ...own(file?.moveToTrash),
-        ],
-      ],
+      ['file', 'File', () => fileMenu(file, [...items('import'), ...submenu('Download', 'download', 'export-pptx', 'export-pdf')])],
       [
         'edit',
         'Edit',
@@ -85,10 +61,10 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
         'Insert',
         () => [
           ...items('text', 'image'),
-          submenu('Shape', 'category', 'shape', 'round-rect', 'ellipse', 'triangle'),
+          ...submenu('Shape', 'category', 'shape', 'round-rect', 'ellipse', 'triangle'),
           ...items('line', 'chart', 'table', null, 'snippet', 'widget'),
           MENU_LINE,
-          ...own(file?.meeting),
+          ...givenItem(file?.meeting),
         ],
       ],
       ['slide', 'Slide', () => items('new', 'dup-slide', 'del-slide', null, 'up', 'down')],
@@ -96,8 +72,8 @@ export function SlidesMenuBar({ commands, doc }: SlidesMenuBarProps) {
         'format',
         'Format',
         () => [
-          submenu('Align', 'format_align_left', 'al', 'acx', 'ar', 'at', 'amy', 'ab'),
-          submenu('Distribute', 'horizontal_distribute', 'dh', 'dv'),
+          ...submenu('Align', 'format_align_left', 'al', 'acx', 'ar', 'at', 'amy', 'ab'),
+          ...submenu('Distribute', 'horizontal_distribute', 'dh', 'dv'),
           ...items(null, 'group', 'ungroup'),
         ],
       ],

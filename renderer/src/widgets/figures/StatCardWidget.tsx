@@ -42,7 +42,7 @@ export default function StatCardWidget({ widget }: WidgetBodyProps) {
   return (
     <WidgetBodyFrame
       widget={widget}
-      label={title?.trim() || 'stat'}
+      label={title?.trim()}
       accent="sky"
       aside={
         editable &&

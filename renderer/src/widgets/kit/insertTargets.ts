@@ -2,6 +2,8 @@
 import { type RefObject, useMemo, useRef } from 'react'
 import { parseDelimitedText } from '../../../../shared/delimitedText.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { hasTextStructure, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
 import { caretOffsetAtPoint, typeInto } from '../../lib/services/textField.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
@@ -58,8 +60,9 @@ export function useTextareaInsertTarget(
   append: (text: string) => void,
 ): InsertTarget {
   return useTarget(
-    (pasted, at) => {
-      const text = plainTextOf(pasted)
+    async (pasted, at) => {
+      const { text, lossy } = hasTextStructure(pasted) ? await plainTextFrom(pasted) : { text: plainTextOf(pasted), lossy: [] }
+      if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
       if (!text.trim()) return tellRefusal('Nothing on the clipboard can go in here as text.')
       const open = field.current
       if (open?.isConnected) {

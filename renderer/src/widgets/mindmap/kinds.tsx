@@ -13,4 +13,6 @@ const MindMapPreview: WidgetKindBody['preview'] = ({ widget }) => {
   return <GlimpseContent glimpse={{ form: 'text', lines: [{ text: label, isHead: true }, ...below] }} />
 }
 
-export const kinds: WidgetKindBody[] = [{ kind: 'mindmap', load: () => import('./MindMapWidget.tsx'), preview: MindMapPreview }]
+export const kinds: WidgetKindBody[] = [
+  { kind: 'mindmap', load: () => import('./MindMapWidget.tsx'), preview: MindMapPreview, hasOwnAi: true },
+]

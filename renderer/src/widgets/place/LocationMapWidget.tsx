@@ -166,6 +166,7 @@ function MapView({ pin, name, zoom: stored, onZoom }: MapViewProps) {
   const [middle, spot] = [toPixels(centre, zoom), toPixels(pin, zoom)]
   const left = spot.x - middle.x + size.width / 2
   const top = spot.y - middle.y + size.height / 2
+  const hasNoTiles = tiles.length > 0 && tiles.every(({ key }) => failed.has(key))
   const isSeen = left >= 0 && top >= 0 && left <= size.width && top <= size.height
   return (
     <div ref={map} className={styles.map} onPointerDown={begin} onPointerMove={go} onPointerUp={end} onPointerCancel={end}>
@@ -181,14 +182,13 @@ function MapView({ pin, name, zoom: stored, onZoom }: MapViewProps) {
           onError={() => setFailed((now) => new Set(now).add(tile.key))}
         />
       ))}
-      {isSeen && (
+      {/* On an empty ground a pin says nothing, and lies on the sentence that does. */}
+      {isSeen && !hasNoTiles && (
         <i className={styles.pin} style={{ left, top }}>
           <SymbolIcon name="location_on" size={32} filled />
         </i>
       )}
-      {tiles.length > 0 && tiles.every(({ key }) => failed.has(key)) && (
-        <p className={styles.broken}>Map tiles couldn’t load. The location is saved.</p>
-      )}
+      {hasNoTiles && <p className={styles.broken}>Map tiles couldn’t load. The location is saved.</p>}
       {!isSeen && size.width > 0 && (
         <Button small className={styles.back} onClick={() => setCentre(pin)}>
           Back to {name || 'the pin'}

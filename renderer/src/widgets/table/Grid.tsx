@@ -276,7 +276,11 @@ export function Grid(props: GridProps) {
               openRequest={opened.id === column.id ? opened.count : 0}
             />
           ))}
-          {editable && <AddColumnMenu onAdd={insertColumn} />}
+          {editable && (
+            <span role="columnheader" tabIndex={-1} className={styles.lastHead}>
+              <AddColumnMenu onAdd={insertColumn} />
+            </span>
+          )}
         </div>
         <div
           role="rowgroup"
@@ -333,9 +337,13 @@ export function Grid(props: GridProps) {
           )}
         </div>
         {editable && (
-          <button type="button" className={styles.addRow} onClick={() => void addRow()}>
-            <SymbolIcon name="add" size={16} /> New row
-          </button>
+          <div role="row" tabIndex={-1} aria-rowindex={rows.length + 2}>
+            <div role="gridcell" tabIndex={-1}>
+              <button type="button" className={styles.addRow} onClick={() => void addRow()}>
+                <SymbolIcon name="add" size={16} /> New row
+              </button>
+            </div>
+          </div>
         )}
       </div>
       {notice && (

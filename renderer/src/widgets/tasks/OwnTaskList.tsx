@@ -17,6 +17,7 @@ import { DueLabel } from './DueLabel.tsx'
 import { FILTERS } from './deskTasks.ts'
 import { ListOptionsBar, ListOptionsButton } from './ListOptions.tsx'
 import { newOwnTask, type OwnTask, readOwnList, shownOwnTasks, writeOwnList } from './ownTasks.ts'
+import { tellFocus, useFocusChanges } from './ownTasksInFocus.ts'
 import styles from './TaskRows.module.css'
 import { useHeldRows } from './useHeldRows.ts'
 import { useMinute } from './useMinute.ts'
@@ -33,10 +34,17 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   const shown = held.ids.flatMap((id) => items.find((task) => task.id === id) ?? [])
   const open = items.filter(({ done }) => !done).length
 
-  const write = async (next: OwnTask[]) => {
+  const latest = useRef(items)
+  latest.current = items
+  const put = async (next: OwnTask[]) => {
     change((before) => ({ ...before, items: next }))
     await flush()
   }
+  const write = (next: OwnTask[]) => {
+    tellFocus(latest.current, next, widget)
+    return put(next)
+  }
+  useFocusChanges(editable, items, (next) => void put(next))
   const apply = (label: string, next: OwnTask[], toast?: boolean) => {
     void write(next)
     const step = { label, undo: () => write(items), redo: () => write(next) }

@@ -5,6 +5,8 @@ import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
+import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { hasTextStructure, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
 import { caretPoint, focusAt, retype, typeInto } from '../../lib/services/textField.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { focusFresh } from '../kit/focusFresh.ts'
@@ -36,6 +38,14 @@ function goOnWithList(box: HTMLTextAreaElement): boolean {
   if (!next) return false
   if ('insert' in next) typeInto(box, next.insert)
   else typeInto(box, '', [start, caret])
+  return true
+}
+
+function dropSecondMark(box: HTMLTextAreaElement): boolean {
+  const { selectionStart: caret, value } = box
+  const line = value.slice(value.lastIndexOf('\n', caret - 1) + 1, caret)
+  if (!/^\s*([-*+•]) \1$/.test(line)) return false
+  typeInto(box, '', [caret - 1, caret])
   return true
 }
 
@@ -114,8 +124,17 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
         onKeyDown={(event) => {
           if (mentions.onKeyDown(event)) return
           if (event.key === 'Escape') event.currentTarget.blur()
+          // Whoever writes the dash of the next point by hand finds it there already.
+          if (event.key === ' ' && dropSecondMark(event.currentTarget)) event.preventDefault()
           if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && goOnWithList(event.currentTarget))
             event.preventDefault()
+        }}
+        onPaste={(event) => {
+          const pasted = inputOf(event.clipboardData)
+          if (pasted.pictures.length || !hasTextStructure(pasted)) return
+          event.preventDefault()
+          const box = event.currentTarget
+          void plainTextFrom(pasted).then(({ text }) => typeInto(box, text || pasted.text))
         }}
         onBlur={(event) => {
           mentions.close()

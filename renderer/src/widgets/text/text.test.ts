@@ -7,7 +7,7 @@ import { fillEditor } from './editor/fillEditor.ts'
 import { exportName } from './exportMarkdown.ts'
 import { markdownForm } from './markdownForm.ts'
 import { markdownTree } from './markdownTree.ts'
-import { readNoteLine, splitNoteBlocks, toggleChecklist, toggleTaskLine } from './noteText.ts'
+import { afterEnter, readNoteLine, splitNoteBlocks, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { pageForm, readPage } from './pageForm.ts'
 
 let editor: Editor | undefined
@@ -178,3 +178,12 @@ test.each([
   ['', '', 'note'],
   ['Plan\nB', 'x', 'Plan'],
 ])('the export of "%s" is named', (title, markdown, name) => expect(exportName({ title, markdown })).toBe(name))
+
+test.each([
+  ['- tape', { insert: '\n- ' }],
+  ['  • one', { insert: '\n  • ' }],
+  ['- [x] done', { insert: '\n- [ ] ' }],
+  ['[ ] milk', { insert: '\n[ ] ' }],
+  ['- ', { clear: true }],
+  ['Tea - and bread', null],
+])('Enter after "%s"', (line, wanted) => expect(afterEnter(line)).toEqual(wanted))

@@ -38,6 +38,19 @@ declare module '@tiptap/core' {
   }
 }
 
+/** Links inside a document name the heading that they lead to: "#Opening%20day". */
+export function goToNamedHeading(editor: Editor, address: string): boolean {
+  let name = address.slice(1)
+  try {
+    name = decodeURIComponent(name)
+  } catch {
+    // It stands there as it was typed.
+  }
+  const heading = headingsOf(editor.state.doc).find(({ text }) => text.trim() === name.trim())
+  if (heading) goToHeading(editor, heading.at)
+  return !!heading
+}
+
 export const insertParts = Extension.create({
   name: 'insertParts',
   addCommands: () => ({

@@ -102,6 +102,7 @@ function Steps() {
 function Words() {
   const { editor, commands } = useDocSession()
   const count = useWordCount(editor)
+  if (count === null) return null
   return (
     <button
       type="button"

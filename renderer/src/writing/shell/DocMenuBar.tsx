@@ -5,9 +5,12 @@ import {
   commandMenuItem,
   commandShortMenuItem,
   type EditorCommand,
+  fileMenu,
+  givenItem,
   MENU_LINE,
   OfficeMenuBar,
   type OfficeMenuEntry,
+  submenuOf,
 } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { commandOf } from '../session.ts'
@@ -21,34 +24,15 @@ export function DocMenuBar({ commands, documentOps }: DocMenuBarProps) {
   const menus = useMemo(() => {
     const item = (id: string) => commandMenuItem(commandOf(commands, `doc-${id}`, 'DocMenuBar'))
     const short = (id: string) => commandShortMenuItem(commandOf(commands, `doc-${id}`, 'DocMenuBar'))
-    const submenu = (label: string, icon: string, ...ids: string[]): OfficeMenuEntry => ({
-      kind: 'submenu',
-      label,
-      icon,
-      items: ids.map(short),
-    })
+    const submenu = (label: string, icon: string, ...ids: string[]) => submenuOf(label, icon, ids.map(short))
     const file = buildFileMenuItems(documentOps, 'doc')
-    const own = (command: EditorCommand | undefined) => (command ? [commandMenuItem(command)] : [])
     const download = submenu('Download', 'download', 'export-docx', 'export-pdf', 'export-html')
     const align = submenu('Align', 'format_align_left', 'align-left', 'align-center', 'align-right', 'align-justify')
     return [
       {
         id: 'file',
         label: 'File',
-        build: (): OfficeMenuEntry[] =>
-          file
-            ? [
-                ...own(file.newDocument),
-                ...own(file.makeCopy),
-                MENU_LINE,
-                ...own(file.rename),
-                ...own(file.versionHistory),
-                ...own(file.print),
-                download,
-                MENU_LINE,
-                ...own(file.moveToTrash),
-              ]
-            : [download],
+        build: (): OfficeMenuEntry[] => fileMenu(file, file ? [item('import-docx'), ...download] : download),
       },
       {
         id: 'edit',
@@ -81,17 +65,17 @@ export function DocMenuBar({ commands, documentOps }: DocMenuBarProps) {
           MENU_LINE,
           short('insert-snippet'),
           short('insert-widget'),
-          ...(file?.meeting ? [MENU_LINE, ...own(file.meeting)] : []),
+          ...(file?.meeting ? [MENU_LINE, ...givenItem(file.meeting)] : []),
         ],
       },
       {
         id: 'format',
         label: 'Format',
         build: () => [
-          submenu('Text', 'format_bold', 'bold', 'italic', 'underline', 'strike'),
-          submenu('Paragraph styles', 'title', 'paragraph', 'h1', 'h2', 'h3'),
-          align,
-          submenu('Bullets & numbering', 'format_list_bulleted', 'bullets', 'numbers', 'checklist'),
+          ...submenu('Text', 'format_bold', 'bold', 'italic', 'underline', 'strike'),
+          ...submenu('Paragraph styles', 'title', 'paragraph', 'h1', 'h2', 'h3'),
+          ...align,
+          ...submenu('Bullets & numbering', 'format_list_bulleted', 'bullets', 'numbers', 'checklist'),
           MENU_LINE,
           item('clear-format'),
         ],

@@ -1,6 +1,7 @@
 // The desk as a plain list for screen readers and the keyboard, out of sight beside the canvas.
 import { memo } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
+import { givenTitle } from '../../../lib/widgetKinds.ts'
 import styles from './health.module.css'
 
 interface Props {
@@ -11,7 +12,7 @@ interface Props {
 
 const nameOf = ({ title, kind }: Pick<Widget, 'title' | 'kind'>) => {
   const words = kind.replace(/[-_]/g, ' ')
-  return `${title.trim() || words} (${words})`
+  return `${givenTitle(title) || words} (${words})`
 }
 
 export const LinearDeskView = memo(function LinearDeskView({ widgets, deskTitle, onOpen }: Props) {

@@ -3,6 +3,7 @@ import type { Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget, WidgetLink } from '../../../../../shared/records/widget.ts'
 import { formatTimeAgo } from '../../../../../shared/timeAgo.ts'
 import { parseWireConfig } from '../../../lib/agentContent.ts'
+import { widgetName } from '../../../lib/widgetKinds.ts'
 
 export type AutomationTone = 'ok' | 'idle' | 'off' | 'error' | 'stale'
 export interface Automation {
@@ -35,7 +36,6 @@ function ofWire(link: WidgetLink, source: Widget, target: Widget, now: number): 
   const { id, type, verb, enabled, lastError, lastRunAt } = link
   const isWebhook = target.kind === 'webhook'
   if (!isWebhook && type === 'context') return null
-  const nameOf = ({ title, kind }: Widget) => title.trim() || kind
   const status = ((): Automation['status'] => {
     if (lastError) return { label: isWebhook ? 'Last send failed' : 'Last run failed', tone: 'error' }
     if (!enabled) return { label: 'Off', tone: 'off' }
@@ -51,7 +51,7 @@ function ofWire(link: WidgetLink, source: Widget, target: Widget, now: number): 
   }[kind]
   const [a, b] = [centreOf(source), centreOf(target)]
   const center = { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 }
-  return { kind, id, title: `${nameOf(source)} → ${nameOf(target)}`, sub, status, enabled, center }
+  return { kind, id, title: `${widgetName(source)} → ${widgetName(target)}`, sub, status, enabled, center }
 }
 
 /** Agents first. */

@@ -1,13 +1,12 @@
 // What panes and groups are called.
 import type { PaneSource } from '../../../../../shared/records/focus.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
-import { findWidgetKind } from '../../../lib/widgetKinds.ts'
+import { findWidgetKind, widgetName } from '../../../lib/widgetKinds.ts'
 import type { FocusGroup } from './focusStore.ts'
 
 export const CHROME = { add: { label: 'Add', icon: 'add' }, chat: { label: 'AI Chat', icon: 'smart_toy' } } as const
 
-export const widgetLabel = (widget: Widget | undefined): string =>
-  widget?.title.trim() || findWidgetKind(widget?.kind ?? '')?.label || 'Work widget'
+export const widgetLabel = (widget: Widget | undefined): string => (widget ? widgetName(widget) : 'Work widget')
 
 const widgetOf = (source: PaneSource, widgets: readonly Widget[]) =>
   source.type === 'widget' ? widgets.find(({ id }) => id === source.widgetId) : undefined

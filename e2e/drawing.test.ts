@@ -1,0 +1,100 @@
+// A drawing from the hub to the next day: drawn, moved, taken back, saved, and found again; what a newer version wrote stays in it.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'ombrix-drawing-'))
+let application: Application
+let page: Page
+const start = async () => {
+  application = await startApplication({ folder })
+  page = application.page
+}
+beforeAll(start, 120_000)
+afterAll(async () => {
+  await application.end()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+interface Stored {
+  layers: { objects: { id: string; type: string }[]; later?: unknown }[]
+}
+const stored = () =>
+  page.evaluate(
+    `api.documents.list().then(async (all) => (await api.documents.get(all.find(({ docType }) => docType === 'draw').id)).body)`,
+  ) as Promise<Stored>
+const kinds = async () => (await stored()).layers.flatMap(({ objects }) => objects.map(({ type }) => type))
+const drawn = () => page.locator('[data-id]')
+const place = () => drawn().last().boundingBox()
+
+type Point = readonly [number, number]
+async function middle(): Promise<Point> {
+  const box = await page.getByRole('application', { name: 'Drawing' }).boundingBox()
+  return [(box?.x ?? 0) + (box?.width ?? 0) / 2, (box?.y ?? 0) + (box?.height ?? 0) / 2]
+}
+async function drag(from: Point, to: Point) {
+  await page.mouse.move(...from)
+  await page.waitForTimeout(50)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 6 })
+  await page.waitForTimeout(50)
+  await page.mouse.up()
+}
+
+test('shapes are drawn, one is moved, and both ways through the history it is where it was', async () => {
+  await page.evaluate('__zvView.getState().goDraw()')
+  await page.getByTestId('hub-size-landscape-1920').click()
+  const [x, y] = await middle()
+  await page.keyboard.press('m')
+  await drag([x - 200, y - 100], [x - 100, y])
+  await page.keyboard.press('l')
+  await drag([x + 50, y - 50], [x + 150, y + 50])
+  await expect.poll(() => drawn().count()).toBe(2)
+  await expect.poll(kinds).toEqual(['rect', 'ellipse'])
+
+  const before = await place()
+  await page.keyboard.press('v')
+  await drag([x + 100, y], [x + 133, y + 77])
+  const after = await place()
+  expect(after?.y).toBeGreaterThan((before?.y ?? 0) + 50)
+  await page.keyboard.press('Control+z')
+  await expect.poll(place).toEqual(before)
+  await page.keyboard.press('Control+Shift+z')
+  await expect.poll(place).toEqual(after)
+})
+
+test('the next day it is found in the hub as it was left', async () => {
+  await expect.poll(() => page.getByTestId('document-state').textContent()).toBe('Saved')
+  const [before, at] = [await stored(), await place()]
+  await application.stop()
+  await start()
+  await page.evaluate('__zvView.getState().goDraw()')
+  await page.getByTestId('hub-own').getByRole('button').first().click()
+  await expect.poll(() => drawn().count()).toBe(2)
+  expect([await stored(), await place()]).toEqual([before, at])
+}, 120_000)
+
+test('what a newer version wrote into a drawing is still there after a change', async () => {
+  await page.evaluate(`api.documents.list().then(async (all) => {
+    const { id, title, body } = await api.documents.get(all.find(({ docType }) => docType === 'draw').id)
+    const [layer, ...rest] = body.layers
+    const [first, ...others] = layer.objects
+    const objects = [{ ...first, later: { is: 'kept' } }, ...others, { id: 'x', type: 'hologram', depth: 3 }]
+    const later = { ...body, layers: [{ ...layer, objects, later: [1] }, ...rest], later: true }
+    const made = await api.documents.create({ docType: 'draw', title, body: later })
+    await api.documents.delete(id)
+    __zvView.getState().goDocument(made.id)
+  })`)
+  await expect.poll(() => drawn().count()).toBe(2)
+  const [x, y] = await middle()
+  await page.keyboard.press('m')
+  await drag([x - 300, y + 100], [x - 200, y + 150])
+  await expect.poll(kinds).toEqual(['rect', 'ellipse', 'hologram', 'rect'])
+  expect(await stored()).toMatchObject({
+    later: true,
+    layers: [{ later: [1], objects: [{ later: { is: 'kept' } }, {}, { id: 'x', type: 'hologram', depth: 3 }, {}] }],
+  })
+})

@@ -1,0 +1,131 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ask, fromSomewhere, startServices, type TestPerson, type TestServices } from '../test/services.ts'
+import { cleanMarkup, richTextHtml } from './markup.ts'
+
+let running: TestServices
+let url = ''
+let ada: TestPerson
+beforeAll(async () => {
+  running = await startServices()
+  url = running.first.url
+  ada = await running.signUp({ firstName: 'Ada', lastName: 'Lind' })
+})
+afterAll(() => running.stop())
+const browser = { accept: 'text/html,*/*' }
+
+test.each([
+  ['<p onclick="steal()">a<script>steal()</script><b>b</b></p>', '<p>a<b>b</b></p>'],
+  [
+    '<a href="javascript:steal()">a</a><a href=" https://x.example ">b</a>',
+    'a<a href="https://x.example" rel="noopener nofollow" target="_blank">b</a>',
+  ],
+  ['<img src="https://tracker.example/a.png" alt="<b>"><img src="data:image/svg+xml;base64,PHN2Zz4=">', '&lt;b&gt;'],
+  ['<td colspan="2" style="position:fixed">a</td><svg><style>*{}</style></svg><unknown>b</unknown>', '<td colspan="2">a</td>b'],
+  ['<noscript><p title="</noscript><img src=x onerror=steal()>">', ''],
+])('markup from a desk: %s', (given, clean) => {
+  expect(cleanMarkup(given)).toBe(clean)
+})
+
+test('a document cannot name a link or a mark that runs', () => {
+  const link = (href: string) => ({ type: 'text', text: '<a>', marks: [{ type: 'link', attrs: { href } }, { type: 'constructor' }] })
+  expect(richTextHtml({ type: 'doc', content: [{ type: 'script', content: [link('javascript:steal()')] }] })).toBe('&lt;a&gt;')
+})
+
+test('a browser gets the page where the application gets the record', async () => {
+  const token = 'a-link-for-a-browser'
+  const widgets = [
+    { id: '1', kind: 'markdown', title: '<i>Note</i>', content: '**Doors** at 11', x: -50, y: 10, width: 300, height: 200 },
+    { id: '2', kind: 'sticky', title: '', content: 'Team chat — not available publicly', x: 300, y: 10, width: 300, height: 200 },
+    {
+      id: '3',
+      kind: 'table',
+      title: 'Costs',
+      content: 't',
+      x: 0,
+      y: 300,
+      width: 300,
+      height: 200,
+      tableSnapshot: { columns: [{ id: 'a', label: 'Sum' }], rows: [{ cells: { a: 5 } }] },
+    },
+    'damaged',
+  ]
+  await ask(url, 'POST /share', ada.token, { token, kind: 'task', scope: 'view', snapshot: { task: { title: 'Opening', widgets } } })
+  expect((await ask(url, `GET /share/${token}`)).json.record).toMatchObject({ kind: 'task' })
+  const page = await ask(url, `GET /share/${token}`, '', undefined, browser)
+  expect(page.headers.get('content-security-policy')).toContain("script-src 'none'")
+  for (const part of [
+    'Opening',
+    'From Ada Lind',
+    '&lt;i&gt;Note',
+    '<strong>Doors</strong>',
+    '“Team chat” is private and stayed with Ada.',
+    '>5</td>',
+    `ombrix://share?token=${token}`,
+  ])
+    expect(page.text).toContain(part)
+  expect(await ask(url, 'GET /share/no-such-link-at-all', '', undefined, browser)).toMatchObject({
+    status: 404,
+    text: expect.stringContaining('This link has ended'),
+  })
+})
+
+test('a usable desk is shown with its pictures, and its button brings a copy', async () => {
+  const bundle = {
+    desk: { id: 'd', title: 'Kiln' },
+    tables: {
+      nodes: [{ id: 'd', title: 'Kiln' }],
+      widgets: [{ id: 'w', task_id: 'd', kind: 'image', title: '', content: 'aaaaaaaa', x: 0, y: 0, width: 9, height: 9 }],
+      zv_files: [{ id: 'aaaaaaaa', display_name: 'a.png', mime_type: 'image/png' }],
+    },
+    files: [{ id: 'aaaaaaaa', mimeType: 'image/png', data: Buffer.from('a picture').toString('base64') }],
+  }
+  const { share } = (await ask(url, 'POST /shares/ephemeral', ada.token, { rootId: 'd', title: 'Kiln', bundle: JSON.stringify(bundle) }))
+    .json as unknown as { share: { token: string } }
+  const page = await ask(url, `GET /use/${share.token}`)
+  expect((await ask(url, `GET ${/<img[^>]* src="([^"]+)"/.exec(page.text)?.[1]}`)).text).toBe('a picture')
+  const handoff = /ombrix:\/\/desk\?handoff=([\w-]{16,128})"/.exec(page.text)?.[1]
+  expect((await ask(url, `GET /shares/handoff/${handoff}`, ada.token)).json.title).toBe('Kiln')
+  expect((await ask(url, 'GET /shares/ephemeral', ada.token)).json.shares).toMatchObject([{ opens: 1 }])
+})
+
+test('a live page runs one script, and captured widgets none', async () => {
+  const { token } = (await ask(url, 'POST /shares/desks', ada.token, { deskId: 'd' })).json
+  await ask(url, `PUT /shares/desks/${token}/assets/c?mime=text/plain`, ada.token, Buffer.from('<b>captured</b>'))
+  const widgets = [
+    { kind: 'calendar', title: 'Week', rect: { x: 0, y: 0, width: 9, height: 9 }, render: { type: 'capture', assetId: 'c' } },
+  ]
+  await ask(url, `PUT /shares/desks/${token}/projection`, ada.token, { title: 'Live', widgets }, { 'if-match': '"0"' })
+  const page = await ask(url, `GET /live/${token}`)
+  const script = /<script>(.*)<\/script>/s.exec(page.text)?.[1] ?? ''
+  expect(page.headers.get('content-security-policy')).toContain(
+    `script-src 'sha256-${createHash('sha256').update(script).digest('base64')}'`,
+  )
+  const capture = await ask(url, `GET ${/<iframe[^>]* src="([^"]+)"/.exec(page.text)?.[1]}`)
+  expect([capture.text, capture.headers.get('content-security-policy')]).toEqual([
+    '<b>captured</b>',
+    expect.stringContaining("default-src 'none'"),
+  ])
+  expect((await ask(url, `GET /live/${token}/revision`)).json.revision).toBe(1)
+})
+
+test('signing in with the browser gives a code that only the application can use', async () => {
+  const verifier = randomBytes(64).toString('base64url')
+  const given = { state: randomBytes(16).toString('base64url'), challenge: createHash('sha256').update(verifier).digest('base64url') }
+  expect((await ask(url, `GET /sign-in?${new URLSearchParams(given)}`)).text).toContain(given.state)
+  const send = (password: string) =>
+    fetch(`${url}/sign-in`, {
+      method: 'POST',
+      headers: fromSomewhere(),
+      body: new URLSearchParams({ ...given, email: ada.email, password }),
+    }).then((answer) => answer.text())
+  expect(await send('guess')).toContain('Invalid email or password.')
+  const codeOf = async () => /ombrix:\/\/auth\?code=([\w-]+)&amp;state=/.exec(await send('correct horse'))?.[1]
+  const redeem = (code: string | undefined, codeVerifier: string) => ask(url, 'POST /auth/desktop', '', { code, codeVerifier })
+  expect((await redeem(await codeOf(), 'another')).status).toBe(400)
+  const code = await codeOf()
+  const { json } = await redeem(code, verifier)
+  expect(json).toMatchObject({ email: ada.email, handle: ada.handle })
+  expect((await ask(url, 'GET /accounts/me', json.sessionToken)).json.account.id).toBe(ada.id)
+  expect((await redeem(code, verifier)).status).toBe(400)
+})

@@ -1,0 +1,92 @@
+// The cells of a tab as a workbook file has them. The library that writes the rest makes an object of each cell, which takes several
+// times as long; it only says under which number the file knows each look.
+import { columnLetters } from '../../../shared/sheets/address.ts'
+import type { CellFormat, Sheet } from '../../../shared/sheets/body.ts'
+import { type CellContent, contentOf } from './values.ts'
+
+const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
+const escaped = (text: string): string => (/[&<>"']/.test(text) ? text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign) : text)
+
+/** Days since the one that files count from. */
+const EPOCH = 25_569
+const DAY = 86_400_000
+
+/** A look is what the cell brings with its format, and the code that its content asks for. */
+export class Looks {
+  readonly all: { format: CellFormat | undefined; code: string | undefined }[] = []
+  readonly #numbers = new Map<CellFormat | undefined, Map<string | undefined, number>>()
+
+  /** Counted from 1; 0 is how every cell looks. */
+  numberOf(format: CellFormat | undefined, code: string | undefined): number {
+    if (!format && !code) return 0
+    let byCode = this.#numbers.get(format)
+    if (!byCode) {
+      byCode = new Map()
+      this.#numbers.set(format, byCode)
+    }
+    const known = byCode.get(code)
+    if (known) return known
+    const number = this.all.push({ format, code })
+    byCode.set(code, number)
+    return number
+  }
+}
+
+const codeOf = (content: CellContent): string | undefined => (content && 'code' in content ? content.code : undefined)
+
+function valueXml(content: CellContent, text: string): { type: string; inside: string } {
+  if (!content) return { type: '', inside: '' }
+  if ('formula' in content) return { type: '', inside: `<f>${escaped(content.formula)}</f>` }
+  if ('number' in content) return { type: '', inside: `<v>${content.number}</v>` }
+  if ('date' in content) return { type: '', inside: `<v>${content.date.getTime() / DAY + EPOCH}</v>` }
+  if ('flag' in content) return { type: ' t="b"', inside: `<v>${content.flag ? 1 : 0}</v>` }
+  return {
+    type: ' t="inlineStr"',
+    inside: `<is><t${/^\s|\s$|\n/.test(text) ? ' xml:space="preserve"' : ''}>${escaped(content.text)}</t></is>`,
+  }
+}
+
+/** Where a look will stand in the file is known later: `styleOf` gives it by its number. */
+export type WriteRows = (styleOf: (look: number) => number) => string
+
+export function readyRows({ rows, columns, formats = {}, rowHeights = {} }: Sheet, looks: Looks): WriteRows {
+  const letters = Array.from({ length: Math.max(columns.length, ...rows.slice(0, 1).map((row) => row.length)) }, (_, c) => columnLetters(c))
+  const byRow = new Map<number, Map<number, CellFormat>>()
+  for (const [key, format] of Object.entries(formats)) {
+    const [r = -1, c = -1] = key.split(',').map(Number)
+    const row = byRow.get(r) ?? new Map<number, CellFormat>()
+    byRow.set(r, row.set(c, format))
+  }
+  // Pieces of text, with the numbers of looks between them.
+  const pieces: (string | number)[] = []
+  let text = ''
+  const add = (look: number) => {
+    if (!look) return
+    pieces.push(`${text} s="`, look)
+    text = '"'
+  }
+  const height = Math.max(rows.length, ...byRow.keys(), -1) + (byRow.size && Math.max(...byRow.keys()) >= rows.length ? 1 : 0)
+  for (let r = 0; r < height; r++) {
+    const row = rows[r] ?? []
+    const own = byRow.get(r)
+    const size = rowHeights[r]
+    const isEmpty = !own && !size && row.every((cell) => cell === '')
+    if (isEmpty) continue
+    text += `<row r="${r + 1}"${size ? ` ht="${Math.round((size * 72) / 96)}" customHeight="1"` : ''}>`
+    const width = own ? Math.max(row.length, ...[...own.keys()].map((c) => c + 1)) : row.length
+    for (let c = 0; c < width; c++) {
+      const cell = row[c] ?? ''
+      const format = own?.get(c)
+      if (cell === '' && !format) continue
+      const content = contentOf(cell, format)
+      if (!content && !format) continue
+      const { type, inside } = valueXml(content, cell)
+      text += `<c r="${letters[c] ?? columnLetters(c)}${r + 1}"`
+      add(looks.numberOf(format, codeOf(content)))
+      text += inside ? `${type}>${inside}</c>` : '/>'
+    }
+    text += '</row>'
+  }
+  pieces.push(text)
+  return (styleOf) => pieces.map((piece) => (typeof piece === 'number' ? styleOf(piece) : piece)).join('')
+}
