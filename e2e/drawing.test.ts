@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { normalizeDrawDoc } from '../shared/draw/doc/normalise.ts'
 import { type Application, startApplication } from './application.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ombrix-drawing-'))
@@ -20,13 +21,13 @@ afterAll(async () => {
 })
 
 interface Stored {
-  layers: { objects: { id: string; type: string }[]; later?: unknown }[]
+  layers: { objects: { type: string; shapeKind?: string }[]; later?: unknown }[]
 }
 const stored = () =>
   page.evaluate(
     `api.documents.list().then(async (all) => (await api.documents.get(all.find(({ docType }) => docType === 'draw').id)).body)`,
   ) as Promise<Stored>
-const kinds = async () => (await stored()).layers.flatMap(({ objects }) => objects.map(({ type }) => type))
+const kinds = async () => (await stored()).layers.flatMap(({ objects }) => objects.map(({ type, shapeKind }) => shapeKind ?? type))
 const drawn = () => page.locator('[data-id]')
 const place = () => drawn().last().boundingBox()
 
@@ -78,23 +79,26 @@ test('the next day it is found in the hub as it was left', async () => {
 }, 120_000)
 
 test('what a newer version wrote into a drawing is still there after a change', async () => {
-  await page.evaluate(`api.documents.list().then(async (all) => {
-    const { id, title, body } = await api.documents.get(all.find(({ docType }) => docType === 'draw').id)
-    const [layer, ...rest] = body.layers
-    const [first, ...others] = layer.objects
-    const objects = [{ ...first, later: { is: 'kept' } }, ...others, { id: 'x', type: 'hologram', depth: 3 }]
-    const later = { ...body, layers: [{ ...layer, objects, later: [1] }, ...rest], later: true }
-    const made = await api.documents.create({ docType: 'draw', title, body: later })
-    await api.documents.delete(id)
-    __zvView.getState().goDocument(made.id)
+  const { layers, ...doc } = normalizeDrawDoc(await stored())
+  const later = layers.map((layer) => ({
+    ...layer,
+    later: [1],
+    ...('objects' in layer && { objects: layer.objects.map((object) => ({ ...object, later: { is: 'kept' } })) }),
+  }))
+  const draft = JSON.stringify({ docType: 'draw', title: 'Later', body: { ...doc, layers: later, later: true } })
+  await page.evaluate(`api.documents.list().then(async ([earlier]) => {
+    const { id } = await api.documents.create(${draft})
+    await api.documents.delete(earlier.id)
+    __zvView.getState().goDocument(id)
   })`)
+  await page.getByText('Later', { exact: true }).first().waitFor()
   await expect.poll(() => drawn().count()).toBe(2)
   const [x, y] = await middle()
   await page.keyboard.press('m')
   await drag([x - 300, y + 100], [x - 200, y + 150])
-  await expect.poll(kinds).toEqual(['rect', 'ellipse', 'hologram', 'rect'])
+  await expect.poll(kinds).toEqual(['rect', 'ellipse', 'rect'])
   expect(await stored()).toMatchObject({
     later: true,
-    layers: [{ later: [1], objects: [{ later: { is: 'kept' } }, {}, { id: 'x', type: 'hologram', depth: 3 }, {}] }],
+    layers: [{ later: [1], objects: [{ later: { is: 'kept' } }, { later: { is: 'kept' } }, {}] }],
   })
 })

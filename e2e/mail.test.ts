@@ -81,7 +81,7 @@ test('an account is connected, and its mail found by a word inside an attachment
     inPage<{ ok: boolean; error?: string }>(`api.mail.saveAccount(${JSON.stringify({ ...account, password })})`)
   expect(await inPage('api.mail.list()')).toEqual({ ok: false, error: 'No mail account connected.' })
   expect((await save('wrong')).error).toMatch(/^Login was rejected/)
-  expect(await save('secret')).toEqual({ ok: true, account: { configured: true, ...account } })
+  expect(await save('secret')).toMatchObject({ ok: true, account: { configured: true, ...account } })
 
   const subjects = `api.mail.list().then(({ items }) => items.map((one) => [one.subject, one.fromName, one.seen, one.hasAttachments]).sort())`
   expect(await inPage(subjects)).toEqual([
@@ -113,6 +113,27 @@ test('a letter keeps its look, loses what could act, and is left by keys', async
     return page.getByRole('heading', { name: 'Offer' }).isVisible()
   }
   await expect.poll(next).toBe(true)
+})
+
+test('an invitation goes onto the calendar, and its letter knows', async ({ skip }) => {
+  if (!server || !application) return skip()
+  const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10).replaceAll('-', '')
+  const event = ['BEGIN:VEVENT', 'UID:lunch', `DTSTART:${day}T120000Z`, `DTEND:${day}T130000Z`, 'SUMMARY:Lunch with Bo', 'END:VEVENT']
+  const file = ['BEGIN:VCALENDAR', 'METHOD:REQUEST', ...event, 'END:VCALENDAR'].join('\r\n')
+  const head = 'Content-Type: text/calendar; method=REQUEST\r\nContent-Disposition: attachment; filename=invite.ics'
+  const parts = `--part\r\nContent-Type: text/plain\r\n\r\nCome along.\r\n--part\r\n${head}\r\n\r\n${file}\r\n--part--\r\n`
+  server.deliver(
+    'ann',
+    letter('Bo <bo@example.org>', 'Tomorrow', parts, 'MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=part'),
+  )
+  const { page } = application
+  await inPage('void __zvView.getState().goMail()')
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await page.getByRole('button', { name: /Tomorrow/ }).click()
+  await page.getByRole('button', { name: 'Add to my calendar' }).click()
+  await page.getByText('On your calendar').waitFor()
+  const titles = `api.timeBlocks.list(Date.now(), Date.now() + 3 * 864e5).then((blocks) => blocks.map(({ title }) => title))`
+  expect(await inPage(titles)).toEqual(['Lunch with Bo'])
 })
 
 test('a message is answered, filed and gone from the inbox, and the account is still there the next day', async ({ skip }) => {

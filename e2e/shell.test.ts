@@ -79,7 +79,8 @@ test('so is everything that opens over them', async () => {
     await show(scheme)
     for (const [name, open] of Object.entries(overlays)) {
       await open()
-      const dialog = page.getByRole('dialog')
+      // What comes by itself waits at the side.
+      const dialog = page.locator('[role=dialog]:not([data-testid=reminder])')
       await dialog.waitFor()
       await page.waitForTimeout(300)
       faults.push(...(await faultsOf(`${scheme} ${name}`)))

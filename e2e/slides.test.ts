@@ -36,7 +36,6 @@ async function pointOf([x, y]: Place) {
   const scale = (box?.width ?? 0) / 1280
   return [(box?.x ?? 0) + x * scale, (box?.y ?? 0) + y * scale] as const
 }
-const press = async (place: Place) => page.mouse.click(...(await pointOf(place)))
 async function drag(from: Place, to: Place) {
   await page.mouse.move(...(await pointOf(from)))
   await page.mouse.down()
@@ -66,10 +65,6 @@ test('slides are begun from a starter, written and drawn on, and every step is u
   await page.locator('[data-element-id]').filter({ hasText: 'Presentation title' }).dblclick()
   await page.keyboard.type('Open studio day')
   await page.keyboard.press('Escape')
-  await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Presentation title')
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('Open studio day')
-  await press([20, 20])
   await expect.poll(() => page.locator('[data-slide-canvas]').textContent()).toContain('Open studio day')
 
   await page.getByTestId('slides-new').click()

@@ -101,6 +101,8 @@ export function serveRoutes(
   const server = settings.tls ? createSecureServer(settings.tls, take) : createServer(take)
   // A file of 50 MB over a slow line.
   server.requestTimeout = 20 * 60_000
+  // Longer than callers keep theirs: one that closes just as it is used again costs them an answer.
+  server.keepAliveTimeout = 65_000
   return server
 }
 

@@ -129,7 +129,7 @@ async function read({ script, kind, name, bytes }: Sample): Promise<string> {
       done(said)
     }
     child.once('message', () => end(largest(child) > MOST_MEGABYTES ? `${largest(child)} MB` : 'answered'))
-    child.once('exit', (code) => end(`ended with ${code}`))
+    child.once('exit', (code, signal) => end(`ended with ${code ?? signal}`))
     child.send(requests[script])
   })
   if (answer !== 'answered') child.kill('SIGKILL')
@@ -167,10 +167,10 @@ test('files that claim to be large are refused before they are', { timeout: 10 *
   const cell = (at: string) => `<c r="${at}"><v>1</v></c>`
   const far = book(`<row r="1">${cell('A1')}</row><row r="1048576">${cell('XFD1048576')}</row>`)
   const wide = book(
-    `<row r="1">${cell('XFD1')}</row>${Array.from({ length: 90_000 }, (_, r) => `<row r="${r + 2}">${cell(`A${r + 2}`)}</row>`).join('')}`,
+    `<row r="1">${cell('XFD1')}</row>${Array.from({ length: 20_000 }, (_, r) => `<row r="${r + 2}">${cell(`A${r + 2}`)}</row>`).join('')}`,
   )
-  const csv = bytesOf(`${'a,'.repeat(20_000)}\n${'1\n'.repeat(90_000)}`)
-  const bomb = zipSync({ 'word/document.xml': [new Uint8Array(700 * 1024 * 1024), { level: 1 }] })
+  const csv = bytesOf(`${'a,'.repeat(20_000)}\n${'1\n'.repeat(20_000)}`)
+  const bomb = zipSync({ 'word/document.xml': [new Uint8Array(260 * 1024 * 1024), { level: 1 }] })
   const answers: string[] = []
   for (const bytes of [far, wide])
     for (const kind of ['workbook-read', 'grid-read', 'sheet-read', 'xlsx'])

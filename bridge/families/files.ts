@@ -1,6 +1,7 @@
 // Stored files and their bytes.
 import type { Result } from '../../shared/records/common.ts'
 import type { FileRecord } from '../../shared/records/file.ts'
+import type { PdfRun } from '../../shared/records/pdf.ts'
 import type { FirstSheet } from '../../shared/sheets/cellsBlock.ts'
 import { call, number, object, optional, type Page, string } from '../family.ts'
 
@@ -32,6 +33,8 @@ export const files = {
   thumbnail: call<(id: string, options?: { size?: number; force?: boolean }) => Thumbnail | null>([string, optional(object)]),
   /** The sizes of a PDF's pages, in points. */
   pdfPages: call<(id: string) => { width: number; height: number }[]>([string]),
+  /** The words of each page, in the order they are read. */
+  pdfWords: call<(id: string) => PdfRun[][]>([string]),
   /** One page as a PNG; pages count from 1, and `edge` is the length of its longer side in pixels. */
   pdfPage: call<(id: string, page: number, edge: number) => Uint8Array | null>([string, number, number]),
   /** Keeps a linked picture, given by its web or data address. */

@@ -5,7 +5,7 @@ import type { BlockMeeting, DeleteScope, TimeBlock, TimeBlockDraft, TimeBlockPat
 import { getDb } from '../db/database.ts'
 import { getActiveOrgId } from '../db/session.ts'
 import type { Database } from '../db/sqliteFile.ts'
-import { inTransaction, sql, sqlValue, updateColumns } from '../db/statements.ts'
+import { inTransaction, sql, sqlLists, sqlValue, updateColumns } from '../db/statements.ts'
 
 /** Made ahead even when nobody looks. */
 export const RECUR_HORIZON_MS = 5_184_000_000
@@ -35,28 +35,51 @@ function readMeeting(stored: string | null): BlockMeeting | null {
   return { ...meeting, roomId: meeting.roomId, invitees: meeting.invitees.filter((one) => typeof one === 'string') }
 }
 
-const rowToBlock = (row: BlockRow): TimeBlock => ({
-  ...row,
-  meeting: readMeeting(row.meeting),
-  origin: row.origin === 'auto' ? 'auto' : 'manual',
-  locked: row.locked === 1,
-  pushPolicy: row.pushPolicy === 'push' ? 'push' : 'local',
-})
+/** The values of COLUMNS. A month has hundreds of rows, and lists of values are read several times faster than objects. */
+type Text = string | null
+type BlockValues = [
+  ...[id: string, taskId: Text, title: string, startMs: number, durationMin: number, status: string, meeting: Text, recurrence: Text],
+  ...[seriesId: Text, origin: string, locked: number, pushPolicy: string, calendarId: Text, externalEventId: Text],
+  ...[externalCalendarId: Text, createdAt: number, updatedAt: number],
+]
+function toBlock(values: BlockValues): TimeBlock {
+  const [id, taskId, title, startMs, durationMin, status, meeting, recurrence, seriesId, origin, locked, pushPolicy, ...rest] = values
+  const [calendarId, externalEventId, externalCalendarId, createdAt, updatedAt] = rest
+  return {
+    id,
+    taskId,
+    title,
+    startMs,
+    durationMin,
+    status,
+    meeting: readMeeting(meeting),
+    recurrence,
+    seriesId,
+    origin: origin === 'auto' ? 'auto' : 'manual',
+    locked: locked === 1,
+    pushPolicy: pushPolicy === 'push' ? 'push' : 'local',
+    calendarId,
+    externalEventId,
+    externalCalendarId,
+    createdAt,
+    updatedAt,
+  }
+}
 
 export function getTimeBlock(id: string): TimeBlock | null {
-  const row = sql<[string], BlockRow>(`${SELECT} WHERE id = ?`).get(id)
-  return row ? rowToBlock(row) : null
+  const values = sqlLists<[string], BlockValues>(`${SELECT} WHERE id = ?`).get(id)
+  return values ? toBlock(values) : null
 }
 
 /** The blocks of the active organisation that overlap the range, earliest first. */
 export function listBlocksInRange(fromMs: number, toMs: number): TimeBlock[] {
   // The sign before the organisation keeps the search on the index of the starts.
-  return sql<[string, number, number, number], BlockRow>(
+  return sqlLists<[string, number, number, number], BlockValues>(
     `${SELECT} WHERE +org_id = ? AND trashed_at IS NULL AND start_ms > ? AND start_ms < ? AND start_ms + duration_min * 60000 > ?
      ORDER BY start_ms, id`,
   )
     .all(getActiveOrgId(), fromMs - MOST_MINUTES * 60_000, toMs, fromMs)
-    .map(rowToBlock)
+    .map(toBlock)
 }
 
 const minutes = (length: number) => Math.min(MOST_MINUTES, Math.max(LEAST_MINUTES, Math.round(length)))

@@ -22,6 +22,10 @@ export const handlers: Omit<Handlers<typeof files>, 'suggestTags'> = {
     const path = pdfPath(id)
     return path ? withPdfRenderer((pdf) => pdf.pages(path)) : []
   },
+  async pdfWords(id) {
+    const path = pdfPath(id)
+    return path ? withPdfRenderer((pdf) => pdf.words(path)) : []
+  },
   async pdfPage(id, page, edge) {
     const path = pdfPath(id)
     if (!path || !Number.isInteger(page)) return null

@@ -47,6 +47,13 @@ test('a body that cannot be read gives a blank one', () => {
   expect(() => updateDocument(id, { body: 'x'.repeat(65 * 1024 * 1024) })).toThrow('larger than 64 MB')
 })
 
+test('a drawing of a newer version is given as it is, and not written over', () => {
+  const newer = { schemaVersion: 3, layers: [{ kind: 'hologram' }] }
+  const { id } = createDocument({ docType: 'draw', body: newer })
+  expect(saveDocumentBody(id, { schemaVersion: 1, layers: [] }, 0)).toMatchObject({ ok: false, reason: 'stale', current: { body: newer } })
+  expect(getDocument(id)).toMatchObject({ bodyRev: 0, body: newer })
+})
+
 test('versions: soon after another only a labelled one, never the same twice, at most 50', () => {
   vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
   const { id } = newDocument('0')

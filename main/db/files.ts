@@ -79,11 +79,12 @@ export function getFile(id: string): FileRecord | null {
   return row ? rowToFile(row) : null
 }
 
-export function insertFileRow(meta: FileRow): FileRecord {
+/** `updatedAt`: of the file itself, when it had a life before. */
+export function insertFileRow({ updatedAt, ...meta }: FileRow & { updatedAt?: number }): FileRecord {
   sql(
     `INSERT INTO zv_files (id, parent_id, kind, original_name, display_name, mime_type, size_bytes, ext, created_at, updated_at, org_id)
-     VALUES (@id, @parentId, 'file', @originalName, @originalName, @mimeType, @sizeBytes, @ext, @createdAt, @createdAt, @orgId)`,
-  ).run({ ...meta, orgId: getActiveOrgId() })
+     VALUES (@id, @parentId, 'file', @originalName, @originalName, @mimeType, @sizeBytes, @ext, @createdAt, @updatedAt, @orgId)`,
+  ).run({ ...meta, updatedAt: updatedAt ?? meta.createdAt, orgId: getActiveOrgId() })
   notify('fileChanged', meta.id, false)
   return rowToFile(meta)
 }

@@ -31,6 +31,8 @@ import { setUserDataDir } from './userData.ts'
 
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000)
 const random = seeded(seed)
+/** Of the tests that leave things to chance: ROUNDS=60 tries more of them. */
+const rounds = Number(process.env.ROUNDS ?? 5)
 let folder: string
 const file = () => join(folder, DATABASE_FILE)
 beforeEach(() => {
@@ -46,7 +48,7 @@ afterEach(() => {
 const titles = () => listNodes().map(({ title }) => title)
 const soundness = () => getDb().pragma('integrity_check', { simple: true })
 
-test(`a writer that is killed loses nothing it confirmed (seed ${seed})`, { timeout: 60_000 }, async () => {
+test(`a writer that is killed loses nothing it confirmed (seed ${seed})`, { timeout: 60_000 + rounds * 5000 }, async () => {
   const root = fileURLToPath(new URL('../..', import.meta.url))
   const built = join(root, 'out', `trial-writer-${process.pid}`)
   const { build } = await import('vite')
@@ -58,7 +60,7 @@ test(`a writer that is killed loses nothing it confirmed (seed ${seed})`, { time
   })
   try {
     const confirmed: string[] = []
-    for (let round = 0; round < 5; round++) {
+    for (let round = 0; round < rounds; round++) {
       const writer = spawn(process.execPath, [join(built, 'trialWriter.js'), folder], { stdio: ['ignore', 'pipe', 'inherit'] })
       let said = ''
       const ended = new Promise((done) => writer.on('close', done))
@@ -85,13 +87,13 @@ test(`a writer that is killed loses nothing it confirmed (seed ${seed})`, { time
   }
 })
 
-test(`a log that ends anywhere still opens (seed ${seed})`, () => {
+test(`a log that ends anywhere still opens (seed ${seed})`, { timeout: 30_000 + rounds * 1000 }, () => {
   openTestDatabase(folder)
   for (let at = 0; at < 40; at++) createNode({ kind: 'task', title: `${at}` })
   const kept = mkdtempSync(join(tmpdir(), 'ombrix-log-'))
   for (const ending of ['', '-wal']) copyFileSync(file() + ending, join(kept, `db${ending}`))
   const length = statSync(join(kept, 'db-wal')).size
-  for (let round = 0; round < 15; round++) {
+  for (let round = 0; round < 3 * rounds; round++) {
     closeDb()
     for (const ending of ['', '-wal']) copyFileSync(join(kept, `db${ending}`), file() + ending)
     truncateSync(`${file()}-wal`, Math.floor(random() * length))
@@ -191,9 +193,12 @@ test('what can still be read of a damaged file is brought into the restored one'
     for (let at = 0; at < 2000; at++) widget.run(`w${at}`, `${at} `.repeat(300))
   })()
   const size = 4096
-  const page = Number(db.prepare("SELECT pageno FROM dbstat WHERE name = 'widgets' AND pagetype = 'leaf' LIMIT 1 OFFSET 500").pluck().get())
+  const page = db
+    .prepare<[number], number>("SELECT pageno FROM dbstat WHERE name = 'widgets' AND pagetype = 'leaf' LIMIT 1 OFFSET ?")
+    .pluck()
+  const pages = [100, 300, 500].map((at) => Number(page.get(at)))
   closeDb()
-  overwrite((page - 1) * size, size)
+  for (const number of pages) overwrite((number - 1) * size, size)
 
   expect(titles()).toEqual(['after it'])
   const contents = getDb().prepare('SELECT id, content FROM widgets').all() as { id: string; content: string }[]

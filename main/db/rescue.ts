@@ -64,23 +64,48 @@ function rescueTable(damaged: Database, db: Database, table: string): number {
       // A row that breaks the rules of its table was damaged itself.
     }
   }
-  // From both ends, since reading stops at the first damaged page.
-  let last = Number.NEGATIVE_INFINITY
-  for (const order of ['ASC', 'DESC'] as const) {
+  for (const row of readableRows(damaged, table, columns)) take(row)
+  return rescued
+}
+
+/** Beyond any number that rows have here. */
+const NO_ROW = 2 ** 48
+
+/** Reading stops at each damaged page: it is stepped over in growing strides, and what a stride has passed is read backwards. */
+function* readableRows(damaged: Database, table: string, columns: readonly string[]): Generator<unknown[]> {
+  const read = (condition: string, order: 'ASC' | 'DESC') =>
+    damaged
+      .prepare<number[], unknown[]>(`SELECT rowid, ${columns.join(', ')} FROM ${table} WHERE ${condition} ORDER BY rowid ${order}`)
+      .raw()
+  const forwards = read('rowid > ?', 'ASC')
+  const backwards = read('rowid > ? AND rowid < ?', 'DESC')
+  let last = -1
+  let stride = 0
+  while (last + stride < NO_ROW) {
+    const gap = last
     try {
-      const rows = damaged.prepare(`SELECT rowid, ${columns.join(', ')} FROM ${table} ORDER BY rowid ${order}`).raw()
-      for (const row of rows.iterate() as IterableIterator<unknown[]>) {
-        const number = Number(row[0])
-        if (order === 'DESC' && number <= last) break
-        if (order === 'ASC') last = number
-        take(row.slice(1))
+      for (const [number, ...row] of forwards.iterate(last + stride)) {
+        if (stride) yield* untilDamage(backwards.iterate(gap, Number(number)))
+        stride = 0
+        last = Number(number)
+        yield row
       }
-      break
+      // Nothing behind the damage could be found from the front.
+      if (stride) yield* untilDamage(backwards.iterate(gap, NO_ROW))
+      return
     } catch {
-      // Go on from the other end.
+      stride = stride * 2 || 1
     }
   }
-  return rescued
+  yield* untilDamage(backwards.iterate(last, NO_ROW))
+}
+
+function* untilDamage(rows: Iterable<unknown[]>): Generator<unknown[]> {
+  try {
+    for (const [, ...row] of rows) yield row
+  } catch {
+    // The rest of the gap is gone.
+  }
 }
 
 /** Widgets and table rows whose desk or table could not be read get a new one, or nobody would ever see them. */

@@ -5,6 +5,7 @@ import type { Database, Statement } from './sqliteFile.ts'
 type Kept = Map<string, Statement<unknown[], unknown>>
 const rows = new WeakMap<Database, Kept>()
 const values = new WeakMap<Database, Kept>()
+const lists = new WeakMap<Database, Kept>()
 
 function kept(where: WeakMap<Database, Kept>, text: string, prepare: (db: Database) => Statement<unknown[], unknown>) {
   const db = getDb()
@@ -23,6 +24,11 @@ export function sql<Args extends unknown[] = unknown[], Row = unknown>(text: str
 /** The same for a statement whose rows are single values. */
 export function sqlValue<Args extends unknown[], Value>(text: string): Statement<Args, Value> {
   return kept(values, text, (db) => db.prepare(text).pluck()) as Statement<Args, Value>
+}
+
+/** The same with rows as lists of values, for whoever reads many. */
+export function sqlLists<Args extends unknown[], Values extends unknown[]>(text: string): Statement<Args, Values> {
+  return kept(lists, text, (db) => db.prepare(text).raw()) as Statement<Args, Values>
 }
 
 /** All writes of the work or none. Inside another such work it is a part of it. */

@@ -40,7 +40,8 @@ export async function copyIntoStore(path: string, given: PathIngest = {}): Promi
   const { originalName = basename(path), parentId = null } = given
   const ext = storedExtension(originalName)
   const mimeType = given.mimeType ?? mimeFromFileExt(extname(originalName))
-  const row = { id: newId(), originalName, mimeType, ext, createdAt: Date.now(), parentId }
+  // A folder can be sorted by age only by the files' own times.
+  const row = { id: newId(), originalName, mimeType, ext, createdAt: Date.now(), updatedAt: Math.round(source.mtimeMs), parentId }
   if (isDownsampleable(mimeType, ext) && source.size >= MIN_BYTES_TO_BOTHER && source.size <= LARGEST_PICTURE) {
     const { bytes } = await downsampleImage(await readFile(path), mimeType, ext)
     await fileBlobs.write(row.id, ext, bytes)

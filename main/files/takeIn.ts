@@ -8,7 +8,7 @@ import type { FileRecord } from '../../shared/records/file.ts'
 import { hasWidgetFileExtension } from '../../shared/widgetFileTypes.ts'
 import { dialogParent } from '../calls/dialogs.ts'
 import { importOmbrixFileText } from '../db/envelope.ts'
-import { createFolder, locateDocument } from '../db/fileManager.ts'
+import { createFolder, listFileEntries, locateDocument } from '../db/fileManager.ts'
 import { fileBlobs } from '../db/files.ts'
 import { userDataDir } from '../db/userData.ts'
 import { platform } from '../platform/contract.ts'
@@ -34,7 +34,7 @@ export interface FolderImport {
 export async function importFolderTree(source: string, parentId: string | null): Promise<FolderImport> {
   const done: FolderImport = { files: 0, folders: 0, skipped: 0, stopped: false, rootId: null }
   if (!(await isFolder(source))) return done
-  done.rootId = createFolder(parentId, basename(resolve(source)) || 'Imported folder').id
+  done.rootId = createFolder(parentId, freeName(parentId, basename(resolve(source)) || 'Imported folder')).id
   done.folders = 1
   // The store itself may lie inside, and would be copied into itself.
   const own = resolve(userDataDir())
@@ -86,6 +86,14 @@ export async function importFolderTree(source: string, parentId: string | null):
     await settle(0)
   }
   return done
+}
+
+/** Brought in once more it is another folder, and nobody could tell the two apart. */
+function freeName(parentId: string | null, name: string): string {
+  const taken = new Set(listFileEntries(parentId).flatMap((entry) => (entry.kind === 'folder' ? entry.name : [])))
+  let free = name
+  for (let count = 2; taken.has(free); count++) free = `${name} (${count})`
+  return free
 }
 
 const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() === true

@@ -4,6 +4,7 @@ import { mdext } from '../../bridge/families/mdext.ts'
 import { meet } from '../../bridge/families/meet.ts'
 import { share } from '../../bridge/families/share.ts'
 import type { Event } from '../../bridge/family.ts'
+import { takeSignInLink } from '../account/signInLinks.ts'
 import { tellWindows } from '../calls/events.ts'
 import { platform } from '../platform/contract.ts'
 import { isKnownDeepLinkProtocol } from './schemes.ts'
@@ -46,7 +47,7 @@ const named =
   }
 
 const takers = {
-  signIn: null as Take | null,
+  signIn: takeSignInLink as Take | null,
   share: named('share', 'token', (token) => NAME.test(token), shareTokens.deliver) as Take | null,
   deskHandoff: null as Take | null,
   liteRoom: null as Take | null,

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -28,6 +28,14 @@ test('one of many simultaneous starts wins, over the socket of a dead one, and h
   winners[0]?.leave()
   expect(await next).not.toBeNull()
   expect(heard).toHaveLength(3)
+})
+
+test.skipIf(process.platform === 'win32')('a data folder that others could enter is closed to them', async () => {
+  mkdirSync(folder, { recursive: true })
+  chmodSync(folder, 0o755)
+  const place = await takePlace(folder, [], () => {})
+  place?.leave()
+  expect(statSync(folder).mode & 0o777).toBe(0o700)
 })
 
 test('an application that is too busy to answer keeps its place', async () => {

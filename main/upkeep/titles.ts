@@ -60,10 +60,18 @@ function wordsOf(docType: string, body: string): unknown {
   try {
     const { kind = '', content, sheets } = JSON.parse(body) as { kind?: string; content?: unknown; sheets?: { rows?: unknown }[] }
     if (docType === 'widget') return WORDED.has(kind) && kind !== 'task-list' ? content : ''
-    return sheets?.map(({ rows }) => rows)
+    return headingOf(sheets?.[0]?.rows)
   } catch {
     return ''
   }
+}
+
+/** A heading stands alone in its row. Names of columns, figures and formulas are no title. */
+function headingOf(rows: unknown): string {
+  if (!Array.isArray(rows)) return ''
+  const first = rows.find((row): row is unknown[] => Array.isArray(row) && row.some((cell) => String(cell).trim()))
+  const [only = '', ...others] = (first ?? []).map((cell) => String(cell).trim()).filter(Boolean)
+  return !others.length && /\p{L}/u.test(only) && !only.startsWith('=') ? only : ''
 }
 
 /** The time of the last change stays, so that old things don't move to the top of every list. */

@@ -78,6 +78,23 @@ export const conversationsOf = perService((service) => {
     membersOf,
     roomsOf,
     one,
+    /** A direct conversation has the name of the other one. */
+    async titlesOf(ids: string[], account: string): Promise<Map<string, string>> {
+      const [rows, members] = await Promise.all([
+        query<{ id: string; title: string }>('select id, title from conversations where id = any($1)', [ids]),
+        membersOf(ids),
+      ])
+      const others = (id: string) => (members.get(id) ?? []).filter(({ accountId }) => accountId !== account)
+      return new Map(
+        rows.map(({ id, title }) => [
+          id,
+          title ||
+            others(id)
+              .map(({ name }) => name)
+              .join(', '),
+        ]),
+      )
+    },
     async list(account: string): Promise<TeamConversation[]> {
       const [me] = await query<{ handle: string }>('select handle from accounts where id = $1', [account])
       const rows = await query<ConversationRow>(

@@ -28,16 +28,13 @@ export function messageCalls(service: Service) {
   const conversations = conversationsOf(service)
   const aiMembers = aiMembersOf(service)
 
-  async function hits(rows: TeamMessage[]): Promise<MessageHit[]> {
-    const known = await query<{ id: string; title: string }>('select id, title from conversations where id = any($1)', [
-      rows.map((row) => row.conversationId),
-    ])
-    const members = await conversations.membersOf(known.map(({ id }) => id))
-    return rows.map((row) => {
-      const people = members.get(row.conversationId) ?? []
-      const from = people.find(({ accountId }) => accountId === row.fromAccount)
-      const title = known.find(({ id }) => id === row.conversationId)?.title || people.map(({ name }) => name).join(', ')
-      return { message: row, conversationId: row.conversationId, conversationTitle: title, fromName: from?.name ?? 'Someone' }
+  async function hits(rows: TeamMessage[], account: string): Promise<MessageHit[]> {
+    const ids = [...new Set(rows.map(({ conversationId }) => conversationId))]
+    const [titles, members] = await Promise.all([conversations.titlesOf(ids, account), conversations.membersOf(ids)])
+    return rows.map((message) => {
+      const { conversationId, fromAccount } = message
+      const from = members.get(conversationId)?.find(({ accountId }) => accountId === fromAccount)
+      return { message, conversationId, conversationTitle: titles.get(conversationId) ?? '', fromName: from?.name ?? 'Someone' }
     })
   }
   async function activity({ account }: Asked<object>): Promise<ActivityItem[]> {
@@ -52,7 +49,10 @@ export function messageCalls(service: Service) {
        ) a join messages m on m.id = a.id where m.deleted_at is null order by a.at desc limit 100`,
       [account, mentionOf(handle), Date.now() - 90 * 86_400_000],
     )
-    const found = await hits(rows.map(({ activity: _, at: __, ...row }) => row))
+    const found = await hits(
+      rows.map(({ activity: _, at: __, ...row }) => row),
+      account,
+    )
     return found.map((hit, index) => ({ ...hit, kind: rows[index]?.activity ?? 'mention', at: rows[index]?.at ?? 0 }))
   }
 
@@ -135,6 +135,7 @@ export function messageCalls(service: Service) {
              where p.account = $1 and m.deleted_at is null and m.body ilike $2 order by m.created_at desc limit 50`,
             [account, `%${body.query.replace(/[\\%_]/g, '\\$&')}%`],
           ),
+          account,
         ),
     }),
     pins: call({

@@ -6,7 +6,7 @@ import type { Briefing, PulseItem, PulseRefreshed, RecallAnswer } from '../../sh
 import { perService } from '../context.ts'
 import { wellFormed } from '../input.ts'
 import { aiMembersOf } from './aiMembers.ts'
-import { mentionOf } from './conversations.ts'
+import { conversationsOf, mentionOf } from './conversations.ts'
 import { DATA_ONLY, jsonIn, providerOf, transcript } from './provider.ts'
 
 const KINDS = ['decision', 'question', 'action'] as const
@@ -32,19 +32,19 @@ export const readingOf = perService((service) => {
     async briefing(account: string, handle: string): Promise<Briefing> {
       const mine = `from conversation_people p join conversations c on c.id = p.conversation and c.archived_at is null`
       const mentions = await query<Briefing['mentions'][number]>(
-        `select c.id as "conversationId", c.title as "conversationTitle", m.id as "messageId", m.body as excerpt,
+        `select c.id as "conversationId", m.id as "messageId", m.body as excerpt,
            coalesce(nullif(concat_ws(' ', a.first_name, a.last_name), ''), a.handle, 'Someone') as "fromName"
          ${mine} join messages m on m.conversation = c.id and m.created_at > p.read_at left join accounts a on a.id = m.author
          where p.account = $1 and m.author is distinct from $1 and m.deleted_at is null and m.body ~* $2 order by m.created_at desc limit 50`,
         [account, mentionOf(handle)],
       )
       const proposed = await query<Briefing['pendingProposals'][number]>(
-        `select c.id as "conversationId", c.title as "conversationTitle", m.id as "messageId" ${mine} join messages m on m.conversation = c.id
+        `select c.id as "conversationId", m.id as "messageId" ${mine} join messages m on m.conversation = c.id
          where p.account = $1 and m.proposals <> '[]' and m.created_at > $2 order by m.created_at desc limit 50`,
         [account, Date.now() - WEEK],
       )
       const open = await query<Briefing['questions'][number] & { kind: string; sourceMessageId: string | null }>(
-        `select c.id as "conversationId", c.title as "conversationTitle", i.id as "extractId", i.text, i.kind, i.message as "sourceMessageId"
+        `select c.id as "conversationId", i.id as "extractId", i.text, i.kind, i.message as "sourceMessageId"
          ${mine} join pulse_items i on i.conversation = c.id and i.status = 'open' and i.kind <> 'decision' where p.account = $1 order by i.at desc limit 100`,
         [account],
       )
@@ -52,11 +52,15 @@ export const readingOf = perService((service) => {
         open
           .filter((item) => item.kind === kind)
           .map(({ kind: _, sourceMessageId, ...item }) => (sourceMessageId ? { ...item, sourceMessageId } : item))
+      const ids = [...mentions, ...proposed, ...open].map(({ conversationId }) => conversationId)
+      const titles = await conversationsOf(service).titlesOf([...new Set(ids)], account)
+      const titled = <Item extends { conversationId: string }>(items: Item[]) =>
+        items.map((item) => ({ ...item, conversationTitle: titles.get(item.conversationId) ?? '' }))
       return {
-        mentions: mentions.map((mention) => ({ ...mention, excerpt: excerptOf(mention.excerpt) })),
-        pendingProposals: proposed,
-        questions: ofKind('question'),
-        actions: ofKind('action'),
+        mentions: titled(mentions).map((mention) => ({ ...mention, excerpt: excerptOf(mention.excerpt) })),
+        pendingProposals: titled(proposed),
+        questions: titled(ofKind('question')),
+        actions: titled(ofKind('action')),
       }
     },
     pulse: pulseOf,

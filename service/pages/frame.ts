@@ -69,7 +69,7 @@ export interface Framed {
   from: string
   at: number | null
   /** Hands the shared thing to the application. */
-  take: string | null
+  take: { address: string; isCopy: boolean } | null
   websiteUrl: string
   /** What a live page asks again and again. */
   revision?: { address: string; number: number }
@@ -91,8 +91,9 @@ export function shareReply({ share, from, at, take, websiteUrl, revision }: Fram
     `<article class="paper words">${share.body || '<p class="quiet">There is nothing to show here.</p>'}</article>`
   const when = at ? `<span class="long">, as of <time datetime="${new Date(at).toISOString()}">${dateOf(at)} UTC</time></span>` : ''
   const website = /^https?:/.test(websiteUrl) ? `<a class="button other" href="${escapeHtml(websiteUrl)}">Get OmbrixDesk</a>` : ''
+  const [long, short] = take?.isCopy ? ['Add to my workspace', 'Add'] : ['Open in OmbrixDesk', 'Open']
   const taking = take
-    ? `<a class="button main" href="${escapeHtml(take)}"><span class="long">Add to my workspace</span><span class="short">Add</span></a>`
+    ? `<a class="button main" href="${escapeHtml(take.address)}"><span class="long">${long}</span><span class="short">${short}</span></a>`
     : ''
   const top = `<header class="top">${MARK}<div><h1 class="cut">${escapeHtml(title)}</h1><p class="cut">From ${escapeHtml(from)}${when}</p></div>${website}${taking}</header>`
   return pageReply(200, title, `${top}<main>${body}</main>`, revision ? followScript(revision.address, revision.number) : '')

@@ -96,7 +96,13 @@ test('a live page runs one script, and captured widgets none', async () => {
     { kind: 'calendar', title: 'Week', rect: { x: 0, y: 0, width: 9, height: 9 }, render: { type: 'capture', assetId: 'c' } },
   ]
   await ask(url, `PUT /shares/desks/${token}/projection`, ada.token, { title: 'Live', widgets }, { 'if-match': '"0"' })
+  await ask(url, `PUT /shares/desks/${token}/bundle`, ada.token, { bundle: '{"format":"ombrix.desk"}' })
   const page = await ask(url, `GET /live/${token}`)
+  const handoff = /handoff=([\w-]{16,128})"/.exec(page.text)?.[1]
+  expect((await ask(url, `GET /shares/handoff/${handoff}`, ada.token)).json).toMatchObject({
+    title: 'Live',
+    bundle: '{"format":"ombrix.desk"}',
+  })
   const script = /<script>(.*)<\/script>/s.exec(page.text)?.[1] ?? ''
   expect(page.headers.get('content-security-policy')).toContain(
     `script-src 'sha256-${createHash('sha256').update(script).digest('base64')}'`,

@@ -40,7 +40,12 @@ export const pagesOf = perService((service) => {
       if (!link) return ended()
       const { readSnapshot } = await drawing()
       const share = readSnapshot(link.snapshot, path('share', token, 'blob'))
-      return shareReply({ ...link, share, take: `ombrix://share?token=${encodeURIComponent(token)}`, websiteUrl: settings.websiteUrl })
+      return shareReply({
+        ...link,
+        share,
+        take: { address: `ombrix://share?token=${encodeURIComponent(token)}`, isCopy: link.scope === 'copy' },
+        websiteUrl: settings.websiteUrl,
+      })
     },
     async usable(token: string): Promise<Reply> {
       const desk = await usableDesks.open(token)
@@ -50,7 +55,7 @@ export const pagesOf = perService((service) => {
       return shareReply({
         ...desk,
         share: { ...share, title: share.title || desk.title },
-        take: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`,
+        take: { address: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`, isCopy: true },
         websiteUrl: settings.websiteUrl,
       })
     },
@@ -79,7 +84,7 @@ export const pagesOf = perService((service) => {
       return shareReply({
         ...desk,
         share,
-        take: null,
+        take: desk.hasCopy ? { address: `ombrix://desk?handoff=${usableDesks.newHandoff(token)}`, isCopy: true } : null,
         websiteUrl: settings.websiteUrl,
         revision: { address: path('live', token, 'revision'), number: desk.revision },
       })

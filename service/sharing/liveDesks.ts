@@ -6,10 +6,10 @@ import { hashToken, newToken } from '../secrets.ts'
 
 interface LiveDeskRow {
   maker: string
-  desk: string
   projection: string | null
   revision: number
   published_at: number | null
+  has_copy: boolean
 }
 export const assetScope = (token: string) => `live:${hashToken(token).toString('base64url')}`
 
@@ -54,13 +54,28 @@ export const liveDesksOf = perService((service) => {
       const [row] = await query<{ revision: number }>('select revision from live_desks where token = $1', [hashToken(token)])
       return row?.revision ?? null
     },
+    /** What a visitor takes along: the desk as it was last sent whole. */
+    async copy(token: string) {
+      const [row] = await query<{ title: string; bundle: string }>(
+        `select coalesce(projection::json ->> 'title', '') as title, bundle from live_desks where token = $1 and bundle is not null`,
+        [hashToken(token)],
+      )
+      return row ?? null
+    },
     async shown(token: string) {
-      const [row] = await query<LiveDeskRow>('select maker, desk, projection, revision, published_at from live_desks where token = $1', [
-        hashToken(token),
-      ])
+      const [row] = await query<LiveDeskRow>(
+        'select maker, projection, revision, published_at, bundle is not null as has_copy from live_desks where token = $1',
+        [hashToken(token)],
+      )
       if (!row) return null
       const projection = row.projection ? (JSON.parse(row.projection) as unknown) : null
-      return { revision: row.revision, at: row.published_at, projection, from: nameOf(await accountsOf(service).personOf(row.maker)) }
+      return {
+        revision: row.revision,
+        at: row.published_at,
+        hasCopy: row.has_copy,
+        projection,
+        from: nameOf(await accountsOf(service).personOf(row.maker)),
+      }
     },
   }
 })

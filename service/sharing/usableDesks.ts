@@ -4,6 +4,7 @@ import { accountsOf, nameOf } from '../accounts/accounts.ts'
 import { perService } from '../context.ts'
 import { Refusal } from '../rights.ts'
 import { hashToken, newToken } from '../secrets.ts'
+import { liveDesksOf } from './liveDesks.ts'
 
 const DESK = `root as "rootId", title, octet_length(bundle) as "sizeBytes", created_at as "createdAt", updated_at as "updatedAt",
   expires_at as "expiresAt", opens, last_opened_at as "lastOpenedAt"`
@@ -60,7 +61,8 @@ export const usableDesksOf = perService((service) => {
     newHandoff: (token: string) => token + newToken(12),
     /** One copy goes to one account: the link that an application was opened with may lie about. */
     async handOver(id: string, account: string) {
-      const desk = await shown(id.slice(0, TOKEN_LETTERS))
+      const token = id.slice(0, TOKEN_LETTERS)
+      const desk = (await shown(token)) ?? (await liveDesksOf(service).copy(token))
       if (!desk || id.length <= TOKEN_LETTERS) throw new Refusal(410, 'This shared desk has expired.')
       await query('insert into handoffs values ($1, $2, $3) on conflict do nothing', [hashToken(id), account, Date.now()])
       const [taken] = await query<{ account: string }>('select account from handoffs where id = $1', [hashToken(id)])

@@ -1,7 +1,7 @@
 // The process that reads, draws and writes files for the core, one after another. It ends by itself when there is nothing to do.
 import { readFile, stat } from 'node:fs/promises'
 import type { SheetBody } from '../../shared/sheets/body.ts'
-import { type Drawing, drawPdf, pdfPages, pdfText } from './pdf.ts'
+import { type Drawing, drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
 import type { SlidesFile } from './slides/write.ts'
 import { MOST_TEXT, officeText } from './text.ts'
 import { Refusal } from './unpack.ts'
@@ -43,6 +43,7 @@ async function answer({ kind, file, drawing, document, slides, workbook, name = 
   if (kind === 'grid-read') return { grid: (await import('./workbook/readGrid.ts')).readGrid(bytes, name) }
   if (kind === 'sheet-read') return { sheet: (await import('./workbook/readFirst.ts')).readFirstSheet(bytes) }
   if (kind === 'pdf-pages') return { pages: await pdfPages(bytes) }
+  if (kind === 'pdf-words') return { pages: await pdfWords(bytes) }
   if (kind === 'pdf-draw') return { pictures: await drawPdf(bytes, drawing ?? { pages: [1] }) }
   return { text: kind === 'pdf' ? (await pdfText(bytes)).slice(0, MOST_TEXT) : officeText(bytes, kind) }
 }

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { drawPdf, pdfPages, pdfText } from './pdf.ts'
+import { drawPdf, pdfPages, pdfText, pdfWords } from './pdf.ts'
 
 const bytesOf = (text: string) => Buffer.from(text, 'latin1')
 /** One page that shows `content`, with one picture when there is one. */
@@ -27,6 +27,12 @@ const written = pdf('BT /F1 24 Tf 20 120 Td (Twelve people at the wheel) Tj 0 -4
 test('a PDF gives its words, its sizes and its pages', async () => {
   expect(await pdfText(written)).toBe('Twelve people at the wheel\nKiln wiring on Monday')
   expect(await pdfPages(written)).toEqual([{ width: 400, height: 200 }])
+  expect(await pdfWords(written)).toMatchObject([
+    [
+      { text: 'Twelve people at the wheel', x: 20, y: 80, size: 24, angle: 0, ends: true },
+      { text: 'Kiln wiring on Monday', x: 20, y: 120 },
+    ],
+  ])
   const pictures = await drawPdf(written, { pages: [1, 7], edge: 256 })
   expect(pictures).toHaveLength(1)
   expect(await sharp(pictures[0]).metadata()).toMatchObject({ format: 'png', width: 256, height: 128 })

@@ -3,13 +3,18 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { Worker } from 'tesseract.js'
+import type { PdfRun } from '../../shared/records/pdf.ts'
 
 const { resolve } = createRequire(import.meta.url)
 const MOST_TEXT = 12_000
 const MOST_READ_PAGES = 12
+/** What a window can hold of a book's words and where they stand. */
+const MOST_RUNS = 150_000
 const SCAN_SCALE = 2
 /** More than any screen shows; a page may claim to be as large as a field. */
 const MOST_PIXELS = 24_000_000
+/** A canvas with a longer side ends the process. */
+const MOST_EDGE = 16_000
 
 interface CanvasFactory {
   create(width: number, height: number): { canvas: { encode(format: 'png'): Promise<Uint8Array> }; context: object }
@@ -70,6 +75,32 @@ export const pdfPages = (bytes: Uint8Array): Promise<PageSize[]> =>
     return sizes
   })
 
+/** For each page the words on it, in the order they are read. Of a very long file, the first pages have them. */
+export const pdfWords = (bytes: Uint8Array): Promise<PdfRun[][]> =>
+  openPdf(bytes, async (pdf) => {
+    const { Util } = await import('pdfjs-dist/legacy/build/pdf.mjs')
+    const pages: PdfRun[][] = []
+    let count = 0
+    for (let number = 1; number <= pdf.numPages && count < MOST_RUNS; number++) {
+      const page = await pdf.getPage(number)
+      const { transform } = page.getViewport({ scale: 1 })
+      const runs: PdfRun[] = []
+      for (const item of (await page.getTextContent()).items) {
+        if (!('str' in item)) continue
+        const last = runs.at(-1)
+        if (item.str) {
+          const [a = 1, b = 0, c = 0, d = 1, x = 0, y = 0]: number[] = Util.transform(transform, item.transform)
+          const angle = Math.round((Math.atan2(b, a) * 180) / Math.PI)
+          runs.push({ text: item.str, x, y, width: item.width, size: Math.hypot(c, d), angle, ends: item.hasEOL })
+        } else if (last && item.hasEOL) last.ends = true
+      }
+      count += runs.length
+      pages.push(runs)
+      page.cleanup()
+    }
+    return pages
+  })
+
 /** Pages count from 1. `edge` makes the longer side that many pixels long, whatever the scale. */
 export interface Drawing {
   pages: readonly number[]
@@ -87,8 +118,9 @@ export const drawPdf = (bytes: Uint8Array, { pages, scale, edge }: Drawing): Pro
 async function drawPage(pdf: PDFDocumentProxy, number: number, { scale = 1, edge }: Omit<Drawing, 'pages'>): Promise<Uint8Array> {
   const page = await pdf.getPage(number)
   const { width, height } = page.getViewport({ scale: 1 })
-  const wanted = edge ? edge / Math.max(width, height) : scale
-  const viewport = page.getViewport({ scale: Math.min(wanted, Math.sqrt(MOST_PIXELS / (width * height))) })
+  const longer = Math.max(width, height)
+  const wanted = edge ? edge / longer : scale
+  const viewport = page.getViewport({ scale: Math.min(wanted, Math.sqrt(MOST_PIXELS / (width * height)), MOST_EDGE / longer) })
   // The library's own canvas: shapes made for another one are refused.
   const { canvas, context } = (pdf.canvasFactory as CanvasFactory).create(Math.ceil(viewport.width), Math.ceil(viewport.height))
   await page.render({ canvas: null, canvasContext: context as never, viewport, background: '#ffffff' }).promise

@@ -4,6 +4,7 @@ import { packAgain, Refusal, unpack } from './unpack.ts'
 
 const MOST_SHEETS = 8
 const MOST_ROWS = 5000
+const MOST_COLUMNS = 200
 export const MOST_TEXT = 12_000
 
 const SIGNS: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
@@ -39,6 +40,11 @@ function workbookText(bytes: Uint8Array): string {
   return book.SheetNames.slice(0, MOST_SHEETS)
     .flatMap((name) => {
       const sheet = book.Sheets[name]
+      // One far cell would fill every row up to it with commas.
+      if (sheet?.['!ref']) {
+        const range = utils.decode_range(sheet['!ref'])
+        sheet['!ref'] = utils.encode_range(range.s, { r: range.e.r, c: Math.min(range.e.c, range.s.c + MOST_COLUMNS - 1) })
+      }
       const text = sheet ? utils.sheet_to_csv(sheet, { blankrows: false }).trim() : ''
       return text.replaceAll(',', '').trim() ? [`# ${name}\n${text}`] : []
     })

@@ -31,8 +31,8 @@ export function pngWithDpi(png: Uint8Array, dpi: number | undefined): Uint8Array
   const bytes = Buffer.from(png.buffer, png.byteOffset, png.byteLength)
   const parts: Buffer[] = [bytes.subarray(0, 8)]
   let hasHead = false
-  for (let at = 8; at + 12 <= bytes.length; ) {
-    const end = at + 12 + bytes.readUInt32BE(at)
+  for (let at = 8; at < bytes.length; ) {
+    const end = at + 12 + (at + 12 > bytes.length ? 0 : bytes.readUInt32BE(at))
     if (end > bytes.length) return png
     const kind = bytes.toString('latin1', at + 4, at + 8)
     if (kind !== 'pHYs') parts.push(bytes.subarray(at, end))

@@ -37,7 +37,8 @@ const SMALLEST = { upright: 0.85, lying: 0.5 }
 export function geometryFor({ cols }: SheetPrintModel, paper: Paper): PaperGeometry {
   const upright = paperGeometry(paper)
   const wide = total(cols.map(({ w }) => w))
-  const fits = ({ width }: { width: number }) => Math.min(1, width / Math.max(1, wide))
+  // With the line behind the last column.
+  const fits = ({ width }: { width: number }) => Math.min(1, (width - 1) / Math.max(1, wide))
   const scale = fits(printableSize(upright))
   if (scale >= SMALLEST.upright) return { ...upright, scale }
   const lying = { ...upright, width: upright.height, height: upright.width, landscape: true as const }

@@ -118,10 +118,9 @@ test('widgets read the live records behind them', () => {
   expect(read.mailItems?.(about({ uids: [2] }))?.map(({ uid }) => uid)).toEqual([2])
 })
 
-test('widgets in Files are named after their words, never after their kind', () => {
+test('widgets in Files are named after their words, a list not after its first task', () => {
   setWidgetResolvers()
-  expect(createWidgetFile({ kind: 'task-list', content: newTaskListContent([{ title: 'Buy clay for spring' }]) }).title).toBe(
-    'Buy clay for spring',
-  )
+  const list = newTaskListContent([{ title: 'Buy clay for spring' }])
+  expect(createWidgetFile({ kind: 'task-list', content: list }).title).toMatch(/^Task list · /)
   expect(createWidgetFile({ kind: 'note', content: '# Kiln plan\nwords' }).title).toBe('Kiln plan')
 })

@@ -2,6 +2,7 @@
 // process of its own.
 import { open } from 'node:fs/promises'
 import { decodeText } from '../../../shared/decodeText.ts'
+import type { PdfRun } from '../../../shared/records/pdf.ts'
 import { getFile } from '../../db/files.ts'
 import { readerProcess } from '../../readerProcess.ts'
 
@@ -86,6 +87,8 @@ export interface PdfDrawing {
 }
 export interface PdfRenderer {
   pages(file: string | Uint8Array): Promise<PdfPage[]>
+  /** The words of each page, and where they stand. */
+  words(file: string | Uint8Array): Promise<PdfRun[][]>
   /** A PNG for each page that exists. */
   draw(file: string | Uint8Array, drawing: PdfDrawing): Promise<Uint8Array[]>
 }
@@ -98,6 +101,7 @@ async function listOf<T>(task: object, name: 'pages' | 'pictures'): Promise<T[]>
 
 const renderer: PdfRenderer = {
   pages: (file) => listOf<PdfPage>({ kind: 'pdf-pages', file }, 'pages'),
+  words: (file) => listOf<PdfRun[]>({ kind: 'pdf-words', file }, 'pages'),
   draw: (file, drawing) => listOf<Uint8Array>({ kind: 'pdf-draw', file, drawing }, 'pictures'),
 }
 /** Fails with a sentence when the file cannot be drawn. */

@@ -1,6 +1,7 @@
 // What the menus and keys do with entries, on the screen and in the panel. Whatever does not work is said in one notice.
 
 import { fileRefOf } from '../../../shared/interchange/fileDrag.ts'
+import { officeDocType } from '../../../shared/officeFiles.ts'
 import { isPersonalOrg } from '../../../shared/organisation.ts'
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { shareNodeWithTeam } from '../focusLists/index.ts'
@@ -95,6 +96,8 @@ export function entryMenu(entry: FileEntry, { openFolder, entries, besideDesk, .
   return buildFileEntryMenu(entry, context, {
     ...host,
     open: () => openEntry(entry, openFolder),
+    ...(entry.kind === 'file' &&
+      officeDocType(entry.name) && { openOutside: () => void useStoredFileStore.getState().openOutside(entry.id) }),
     addToDesk: () => addToDesk(entries),
     exportWidget: () => entry.kind === 'doc' && attempt(exportWidget(entry.docId), 'The export did not work'),
     reveal: () => attempt(reveal(entry)),

@@ -13,6 +13,8 @@ export interface EntryMenuContext {
 }
 export interface EntryMenuHandlers {
   open: () => unknown
+  /** For files that open in an editor here. */
+  openOutside?: () => unknown
   addToDesk: () => unknown
   /** Only where the screen is not what shows the entry already. */
   showInFiles?: () => unknown
@@ -37,6 +39,7 @@ export function buildFileEntryMenu(entry: FileEntry, context: EntryMenuContext, 
   return joinMenuGroups([
     [
       { label: MENU.open.label, icon: 'open_in_new', onClick: on.open },
+      ...(on.openOutside ? [{ label: 'Open with another program', icon: 'launch', onClick: on.openOutside }] : []),
       ...when(toDesk > 0, { label: add, icon: 'add_to_queue', onClick: on.addToDesk }),
       ...when(!!on.showInFiles, { label: 'Show in Files', icon: 'open_in_full', onClick: on.showInFiles }),
       { label: MENU.rename.label, icon: 'edit', onClick: on.rename },

@@ -75,7 +75,7 @@ function freeDayHint({ calendar }: ProjectPlan, day: number | null): string | un
   const holidays = holidaySet(calendar)
   if (day === null || isWorking(day, calendar, holidays)) return undefined
   const name = formatWeekday(day)
-  return `${name} is no working day, so it starts after it. See “Working days”.`
+  return `${name} is no working day.`
 }
 
 const readNumber = (text: string): number | null => {

@@ -280,3 +280,18 @@ test('SUBTOTAL leaves out what a filter hides, as soon as it hides it', () => {
   }
   expect([calculator.text(0, 3, 1), total({ 0: ['a'] }), total({ 1: ['4'] }), total({})]).toEqual(['7', '2', '3', '7'])
 })
+
+test('names of ranges may have underscores, dots and digits', () => {
+  const sheet = {
+    id: 's',
+    name: 'Data',
+    columns: ['A', 'B'],
+    rows: [
+      ['2', '=net_2026*vat.rate'],
+      ['0.5', '=SUM(both_1)'],
+    ],
+  }
+  const names = { net_2026: 'A1', 'vat.rate': 'A2', both_1: 'A1:A2' }
+  const calculator = new Calculator({ sheets: [sheet], names })
+  expect([calculator.text(0, 0, 1), calculator.text(0, 1, 1)]).toEqual(['1', '2.5'])
+})

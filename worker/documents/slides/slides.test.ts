@@ -209,3 +209,23 @@ test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', () => {
   const empty = readdirSync(SAMPLES).filter((name) => !readSlides(readFileSync(new URL(name, SAMPLES))).body.slides.length)
   expect(empty).toEqual([])
 })
+
+test('merged and coloured cells and the widths of columns come back', async () => {
+  const merged = {
+    type: 'table',
+    cells: [
+      ['Both', '', 'c'],
+      ['d', 'e', 'f'],
+    ],
+    merges: [{ r: 0, c: 0, rows: 1, cols: 2 }],
+    fills: { '1,2': '#ffcc00' },
+    columnWidths: [1, 1, 2],
+  }
+  const { body } = readSlides(await writeSlides({ deck: deck([merged]), title: 'T', files: {} }))
+  const [table] = body.slides[0]?.elements ?? []
+  expect(table).toMatchObject({ cells: merged.cells, merges: merged.merges })
+  if (table?.type !== 'table') throw new Error('The table is gone.')
+  expect(table.fills?.['1,2']?.toLowerCase()).toBe('#ffcc00')
+  const [first = 0, , last = 0] = table.columnWidths ?? []
+  expect(last / first).toBeCloseTo(2, 1)
+})

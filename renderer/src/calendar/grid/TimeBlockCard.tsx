@@ -66,6 +66,7 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
         box.tight ? styles.tight : box.height < 46 && styles.short,
         isDone ? styles.done : past && styles.past,
         dragged && styles.dragged,
+        lane && lane.of > 1 && styles.beside,
       )}
       style={{ '--tint': isDone ? '#10b981' : tint, top: box.top, height: box.height, ...laneStyle(lane) } as CSSProperties}
       data-block={block.id}

@@ -19,6 +19,7 @@ export interface DeskAction {
   /** It opens the object: such a row has a fixed place and stays in the first list. */
   opens?: boolean
   shortcut?: string
+  /** By default so in the last group: false for what brings nothing into the trash. */
   danger?: boolean
   checked?: boolean
   testid?: string

@@ -62,7 +62,7 @@ export function toMenuRow(action: DeskAction): MenuAction | null {
     label,
     icon,
     ...(shortcut && { shortcut }),
-    ...((action.danger || action.group === 'destructive') && { danger: true }),
+    ...((action.danger ?? action.group === 'destructive') && { danger: true }),
     ...(checked !== undefined && { checked }),
     testid: testid ?? `ctx-${id.replaceAll('/', '-')}`,
     ...(disabledReason && { disabled: true, hint: disabledReason }),

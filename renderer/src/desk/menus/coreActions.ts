@@ -304,6 +304,7 @@ function destructive({ frame }: MenuContext, widget: Widget, suppress: ReadonlyS
         priority: 0,
         label: 'Remove from this desk',
         icon: 'remove_circle_outline',
+        danger: false,
         onSelect: remove('desk'),
       },
     !isFile && {
@@ -312,6 +313,7 @@ function destructive({ frame }: MenuContext, widget: Widget, suppress: ReadonlyS
       priority: 1,
       label: MENU.archive.label,
       icon: 'archive',
+      danger: false,
       onSelect: () => archiveWidgets([widget]),
     },
     removal === 'full' && (isFile || isKeptElsewhere) && { ...toTrash, onSelect: () => moveToTrash(widget) },

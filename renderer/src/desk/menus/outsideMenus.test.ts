@@ -13,6 +13,7 @@ const file = { id: 'f', title: '', titleSource: 'user', color: null, orgId: null
 const made = (draft: WidgetDraft): Widget => ({
   ...widgetFromWidgetFile({ ...file, kind: draft.kind, content: draft.content ?? '' }),
   id: 'new',
+  syncGroupId: null,
   taskId: draft.taskId,
 })
 

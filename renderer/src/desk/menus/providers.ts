@@ -103,7 +103,7 @@ const section: Provider = (widget) => {
         icon: 'control_point_duplicate',
         onSelect: duplicateEmpty,
       },
-      { id: 'section/archive', group: 'destructive', label: 'Archive', icon: 'archive', onSelect: archive },
+      { id: 'section/archive', group: 'destructive', label: 'Archive', icon: 'archive', danger: false, onSelect: archive },
     ],
     suppress: ['duplicate', 'create', 'convert', 'pin', 'recolor', 'flag', 'snippet', 'destructive'],
   }

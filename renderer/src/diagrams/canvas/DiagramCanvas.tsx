@@ -297,9 +297,11 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       <svg ref={page} className={styles.page} aria-hidden="false">
         <title>The open page</title>
       </svg>
-      <svg ref={above} className={styles.page}>
-        <title>What is held</title>
-      </svg>
+      <div className={styles.lifted}>
+        <svg ref={above} className={styles.page}>
+          <title>What is held</title>
+        </svg>
+      </div>
       <div ref={content} className={styles.content}>
         {view && <LiveWidgets view={view} />}
         {view && editing && <LabelField key={JSON.stringify(editing)} view={view} editing={editing} />}

@@ -48,13 +48,23 @@ export const CONTEXT_MENU_GROUPS: readonly (readonly string[])[] = [
   ['edit.selectAll', 'view.fit'],
   ['edit.delete'],
 ]
+/** Away from the menu they stand in, these would not say what they do. */
+const CONTEXT_LABELS: Readonly<Record<string, string>> = {
+  'edit.copySvgCode': 'Copy As SVG Code',
+  'object.clip.make': 'Make clipping mask',
+  'object.clip.release': 'Release clipping mask',
+  'object.compound.make': 'Make compound path',
+  'object.compound.release': 'Release compound path',
+  'object.lock.selection': 'Lock selection',
+  'object.hide.selection': 'Hide selection',
+}
 export function contextMenuEntries(editor: DrawEditor): ContextMenuItem[] {
   const groups = CONTEXT_MENU_GROUPS.map((ids) =>
     ids.flatMap((id) => {
       const command = commandById(id)
       if (!command) return []
       const { menuLabel: _, checked: __, ...plain } = command
-      const label = id === 'edit.copySvgCode' ? 'Copy As SVG Code' : plain.label
+      const label = CONTEXT_LABELS[id] ?? plain.label
       return [buildContextRow({ reason: () => 'Not possible just now.', ...editorCommandOf(editor, { ...plain, label }) })]
     }),
   )

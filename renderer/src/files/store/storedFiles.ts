@@ -17,6 +17,8 @@ interface StoredFileState {
   ingestBlob(blob: Blob, name: string, parentId?: string | null): Promise<FileRecord>
   /** Office files in their editor here, others with the program that the system has for them; says so when that fails. */
   openLocal(id: string): Promise<boolean>
+  /** With the user's own program, whatever kind of file it is. */
+  openOutside(id: string): Promise<boolean>
   openExternal(address: string): Promise<boolean>
   /** A picture's address for the page, or null. */
   thumbnail(id: string, size?: number): Promise<string | null>
@@ -24,7 +26,7 @@ interface StoredFileState {
 
 async function opened(asked: Promise<{ ok: true } | { ok: false; error: string }>, name: string): Promise<boolean> {
   const answer = await asked.catch((error: unknown) => ({ ok: false as const, error: messageOf(error) }))
-  if (!answer.ok) showNotice({ text: `${name} could not be opened: ${answer.error}`, icon: 'error' })
+  if (!answer.ok) showNotice({ text: `${name} could not be opened: ${answer.error}`, icon: 'error' }, 12_000)
   return answer.ok
 }
 
@@ -58,8 +60,9 @@ export const useStoredFileStore = createWindowStore<StoredFileState>((set, get) 
         .ensureLoaded(id)
         .catch(() => null)
       if (file && officeDocType(file.originalName)) return openOfficeFile({ fileId: id })
-      return opened(api.files.open(id), `“${file?.originalName ?? 'This file'}”`)
+      return get().openOutside(id)
     },
+    openOutside: (id) => opened(api.files.open(id), `“${get().files[id]?.originalName ?? 'This file'}”`),
     openExternal: (address) => opened(api.files.openExternal(address), 'This address'),
     async thumbnail(id, size) {
       const made = await api.files.thumbnail(id, { size }).catch(() => null)

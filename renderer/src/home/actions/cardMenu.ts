@@ -27,6 +27,6 @@ export function buildHomeCardMenu({ open, chooseAnother, sizes, askAssist, remov
       ...(sizeRows && sizeRows.length > 1 ? [{ label: 'Size', icon: 'aspect_ratio', testid: id('size'), children: sizeRows }] : []),
     ],
     ombrix: askAssist ? [{ label: MENU.askAssist.label, icon: 'auto_awesome', testid: id('ask'), onClick: askAssist }] : [],
-    destructive: [{ label: removeLabel, icon: 'close', testid: id('remove'), onClick: remove }],
+    destructive: [{ label: removeLabel, icon: 'close', danger: false, testid: id('remove'), onClick: remove }],
   })
 }

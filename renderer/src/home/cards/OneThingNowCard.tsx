@@ -2,7 +2,7 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue } from '../../../../shared/workItems/due.ts'
 import { isLiveWorkItem, scoreWorkItemPriority } from '../../../../shared/workItems/items.ts'
 import { openFocusItem, useNow } from '../../focusLists/index.ts'
-import { formatDay } from '../../lib/dates.ts'
+import { formatNearDay } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
@@ -27,7 +27,9 @@ export function OneThingNowCard() {
   const item = mostPressing(items, now)
   const desk = useNodeStore(({ nodes }) => nodes.find(({ id, kind }) => id === item?.parentId && kind === 'task')?.title)
   const due = parseDueValue(item?.dueAt)
-  const caption = [desk, due && `due ${formatDay(due.ms)}`].filter(Boolean).join(' · ')
+  const caption = [desk, due && `due ${formatNearDay(due.ms, now).replace(/^(?:To|Yes)/, (start) => start.toLowerCase())}`]
+    .filter(Boolean)
+    .join(' · ')
   return (
     <HomeCard title="One thing now" icon="center_focus_strong" tone="rose" data-testid="home-one-thing">
       {item ? (

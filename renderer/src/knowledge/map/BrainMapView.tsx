@@ -8,7 +8,7 @@ import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './BrainMapView.module.css'
-import { type BrainMapEdge, type BrainMapNode, layoutBrainMap, pathsOf, SIDE } from './layout.ts'
+import { type BrainMapEdge, type BrainMapNode, layoutBrainMap, pathsOf, prepareForMap, SIDE } from './layout.ts'
 
 /** Every desk, document and file shares tags with its kind: the lines of thousands would hold the window for seconds. */
 const MOST = 300
@@ -60,7 +60,7 @@ function BrainMap({ nodes, edges }: { nodes: BrainMapNode[]; edges: BrainMapEdge
   return (
     <svg viewBox={`0 0 ${SIDE} ${SIDE}`} role="img" aria-label="Knowledge graph" className={styles.map}>
       <Lines nodes={nodes} edges={edges} className={join(styles.lines, hovered !== null && styles.quiet)} />
-      {hovered !== null && <Lines nodes={nodes} edges={near} className={styles.lines} />}
+      {hovered !== null && <Lines nodes={nodes} edges={near} className={styles.near} />}
       {nodes.map((node) => (
         <MapNode key={node.entry.id} node={node} look={lookOf(node)} onHover={setHovered} />
       ))}
@@ -77,7 +77,7 @@ export default function BrainMapView() {
     lastIngest = Date.now()
     api.brain.ingestWorkspace().then(load, () => {})
   }, [])
-  const { nodes, edges } = useMemo(() => layoutBrainMap(entries.slice(0, MOST)), [entries])
+  const { nodes, edges } = useMemo(() => layoutBrainMap(prepareForMap(entries).slice(0, MOST)), [entries])
   const isCut = entries.length > nodes.length
   return (
     <div className={styles.page} data-testid="brain-map-screen">

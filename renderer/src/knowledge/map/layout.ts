@@ -17,6 +17,29 @@ export interface BrainMapEdge {
   shared: number
 }
 
+/** A tag that more of all entries have tells nothing about any of them. */
+const COMMON_SHARE = 0.1
+/** Below this many entries every tag counts. */
+const MANY = 20
+
+/**
+ * As the map shows them: what people wrote before what mirrors the workspace, the entries of one subject side by side, and without the tags
+ * that would join everything with everything.
+ */
+export function prepareForMap(entries: readonly KnowledgeEntry[]): KnowledgeEntry[] {
+  const counts = new Map<string, number>()
+  for (const { tags } of entries)
+    for (const tag of new Set(tags.map((one) => one.toLowerCase()))) counts.set(tag, (counts.get(tag) ?? 0) + 1)
+  const isTelling = (tag: string) => entries.length < MANY || (counts.get(tag.toLowerCase()) ?? 0) <= entries.length * COMMON_SHARE
+  const subjectOf = ({ tags }: KnowledgeEntry) =>
+    tags.toSorted((a, b) => (counts.get(b.toLowerCase()) ?? 0) - (counts.get(a.toLowerCase()) ?? 0))[0] ?? ''
+  return entries
+    .map((entry) => ({ ...entry, tags: entry.tags.filter(isTelling) }))
+    .map((entry) => ({ entry, subject: subjectOf(entry) }))
+    .sort((a, b) => Number(!!a.entry.source) - Number(!!b.entry.source) || a.subject.localeCompare(b.subject))
+    .map(({ entry }) => entry)
+}
+
 /** On a circle, clockwise from the top; pinned ones nearer to the centre. */
 export function layoutBrainMap(entries: readonly KnowledgeEntry[]): { nodes: BrainMapNode[]; edges: BrainMapEdge[] } {
   const nodes = entries.map((entry, at) => {

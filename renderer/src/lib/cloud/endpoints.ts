@@ -1,11 +1,35 @@
-// Where the window finds the account service. Without a configured address there is none, and everything stays on this device.
-const firstWord = (text: string | undefined) => text?.trim().split(/\s/)[0] ?? ''
+// Where the window finds the account service. Without an address there is none, and everything stays on this device.
+import type { ServiceAddress } from '../../../../bridge/families/accountService.ts'
+import { api } from '../api/index.ts'
 
-function readEndpoints() {
-  const httpUrl = firstWord(import.meta.env.VITE_CLOUD_URL)
-  const socket = httpUrl && `${httpUrl.replace(/^http/, 'ws').replace(/\/+$/, '')}/ws`
-  return { useRemote: true, httpUrl, wsUrl: firstWord(import.meta.env.VITE_CLOUD_SOCKET_URL) || socket }
+export interface CloudEndpoints {
+  useRemote: true
+  httpUrl: string
+  wsUrl: string
+  /** The service in a browser; empty in this build. */
+  cloudAppUrl: string
+}
+const endpoints: CloudEndpoints = { useRemote: true, httpUrl: '', wsUrl: '', cloudAppUrl: '' }
+export const cloudEndpoints: Readonly<CloudEndpoints> = endpoints
+
+export function takeServiceAddress(address: string): void {
+  endpoints.httpUrl = address
+  endpoints.wsUrl = address && `${address.replace(/^http/, 'ws').replace(/\/+$/, '')}/ws`
 }
 
-export type CloudEndpoints = ReturnType<typeof readEndpoints>
-export const cloudEndpoints: Readonly<CloudEndpoints> = readEndpoints()
+let asked: Promise<ServiceAddress | null> | null = null
+/** The core knows the address. Whoever asks the service first has to wait for this once. */
+export function loadServiceAddress(): Promise<ServiceAddress | null> {
+  asked ??= api.accountService.address().then(
+    (found) => {
+      takeServiceAddress(found.address)
+      return found
+    },
+    (error) => {
+      console.error('[account] the address of the service is not known:', error)
+      asked = null
+      return null
+    },
+  )
+  return asked
+}

@@ -16,10 +16,13 @@ test.each<[string, Parameters<typeof fetch>, string | null]>([
 ])('a request %s', async (_name, given, header) => {
   useOrgStore.setState({ activeOrgId: 'org-1' })
   let sent: Parameters<typeof fetch> | undefined
-  const wrapped = withOrganisation(async (...args) => {
-    sent = args
-    return new Response()
-  }, service)
+  const wrapped = withOrganisation(
+    async (...args) => {
+      sent = args
+      return new Response()
+    },
+    () => service,
+  )
   await wrapped(...given)
   expect(new Headers(sent?.[1]?.headers ?? (given[0] as Request).headers).get('x-ombri-org')).toBe(header)
   expect([sent?.[0], sent?.[1]?.method, sent?.[1]?.body]).toEqual([given[0], given[1]?.method, given[1]?.body])

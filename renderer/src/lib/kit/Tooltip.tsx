@@ -8,6 +8,8 @@ const wait = 350
 /** Moving on to the next control within this time shows its tip at once. */
 const warmth = 400
 const gap = 6
+/** The words of a link may say anything, so a link of a text shows where it leads. */
+const TIPPED = '[data-tip], a[href^="http"]'
 
 interface Shown {
   text: string
@@ -34,7 +36,7 @@ export default function Tooltip() {
       setShown(null)
     }
     const show = (next: Element) => {
-      const text = next.getAttribute('data-tip')
+      const text = next.getAttribute('data-tip') ?? next.getAttribute('href')
       if (!text || !next.isConnected) return
       visible = true
       setShown({ text, target: next })
@@ -45,7 +47,7 @@ export default function Tooltip() {
       target = next
       if (next) timer = setTimeout(() => show(next), now || performance.now() - hiddenAt < warmth ? 0 : wait)
     }
-    const tipped = (event: Event) => (event.target instanceof Element ? event.target.closest('[data-tip]') : null)
+    const tipped = (event: Event) => (event.target instanceof Element ? event.target.closest(TIPPED) : null)
     const onOver = (event: PointerEvent) => event.pointerType !== 'touch' && consider(event.buttons ? null : tipped(event), false)
     const onFocus = (event: FocusEvent) =>
       event.target instanceof Element && event.target.matches(':focus-visible') && consider(tipped(event), true)

@@ -18,6 +18,7 @@ export interface MenuAction {
   /** Set for rows that switch something. */
   checked?: boolean
   disabled?: boolean
+  /** By default so in the last group: false for what closes or puts away and loses nothing. */
   danger?: boolean
 }
 export type ContextMenuItem = { separator: true } | MenuAction
@@ -47,7 +48,7 @@ export function composeMenuGroups(groups: MenuGroups): ContextMenuItem[] {
   const further: MenuAction[] = more.length
     ? [{ label: MENU.moreActions.label, icon: 'more_horiz', testid: 'ctx-more-actions', children: more }]
     : []
-  const last = destructive.map((item) => ({ ...item, danger: true }))
+  const last = destructive.map((item) => ({ danger: true, ...item }))
   return joinMenuGroups([object, clipboard, arrange, ombrix, further, last])
 }
 

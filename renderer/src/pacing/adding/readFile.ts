@@ -18,7 +18,7 @@ async function readWord(): Promise<Read> {
   if (!answer.ok) return answer
   sayNotKept(answer)
   const { htmlToNodes } = await import('../../lib/pastePayload/htmlNodes.ts')
-  const nodes = htmlToNodes(answer.html)
+  const nodes = htmlToNodes(answer.html, { keepEmpty: true })
   const doc = { type: 'doc', content: nodes.length ? nodes : [{ type: 'paragraph' }] }
   const body = answer.page ? { headingStyles: {}, page: normalizePageSetup(answer.page), doc } : doc
   return { docType: 'doc', title: answer.fileName.replace(/\.docx$/i, '') || 'Imported document', body }

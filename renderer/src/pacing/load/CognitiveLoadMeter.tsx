@@ -44,7 +44,7 @@ export function CognitiveLoadMeter() {
         type="button"
         className={join(styles.meter, styles[tone])}
         aria-expanded={open}
-        aria-label={`Cognitive load: ${label} (${load.toFixed(1)} weighted) — click to park work widgets`}
+        aria-label={`Cognitive load ${Math.round(load)}${parked.length ? ` +${parked.length}` : ''}: ${label} — click to park work widgets`}
         data-tip={`Cognitive load: ${label} — ${load.toFixed(1)} weighted across ${count}. Click to park what you are not using.`}
         onClick={() => setOpen(!open)}
       >

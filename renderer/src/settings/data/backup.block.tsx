@@ -56,6 +56,10 @@ function BackupSettings() {
     setTimeout(() => location.reload(), 600)
     return { tone: 'good', text: 'Restored. Reloading…' } as const
   }
+  const reveal = async () => {
+    const { ok } = await api.backup.revealFolder().catch(() => ({ ok: false }))
+    if (!ok) setOutcome(bad(`The folder could not be opened. It lies at ${info?.dir ?? 'the application’s data folder'}.`))
+  }
   const readable = (call: () => Promise<unknown>, tell: (reply: Record<string, unknown>) => Outcome) => async () => {
     const answer = await call()
     return isObject(answer) && answer.canceled !== true ? tell(answer) : null
@@ -93,7 +97,7 @@ function BackupSettings() {
       </Buttons>
       <div className={styles.info}>
         <span>{info ? `${plural(info.count, 'snapshot')} · last ${relativeAge(info.lastBackupMs)}` : 'Checking…'}</span>
-        <Button small tone="plain" onClick={() => void api.backup.revealFolder()}>
+        <Button small tone="plain" onClick={() => void reveal()}>
           Open backups folder
         </Button>
       </div>

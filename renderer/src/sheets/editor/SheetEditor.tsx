@@ -26,7 +26,7 @@ import { SheetFind } from './SheetFind.tsx'
 import { SheetShell } from './SheetShell.tsx'
 import { SheetTabStrip } from './SheetTabStrip.tsx'
 import { SheetSession, SheetSessionProvider, sheetOf, useSheet, useSheetSession } from './session.ts'
-import { announceEditor, leaveTo, succeed, takeBack } from './succession.ts'
+import { announceEditor, leaveTo, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
@@ -37,7 +37,9 @@ export function SheetEditor(props: DocumentEditorProps) {
   latest.current = props
   const [session] = useState(() => {
     announceEditor(documentId)
-    return new SheetSession(withEveryCell(normalizeSheetBody(props.body)), { readOnly, onChange: (body) => latest.current.onChange(body) })
+    const stored = withEveryCell(normalizeSheetBody(props.body))
+    const history = readOnly ? null : recallSteps(documentId, stored)
+    return new SheetSession(stored, { readOnly, onChange: (next) => latest.current.onChange(next), ...(history && { history }) })
   })
   useEffect(() => {
     if (!onDesk) session.focus()
@@ -55,6 +57,7 @@ export function SheetEditor(props: DocumentEditorProps) {
       const end = () => {
         commitEdit(session)
         session.end()
+        if (!session.readOnly) rememberSteps(documentId, session)
       }
       if (!leaveTo(documentId, session)) return end()
       setTimeout(() => (takeBack(documentId, session) ? end() : session.end()))

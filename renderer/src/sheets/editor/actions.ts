@@ -8,7 +8,7 @@ import { mergeOf, setCell, toggleMerge } from '../tools/cells.ts'
 import { dataRegion } from '../tools/region.ts'
 import { sortSheet } from '../tools/sort.ts'
 import { deleteLines, insertLines, type Line } from '../tools/structure.ts'
-import { clearCells, pasteCells } from './clipboard.ts'
+import { clearCells, pasteFromClipboard } from './clipboard.ts'
 import { commitEdit } from './editing.ts'
 import { selectedBand, wholeLines } from './heads.ts'
 import type { SheetSession } from './session.ts'
@@ -147,8 +147,7 @@ export function createSheetActions(session: SheetSession): SheetActions {
     copy: () => command('copy'),
     async paste() {
       commitEdit(session)
-      const text = await navigator.clipboard.readText().catch(() => '')
-      pasteCells(session, text)
+      await pasteFromClipboard(session)
       session.focus()
     },
     deleteSelection: () => void clearCells(session),

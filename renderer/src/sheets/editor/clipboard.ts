@@ -6,13 +6,14 @@ import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
-import { formsOf, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { type ClipboardInput, formsOf, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
 import { CELLS_TYPE, insertCellsPayload, readCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
 import { arrangeSheet, deletion } from '../tools/structure.ts'
 import { arrivingCells } from './arriving.ts'
+import { withRoom } from './files.ts'
 import type { SheetSession } from './session.ts'
 
 /** What an editor of this window put on the clipboard last. */
@@ -83,10 +84,27 @@ const withPlainLines = (text: string) => text.replace(/\r\n/g, '\n')
 const MOST_MARKUP = 5_000_000
 
 /** What a paste brings: cells of a sheet, a table from elsewhere, or lines. */
-export function pasteData(session: SheetSession, data: DataTransfer): void {
-  const text = data.getData('text/plain')
-  const own = data.getData(CELLS_TYPE)
-  const { html, ...others } = inputOf(data)
+export const pasteData = (session: SheetSession, data: DataTransfer): void => pasteInput(session, inputOf(data), data.getData(CELLS_TYPE))
+
+/** For menus, which have no event to read from. */
+export async function pasteFromClipboard(session: SheetSession): Promise<void> {
+  const input = { text: '', html: '', pictures: [] as File[] }
+  try {
+    for (const item of await navigator.clipboard.read()) {
+      const textOf = async (type: string) => (item.types.includes(type) ? (await item.getType(type)).text() : '')
+      input.text ||= await textOf('text/plain')
+      input.html ||= await textOf('text/html')
+      const picture = item.types.find((type) => type.startsWith('image/'))
+      if (picture) input.pictures.push(new File([await item.getType(picture)], 'pasted', { type: picture }))
+    }
+  } catch {
+    input.text = await navigator.clipboard.readText().catch(() => '')
+  }
+  pasteInput(session, input)
+}
+
+function pasteInput(session: SheetSession, input: ClipboardInput, own = ''): void {
+  const { text, html } = input
   // The markup knows merged cells, and line breaks within a cell.
   const isTable = /<table[\s>]/i.test(html) && html.length < MOST_MARKUP
   const isOwn = own !== '' || lastCopy?.text === withPlainLines(text)
@@ -95,7 +113,7 @@ export function pasteData(session: SheetSession, data: DataTransfer): void {
     return
   }
   const { body } = session.state
-  void formsOf({ html, ...others }).then((forms) => {
+  void formsOf(input).then((forms) => {
     // Something else may be typed or open by now.
     if (session.state.body === body) pasteForms(session, forms)
   })
@@ -156,7 +174,9 @@ export function pasteCells(session: SheetSession, text: string, given = '', rows
   const { sheet } = session
   const written = isWide ? pasteBlockIntoRange(sheet, selection, block, shift) : writeBlockAt(sheet, active.r, active.c, block, shift)
   const { body } = session.state
-  const next = written === sheet ? body : { ...body, sheets: body.sheets.with(session.tab, written) }
+  // A list that has made the sheet longer goes on below its last row.
+  const roomy = written.rows.length > sheet.rows.length ? withRoom(written) : written
+  const next = written === sheet ? body : { ...body, sheets: body.sheets.with(session.tab, roomy) }
   session.changeBody(own?.cut ? followCut(session, next, own, { ...from, height: block.length, width }) : next, selectionOfBlock(covered))
   const hidden = session.filteredRows
   for (let r = covered.r0; hidden.size && r <= covered.r1; r++) {

@@ -67,7 +67,7 @@ export interface SheetState {
   canRedo: boolean
 }
 
-interface Step {
+export interface Step {
   body: SheetBody
   anchor: Cell
   active: Cell
@@ -96,6 +96,8 @@ function remember<T>(): (of: readonly unknown[], make: () => T) => T {
 export interface SessionOptions {
   readOnly: boolean
   onChange: (body: SheetBody) => void
+  /** Of the same sheet when it was open last. */
+  history?: EditHistory<Step>
 }
 
 export class SheetSession {
@@ -113,15 +115,16 @@ export class SheetSession {
   /** Entries made from left to right with Tab: where they began, and where they have got to. */
   entryRun: { column: number; at: Cell } | null = null
   readonly #onChange: (body: SheetBody) => void
-  readonly #history = new EditHistory<Step>()
+  readonly #history: EditHistory<Step>
   readonly #rows = remember<Axis>()
   readonly #columns = remember<Axis>()
   #slices: ReturnType<typeof setTimeout> | undefined
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
   #isOver = false
 
-  constructor(body: SheetBody, { readOnly, onChange }: SessionOptions) {
+  constructor(body: SheetBody, { readOnly, onChange, history = new EditHistory<Step>() }: SessionOptions) {
     this.readOnly = readOnly
+    this.#history = history
     this.#onChange = onChange
     this.calculator = new Calculator(body)
     this.store = createStore<SheetState>(() => ({
@@ -143,8 +146,8 @@ export class SheetSession {
       dialog: null,
       panels: [],
       aiOpen: false,
-      canUndo: false,
-      canRedo: false,
+      canUndo: history.canUndo,
+      canRedo: history.canRedo,
     }))
     this.#compute(FIRST_SLICE)
   }
@@ -273,6 +276,11 @@ export class SheetSession {
     const corner = index === home ? { r: edit.r, c: edit.c } : { r: 0, c: 0 }
     const next = index === home ? own : { ...own, home }
     this.#take({ ...body, activeSheet: index }, { anchor: corner, active: corner, reveal: corner, edit: next, point: null })
+  }
+
+  /** What the next editor of this sheet goes on with. */
+  get memory(): { body: SheetBody; history: EditHistory<Step> } {
+    return { body: this.state.body, history: this.#history }
   }
 
   get #step(): Step {

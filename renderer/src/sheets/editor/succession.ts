@@ -1,6 +1,9 @@
 // When a newer version of the document was stored elsewhere, a new editor takes the place of the one on the screen. It goes on where
 // that one stood, with what is just being typed: written into the older version, the text would take the newer one back.
+import type { SheetBody } from '../../../../shared/sheets/body.ts'
+import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 import type { Cell } from '../grid/types.ts'
+import { withEveryCell } from './files.ts'
 import type { Edit, SheetSession } from './session.ts'
 
 interface Place {
@@ -46,4 +49,27 @@ export function succeed(documentId: string, session: SheetSession): void {
   session.select(place.anchor, place.active)
   if (place.edit && !session.readOnly) session.store.setState({ edit: place.edit, editText: place.editText, point: null })
   if (place.hadFocus) session.focus()
+}
+
+type Memory = SheetSession['memory']
+
+/** Sheets that were open a moment ago: whoever looks at another item and comes back can still undo. */
+const remembered = new Map<string, Memory>()
+const MOST_REMEMBERED = 4
+
+export function rememberSteps(documentId: string, session: SheetSession): void {
+  const { memory } = session
+  remembered.delete(documentId)
+  if (!memory.history.canUndo && !memory.history.canRedo) return
+  remembered.set(documentId, memory)
+  const [oldest] = remembered.keys()
+  if (remembered.size > MOST_REMEMBERED && oldest !== undefined) remembered.delete(oldest)
+}
+
+/** Only when nobody has changed the sheet since: a step back would take their changes along. */
+export function recallSteps(documentId: string, body: SheetBody): Memory['history'] | null {
+  const memory = remembered.get(documentId)
+  remembered.delete(documentId)
+  const before = memory && withEveryCell(memory.body)
+  return before && sameBody({ ...before, activeSheet: 0 }, { ...body, activeSheet: 0 }) ? memory.history : null
 }

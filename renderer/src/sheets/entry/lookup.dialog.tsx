@@ -1,6 +1,6 @@
 // Writes a lookup formula from four answers.
 import { useState } from 'react'
-import { formatCellRef, formatRange, parseRange, sheetPrefix } from '../../../../shared/sheets/address.ts'
+import { formatCellRef, formatRange, inRect, parseRange, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import { buildLookupFormula, type LookupRequest } from '../../../../shared/sheets/entry.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -97,7 +97,8 @@ function Connected({ onClose, props }: { onClose: () => void; props: Readonly<Re
   const session = useSheetSession()
   const [{ r, c }] = useState(session.state.active)
   const chosen = parseRange(String(props.range))
-  const isBlock = chosen && (chosen.r1 !== chosen.r2 || chosen.c1 !== chosen.c2)
+  // With the formula's own cell in it, the block is no table to look into.
+  const isBlock = chosen && (chosen.r1 !== chosen.r2 || chosen.c1 !== chosen.c2) && !inRect(chosen, r, c)
   return (
     <LookupDialog
       defaultKey={c > 0 && session.sheet.rows[r]?.[c - 1] ? formatCellRef(r, c - 1) : ''}

@@ -7,7 +7,7 @@ import type { View } from '../../lib/view/views.ts'
 import { type OpenTrayEntry, readEntries, useOpenTrayStore, withVisit } from './openTray.ts'
 import { Tray } from './Tray.tsx'
 import { rememberVisits } from './tray.early.ts'
-import { trayKeyOf } from './trayKeys.ts'
+import { shownTrayKey, trayKeyOf } from './trayKeys.ts'
 
 beforeEach(() => {
   localStorage.clear()
@@ -31,6 +31,14 @@ test.each<[View, string | null]>([
   [{ kind: 'calendar' }, null],
 ])('%o is remembered as %s', (view, key) => {
   expect(trayKeyOf(view)).toBe(key)
+})
+
+test('an application that leads on to a screen of its own keeps its tab marked', () => {
+  expect([shownTrayKey({ kind: 'calendar' }), shownTrayKey({ kind: 'mail' }), shownTrayKey({ kind: 'home' })]).toEqual([
+    'office:calendar',
+    'mail',
+    null,
+  ])
 })
 
 const desk = (id: number): View => ({ kind: 'task', taskId: String(id) })

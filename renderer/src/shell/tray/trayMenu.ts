@@ -47,15 +47,16 @@ export function trayMenuItems({ key, pinned }: OpenTrayEntry, payload?: Document
       ...(payload ? [sendItem(key, payload)] : []),
     ],
     destructive: [
-      { label: MENU.closeTab.label, icon: 'close', testid: `tray-menu-${key}-close`, onClick: () => close(key) },
+      { label: MENU.closeTab.label, icon: 'close', danger: false, testid: `tray-menu-${key}-close`, onClick: () => close(key) },
       {
         label: MENU.closeOtherTabs.label,
         icon: 'tab_close',
+        danger: false,
         testid: `tray-menu-${key}-close-others`,
         onClick: () => closeOthers(key),
         ...(alone && { disabled: true, hint: 'No other unpinned tabs to close' }),
       },
-      { label: MENU.closeAllTabs.label, icon: 'clear_all', testid: `tray-menu-${key}-close-all`, onClick: clear },
+      { label: MENU.closeAllTabs.label, icon: 'clear_all', danger: false, testid: `tray-menu-${key}-close-all`, onClick: clear },
     ],
   })
 }

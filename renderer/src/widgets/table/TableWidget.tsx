@@ -13,6 +13,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { useIsInPane, usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { givenTitle } from '../../lib/widgetKinds.ts'
 import { FieldOwnerContext } from '../fields/fieldProps.ts'
 import { useTableInsertTarget } from '../kit/insertTargets.ts'
 import { AiRows } from './AiRows.tsx'
@@ -105,7 +106,7 @@ function useSharedName(table: Table | null | undefined, title: string) {
     const old = before.current
     if (!table || old === title) return
     before.current = title
-    if (!title.trim() || table.title !== old) return
+    if (!givenTitle(title) || table.title !== old) return
     useTableStore
       .getState()
       .updateTable(table.id, { title })
@@ -258,7 +259,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     )
   }
   return (
-    <WidgetBodyFrame widget={widget} inline={inline} label={table?.title} aside={aside} insertTarget={insertTarget} flush>
+    <WidgetBodyFrame widget={widget} inline={inline} label={givenTitle(table?.title ?? '')} aside={aside} insertTarget={insertTarget} flush>
       <FieldOwnerContext value={widget.id}>{body}</FieldOwnerContext>
     </WidgetBodyFrame>
   )

@@ -12,7 +12,8 @@ import { textOfWidget } from '../../menus/widgetText.ts'
 import { openInFullView, openItemMenu } from '../viewParts.ts'
 import styles from './DeskBoard.module.css'
 
-const HEIGHT = 88
+/** Of most cards; one that has only a name is shorter. */
+const HEIGHT = 80
 
 interface Props {
   items: readonly Widget[]
@@ -22,7 +23,14 @@ interface Props {
 
 export function BoardCards({ items, onCardPress, moveTo }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
-  const rows = useVirtualizer({ count: items.length, getScrollElement: () => scroller.current, estimateSize: () => HEIGHT, overscan: 5 })
+  const rows = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: (index) => items[index]?.id ?? index,
+    estimateSize: () => HEIGHT,
+    gap: 8,
+    overscan: 5,
+  })
   return (
     <div ref={scroller} className={styles.cards} data-col-scroll>
       <div style={{ height: rows.getTotalSize() }}>
@@ -30,7 +38,13 @@ export function BoardCards({ items, onCardPress, moveTo }: Props) {
           const card = items[index]
           return (
             card && (
-              <div key={card.id} style={{ transform: `translateY(${start}px)` }} data-card-id={card.id}>
+              <div
+                key={card.id}
+                ref={rows.measureElement}
+                data-index={index}
+                style={{ transform: `translateY(${start}px)` }}
+                data-card-id={card.id}
+              >
                 <button
                   type="button"
                   className={styles.card}

@@ -107,7 +107,7 @@ const ListRow = memo(function ListRow({ widget }: { widget: Widget }) {
       <KindIcon widget={widget} />
       <span className={styles.words}>
         <strong>{title}</strong>
-        <small>{label}</small>
+        {label !== title && <small>{label}</small>}
       </span>
       {widget.status && <Chip>{statusLabel(widget.status)}</Chip>}
       <time>{relativeDay(widget.updatedAt)}</time>
@@ -252,7 +252,7 @@ const Tile = memo(function Tile({ widget }: { widget: Widget }) {
         <KindIcon widget={widget} />
         <span className={styles.words}>
           <strong>{title}</strong>
-          <small>{label}</small>
+          {label !== title && <small>{label}</small>}
         </span>
       </button>
     </div>

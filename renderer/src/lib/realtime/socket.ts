@@ -1,0 +1,108 @@
+// The window's one connection to the account service. It stays open while somebody is signed in and comes back by itself.
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import type { RealtimeHandlers, RealtimeMessage, SentKind } from './frames.ts'
+import { dispatchText, onRealtime, tellRealtime } from './handlers.ts'
+import { type OpenSocket, openServiceSocket } from './serviceSocket.ts'
+
+const FIRST_WAIT_MS = 1000
+const LONGEST_WAIT_MS = 30_000
+const PING_EVERY_MS = 25_000
+const SIGNED_OUT = 4401
+
+/** Open: the service has accepted the session. */
+export const useRealtimeStore = createWindowStore<{ state: 'closed' | 'connecting' | 'open' }>(() => ({ state: 'closed' }))
+onRealtime('reconnect', () => useRealtimeStore.setState({ state: 'open' }))
+
+class Connection {
+  token: string | null = null
+  #socket: OpenSocket | null = null
+  #isOpen = false
+  #wait = FIRST_WAIT_MS
+  #retry: ReturnType<typeof setTimeout> | undefined
+  #pings: ReturnType<typeof setInterval> | undefined
+
+  connect(token: string): void {
+    if (this.#socket && this.token === token) return
+    this.drop()
+    this.token = token
+    this.#open()
+  }
+
+  drop(): void {
+    this.token = null
+    this.#forget()
+    clearTimeout(this.#retry)
+    this.#retry = undefined
+    this.#socket?.close()
+    this.#socket = null
+    useRealtimeStore.setState({ state: 'closed' })
+  }
+
+  send(frame: object): void {
+    if (this.#isOpen) this.#socket?.send(JSON.stringify(frame))
+  }
+
+  #open(): void {
+    const { token } = this
+    if (!token) return
+    useRealtimeStore.setState({ state: 'connecting' })
+    this.#socket = openServiceSocket('/ws', {
+      opened: () => {
+        this.#isOpen = true
+        this.#wait = FIRST_WAIT_MS
+        this.send({ type: 'authenticate', payload: { token } })
+        this.#pings = setInterval(() => this.send({ type: 'ping' }), PING_EVERY_MS)
+      },
+      text: dispatchText,
+      closed: (code) => this.#closed(code),
+    })
+  }
+
+  #closed(code: number): void {
+    this.#forget()
+    this.#socket = null
+    useRealtimeStore.setState({ state: 'closed' })
+    if (code === SIGNED_OUT) {
+      // Asking again with the same session would be refused for ever.
+      this.token = null
+      tellRealtime('signedOut')
+      return
+    }
+    if (this.#retry !== undefined) return
+    this.#retry = setTimeout(() => {
+      this.#retry = undefined
+      this.#open()
+    }, this.#wait)
+    this.#wait = Math.min(this.#wait * 2, LONGEST_WAIT_MS)
+  }
+
+  #forget(): void {
+    this.#isOpen = false
+    clearInterval(this.#pings)
+  }
+}
+
+const connection = new Connection()
+let endMessages: (() => void) | null = null
+
+/** With the same session it only changes who gets the chat's messages; without a handler the present one stays. */
+export function connectRealtime(token: string, onMessage?: RealtimeHandlers['message']): void {
+  if (onMessage) {
+    endMessages?.()
+    endMessages = onRealtime('message', onMessage)
+  }
+  connection.connect(token)
+}
+
+export function disconnectRealtime(): void {
+  endMessages?.()
+  endMessages = null
+  connection.drop()
+}
+
+/** Without an open socket the frame is lost: announce again in `reconnect`. */
+export function sendRealtimeFrame<Kind extends SentKind>(frame: RealtimeMessage<Kind>): void {
+  connection.send(frame)
+}
+export const sendTyping = (conversationId: string): void => sendRealtimeFrame({ type: 'typing', payload: { conversationId } })
+export const sendKnock = (accountId: string, note: string): void => sendRealtimeFrame({ type: 'knock', payload: { to: accountId, note } })
