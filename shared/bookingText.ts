@@ -1,6 +1,6 @@
 // What a typed booking says besides its title, and whom a typed guest means.
 import { counted } from './counted.ts'
-import { formatClockTime, parseClockTime, parseTargetDay } from './planner/intent.ts'
+import { parseClockTime, parseTargetDay, sayClockTime } from './planner/intent.ts'
 
 export interface Invitee {
   email: string
@@ -68,7 +68,7 @@ function readStart(text: string, now: number): { words: string; day: number | nu
     const { day, hour, minutes, half } = found?.groups ?? {}
     const minute = found && parseClockTime(Number(hour), Number(minutes ?? 0), half?.toLowerCase() as 'am' | 'pm' | undefined)
     if (!found || minute === null) continue
-    const echo = [day, formatClockTime(minute)].filter(Boolean).join(' ')
+    const echo = [day, sayClockTime(minute)].filter(Boolean).join(' ')
     return { words: found[0], day: day ? parseTargetDay(day, now) : null, minute, echo }
   }
   return null

@@ -17,7 +17,8 @@ import { writeWorkbook } from './documents/workbook/write.ts'
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000)
 const random = seeded(seed)
 const count = Number(process.env.FILES ?? 36)
-const LONGEST_MS = 20_000
+/** As long as the application waits before it ends the process. */
+const LONGEST_MS = 120_000
 const MOST_MEGABYTES = 1024
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -137,7 +138,7 @@ async function read({ script, kind, name, bytes }: Sample): Promise<string> {
   return answer
 }
 
-test(`${count} damaged files are read or refused (seed ${seed})`, { timeout: count * LONGEST_MS }, async () => {
+test(`${count} damaged files are read or refused (seed ${seed})`, { timeout: LONGEST_MS + count * 20_000 }, async () => {
   const bad: string[] = []
   for (let at = 0; at < count; at++) {
     const sample = samples[at % samples.length] as Sample
@@ -148,7 +149,7 @@ test(`${count} damaged files are read or refused (seed ${seed})`, { timeout: cou
   expect(bad).toEqual([])
 })
 
-test('files that claim to be large are refused before they are', { timeout: 10 * LONGEST_MS }, async () => {
+test('files that claim to be large are refused before they are', { timeout: 3 * LONGEST_MS }, async () => {
   const head = (part: string, type: string) =>
     `<?xml version="1.0"?><Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/${part}" ContentType="application/vnd.openxmlformats-officedocument.${type}.main+xml"/></Types>`
   const relation = (type: string, target: string) =>

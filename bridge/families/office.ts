@@ -23,8 +23,14 @@ interface ReadFile {
   /** By kind and count, for the user to read. */
   notKept?: string
 }
+/** `quote`: the words that it is about. */
+export interface FileComment {
+  author: string
+  text: string
+  quote: string
+}
 export type OfficeFile =
-  | (ReadFile & { docType: 'doc'; html: string; page?: DocPageSetup })
+  | (ReadFile & { docType: 'doc'; html: string; page?: DocPageSetup; comments?: FileComment[] })
   | (ReadFile & { docType: 'sheet'; body: SheetBody })
   | (ReadFile & { docType: 'slides'; body: SlideDeck; skippedShapes?: number })
 export type OfficeRead = OfficeFile | { ok: false; error: string }

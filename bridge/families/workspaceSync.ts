@@ -12,10 +12,28 @@ export interface FileBytes {
   mimeType: string | null
   bytes: Uint8Array
 }
+export interface FilePlace {
+  id: string
+  orgId: string
+}
+export interface PassBegun {
+  /** The address of another account that this workspace was synced with; null when the pass may begin. */
+  otherOwner: string | null
+  /** Rows that only a newer version of the application can store. */
+  refused: number
+}
 type Push = (itemType: SyncItemType, id: string, rev: number) => void
 const pushed = [string, string, number]
 
 export const workspaceSync = {
+  beginPass: call<(accountId: string) => PassBegun>([string]),
+  /** Everything is sent anew when it was another account's. */
+  giveWorkspaceTo: call<(accountId: string, email: string) => void>([string, string]),
+  /** Where both changed something while this computer was kept by itself, the others' version holds. */
+  yieldToOthers: call<() => void>([]),
+  filesToSend: call<() => FilePlace[]>([]),
+  noteFileSent: call<(id: string) => void>([string]),
+  filesToFetch: call<() => FilePlace[]>([]),
   advanceBaseRev: call<Push>(pushed, { channel: 'workspace:advanceBaseRev' }),
   pending: call<() => PendingChanges>([], { channel: 'workspace:pending' }),
   markPushed: call<Push>(pushed, { channel: 'workspace:markPushed' }),

@@ -143,6 +143,7 @@ test('a document’s entry and the document go separate ways, unless they went t
   const entry = fileDocument(id, createFolder(null, 'Post').id)
   expect(searchFileEntries('50%')).toEqual([entry])
   expect(searchFileEntries('5_%')).toEqual([])
+  expect(searchFileEntries('LÉTTER')).toEqual([entry])
   expect(renameFileEntry(entry?.id ?? '', 'Offer')?.name).toBe('Offer')
   expect(() => fileDocument(id, 'gone')).toThrow('that folder no longer exists')
   trashFileEntry(entry?.id ?? '')

@@ -11,6 +11,7 @@ import {
 import { type ColumnShape, toColumns } from './columns.ts'
 import { mirrorUserRelation, unmirrorUserRelation } from './relationships.ts'
 import { inTransaction, sql, updateColumns } from './statements.ts'
+import { logWire } from './wireLog.ts'
 
 /** The runs kept of each wire. */
 export const MAX_PER_WIRE = 30
@@ -59,6 +60,7 @@ export function createLink(
       Date.now(),
     )
     mirrorUserRelation(sourceWidgetId, targetWidgetId, id, 'user linked these work widgets')
+    logWire(id, taskId, 'create', { sourceWidgetId, targetWidgetId, taskId, type })
     return getLink(id)
   })
 }
@@ -71,10 +73,18 @@ const SHAPE = {
   lastError: ['last_error', 'text or none'],
 } as const satisfies ColumnShape<string>
 
+/** What the other devices get as well. */
+const SHARED = ['type', 'verb', 'enabled'] as const
+
 export function updateLink(id: string, patch: WidgetLinkPatch): WidgetLink | null {
   const columns = toColumns(SHAPE, patch.lastError === '' ? { ...patch, lastError: null } : patch)
-  if (Object.keys(columns).length) updateColumns('widget_links', id, columns)
-  return getLink(id)
+  return inTransaction(() => {
+    if (Object.keys(columns).length) updateColumns('widget_links', id, columns)
+    const link = getLink(id)
+    const shared = Object.fromEntries(SHARED.filter((field) => patch[field] !== undefined).map((field) => [field, patch[field]]))
+    if (link && Object.keys(shared).length) logWire(id, link.taskId, 'attr', shared)
+    return link
+  })
 }
 
 export function deleteLink(id: string): boolean {
@@ -83,6 +93,7 @@ export function deleteLink(id: string): boolean {
     if (!link) return false
     const { sourceWidgetId: a, targetWidgetId: b } = link
     sql('DELETE FROM widget_links WHERE id = ?').run(id)
+    logWire(id, link.taskId, 'delete')
     const others = selectLinks(
       '(source_widget_id = ? AND target_widget_id = ?) OR (source_widget_id = ? AND target_widget_id = ?)',
       a,

@@ -1,6 +1,6 @@
 // A file of another office program on its way into a document: a stored one, one of the computer, or one that was dropped.
 import { basename } from 'node:path'
-import type { OfficeRead, OfficeSource } from '../../bridge/families/office.ts'
+import type { FileComment, OfficeRead, OfficeSource } from '../../bridge/families/office.ts'
 import { type OfficeDocType, officeDocType } from '../../shared/officeFiles.ts'
 import type { SheetBody } from '../../shared/sheets/body.ts'
 import type { SlideDeck } from '../../shared/slides/types.ts'
@@ -8,6 +8,13 @@ import { normalizePageSetup } from '../../shared/writing/pageSetup.ts'
 import { fileBlobs, getFile } from '../db/files.ts'
 import { askForOffice } from './officeProcess.ts'
 import { messageOf } from './saveFile.ts'
+
+interface ReadWord {
+  html: string
+  page?: unknown
+  notKept?: string
+  comments?: FileComment[]
+}
 
 interface Found {
   name: string
@@ -27,10 +34,7 @@ function find(source: OfficeSource): Found | string {
 async function read(docType: OfficeDocType, { name, file }: Found): Promise<OfficeRead> {
   const about = { ok: true as const, fileName: name }
   if (docType === 'doc') {
-    const { page, ...text } = await askForOffice<{ html: string; page?: unknown; notKept?: string }>('document', {
-      kind: 'word-read',
-      file,
-    })
+    const { page, ...text } = await askForOffice<ReadWord>('document', { kind: 'word-read', file, takesComments: true })
     return { ...about, docType, ...text, ...(page !== undefined && { page: normalizePageSetup(page) }) }
   }
   if (docType === 'sheet') {

@@ -1,5 +1,6 @@
 // One word about what is due: at its time when one was named, else within the day before.
 
+import { formatTime } from '../../shared/dates.ts'
 import { DAY_MS, dueOnDay, parseDueValue, startOfDay } from '../../shared/workItems/due.ts'
 import { ACTIONABLE_INTENTS } from '../../shared/workItems/intents.ts'
 import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
@@ -30,7 +31,6 @@ function momentOf(due: string | number): number {
 /** A computer that slept at that time still tells it afterwards. */
 const LATE_MS = 4 * 3_600_000
 const JUST_NOW_MS = 90_000
-const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
 
 /** Time booked for it begins then, which is told already. */
 const hasBlockAt = (id: string, moment: number): boolean =>
@@ -48,7 +48,7 @@ function remind({ id, title, intent, due, snoozedUntil }: Due, now: number): boo
       ref: id,
       queue: intent,
       title: title || 'Task',
-      body: now - moment < JUST_NOW_MS ? 'It is time.' : `It was due at ${clock.format(moment)}.`,
+      body: now - moment < JUST_NOW_MS ? 'It is time.' : `It was due at ${formatTime(moment)}.`,
       layer: 'interruptive',
       critical: true,
       trigger: 'deadline-proximity',

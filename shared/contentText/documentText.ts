@@ -1,4 +1,5 @@
 // The words of an office document's body.
+import { drawObjectWords } from '../draw/doc/words.ts'
 import { isObject } from '../records/common.ts'
 import { plural, squash, tiptapToText } from './plainText.ts'
 import type { WidgetTextResolvers } from './resolvers.ts'
@@ -6,7 +7,6 @@ import { widgetFileBodyToText } from './widgetText.ts'
 
 const MOST = 12_000
 const MOST_SHEET_ROWS = 200
-const MOST_GROUP_DEPTH = 64
 
 type Fields = Record<string, unknown>
 const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isObject) : [])
@@ -52,16 +52,8 @@ function drawText(body: Fields): string {
   const layers = objects(body.layers)
   const tops = layers.flatMap((layer) => objects(layer.objects))
   const names = layers.map(({ name }) => textIn(name).trim()).filter((name) => name)
-  const texts: string[] = []
-  const walk = (found: Fields[], depth: number) => {
-    for (const object of found) {
-      if (object.type === 'text' && textIn(object.text).trim()) texts.push(textIn(object.text).trim())
-      if (object.type === 'group' && depth < MOST_GROUP_DEPTH) walk(objects(object.children), depth + 1)
-    }
-  }
-  walk(tops, 0)
   const head = `Drawing: ${plural(layers.length, 'layer')}, ${plural(tops.length, 'object')}`
-  return [head, ...(names.length ? [`Layers: ${names.join(', ')}`] : []), ...texts].join('\n')
+  return [head, ...(names.length ? [`Layers: ${names.join(', ')}`] : []), ...drawObjectWords(tops)].join('\n')
 }
 function designText(body: Fields): string {
   const elementText = (element: Fields) =>

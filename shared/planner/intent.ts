@@ -1,4 +1,5 @@
 // What the user's words say about days and times, and what is left of them.
+import { formatTime } from '../dates.ts'
 import { addDays, startOfDay } from '../workItems/due.ts'
 import type { PlannerSettings } from './settings.ts'
 
@@ -38,7 +39,10 @@ export function parseClockTime(hour: number, minutes: number, meridiem: Meridiem
   return (hour >= 1 && hour <= 6 ? hour + 12 : hour) * 60 + minutes
 }
 
+/** What a time field wants: "9:05". */
 export const formatClockTime = (minutes: number): string => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+/** As the user reads the clock. */
+export const sayClockTime = (minutes: number): string => formatTime(new Date(2001, 0, 1, 0, minutes).getTime())
 
 export interface TimeWindow {
   startMin: number
@@ -104,14 +108,14 @@ export function parseTimeWindow(text: string, settings: Pick<PlannerSettings, 'd
   const make = (startMin: number, endMin: number, label: string) => (endMin - startMin >= 30 ? { startMin, endMin, label } : null)
   const between = BETWEEN.exec(words)
   const both = between && readBetween(between)
-  if (both) return make(...both, `between ${formatClockTime(both[0])} and ${formatClockTime(both[1])}`)
+  if (both) return make(...both, `between ${sayClockTime(both[0])} and ${sayClockTime(both[1])}`)
   const after = AFTER.exec(words)
   const start = after && readTime(after, 1)
   if (start !== null)
-    return make(start, Math.max(settings.dayEndMin, Math.min(start + 4 * HOUR, 21 * HOUR)), `after ${formatClockTime(start)}`)
+    return make(start, Math.max(settings.dayEndMin, Math.min(start + 4 * HOUR, 21 * HOUR)), `after ${sayClockTime(start)}`)
   const before = BEFORE.exec(words)
   const end = before && readTime(before, 1)
-  if (end !== null) return make(settings.dayStartMin, end, `before ${formatClockTime(end)}`)
+  if (end !== null) return make(settings.dayStartMin, end, `before ${sayClockTime(end)}`)
   const phrase = PHRASES.find((one) => one.words.test(words))
   return phrase ? make(...phrase.window(settings), phrase.label) : null
 }

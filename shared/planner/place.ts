@@ -1,5 +1,6 @@
 // Fits open items into the free time of a day, and says why each of them.
 import { cutText } from '../cutText.ts'
+import { formatWeekday } from '../dates.ts'
 import type { WorkItem } from '../records/workItem.ts'
 import { addDays, calendarDaysBetween, DAY_MS, parseDueValue, resolveDueInfo } from '../workItems/due.ts'
 import { canonicalIntentClass } from '../workItems/intents.ts'
@@ -61,7 +62,7 @@ export const dueFirstOrder = (ranked: readonly WorkItem[], dueIds: ReadonlySet<s
 
 export function dayWordFor(dayStartMs: number, now: number): string {
   const days = calendarDaysBetween(now, dayStartMs)
-  return days === 0 ? 'today' : days === 1 ? 'tomorrow' : new Date(dayStartMs).toLocaleDateString('en-GB', { weekday: 'long' })
+  return days === 0 ? 'today' : days === 1 ? 'tomorrow' : formatWeekday(dayStartMs)
 }
 
 const shortenTitle = (title: string, most: number): string => (title.length > most ? `${cutText(title, most - 1).trimEnd()}…` : title)
@@ -102,7 +103,7 @@ export function explainPlacement(
   }
   if (due && due.days <= 0) return 'Due today'
   if (due?.days === 1) return 'Due tomorrow'
-  if (due && due.days < 7) return `Due ${new Date(due.ms).toLocaleDateString('en-GB', { weekday: 'long' })}`
+  if (due && due.days < 7) return `Due ${formatWeekday(due.ms)}`
   if (item.wiUrgency === 'urgent') return 'You marked it urgent'
   if (item.wiUrgency === 'high') return 'You marked it high priority'
   const closed = closedLately.get(item.parentId ?? '') ?? 0

@@ -19,6 +19,8 @@ interface Request {
   workbook?: SheetBody
   /** Says what a file is that its bytes do not tell. */
   name?: string
+  /** Of a Word file that becomes a document of its own. */
+  takesComments?: boolean
 }
 
 const IDLE_MS = 60_000
@@ -28,7 +30,7 @@ const UNWRITABLE = 'something in it cannot be written to such a file'
 const armed = () => setTimeout(() => process.exit(0), IDLE_MS)
 let idle = armed()
 
-async function answer({ kind, file, drawing, document, slides, workbook, name = '' }: Request): Promise<object> {
+async function answer({ kind, file, drawing, document, slides, workbook, name = '', takesComments = false }: Request): Promise<object> {
   if (kind === 'word-write' && document) return { file: await (await import('./word/write.ts')).writeWord(document) }
   if (kind === 'slides-write' && slides) return { file: await (await import('./slides/write.ts')).writeSlides(slides) }
   if (workbook) {
@@ -37,7 +39,7 @@ async function answer({ kind, file, drawing, document, slides, workbook, name = 
   }
   if (typeof file === 'string' && (await stat(file)).size > MOST_FILE_BYTES) throw new Refusal('it is larger than 256 MB')
   const bytes = typeof file === 'string' ? await readFile(file) : file
-  if (kind === 'word-read') return { document: await (await import('./word/read.ts')).readWord(bytes) }
+  if (kind === 'word-read') return { document: await (await import('./word/read.ts')).readWord(bytes, { takesComments }) }
   if (kind === 'slides-read') return { deck: (await import('./slides/read.ts')).readSlides(bytes) }
   if (kind === 'workbook-read') return { workbook: (await import('./workbook/read.ts')).readWorkbook(bytes, name) }
   if (kind === 'grid-read') return { grid: (await import('./workbook/readGrid.ts')).readGrid(bytes, name) }

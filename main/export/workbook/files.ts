@@ -20,7 +20,7 @@ export function exportSheet({ body, title, format = 'xlsx' }: WorkbookExport): P
 }
 
 export async function importSheet(): Promise<WorkbookImport> {
-  const filters = [{ name: 'Spreadsheets', extensions: ['xlsx', 'xls', 'csv'] }]
+  const filters = [{ name: 'Spreadsheets', extensions: ['xlsx', 'xls', 'csv', 'tsv'] }]
   const [path] = await platform().dialogs.pick('file', { title: 'Import spreadsheet', filters, over: dialogParent() })
   if (!path) return { ok: false }
   const name = basename(path)

@@ -1,5 +1,6 @@
 // Which view of the calendar is open. It is remembered on this computer.
 import { addDays } from '../../../shared/workItems/due.ts'
+import { formatLongWeekday, formatMonth, formatShortMonth } from '../lib/dates.ts'
 import { startOfWeek } from './overview/diary.ts'
 
 export type CalendarMode = 'day' | 'week' | 'month' | 'year'
@@ -22,13 +23,12 @@ export function writeMode(mode: CalendarMode): void {
 }
 
 export function titleOf(mode: CalendarMode, day: number): string {
-  const text = (at: number, parts: Intl.DateTimeFormatOptions) => new Date(at).toLocaleDateString('en-GB', parts)
-  if (mode === 'year') return text(day, { year: 'numeric' })
-  if (mode === 'day') return text(day, { weekday: 'long', day: 'numeric', month: 'long' })
+  if (mode === 'year') return `${new Date(day).getFullYear()}`
+  if (mode === 'day') return formatLongWeekday(day)
   const from = mode === 'week' ? startOfWeek(day) : day
   const to = mode === 'week' ? addDays(from, 6) : day
-  if (new Date(from).getMonth() === new Date(to).getMonth()) return text(to, { month: 'long', year: 'numeric' })
+  if (new Date(from).getMonth() === new Date(to).getMonth()) return formatMonth(to)
   const sameYear = new Date(from).getFullYear() === new Date(to).getFullYear()
-  const first = text(from, sameYear ? { month: 'short' } : { month: 'short', year: 'numeric' })
-  return `${first} – ${text(to, { month: 'short', year: 'numeric' })}`
+  const first = formatShortMonth(from)
+  return `${sameYear ? first.replace(/ \d+$/, '') : first} – ${formatShortMonth(to)}`
 }

@@ -41,10 +41,20 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
       showNotice({ text: 'The document could not be filed there.', icon: 'warning' }, 8000)
     }
   }
+  /** Where a menu would be too long. */
+  const find = async (button: Element) => {
+    const name = (await askForText({ title: 'Find a folder', placeholder: 'Name', confirmLabel: 'Find' }))?.trim()
+    if (!name) return
+    const found = (await api.fileManager.search(name)).filter(({ kind }) => kind === 'folder').slice(0, MOST)
+    if (!found.length) showNotice({ text: `No folder is called “${name}”.`, icon: 'info' }, 8000)
+    const rows = found.map((folder) => ({ label: folder.name, icon: 'folder', onClick: () => choose(button, folder.id) }))
+    openMenu(button, rows, { label: 'Found folders' })
+  }
   /** Folder by folder, in the menu itself. */
   const choose = async (button: Element, folderId: string | null) => {
     const [entries, path] = await Promise.all([api.fileManager.list(folderId), api.fileManager.path(folderId)])
-    const folders = entries.filter(({ kind }) => kind === 'folder').slice(0, MOST)
+    const all = entries.filter(({ kind }) => kind === 'folder')
+    const folders = all.slice(0, MOST)
     const here = path.at(-1)
     const newFolder = async () => {
       const name = (await askForText({ title: 'New folder', placeholder: 'Name', confirmLabel: 'Create and file here' }))?.trim()
@@ -57,6 +67,7 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
         ...(here ? [{ label: 'Back', icon: 'arrow_back', onClick: () => choose(button, path.at(-2)?.id ?? null) }] : []),
         ...(folders.length ? [{ separator: true } as const] : []),
         ...folders.map(({ id, name }) => ({ label: name, icon: 'folder', onClick: () => choose(button, id) })),
+        ...(all.length > MOST ? [{ label: `${all.length - MOST} more: find a folder…`, icon: 'search', onClick: () => find(button) }] : []),
         { separator: true },
         { label: 'New folder…', icon: 'create_new_folder', onClick: newFolder },
       ],

@@ -120,6 +120,20 @@ test('rejecting brings back the text as it was: paragraphs, looks, and what was 
   expect(editor.state.selection.from).toBe(8)
 })
 
+test('a suggested item of a list goes back into the one before it', () => {
+  const editor = write('one two')
+  editor.commands.setTextSelection(4)
+  editor.commands.toggleBulletList()
+  const before = editor.getJSON()
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection(7)
+  editor.commands.splitListItem('listItem')
+  type(editor, 'new')
+  expect(editor.state.doc.firstChild?.childCount).toBe(2)
+  editor.commands.rejectAllChanges()
+  expect(editor.getJSON()).toEqual(before)
+})
+
 test('accepting keeps new paragraphs, and one change can be settled alone', () => {
   const editor = write('one two')
   editor.commands.setSuggesting(true)

@@ -4,6 +4,7 @@ import { DomUtils } from 'htmlparser2'
 import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import type { Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
+import { commentsOf, type WordComment } from './comments.ts'
 import { equationText } from './equations.ts'
 
 export interface Look {
@@ -22,6 +23,7 @@ export interface PreparedWord {
   columns: readonly (readonly number[])[]
   /** Behind the cells, in their order. */
   shades: readonly string[]
+  comments: readonly WordComment[]
 }
 
 export const lookName = (index: number): string => `zvLook${index}`
@@ -233,9 +235,9 @@ function changeOf({ name, attribs }: Xml): Look['change'] {
 
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
+  const comments = commentsOf(parts, root)
   const preparation = new Preparation(new Styles(parts.root('word/styles.xml')), losses)
   if (root) preparation.visit(root, { base: [] })
-  losses.add('comment', all(parts.root('word/comments.xml'), 'w:comment').length)
   const { looks, columns, shades } = preparation
-  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns, shades }
+  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns, shades, comments }
 }

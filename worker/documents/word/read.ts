@@ -4,6 +4,7 @@ import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { Losses } from '../losses.ts'
 import { openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
+import type { WordComment } from './comments.ts'
 import { parseDocxPageSetup } from './pageSetup.ts'
 import { lookName, prepareWord } from './prepare.ts'
 import { ALIGNED, restoreMarkup } from './restore.ts'
@@ -14,6 +15,8 @@ export interface ReadWord {
   html: string
   page?: DocPageSetup
   notKept?: string
+  /** Only when the reader has a place for them. */
+  comments?: readonly WordComment[]
 }
 
 interface WordNode {
@@ -83,13 +86,14 @@ function pictureWidths(main: Uint8Array | undefined, html: string): number[] {
   return widths.length === html.match(/<img\b/g)?.length && widths.every((width) => width > 0) ? widths : []
 }
 
-export async function readWord(bytes: Uint8Array): Promise<ReadWord> {
+export async function readWord(bytes: Uint8Array, { takesComments = false } = {}): Promise<ReadWord> {
   refuseOle(bytes)
   const parts = openParts(bytes)
   const main = parts.names.find((name) => /^word\/document\d*\.xml$/i.test(name))
   if (!main) throw new Refusal('it is no Word document')
   const losses = new Losses()
-  const { xml, looks, columns, shades } = prepareWord(parts, main, losses)
+  const { xml, looks, columns, shades, comments } = prepareWord(parts, main, losses)
+  if (!takesComments) losses.add('comment', comments.length)
   const prepared = packAgain({ ...parts.all, [main]: new TextEncoder().encode(xml) })
   const { value } = await mammoth.convertToHtml(
     { buffer: Buffer.from(prepared) },
@@ -109,5 +113,5 @@ export async function readWord(bytes: Uint8Array): Promise<ReadWord> {
   const room = page && roomOf(page)
   const html = restoreMarkup(value, { pictures: pictureWidths(parts.bytes(main), value), looks, columns, shades, ...(room && { room }) })
   const notKept = losses.text()
-  return { html, ...(page && { page }), ...(notKept && { notKept }) }
+  return { html, ...(page && { page }), ...(notKept && { notKept }), ...(takesComments && comments.length > 0 && { comments }) }
 }

@@ -146,3 +146,14 @@ test('a link to a heading finds it again', async () => {
   const html = await there('<h2 id="heading-1">Opening day</h2><p>See <a href="#heading-1">there</a> or <a href="#gone">nowhere</a></p>')
   expect(html).toBe('<h2>Opening day</h2><p>See <a href="#Opening%20day">there</a> or nowhere</p>')
 })
+
+test('comments come with the words that they are about', async () => {
+  const file = new URL('../../../../shared/office-suite/docx/c-Comment024.docx', import.meta.url)
+  if (!existsSync(file)) return console.warn('The office files to test with are not there.')
+  const { comments = [], notKept } = await readWord(readFileSync(file), { takesComments: true })
+  expect(comments).toHaveLength(5)
+  expect(comments.every(({ author, text }) => author && text)).toBe(true)
+  expect(comments.some(({ quote }) => quote)).toBe(true)
+  expect(notKept).toBeUndefined()
+  expect((await readWord(readFileSync(file))).notKept).toBe('5 comments')
+})

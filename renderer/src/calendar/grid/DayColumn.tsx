@@ -1,13 +1,15 @@
 // One day of the grid. It is drawn anew only when something of that day changes.
+
 import { type CSSProperties, type DragEvent, memo, type PointerEvent, type ReactNode, useMemo } from 'react'
 import type { PlanGhost } from '../../../../shared/planner/place.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { join } from '../../lib/kit/join.ts'
 import type { LinkedNode } from './blockActions.ts'
 import { colourOfItem } from './DeadlineBand.tsx'
-import { boxOf, HOURS, laneOut, minuteOfDay, partOn, shortTime, timeAt } from './geometry.ts'
+import { boxOf, HOURS, laneOut, minuteOfDay, partOn, timeAt } from './geometry.ts'
 import { GhostCard, OutsideEventCard } from './OtherCards.tsx'
 import { TimeBlockCard, type TimeBlockCardProps } from './TimeBlockCard.tsx'
 import type { Preview, Selection } from './useGridDrag.ts'
@@ -134,7 +136,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
           className={styles.selection}
           style={{ top: line(selection.from), height: Math.max(10, line(selection.to - selection.from)) } as CSSProperties}
         >
-          {shortTime(timeAt(dayStart, selection.from))} – {shortTime(timeAt(dayStart, selection.to))}
+          {formatTime(timeAt(dayStart, selection.from))} – {formatTime(timeAt(dayStart, selection.to))}
         </div>
       )}
       {now !== null && <i className={styles.now} style={{ top: Math.min(line(minuteOfDay(now)), HOURS * pxPerHour - 2) }} />}
@@ -147,7 +149,7 @@ function DraggedBlock({ preview: { startMs, durationMin }, pxPerHour }: { previe
   const { top, height } = boxOf(startMs, durationMin, pxPerHour)
   return (
     <div className={styles.held} style={{ top, height }}>
-      {shortTime(startMs)} – {shortTime(startMs + durationMin * 60_000)}
+      {formatTime(startMs)} – {formatTime(startMs + durationMin * 60_000)}
     </div>
   )
 }

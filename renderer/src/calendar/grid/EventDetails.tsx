@@ -1,14 +1,14 @@
 // What is known of an event in somebody else's calendar. It can only be read here.
+
 import type { RefObject } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import { formatLongWeekday, formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { openAddress } from '../../lib/services/meetingRoom.ts'
 import { useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
-import { longDay } from '../dates.ts'
 import { daysOfEvent } from '../overview/diary.ts'
-import { shortTime } from './geometry.ts'
 import styles from './WeekTimeGrid.module.css'
 
 const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ', '#39': "'" }
@@ -25,9 +25,9 @@ export function whenOfEvent(event: ExternalEvent): string {
   const { allDay, startMs, endMs } = event
   const days = daysOfEvent(event)
   const [first = startMs, last = first] = [days[0], days.at(-1)]
-  if (allDay) return first === last ? `${longDay(first)}, all day` : `${longDay(first)} – ${longDay(last)}`
-  const end = first === last ? shortTime(endMs) : `${longDay(endMs)}, ${shortTime(endMs)}`
-  return `${longDay(startMs)}, ${shortTime(startMs)} – ${end}`
+  if (allDay) return first === last ? `${formatLongWeekday(first)}, all day` : `${formatLongWeekday(first)} – ${formatLongWeekday(last)}`
+  const end = first === last ? formatTime(endMs) : `${formatLongWeekday(endMs)}, ${formatTime(endMs)}`
+  return `${formatLongWeekday(startMs)}, ${formatTime(startMs)} – ${end}`
 }
 
 const ANSWERS: Partial<Record<string, string>> = {

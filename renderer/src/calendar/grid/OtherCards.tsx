@@ -1,12 +1,14 @@
 // What stands beside the user's blocks: events of other calendars, which are only read, and proposals, which are not booked yet.
+
 import { type CSSProperties, useRef, useState } from 'react'
 import type { PlanGhost } from '../../../../shared/planner/place.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openAddress } from '../../lib/services/meetingRoom.ts'
 import { EventDetails } from './EventDetails.tsx'
-import { type BoxSize, type Lane, laneStyle, shortTime } from './geometry.ts'
+import { type BoxSize, type Lane, laneStyle } from './geometry.ts'
 import styles from './WeekTimeGrid.module.css'
 
 const PROVIDERS: Partial<Record<string, string>> = { meet: 'Google Meet', zoom: 'Zoom', teams: 'Teams' }
@@ -33,7 +35,7 @@ export function OutsideEventCard({ event, tint, box, lane, justDragged }: Outsid
   const name = title || 'Untitled event'
   const tip = [
     name,
-    `${shortTime(event.startMs)} – ${shortTime(event.endMs)}`,
+    `${formatTime(event.startMs)} – ${formatTime(event.endMs)}`,
     location,
     organizer,
     attendees.length && `${guests(attendees.length)}: ${attendees.map((one) => one.name || one.email).join(', ')}`,

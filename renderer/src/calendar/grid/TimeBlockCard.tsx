@@ -1,9 +1,11 @@
 // One block of booked time in the grid. Its buttons come with the pointer or the keyboard focus.
+
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -18,7 +20,7 @@ import {
   openNode,
   startFocusOnBlock,
 } from './blockActions.ts'
-import { type BoxSize, type Lane, laneStyle, shortTime } from './geometry.ts'
+import { type BoxSize, type Lane, laneStyle } from './geometry.ts'
 import type { DragMode } from './useGridDrag.ts'
 import styles from './WeekTimeGrid.module.css'
 
@@ -46,7 +48,7 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
   // A week has hundreds of buttons, of which nobody wants more than these.
   const [awake, setAwake] = useState(false)
   const title = titleOfBlock(block, linked)
-  const when = continued ? `until ${shortTime(blockEnd(block))}` : shortTime(startMs)
+  const when = continued ? `until ${formatTime(blockEnd(block))}` : formatTime(startMs)
   const isDone = status === 'done'
   const item = linked?.kind === 'work_item' && !isTerminalWorkItemState(linked.workItemState) && !isDone ? (linked as WorkItem) : null
   const closing = closeActionFor(item?.intentClass ?? null).label

@@ -1,5 +1,6 @@
 // Days side by side with their hours: the user's blocks, the events of other calendars and what the planner proposes. Drawing,
 // dropping, moving and resizing book time at once.
+
 import { type DragEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { PlanGhost } from '../../../../shared/planner/place.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
@@ -9,6 +10,7 @@ import { addDays, parseDueValue, startOfDay } from '../../../../shared/workItems
 import { intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { useNow } from '../../focusLists/index.ts'
+import { formatHour, formatLongWeekday, formatShortWeekday } from '../../lib/dates.ts'
 import { join } from '../../lib/kit/join.ts'
 import {
   CALENDAR_COLOUR,
@@ -22,25 +24,13 @@ import { claimBlockRange, useTimeBlockStore } from '../../lib/stores/timeBlocks.
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { BlockEditorDialog, type EditorRequest } from '../booking/BlockEditorDialog.tsx'
 import { updateBlockWithUndo } from '../booking/booking.ts'
-import { longDay, shortWeekday } from '../dates.ts'
 import { NODE_DRAG, WORK_ITEM_DRAG } from '../drag.ts'
 import { daysOfEvent } from '../overview/diary.ts'
 import { getPlannerSettings } from '../planner/settings.ts'
 import { type LinkedNode, orSay } from './blockActions.ts'
 import { DayColumn } from './DayColumn.tsx'
 import { DeadlineBand } from './DeadlineBand.tsx'
-import {
-  COMPACT_PX_PER_HOUR,
-  dayIndex,
-  HOURS,
-  hourLabel,
-  LEAST_MIN,
-  minuteOfDay,
-  PX_PER_HOUR,
-  snapMinute,
-  snapTime,
-  timeAt,
-} from './geometry.ts'
+import { COMPACT_PX_PER_HOUR, dayIndex, HOURS, LEAST_MIN, minuteOfDay, PX_PER_HOUR, snapMinute, snapTime, timeAt } from './geometry.ts'
 import { InlineTitle } from './InlineTitle.tsx'
 import { takeProposals } from './proposals.ts'
 import { useGridDrag } from './useGridDrag.ts'
@@ -252,8 +242,8 @@ export function WeekTimeGrid({
           <span />
           {dayStarts.map((day, index) => (
             <div key={day} className={join(styles.dayHead, day === today && styles.todayHead)}>
-              <p data-tip={longDay(day)}>
-                {shortWeekday(day)} <b>{new Date(day).getDate()}</b>
+              <p data-tip={formatLongWeekday(day)}>
+                {formatShortWeekday(day)} <b>{new Date(day).getDate()}</b>
               </p>
               <WholeDayBand
                 events={wholeDaysOf[index] ?? NONE}
@@ -272,14 +262,14 @@ export function WeekTimeGrid({
           <div className={styles.axis} aria-hidden="true">
             {Array.from({ length: HOURS }, (_, hour) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: hours never change their order
-              <span key={hour}>{hour > 0 && hourLabel(hour, compact)}</span>
+              <span key={hour}>{hour > 0 && formatHour(hour, compact)}</span>
             ))}
           </div>
           {dayStarts.map((day, index) => (
             <DayColumn
               key={day}
               dayStart={day}
-              label={longDay(day)}
+              label={formatLongWeekday(day)}
               blocks={blocksOf[index] ?? NONE}
               events={eventsOf[index] ?? NONE}
               ghosts={ghostsOf[index] ?? NONE}

@@ -1,12 +1,13 @@
 // Above the hours: what fills whole days, such as holidays and journeys.
+
 import { type CSSProperties, type KeyboardEvent, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
+import { formatTime } from '../../lib/dates.ts'
 import { join } from '../../lib/kit/join.ts'
 import { deleteBlock, type LinkedNode, openBlock } from './blockActions.ts'
 import { EventDetails } from './EventDetails.tsx'
-import { shortTime } from './geometry.ts'
 import { titleOfBlock } from './TimeBlockCard.tsx'
 import styles from './WeekTimeGrid.module.css'
 
@@ -17,8 +18,8 @@ export const blockFillsDays = ({ durationMin }: TimeBlock): boolean => durationM
 
 function wordsOn(day: number, { title, allDay, startMs, endMs }: Pick<ExternalEvent, 'title' | 'allDay' | 'startMs' | 'endMs'>): string {
   const name = title || 'Untitled event'
-  if (!allDay && startMs !== day && startOfDay(startMs) === day) return `${shortTime(startMs)} ${name}`
-  if (!allDay && startOfDay(endMs) === day) return `${name} until ${shortTime(endMs)}`
+  if (!allDay && startMs !== day && startOfDay(startMs) === day) return `${formatTime(startMs)} ${name}`
+  if (!allDay && startOfDay(endMs) === day) return `${name} until ${formatTime(endMs)}`
   return name
 }
 

@@ -72,8 +72,3 @@ export const laneStyle = ({ index, of }: Lane = { index: 0, of: 1 }) => ({
   left: `${(index / of) * 100}%`,
   width: `calc(${100 / of}% - 3px)`,
 })
-
-const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
-export const shortTime = (ms: number): string => clock.format(ms)
-export const hourLabel = (hour: number, compact: boolean): string =>
-  `${hour % 12 || 12}${compact ? (hour < 12 ? 'a' : 'p') : hour < 12 ? ' AM' : ' PM'}`

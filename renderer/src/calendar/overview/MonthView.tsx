@@ -1,15 +1,15 @@
 // One month: what is booked, what others put there, and what is due.
+
 import type { CSSProperties } from 'react'
 import { addDays, dueOnDay, startOfDay } from '../../../../shared/workItems/due.ts'
+import { formatLongWeekday, formatShortWeekday, formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { longDay, shortWeekday } from '../dates.ts'
 import { WORK_ITEM_DRAG } from '../drag.ts'
 import { orSay } from '../grid/blockActions.ts'
 import { colourOfItem } from '../grid/DeadlineBand.tsx'
-import { shortTime } from '../grid/geometry.ts'
 import { type DayDiary, monthDays, useDiary } from './diary.ts'
 import styles from './overview.module.css'
 
@@ -23,7 +23,7 @@ export function MonthView({ month, now, onOpenDay }: { month: number; now: numbe
     <div className={styles.month}>
       <div className={styles.weekdays} aria-hidden="true">
         {days.slice(0, 7).map((day) => (
-          <span key={day}>{shortWeekday(day)}</span>
+          <span key={day}>{formatShortWeekday(day)}</span>
         ))}
       </div>
       <div className={styles.cells}>
@@ -51,7 +51,7 @@ interface CellProps {
 }
 
 function Cell({ day, diary: { items, desks, entries }, today, outside, onOpen }: CellProps) {
-  const name = longDay(day)
+  const name = formatLongWeekday(day)
   const shown = entries.slice(0, items.length ? 2 : 4)
   const goFocus = () => useViewStore.getState().goAttention()
   return (
@@ -88,7 +88,7 @@ function Cell({ day, diary: { items, desks, entries }, today, outside, onOpen }:
           type="button"
           className={join('tinted', styles.entry)}
           style={{ '--tint': entry.color } as CSSProperties}
-          data-tip={entry.allDay ? entry.title : `${entry.title} — ${shortTime(entry.startMs)}`}
+          data-tip={entry.allDay ? entry.title : `${entry.title} — ${formatTime(entry.startMs)}`}
           onClick={onOpen}
         >
           {entry.title}

@@ -1,8 +1,9 @@
 // Twelve small months. A dot says that a day holds something.
+
 import type { CSSProperties } from 'react'
 import { startOfDay } from '../../../../shared/workItems/due.ts'
+import { formatDayAndMonth, formatMonthName } from '../../lib/dates.ts'
 import { join } from '../../lib/kit/join.ts'
-import { dayAndMonth, monthName } from '../dates.ts'
 import { type DayDiary, monthDays, useDiary } from './diary.ts'
 import styles from './overview.module.css'
 
@@ -19,10 +20,10 @@ export function YearView({ year, now, onOpenDay, onOpenMonth }: YearViewProps) {
   return (
     <div className={styles.year}>
       {Array.from({ length: 12 }, (_, index) => new Date(year, index, 1).getTime()).map((month) => {
-        const name = monthName(month)
+        const name = formatMonthName(month)
         return (
           <section key={month} className={styles.small} aria-label={`${name} ${year}`}>
-            <button type="button" className={styles.monthName} data-tip={`Open ${name} ${year}`} onClick={() => onOpenMonth(month)}>
+            <button type="button" className={styles.formatMonthName} data-tip={`Open ${name} ${year}`} onClick={() => onOpenMonth(month)}>
               {name}
             </button>
             <div className={styles.dots}>
@@ -48,7 +49,7 @@ function Day({ day, inside, today, diary, onOpen }: { day: number; inside: boole
   const due = diary.items.length + diary.desks.length
   const colours = inside ? [...new Set(diary.entries.map(({ color }) => color))].slice(0, 3) : []
   const parts = [due && `${due} due`, diary.entries.length && `${diary.entries.length} in the diary`].filter(Boolean).join(', ')
-  const date = dayAndMonth(day)
+  const date = formatDayAndMonth(day)
   const tip = parts ? `${date} — ${parts}` : date
   return (
     <button

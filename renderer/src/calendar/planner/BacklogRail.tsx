@@ -4,6 +4,7 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { closeItem, openFocusItem } from '../../focusLists/index.ts'
+import { formatDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -23,7 +24,6 @@ interface BacklogRailProps {
 }
 
 const MOST = 60
-const day = new Intl.DateTimeFormat('en-GB', { month: 'short', day: 'numeric' })
 
 export function BacklogRail({ items, onCalendar, now, receiving }: BacklogRailProps) {
   const waiting = items.filter(({ id }) => !onCalendar.has(id)).length
@@ -125,7 +125,7 @@ function BacklogRow({ item, booked, now }: { item: WorkItem; booked: boolean; no
         {title}
       </button>
       {booked && <SymbolIcon name="event_available" size={14} />}
-      {due && <small className={join(resolveDueInfo(item.dueAt, now)?.overdue && styles.late)}>{day.format(due.ms)}</small>}
+      {due && <small className={join(resolveDueInfo(item.dueAt, now)?.overdue && styles.late)}>{formatDay(due.ms)}</small>}
     </li>
   )
 }

@@ -1,9 +1,11 @@
 // The proposed blocks in the order of the day. Times and lengths can be changed, rows dragged, before anything is booked.
+
 import { type DragEvent, Fragment, useState } from 'react'
 import { durationLabel } from '../../../../shared/bookingText.ts'
 import { occupiesTime } from '../../../../shared/planner/freeTime.ts'
 import { blockEnd } from '../../../../shared/records/timeBlock.ts'
 import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
+import { formatLongWeekday, formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -11,9 +13,7 @@ import { join } from '../../lib/kit/join.ts'
 import { useExternalEventsStore } from '../../lib/stores/calendars.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { dateField, readFields, timeField } from '../booking/fields.ts'
-import { longDay } from '../dates.ts'
 import { PLAN_ROW_DRAG } from '../drag.ts'
-import { shortTime } from '../grid/geometry.ts'
 import styles from './planner.module.css'
 import { type PlanRow, usePlanner } from './planner.ts'
 
@@ -69,7 +69,7 @@ export function ReviewList({ rows, className }: { rows: readonly PlanRow[]; clas
           return (
             <Fragment key={row.id}>
               {newDay ? (
-                <li className={styles.dayName}>{longDay(row.startMs)}</li>
+                <li className={styles.dayName}>{formatLongWeekday(row.startMs)}</li>
               ) : (
                 gap > 0 && (
                   <li className={join(styles.gap, isOpen && styles.wide)}>
@@ -171,10 +171,10 @@ function ReviewRow({ row, clash, marker, onDragStart, onDragOver, onDrop, onDrag
         <button
           type="button"
           className={styles.time}
-          data-tip={`Change the day or start time — ends ${shortTime(blockEnd(row))}`}
+          data-tip={`Change the day or start time — ends ${formatTime(blockEnd(row))}`}
           onClick={() => setEditing('when')}
         >
-          {shortTime(startMs)}
+          {formatTime(startMs)}
         </button>
       )}
       <div className={styles.words}>

@@ -23,6 +23,7 @@ import { taskAsWorkItem } from '../../../../shared/workItems/items.ts'
 import { parseMentions } from '../../../../shared/workItems/mentions.ts'
 import { parseTags } from '../../../../shared/workItems/tags.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatWeekday } from '../../lib/dates.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
@@ -69,7 +70,6 @@ interface PlannerState {
 
 const MINUTE = 60_000
 const NOTHING = { note: null, noMatch: false, newItem: null, booking: null, proposals: null, moves: null }
-const weekday = (day: number) => new Date(day).toLocaleDateString('en-GB', { weekday: 'long' })
 
 interface Booked {
   blocks: TimeBlock[]
@@ -165,7 +165,7 @@ function planMove(
   const found = placeOnDays(items, booked.all, settings, targets, now, { onlyItemIds: ids, deskTitles: deskTitles(), source: 'intent' })
   if (!found.length) return { found, note: 'Those days have no room in the working window — nothing moved.' }
   const placed = new Set(found.map(({ itemId }) => itemId))
-  const days = targets.map((target) => (calendarDaysBetween(now, target) === 1 ? 'tomorrow' : weekday(target))).join(' + ')
+  const days = targets.map((target) => (calendarDaysBetween(now, target) === 1 ? 'tomorrow' : formatWeekday(target))).join(' + ')
   const rest = ids.length - placed.size
   return {
     found,
@@ -197,8 +197,8 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
   const run = [
     rolled
       ? 'Today’s working window has closed — this plans tomorrow instead.'
-      : named !== null && named !== selectedDay && `Planning ${weekday(day)}.`,
-    off && !spread && `${weekday(day)} is marked “${off}”.`,
+      : named !== null && named !== selectedDay && `Planning ${formatWeekday(day)}.`,
+    off && !spread && `${formatWeekday(day)} is marked “${off}”.`,
     window && `Keeping it to ${window.label}.`,
     spread && 'Spreading across the week.',
     meets && settings.meetingBufferMin > 0 && `Kept ${settings.meetingBufferMin} min clear around your meetings.`,
@@ -216,7 +216,7 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
     if (found.length || spread || named !== null || day !== startOfDay(now)) return { found, note: withDue(note, found, items) }
     const next = nextWorkingDay(day, booked.daysOff)
     const later = place(options, next)
-    const when = calendarDaysBetween(now, next) === 1 ? 'tomorrow' : weekday(next)
+    const when = calendarDaysBetween(now, next) === 1 ? 'tomorrow' : formatWeekday(next)
     return { found: later, note: later.length ? withDue(`Today has no room left — this plans ${when} instead.`, later, items) : note }
   }
 

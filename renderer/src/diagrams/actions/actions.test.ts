@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { normalizeBody, starterMapBody } from '../../../../shared/diagrams/body.ts'
 import type { MapBody } from '../../../../shared/diagrams/types.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { DiagramSession } from '../editor/session.ts'
@@ -142,4 +142,30 @@ test('a described diagram takes the place of the page, but an empty answer takes
   expect([labels(), saved]).toEqual([['a', 'b'], []])
   expect(await aiGenerate(session, 'beds', 'replace')).toBeUndefined()
   expect([labels(), session.page.edges.length]).toEqual([['x', 'y'], 1])
+})
+
+test('a file fills the diagram that nobody has touched; beside other shapes it opens as a page of its own', () => {
+  const drawio = (name: string) =>
+    `<mxfile><diagram name="${name}"><mxGraphModel><root><mxCell id="0"/><mxCell id="1" parent="0"/><mxCell id="2" value="Pay" vertex="1" parent="1"><mxGeometry x="0" y="0" width="80" height="40" as="geometry"/></mxCell></root></mxGraphModel></diagram></mxfile>`
+  open(starterMapBody())
+  importDrawio(session, drawio('Orders'))
+  expect([session.state.page, labels(), session.state.body.pageName]).toEqual([0, ['Pay'], 'Orders'])
+  importDrawio(session, drawio('Returns'))
+  expect([session.state.page, labels(), session.state.body.pages?.map(({ name }) => name)]).toEqual([1, ['Pay'], ['Returns']])
+})
+
+test('after a start comes a step, and a laid out line may leave on another side', () => {
+  open({ nodes: [box('s', 0, 0, { shape: 'terminator', label: 'Start' })], edges: [] })
+  quickAdd(session, 's', 'right')
+  expect(session.page.nodes[1]?.shape).toBe('process')
+  layout(session, 'layered', 'TB')
+  expect(session.page.edges[0]).not.toHaveProperty('sourceHandle')
+})
+
+test('a newer version from elsewhere is shown where the older one was left', () => {
+  addPage(session)
+  const { place } = session
+  const next = new DiagramSession(normalizeBody(session.state.body), { readOnly: false, onChange: () => undefined })
+  next.resume(place)
+  expect(next.state.page).toBe(1)
 })

@@ -1,4 +1,5 @@
 // Everything the window asks the service about accounts. No call fails: each answer is one that a screen can show as it stands.
+import { formatLongDay } from '../../../../shared/dates.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { accountErrorSentence } from '../../../../shared/service/accountErrors.ts'
 import type { CloseFields, InboxItem, LogInFields, RestoreFields, SignUpFields } from '../../../../shared/service/accounts.ts'
@@ -46,8 +47,6 @@ export async function signUp(fields: SignUpFields): Promise<SignInResult> {
   return { ok: false, error: errorTextOf(json) ?? `Signup failed (${status}).`, code }
 }
 
-const longDay = (time: number) => new Date(time).toLocaleDateString(undefined, { day: 'numeric', month: 'long', year: 'numeric' })
-
 export async function logIn(fields: LogInFields): Promise<SignInResult> {
   const answer = await cloudRequest('POST', '/accounts/login', null, { ...fields, deviceId: syncDeviceId() })
   const { ok, status, json } = answer
@@ -55,7 +54,7 @@ export async function logIn(fields: LogInFields): Promise<SignInResult> {
   if (status === 403 && json?.code === 'account_archived') {
     const times = isObject(json.archived) ? json.archived : {}
     const archived = { closedAt: number(times.closedAt), eraseAt: number(times.eraseAt) }
-    const until = archived.eraseAt > 0 ? ` until ${longDay(archived.eraseAt)}` : ''
+    const until = archived.eraseAt > 0 ? ` until ${formatLongDay(archived.eraseAt)}` : ''
     return { ok: false, error: `This account is closed. You can restore it${until}, with its data.`, code: 'ARCHIVED', archived }
   }
   if (ok && json) return readSignedIn(answer)
@@ -74,7 +73,7 @@ export async function logOut(token: string): Promise<void> {
   await cloudRequest('POST', '/accounts/logout', token, {})
 }
 
-export type CurrentAccount = { status: 'ok'; account: CloudAccount } | { status: 'unauthenticated' | 'unreachable' }
+export type CurrentAccount = { status: 'ok'; account: CloudAccount } | { status: 'unauthenticated' } | { status: 'unreachable' }
 export async function fetchMe(token: string): Promise<CurrentAccount> {
   const { ok, status, json } = await cloudRequest('GET', '/accounts/me', token)
   if (status === 401 || status === 403) return { status: 'unauthenticated' }

@@ -1,5 +1,5 @@
 // Files of other office programs open in our own editors: each becomes a document that bears its name.
-import type { OfficeSource } from '../../../../bridge/families/office.ts'
+import type { FileComment, OfficeSource } from '../../../../bridge/families/office.ts'
 import { nameOfFile } from '../../../../shared/officeFiles.ts'
 import type { Document } from '../../../../shared/records/document.ts'
 import { api } from '../api/index.ts'
@@ -28,6 +28,14 @@ function rememberOpened(fileId: string, documentId: string): void {
 
 const tell = (text: string, icon: string) => showNotice({ text, icon }, 10_000)
 
+/** The document finds the words of each when it opens, as it does after changes. */
+async function addComments(docId: string, comments: readonly FileComment[]): Promise<void> {
+  for (const { author, text, quote } of comments) {
+    const anchor = quote ? JSON.stringify({ quote, before: '', after: '', at: 0 }) : null
+    await api.documents.addComment({ docId, author, body: text, anchor })
+  }
+}
+
 /** Null when it could not be read, which the user has been told. */
 export async function documentOfFile(source: OfficeSource): Promise<Document | null> {
   // Most files are there at once; only a long one says that something is going on.
@@ -42,6 +50,7 @@ export async function documentOfFile(source: OfficeSource): Promise<Document | n
     const body = await documentEditorOf(read.docType)?.bodyOfFile?.(read)
     if (!body) throw new Error(`No editor takes a file of the type "${read.docType}".`)
     const document = await api.documents.create({ docType: read.docType, title: nameOfFile(read.fileName) || 'Imported document', body })
+    if ('comments' in read) await addComments(document.id, read.comments ?? [])
     await useDocumentsStore.getState().refresh()
     const boxes = 'skippedShapes' in read && read.skippedShapes ? ` Shapes that became plain boxes: ${read.skippedShapes}.` : ''
     tell(`Opened a copy of “${read.fileName}”. The file itself stays as it is.${boxes}${tellNotKept(read.notKept)}`, 'check_circle')

@@ -64,8 +64,10 @@ export function dispatchText(text: string): void {
 function dispatch(frame: ReceivedFrame): void {
   const { type, payload } = frame
   const tellAny = tellRealtime as (slot: RealtimeSlot, value: unknown) => void
-  if (Object.hasOwn(PLAIN, type)) return tellAny(PLAIN[type] as RealtimeSlot, payload)
-  if (Object.hasOwn(WITH_KIND, type)) return tellAny(WITH_KIND[type] as RealtimeSlot, frame)
+  const plain = Object.hasOwn(PLAIN, type) ? PLAIN[type] : undefined
+  const withKind = Object.hasOwn(WITH_KIND, type) ? WITH_KIND[type] : undefined
+  if (plain) tellAny(plain, payload)
+  if (withKind) tellAny(withKind, frame)
   if (type === 'authenticated') {
     tellRealtime('reconnect')
     tellRealtime('presenceRejoin')

@@ -3,4 +3,12 @@ import { readStored, writeStored } from '../storeKit/stored.ts'
 
 const key = 'zv.sync.keepLocal'
 export const isKeptLocal = () => readStored(key) === true
-export const keepLocal = (on: boolean) => writeStored(key, on)
+const listeners = new Set<() => void>()
+export function keepLocal(on: boolean): void {
+  writeStored(key, on)
+  for (const run of listeners) run()
+}
+export function onKeepLocal(run: () => void): () => void {
+  listeners.add(run)
+  return () => listeners.delete(run)
+}

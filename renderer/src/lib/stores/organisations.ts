@@ -16,6 +16,8 @@ export interface Organisation {
   id: string
   name: string
   personal: boolean
+  role?: string
+  memberCount?: number
 }
 interface OrgState {
   orgs: Organisation[]
@@ -47,11 +49,15 @@ export const useOrgStore = createWindowStore<OrgState>((set, get) => {
       if (!known) set({ activeOrgId: (await api.session.getActiveOrg()) || PERSONAL_ORG_ID })
       known = true
       const { sessionToken } = useAccountStore.getState()
-      if (!sessionToken) return set({ orgs: [personal] })
+      if (!sessionToken) {
+        set({ orgs: [personal] })
+        // Without an account there is nobody whose organisation it could be.
+        return get().setActive(PERSONAL_ORG_ID)
+      }
       const listed = await listOrganisations(sessionToken).catch(() => null)
       if (!listed || useAccountStore.getState().sessionToken !== sessionToken) return
       const others = listed.filter((org) => !isPersonalOrg({ personal: false, ...org }))
-      set({ orgs: [personal, ...others.map(({ id, name }) => ({ id, name, personal: false }))] })
+      set({ orgs: [personal, ...others.map(({ id, name, role, memberCount }) => ({ id, name, personal: false, role, memberCount }))] })
       const { activeOrgId, setActive } = get()
       if (!isPersonalOrg(activeOrgId) && !others.some((org) => org.id === activeOrgId)) await setActive(PERSONAL_ORG_ID)
     },

@@ -6,6 +6,7 @@ import { useViewStore } from '../view/viewStore.ts'
 import { useAccountStore } from './account.ts'
 import { countInTitle, isSignInPage, loadStoredAppCounts, loadStoredSignInStates, nextSignInState } from './appLiveness.ts'
 import { normaliseFilesPanelPrefs, reservedFilesWidth, useFilesPanelStore } from './filesPanel.ts'
+import { useFocusSessionStore } from './focusSession.ts'
 import { useNodeStore } from './nodes.ts'
 import { useOrgStore } from './organisations.ts'
 import { usePendingIntentStore } from './pendingIntents.ts'
@@ -135,4 +136,21 @@ test('a request is taken once, by the screen it is for', () => {
   const { request, consume } = usePendingIntentStore.getState()
   request('forms')
   expect([consume('mail'), consume('forms'), consume('forms')]).toEqual([false, true, false])
+})
+
+test('two quick presses begin one focus session, and end it once', async () => {
+  let made = 0
+  const core = answerCalls({
+    focus: {
+      start: (draft) => ({ ...draft, id: `s${++made}`, startedAt: 0 }) as never,
+      complete: (id) => ({ id }) as never,
+    },
+    trail: { record: () => true },
+    haptics: { fire: () => true },
+  })
+  const { start, finish } = useFocusSessionStore.getState()
+  await Promise.all([start('d', 300), start('d', 300)])
+  expect(core.argsOf('focus:start')).toHaveLength(1)
+  const ended = await Promise.all([finish('done'), finish('done')])
+  expect([ended.filter(Boolean).length, core.argsOf('focus:complete').length]).toEqual([1, 1])
 })

@@ -8,11 +8,16 @@ interface SyncStatus {
   lastOkAt: number
   lastError: string | null
   consecutiveErrors: number
+  /** What stays on this computer although all is well, in a whole sentence. */
+  note: string | null
   setSyncing(): void
   setOk(): void
   setOffline(): void
   setError(message: string): void
   setDisabled(): void
+  setNote(note: string | null): void
+  /** Something written here has waited for longer than a moment. */
+  setBehind(): void
 }
 
 /** So many failures in a row are no longer a passing trouble of the connection. */
@@ -23,6 +28,7 @@ export const useSyncStatusStore = createWindowStore<SyncStatus>((set) => ({
   lastOkAt: 0,
   lastError: null,
   consecutiveErrors: 0,
+  note: null,
   // A pass that starts from a good state is nothing the user needs to see.
   setSyncing: () => set(({ state }) => ({ state: state === 'ok' ? 'ok' : 'syncing' })),
   setOk: () => set({ state: 'ok', lastOkAt: Date.now(), lastError: null, consecutiveErrors: 0 }),
@@ -33,5 +39,7 @@ export const useSyncStatusStore = createWindowStore<SyncStatus>((set) => ({
       consecutiveErrors: consecutiveErrors + 1,
       lastError: message,
     })),
-  setDisabled: () => set({ state: 'disabled', lastError: null, consecutiveErrors: 0 }),
+  setDisabled: () => set({ state: 'disabled', lastError: null, consecutiveErrors: 0, note: null }),
+  setNote: (note) => set({ note }),
+  setBehind: () => set(({ state }) => ({ state: state === 'ok' ? 'syncing' : state })),
 }))

@@ -31,6 +31,22 @@ export function neededHeight(height: number, scrollHeight: number, clientHeight:
   return wanted > height + LEAST ? wanted : null
 }
 
+const GAP = 16
+/** How high it can be before it covers what stands below it. */
+export function heightAbove(own: Widget, widgets: readonly Widget[]): number {
+  const bottom = own.y + own.height
+  const below = widgets.filter(
+    (other) =>
+      other.taskId === own.taskId &&
+      !other.archived &&
+      isFreeStanding(other) &&
+      other.y >= bottom &&
+      other.x < own.x + own.width &&
+      own.x < other.x + other.width,
+  )
+  return Math.min(...below.map(({ y }) => y - GAP - own.y))
+}
+
 export function useAutoHeight(
   widget: Widget,
   element: RefObject<HTMLElement | null>,
@@ -52,8 +68,9 @@ export function useAutoHeight(
       fits.current = own.scrollHeight - own.clientHeight <= LEAST
       // While the user resizes it, the size is theirs.
       if (!current || !couldGrow || document.documentElement.classList.contains('zv-canvas-dragging')) return
-      const height = neededHeight(current.height, own.scrollHeight, own.clientHeight, maxHeight)
-      fits.current ||= !!height && height < maxHeight
+      const most = Math.min(maxHeight, heightAbove(current, useWidgetStore.getState().widgets))
+      const height = neededHeight(current.height, own.scrollHeight, own.clientHeight, most)
+      fits.current ||= !!height && height < most
       if (height) {
         grownFrom.set(id, { from: grownFrom.get(id)?.from ?? current.height, to: height })
         useWidgetStore

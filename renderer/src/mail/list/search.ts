@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { InboxItem, MailSearchFilter, MailSyncProgress } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatShortMonth } from '../../lib/dates.ts'
 import { useMailStore } from '../store/mailStore.ts'
 
 const PAUSE_MS = 180
@@ -67,6 +68,6 @@ export function describeSearchCoverage(progress: MailSyncProgress, matches: numb
     const unread = withoutText ? ` · the text of ${withoutText.toLocaleString()} is still to be read` : ''
     return `${found} all ${messages.toLocaleString()} messages${unread}`
   }
-  const back = oldestDate ? ` back to ${new Date(oldestDate).toLocaleDateString(undefined, { month: 'short', year: 'numeric' })}` : ''
+  const back = oldestDate ? ` back to ${formatShortMonth(oldestDate)}` : ''
   return `${found} ${messages.toLocaleString()} messages${back} · still reading older mail`
 }

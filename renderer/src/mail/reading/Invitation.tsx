@@ -4,6 +4,7 @@ import { counted } from '../../../../shared/counted.ts'
 import type { CalendarFile } from '../../../../shared/records/calendar.ts'
 import type { AttachmentChoice, MailAttachment } from '../../../../shared/records/mail.ts'
 import { api } from '../../lib/api/index.ts'
+import { formatLongWeekday } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { takeCalendarFile } from '../../lib/services/calendarFile.ts'
 import { formatDayTimeRange } from '../../workItems/index.ts'
@@ -40,9 +41,7 @@ export function Invitation({ file: choice }: { file: AttachmentChoice }) {
     setFile(await read())
     setBusy(false)
   }
-  const when = allDay
-    ? new Date(startMs).toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'long' })
-    : formatDayTimeRange(startMs, durationMin, Date.now())
+  const when = allDay ? formatLongWeekday(startMs) : formatDayTimeRange(startMs, durationMin, Date.now())
   const action = () => {
     if (file.cancelled) return known ? 'Take it off my calendar' : null
     if (hasMoved) return 'Move it on my calendar'

@@ -14,6 +14,7 @@ import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { type ComposeDraft, forgetDraft, keepDraft, keptDraft, type WrittenMail } from '../compose/keptDraft.ts'
+import { fullMailDate } from '../dates.ts'
 import { collectThreadTrail } from './threads.ts'
 
 type Done = { ok: true } | { ok: false; error: string }
@@ -76,6 +77,12 @@ const nothingOpen = { open: null, openUid: null, loadingOpen: false }
 /** Numbers of messages name others in another mailbox: one that stays on the screen would be archived there. */
 const emptyMailbox = { messages: [], ...nothingOpen, error: null, unreached: null, hasMore: false, nextCursor: null, total: 0 }
 
+function withName(fromName: string, address: string): string {
+  const name = fromName.replaceAll('"', '').trim()
+  if (!name || name === address) return address
+  return /[,;:<>@()]/.test(name) ? `"${name}" <${address}>` : `${name} <${address}>`
+}
+
 /** An answer to a message. To all means everybody but the user and those it goes to already. */
 export function replyTo(message: MailMessage, all: boolean, own: string): ComposeDraft {
   const to = message.replyTo || message.fromAddress
@@ -84,14 +91,13 @@ export function replyTo(message: MailMessage, all: boolean, own: string): Compos
     const key = address.toLowerCase()
     return address && !taken.has(key) && taken.add(key)
   })
-  const date = message.date ? new Date(message.date).toLocaleString() : ''
   const quoted = message.text.split('\n').map((line) => `> ${line}`)
   return {
-    to: to ? [to] : [],
+    to: to ? [message.replyTo ? to : withName(message.fromName, to)] : [],
     cc: all ? others : [],
     bcc: [],
     subject: /^re:/i.test(message.subject) ? message.subject : `Re: ${message.subject}`,
-    text: `\n\nOn ${date}, ${message.fromName} <${message.fromAddress}> wrote:\n${quoted.join('\n')}\n`,
+    text: `\n\nOn ${fullMailDate(message.date)}, ${message.fromName} <${message.fromAddress}> wrote:\n${quoted.join('\n')}\n`,
     inReplyTo: message.messageId ?? undefined,
     references: [...message.references, ...(message.messageId ? [message.messageId] : [])],
   }

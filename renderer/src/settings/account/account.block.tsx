@@ -1,36 +1,126 @@
 import { useState } from 'react'
+import { askToVerify } from '../../account/index.ts'
+import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
-import { useAccountStore } from '../../lib/stores/account.ts'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { accountName } from '../../lib/services/personName.ts'
+import { type CloudAccount, useAccountStore } from '../../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
+import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
-import { Group, Note, SettingRow } from '../panel/pieces.tsx'
+import { Buttons, Group, Note, SettingRow } from '../panel/pieces.tsx'
+import styles from './Account.module.css'
+import { TwoFactor } from './TwoFactor.tsx'
 
-function AccountSettings() {
-  const { account, signOut } = useAccountStore()
-  const [leaving, setLeaving] = useState(false)
-  if (!account) {
+const MOST_NAME_LENGTH = 40
+const SAVED_SHOWS_MS = 1600
+
+function SignedOut() {
+  const { sessionToken, signOut } = useAccountStore()
+  const requestOpen = useSignInPromptStore((state) => state.requestOpen)
+  if (sessionToken) {
     return (
-      <Group title="You are using OmbrixDesk locally without an account." testId="account">
-        <Note>
-          Everything you make is kept on this computer and works without one. Signing in, to share and to sync across devices, is not part
-          of this version yet.
-        </Note>
+      <Group title="Account" testId="account">
+        <Note>You are signed in, but the account service cannot be reached just now. Your work is kept on this computer.</Note>
+        <Buttons>
+          <Button onClick={() => void signOut()}>Sign out</Button>
+        </Buttons>
       </Group>
     )
   }
+  return (
+    <Group title="You are using OmbrixDesk locally without an account." testId="account">
+      <Note>Sign in to sync shared folders and tasks across your devices. Everything you make stays on this computer as well.</Note>
+      <Buttons>
+        <Button tone="primary" data-testid="account-sign-in" onClick={requestOpen}>
+          Sign in or create account
+        </Button>
+      </Buttons>
+    </Group>
+  )
+}
+
+function NameFields({ account }: { account: CloudAccount }) {
+  const updateName = useAccountStore((state) => state.updateName)
+  const [firstName, setFirstName] = useState(account.firstName ?? '')
+  const [lastName, setLastName] = useState(account.lastName ?? '')
+  const [state, setState] = useState<'idle' | 'saving' | 'saved' | 'failed'>('idle')
+  const isChanged = firstName.trim() !== (account.firstName ?? '') || lastName.trim() !== (account.lastName ?? '')
+  const save = async () => {
+    setState('saving')
+    const isKept = await updateName({ firstName: firstName.trim() || null, lastName: lastName.trim() || null })
+    setState(isKept ? 'saved' : 'failed')
+    if (isKept) setTimeout(setState, SAVED_SHOWS_MS, 'idle')
+  }
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (isChanged && state !== 'saving') void save()
+      }}
+    >
+      <div className={styles.names}>
+        <TextField
+          label="Your name"
+          placeholder="First name"
+          maxLength={MOST_NAME_LENGTH}
+          value={firstName}
+          onChange={setFirstName}
+          data-testid="account-first-name"
+        />
+        <TextField
+          aria-label="Last name"
+          placeholder="Last name"
+          maxLength={MOST_NAME_LENGTH}
+          value={lastName}
+          onChange={setLastName}
+          data-testid="account-last-name"
+        />
+        <Button type="submit" disabled={!isChanged || state === 'saving'}>
+          {state === 'saving' ? 'Saving…' : state === 'saved' ? 'Saved' : 'Save'}
+        </Button>
+      </div>
+      <Note>This is how you appear in mentions, chat, meeting invites and to your team.</Note>
+      {state === 'failed' && <Note tone="bad">Your name could not be saved. Check your connection and try again.</Note>}
+    </form>
+  )
+}
+
+function AccountSettings() {
+  const { account, sessionToken, signOut } = useAccountStore()
+  const [leaving, setLeaving] = useState(false)
+  if (!account || !sessionToken) return <SignedOut />
   const leave = async () => {
     setLeaving(true)
     await signOut().finally(() => setLeaving(false))
     await useCapabilitiesStore.getState().refresh()
   }
+  const name = accountName(account)
   return (
     <Group title="Account" testId="account">
-      <SettingRow label={account.name || account.email} description={account.name ? account.email : undefined}>
+      <SettingRow
+        label={
+          <span className={styles.person}>
+            <Avatar name={name} named={false} />
+            <span>
+              {name}
+              <Note>{account.email}</Note>
+            </span>
+          </span>
+        }
+      >
         <Button disabled={leaving} onClick={() => void leave()}>
           {leaving ? 'Signing out…' : 'Sign out'}
         </Button>
       </SettingRow>
+      {account.emailVerified === false && (
+        <SettingRow label="Your email is not confirmed yet." description="Others can find and invite you once it is.">
+          <Button onClick={askToVerify}>Enter the code</Button>
+        </SettingRow>
+      )}
+      <NameFields key={account.id} account={account} />
       <Note>Signing out keeps your work on this computer. Sync and sharing pause until you sign back in.</Note>
+      <TwoFactor key={sessionToken} token={sessionToken} />
     </Group>
   )
 }

@@ -5,6 +5,9 @@ import { isObject } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { flushPage } from '../../lib/link/flush.ts'
+import { tell } from '../../lib/prompt/prompts.ts'
+import { isKeptLocal, keepLocal } from '../../lib/services/keepLocal.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { plural, relativeAge } from '../panel/format.ts'
 import { Buttons, Group, Note } from '../panel/pieces.tsx'
@@ -53,6 +56,15 @@ function BackupSettings() {
     await flushPage()
     const answer = await api.backup.restore()
     if (!answer.ok) return 'canceled' in answer ? null : bad(answer.error || 'Restore failed.')
+    const { sessionToken, cachedEmail } = useAccountStore.getState()
+    if ((sessionToken || cachedEmail) && !isKeptLocal()) {
+      // The next pass would bring back everything that the backup was to undo.
+      keepLocal(true)
+      await tell({
+        title: 'Restored. Syncing is switched off.',
+        body: 'Your other devices would undo the restored work. When you want to sync again, switch off “Keep this device local” in Settings › Advanced.',
+      })
+    }
     setTimeout(() => location.reload(), 600)
     return { tone: 'good', text: 'Restored. Reloading…' } as const
   }

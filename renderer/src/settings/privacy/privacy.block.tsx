@@ -106,6 +106,8 @@ function KeepLocal() {
         )
         return
       }
+      // Before the next pass: what also changed elsewhere holds, as the note below the switch says.
+      await api.workspaceSync.yieldToOthers().catch((error: unknown) => console.warn('[sync] edits kept their times:', error))
       const name = answer.path.split(/[/\\]/).at(-1)
       setNote(`Sync resumed. A backup of this computer was saved first (${name}, in the backups folder).`)
     }

@@ -9,7 +9,7 @@ import { cardTip, countRecentChanges, formatSyncAge, syncLabels } from './syncWo
 const changedAt = ({ updatedAt, createdAt }: { updatedAt?: number; createdAt?: number }) => updatedAt || createdAt || 0
 
 export function SyncStatusCard() {
-  const { state, lastOkAt, lastError } = useSyncStatusStore()
+  const { state, lastOkAt, lastError, note } = useSyncStatusStore()
   const nodes = useNodeStore((store) => store.nodes)
   const widgets = useWidgetStore((store) => store.widgets)
   const [, passTime] = useReducer((count: number) => count + 1, 0)
@@ -35,6 +35,7 @@ export function SyncStatusCard() {
       <b>{syncLabels[state].card}</b>
       <span className={styles.second}>{state === 'error' ? lastError || 'Could not reach the server' : age}</span>
       <p>{cardTip(state, lastError, total)}</p>
+      {note && <p>{note}</p>}
       {total > 0 && (
         <svg width="48" height="20" viewBox="0 0 40 20" preserveAspectRatio="none" aria-hidden="true">
           {bars.map(({ x, height, opacity }) => (

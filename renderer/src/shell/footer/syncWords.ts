@@ -1,7 +1,8 @@
 // How the state of the synchronisation is said and coloured, in the footer and in the sidebar.
 import type { SyncState } from '../../lib/stores/syncStatus.ts'
 
-const fallback = 'the server rejected a request'
+/** Within a sentence. */
+const reasonOf = (lastError: string | null) => lastError?.replace(/\.$/, '') || 'the server rejected a request'
 
 export const syncLabels: Record<SyncState, { chip: string; card: string }> = {
   error: { chip: 'Sync error', card: 'Sync error' },
@@ -13,7 +14,7 @@ export const syncLabels: Record<SyncState, { chip: string; card: string }> = {
 
 export function chipTip(state: SyncState, lastError: string | null): string {
   if (state === 'error') {
-    return `Sync is failing: ${lastError || fallback}. Your work is saved locally and will re-sync when the connection recovers.`
+    return `Sync is failing: ${reasonOf(lastError)}. Your work is saved locally and will re-sync when the connection recovers.`
   }
   if (state === 'offline') return 'Cannot reach the sync server. Your work is saved locally and will sync when the connection returns.'
   return state === 'disabled' ? 'Your work is saved to this device.' : 'Your workspace is synced.'
@@ -22,7 +23,7 @@ export function chipTip(state: SyncState, lastError: string | null): string {
 export function cardTip(state: SyncState, lastError: string | null, total: number): string {
   const changes = `${total} ${total === 1 ? 'change' : 'changes'} in the last 10 min.`
   if (state === 'error') {
-    return `Sync is failing: ${lastError || fallback}. Your work is still saved locally and will re-sync when the connection recovers.`
+    return `Sync is failing: ${reasonOf(lastError)}. Your work is still saved locally and will re-sync when the connection recovers.`
   }
   if (state === 'offline') {
     return 'Cannot reach the sync server right now. Your work is saved locally and will sync automatically when the connection returns.'

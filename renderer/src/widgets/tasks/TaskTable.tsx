@@ -6,7 +6,6 @@ import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { useSavePause } from '../../lib/savePause.ts'
 import { DayField } from './DayField.tsx'
 import { countDone, durationOf, predecessorOf, readAttachments, startOf, TASK_STATUSES } from './planning.ts'
 import styles from './TaskTable.module.css'
@@ -142,12 +141,10 @@ interface LeaveFieldProps {
 function LeaveField({ label, placeholder, stored, isNumber, disabled, onLeave }: LeaveFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const save = () => {
-    pause.clear()
     if (typed !== null) onLeave(typed)
     setTyped(null)
   }
   useUnmountFlush(label, save)
-  const pause = useSavePause(() => typed !== null && onLeave(typed))
   return (
     <input
       type={isNumber ? 'number' : 'text'}
@@ -157,11 +154,7 @@ function LeaveField({ label, placeholder, stored, isNumber, disabled, onLeave }:
       placeholder={placeholder}
       disabled={disabled}
       value={typed ?? stored}
-      onChange={({ target }) => {
-        setTyped(target.value)
-        // Half a number is none.
-        if (!isNumber) pause.touch()
-      }}
+      onChange={({ target }) => setTyped(target.value)}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       onBlur={save}
     />

@@ -1,0 +1,2 @@
+// What other areas use of accounts.
+export { askToVerify } from './verifyStore.ts'

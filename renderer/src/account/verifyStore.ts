@@ -1,0 +1,8 @@
+// Asks for the code that was mailed to a new account's address.
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
+
+export const useVerifyStore = createWindowStore<{ open: boolean; close(): void }>((set) => ({
+  open: false,
+  close: () => set({ open: false }),
+}))
+export const askToVerify = () => useVerifyStore.setState({ open: true })

@@ -1,0 +1,134 @@
+// What the window asks the service about organisations, their people, offices and hooks. A refusal is a sentence that can be shown.
+import { isObject } from '../../../../shared/records/common.ts'
+import type { LineKind, MemberProfile, Office, OrganisationAnswer, OrgRole, PeopleMapData } from '../../../../shared/service/orgs.ts'
+import type { DeskHandoff } from '../../../../shared/service/sharing.ts'
+import { accountFetch, type CloudAnswer, cloudRequest, errorTextOf } from './accountService.ts'
+
+export type Done<Extra = object> = ({ ok: true } & Extra) | { ok: false; error: string }
+const part = encodeURIComponent
+const orgPath = (orgId: string, rest = '') => `/orgs/${part(orgId)}${rest}`
+const memberPath = (orgId: string, accountId: string, rest = '') => orgPath(orgId, `/members/${part(accountId)}${rest}`)
+
+function refusal({ status, json, reason }: CloudAnswer): { ok: false; error: string } {
+  const said = errorTextOf(json) ?? `The server refused this (${status}).`
+  return { ok: false, error: status ? said : `Could not reach the server: ${reason}.` }
+}
+const doneOf = (answer: CloudAnswer): Done => (answer.ok && answer.json?.ok !== false ? { ok: true } : refusal(answer))
+
+export async function createOrganisation(token: string, name: string): Promise<Done<{ id: string }>> {
+  const answer = await cloudRequest('POST', '/orgs', token, { name })
+  const made = isObject(answer.json?.org) ? answer.json.org.id : answer.json?.id
+  return answer.ok && typeof made === 'string' ? { ok: true, id: made } : refusal(answer)
+}
+
+/** Null when it could not be read. */
+export async function readOrganisation(token: string, orgId: string): Promise<OrganisationAnswer | null> {
+  const { ok, json } = await cloudRequest('GET', orgPath(orgId), token)
+  return ok && Array.isArray(json?.members) ? (json as unknown as OrganisationAnswer) : null
+}
+
+export async function loadPeopleMap(token: string, orgId: string): Promise<PeopleMapData | null> {
+  const { ok, json } = await cloudRequest('GET', orgPath(orgId, '/people-map'), token)
+  return ok && Array.isArray(json?.people) ? (json as unknown as PeopleMapData) : null
+}
+
+/** `added`: an account with this address joined at once. */
+export async function inviteMember(
+  token: string,
+  { orgId, email, role }: { orgId: string; email: string; role: 'member' | 'guest' },
+): Promise<Done<{ added: boolean }>> {
+  const answer = await cloudRequest('POST', orgPath(orgId, '/members'), token, { email: email.trim().toLowerCase(), role })
+  return answer.ok && answer.json?.ok === true ? { ok: true, added: answer.json.added === true } : refusal(answer)
+}
+
+export const withdrawInvitation = async (token: string, orgId: string, email: string): Promise<Done> =>
+  doneOf(await cloudRequest('DELETE', orgPath(orgId, `/invitations/${part(email)}`), token))
+
+export const changeMemberRole = async (token: string, orgId: string, accountId: string, role: OrgRole): Promise<Done> =>
+  doneOf(await cloudRequest('POST', memberPath(orgId, accountId), token, { role }))
+
+/** Somebody else, or oneself to leave. */
+export const removeMember = async (token: string, orgId: string, accountId: string): Promise<Done> =>
+  doneOf(await cloudRequest('DELETE', memberPath(orgId, accountId), token))
+
+export const updateMemberProfile = async (
+  token: string,
+  orgId: string,
+  accountId: string,
+  profile: Partial<Omit<MemberProfile, 'orgId' | 'accountId'>>,
+): Promise<Done> => doneOf(await cloudRequest('POST', memberPath(orgId, accountId, '/profile'), token, profile))
+
+interface DottedLine {
+  orgId: string
+  accountId: string
+  target: string
+  kind: LineKind
+}
+const changeLine = async (method: 'POST' | 'DELETE', token: string, { orgId, accountId, target, kind }: DottedLine) =>
+  doneOf(await cloudRequest(method, memberPath(orgId, accountId, '/lines'), token, { target, kind }))
+export const addDottedLine = (token: string, line: DottedLine): Promise<Done> => changeLine('POST', token, line)
+export const removeDottedLine = (token: string, line: DottedLine): Promise<Done> => changeLine('DELETE', token, line)
+
+export async function uploadMemberPhoto(
+  token: string,
+  orgId: string,
+  accountId: string,
+  { bytes, mime }: { bytes: Uint8Array; mime: string },
+): Promise<Done> {
+  try {
+    const response = await accountFetch(memberPath(orgId, accountId, '/photo'), {
+      method: 'PUT',
+      headers: { authorization: `Bearer ${token}`, 'content-type': mime },
+      body: bytes as Uint8Array<ArrayBuffer>,
+    })
+    const json: unknown = await response.json().catch(() => null)
+    return doneOf({ ok: response.ok, status: response.status, json: isObject(json) ? json : null })
+  } catch (error) {
+    return { ok: false, error: `Could not reach the server: ${error instanceof Error ? error.message : String(error)}.` }
+  }
+}
+
+/** Pictures of people need the session: what a page can show in an `img`, or null. Whoever asks revokes it. */
+export async function loadServicePicture(token: string, path: string): Promise<string | null> {
+  try {
+    const response = await accountFetch(path, { headers: { authorization: `Bearer ${token}` } })
+    return response.ok ? URL.createObjectURL(await response.blob()) : null
+  } catch {
+    return null
+  }
+}
+
+export type OfficeFields = Omit<Office, 'id'>
+export const createOffice = async (token: string, orgId: string, fields: OfficeFields): Promise<Done> =>
+  doneOf(await cloudRequest('POST', orgPath(orgId, '/offices'), token, fields))
+export const changeOffice = async (token: string, orgId: string, officeId: string, fields: Partial<OfficeFields>): Promise<Done> =>
+  doneOf(await cloudRequest('PUT', orgPath(orgId, `/offices/${part(officeId)}`), token, fields))
+export const deleteOffice = async (token: string, orgId: string, officeId: string): Promise<Done> =>
+  doneOf(await cloudRequest('DELETE', orgPath(orgId, `/offices/${part(officeId)}`), token))
+
+export interface InboundHookTarget {
+  targetKind: string
+  targetId: string
+  label: string
+}
+/** Others post to the service's `/hook/<token>`. */
+export async function registerInboundHook(token: string, target: InboundHookTarget): Promise<{ id: string; token: string } | null> {
+  const { ok, json } = await cloudRequest('POST', '/webhooks', token, target)
+  const hook = isObject(json?.webhook) ? json.webhook : json
+  return ok && typeof hook?.id === 'string' && typeof hook.token === 'string' ? { id: hook.id, token: hook.token } : null
+}
+
+export type HandoffFetchResult =
+  { ok: true; title: string; bundle: string } | { ok: false; kind: 'unauthorized' | 'elsewhere' | 'gone' | 'unavailable' }
+export function classifyHandoffFetch(status: number, reply: unknown): HandoffFetchResult {
+  const { title, bundle, message } = isObject(reply) ? (reply as Partial<DeskHandoff> & { message?: unknown }) : {}
+  if (status === 200 && typeof bundle === 'string') return { ok: true, title: typeof title === 'string' ? title : '', bundle }
+  if (status === 401 || status === 403) return { ok: false, kind: 'unauthorized' }
+  if (status === 409) return { ok: false, kind: 'elsewhere' }
+  const isUnknownPath = typeof message === 'string' && /^route .* not found/i.test(message)
+  return { ok: false, kind: status === 410 || (status === 404 && !isUnknownPath) ? 'gone' : 'unavailable' }
+}
+export async function fetchDeskHandoff(token: string, id: string): Promise<HandoffFetchResult> {
+  const { status, json } = await cloudRequest('GET', `/shares/handoff/${part(id)}`, token)
+  return classifyHandoffFetch(status, json)
+}

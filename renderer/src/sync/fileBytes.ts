@@ -1,0 +1,51 @@
+// Carries the bytes of files that the service or this device lacks. They never cross the bridge.
+
+import type { FilePlace } from '../../../bridge/families/workspaceSync.ts'
+import { isPersonalOrg } from '../../../shared/organisation.ts'
+import { api } from '../lib/api/index.ts'
+import type { SyncPass } from './passState.ts'
+import { orgScope, personalScope } from './scopes.ts'
+
+/** The rest follows with the next pass, so that a folder of films does not hold up a word. */
+const MOST_A_PASS = 8
+/** A file that the service does not have yet is asked for again after these times. */
+const PAUSES_MS = [60_000, 10 * 60_000, 60 * 60_000]
+
+const missing = new Map<string, { times: number; next: number }>()
+
+interface Road {
+  path: string
+  headers: Record<string, string>
+}
+function roadOf({ id, orgId }: FilePlace, { token }: SyncPass): Road {
+  const { filesPath, headers } = isPersonalOrg(orgId) ? personalScope : orgScope(orgId)
+  return { path: `${filesPath}/${encodeURIComponent(id)}`, headers: { ...headers, authorization: `Bearer ${token}` } }
+}
+
+export async function carryFileBytes(takesPart: (orgId: string) => boolean, pass: SyncPass): Promise<void> {
+  const [waiting, wanted] = await Promise.all([api.workspaceSync.filesToSend(), api.workspaceSync.filesToFetch()])
+  const toSend = waiting.filter(({ orgId }) => takesPart(orgId))
+  for (const file of toSend.slice(0, MOST_A_PASS)) {
+    if (pass.isCut) return
+    const { path, headers } = roadOf(file, pass)
+    const status = await api.accountService.sendFile(file.id, path, headers)
+    if (status >= 200 && status < 300) await api.workspaceSync.noteFileSent(file.id)
+    else pass.noteFailure({ ok: false, status, json: null })
+  }
+  const now = Date.now()
+  const toFetch = wanted.filter(({ id, orgId }) => takesPart(orgId) && (missing.get(id)?.next ?? 0) <= now)
+  for (const file of toFetch.slice(0, MOST_A_PASS)) {
+    if (pass.isCut) return
+    const { path, headers } = roadOf(file, pass)
+    const status = await api.accountService.storeFile(file.id, path, headers)
+    if (status === 200) {
+      missing.delete(file.id)
+      pass.changedTypes.add('file')
+      continue
+    }
+    if (!status) return pass.noteFailure({ ok: false, status, json: null })
+    const times = missing.get(file.id)?.times ?? 0
+    missing.set(file.id, { times: times + 1, next: now + (PAUSES_MS[Math.min(times, PAUSES_MS.length - 1)] ?? 0) })
+  }
+  if (pass.failure === 'none' && Math.max(toSend.length, toFetch.length) > MOST_A_PASS) pass.isUnfinished = true
+}

@@ -1,0 +1,2 @@
+// What other areas use of syncing.
+export { syncWorkspaceOnce } from './pass.ts'

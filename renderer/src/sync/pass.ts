@@ -1,0 +1,151 @@
+// One pass: sends what was changed here, takes what others changed, and says how it went. Passes never overlap.
+import { isPersonalOrg } from '../../../shared/organisation.ts'
+import { api } from '../lib/api/index.ts'
+import { isKeptLocal } from '../lib/services/keepLocal.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { useOrgStore } from '../lib/stores/organisations.ts'
+import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
+import { carryFileBytes } from './fileBytes.ts'
+import { showWires } from './live/showReceived.ts'
+import { SyncPass } from './passState.ts'
+import { applyPulled, pullScope } from './pull.ts'
+import { pushScope } from './push.ts'
+import { refreshStores } from './refreshStores.ts'
+import { orgScope, personalScope, type SyncScope, sharedScope } from './scopes.ts'
+import { mayUseWorkspace, type WorkspaceUse } from './workspaceQuestion.ts'
+
+const MOST_PASSES_IN_A_ROW = 5
+
+let isRunning = false
+let isAskedAgain = false
+let inARow = 0
+
+const sentListeners = new Set<() => void>()
+/** After a pass that sent something, for this person's other devices: nobody else tells them. */
+export function onSent(run: () => void): () => void {
+  sentListeners.add(run)
+  return () => sentListeners.delete(run)
+}
+
+/** The number of rows that came. A request while a pass runs is answered by one more pass. */
+export async function syncWorkspaceOnce(): Promise<number> {
+  const { sessionToken, account } = useAccountStore.getState()
+  const status = useSyncStatusStore.getState()
+  if (!sessionToken) {
+    status.setDisabled()
+    return 0
+  }
+  // The service could not say yet whose session this is.
+  if (!account) {
+    status.setOffline()
+    return 0
+  }
+  if (isRunning) {
+    isAskedAgain = true
+    return 0
+  }
+  isRunning = true
+  isAskedAgain = false
+  const pass = new SyncPass(sessionToken)
+  try {
+    status.setSyncing()
+    await runPass(pass, account)
+  } catch (error) {
+    console.error('[sync] the pass failed:', error)
+    status.setError('Syncing met a fault of the application. It is tried again.')
+  } finally {
+    isRunning = false
+    inARow = pass.isUnfinished && pass.failure === 'none' ? inARow + 1 : 0
+    const goesOn = inARow > 0 && inARow <= MOST_PASSES_IN_A_ROW
+    if (isAskedAgain || goesOn) void syncWorkspaceOnce()
+  }
+  return pass.applied
+}
+
+async function runPass(pass: SyncPass, account: { id: string; email: string }): Promise<void> {
+  const use = await mayUseWorkspace(account)
+  const { isOurs } = use
+  const organisations = orgsToSync()
+  for (const orgId of organisations) await alone(pass, () => syncScope(orgScope(orgId), pass))
+  const takesPersonal = isOurs && !isKeptLocal()
+  if (isOurs) await alone(pass, () => syncSharedDesks(pass))
+  if (takesPersonal) await alone(pass, () => syncScope(personalScope, pass))
+  const takesPart = (orgId: string) => (isPersonalOrg(orgId) ? takesPersonal : organisations.includes(orgId))
+  await alone(pass, () => carryFileBytes(takesPart, pass))
+  if (pass.changedTypes.size) {
+    await refreshStores(pass.changedTypes)
+    showWires(await api.crdt.settleWaitingWires())
+  }
+  if (pass.hasSent) for (const run of sentListeners) run()
+  if (useAccountStore.getState().sessionToken !== pass.token) return
+  await report(pass, use, takesPersonal || organisations.length > 0)
+}
+
+/** The active one first. */
+function orgsToSync(): string[] {
+  const { orgs, activeOrgId } = useOrgStore.getState()
+  const ids = orgs.filter((org) => !isPersonalOrg(org)).map(({ id }) => id)
+  return ids.sort((a, b) => Number(b === activeOrgId) - Number(a === activeOrgId))
+}
+
+/** One scope that fails does not keep the others from going on. */
+async function alone(pass: SyncPass, work: () => Promise<void>): Promise<void> {
+  if (pass.isSignedOut) return
+  try {
+    await work()
+  } catch (error) {
+    console.error('[sync] a scope failed:', error)
+    pass.failure = 'server'
+    pass.said ??= 'Some of what was changed could not be read or stored on this computer.'
+  }
+}
+
+async function syncScope(scope: SyncScope, pass: SyncPass): Promise<void> {
+  await pushScope(scope, pass)
+  const pulled = await pullScope(scope, await scope.readCursor(), pass)
+  if (!pulled) return
+  await applyPulled(pulled.items, scope, pass)
+  await scope.writeCursor(pulled.now)
+}
+
+async function syncSharedDesks(pass: SyncPass): Promise<void> {
+  let handles: Record<string, string> = {}
+  const scope = sharedScope(() => handles)
+  await pushScope(scope, pass)
+  const pulled = await pullScope(scope, await scope.readCursor(), pass)
+  if (!pulled) return
+  const { roots, owned = [], ownerHandles = {} } = pulled.last
+  // Only what is someone else's may ever be removed here, and these names say which that is.
+  handles = Object.fromEntries(Object.entries(ownerHandles).filter(([root]) => !owned.includes(root)))
+  for (const root of owned) if (await api.workspaceSync.adoptSharedDesk(root)) pass.isUnfinished = true
+  await applyPulled(pulled.items, scope, pass)
+  await scope.writeCursor(pulled.now)
+  if (!Array.isArray(roots)) return
+  for (const root of await api.workspaceSync.localSharedRoots()) {
+    if (roots.includes(root)) continue
+    await api.workspaceSync.pruneSharedDesk(root)
+    for (const type of ['node', 'widget', 'table', 'row'] as const) pass.changedTypes.add(type)
+  }
+}
+
+const REJECTED = 'The server rejected a sync request.'
+
+function noteOf({ isOurs, otherOwner, refused }: WorkspaceUse): string | null {
+  if (!isOurs)
+    return `This workspace was synced with ${otherOwner} and stays on this computer until you agree to sync it with your account.`
+  if (isKeptLocal()) return 'Your own workspace stays on this computer: syncing is switched off in Settings › Advanced.'
+  return refused ? `${refused} ${refused === 1 ? 'item needs' : 'items need'} a newer version of OmbrixDesk.` : null
+}
+
+async function report(pass: SyncPass, use: WorkspaceUse, isSyncing: boolean): Promise<void> {
+  const status = useSyncStatusStore.getState()
+  if (pass.isSignedOut) {
+    await useAccountStore.getState().recheck()
+    if (!useAccountStore.getState().sessionToken) return status.setDisabled()
+  }
+  if (pass.failure === 'server') status.setError(pass.said ? `${REJECTED} ${pass.said}` : REJECTED)
+  else if (pass.failure === 'offline') status.setOffline()
+  else if (isSyncing) status.setOk()
+  else status.setDisabled()
+  status.setNote(noteOf(use))
+}

@@ -1,0 +1,36 @@
+// What one pass has met so far. A refusal outranks a missing connection: waiting does not help against it.
+import type { SyncItemType } from '../../../shared/sync/items.ts'
+import { type CloudAnswer, errorTextOf } from '../lib/cloud/accountService.ts'
+
+export class SyncPass {
+  readonly token: string
+  failure: 'none' | 'offline' | 'server' = 'none'
+  /** The service's own words. */
+  said: string | null = null
+  isSignedOut = false
+  applied = 0
+  /** Something went out that others of this person's devices have to hear of. */
+  hasSent = false
+  /** Another pass would bring more at once. */
+  isUnfinished = false
+  readonly changedTypes = new Set<SyncItemType>()
+
+  constructor(token: string) {
+    this.token = token
+  }
+
+  noteFailure({ status, json }: CloudAnswer): void {
+    if (!status) {
+      if (this.failure === 'none') this.failure = 'offline'
+      return
+    }
+    if (status === 401) this.isSignedOut = true
+    this.failure = 'server'
+    this.said ??= errorTextOf(json)
+  }
+
+  /** Each further request would wait for its own end. */
+  get isCut(): boolean {
+    return this.failure === 'offline' || this.isSignedOut
+  }
+}

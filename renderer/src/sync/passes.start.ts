@@ -1,0 +1,86 @@
+// When the workspace is synced, and what begins and ends with a sign-in.
+import { api } from '../lib/api/index.ts'
+import { onRealtime } from '../lib/realtime/handlers.ts'
+import { onKeepLocal } from '../lib/services/keepLocal.ts'
+import { scheduleChangeNotice, setChangeNoticeHandler } from '../lib/storeKit/changeNotice.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { useCapabilitiesStore } from '../lib/stores/capabilities.ts'
+import { onOrgSwitch, useOrgStore } from '../lib/stores/organisations.ts'
+import { usePeopleStore } from '../lib/stores/people.ts'
+import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
+import { syncWorkspaceOnce } from './pass.ts'
+import { onWorkspaceGiven } from './workspaceQuestion.ts'
+
+const EVERY_MS = 60_000
+/** A change that is sent sooner never shows as one that waits. */
+const BEHIND_AFTER_MS = 3000
+
+let behind: ReturnType<typeof setTimeout> | undefined
+async function sync(): Promise<void> {
+  if (!useAccountStore.getState().sessionToken) return
+  behind ??= setTimeout(() => useSyncStatusStore.getState().setBehind(), BEHIND_AFTER_MS)
+  await syncWorkspaceOnce()
+  clearTimeout(behind)
+  behind = undefined
+}
+
+async function beginSession(): Promise<void> {
+  await useOrgStore.getState().load()
+  void useCapabilitiesStore.getState().refresh()
+  void usePeopleStore.getState().load()
+  await sync()
+}
+
+async function endSession(): Promise<void> {
+  useSyncStatusStore.getState().setDisabled()
+  await useOrgStore.getState().load()
+}
+
+const toldOrNot = (accountId: string | null) =>
+  void api.people.setSelf(accountId).catch((error: unknown) => console.warn('[account] the core was not told who is signed in', error))
+
+export function startSyncPasses(): () => void {
+  let token: string | null = null
+  let accountId: string | null = null
+  const follow = () => {
+    const { sessionToken, account } = useAccountStore.getState()
+    const hasOtherAccount = (account?.id ?? null) !== accountId
+    accountId = account?.id ?? null
+    if (hasOtherAccount) toldOrNot(accountId)
+    if (sessionToken === token && !(hasOtherAccount && accountId)) return
+    const hadSession = token !== null
+    token = sessionToken
+    if (token) void beginSession()
+    else if (hadSession) void endSession()
+  }
+  const again = () => void sync()
+  setChangeNoticeHandler(again)
+  const timer = setInterval(again, EVERY_MS)
+  addEventListener('online', again)
+  // Bodies and rows are written by editors that tell no store.
+  const written = () => scheduleChangeNotice()
+  const ends = [
+    useAccountStore.subscribe(follow),
+    onOrgSwitch(again),
+    onWorkspaceGiven(again),
+    onKeepLocal(again),
+    onRealtime('orgWorkspace', (orgId) => {
+      // Somebody was let into an organisation that this window has not heard of.
+      const isKnown = useOrgStore.getState().orgs.some(({ id }) => id === orgId)
+      void (isKnown ? sync() : beginSession())
+    }),
+    onRealtime('sharedWorkspace', again),
+    onRealtime('reconnect', again),
+    onRealtime('signedOut', () => void useAccountStore.getState().recheck()),
+    api.documents.onChanged(written),
+    api.tables.onRowsChanged(written),
+    api.tables.onChanged(written),
+  ]
+  follow()
+  return () => {
+    setChangeNoticeHandler(null)
+    clearInterval(timer)
+    removeEventListener('online', again)
+    for (const end of ends) end()
+  }
+}
