@@ -1,5 +1,6 @@
 // Calls whose answer arrives in pieces: each request has an event channel of its own, named after its id.
 import type { ChatRequest, ChatStreamPayloads } from '../shared/assistant/types.ts'
+import type { WorkspaceAnswer } from './families/workspace.ts'
 import type { Link } from './family.ts'
 
 export interface StreamEvent {
@@ -68,7 +69,7 @@ export const askStream =
       if (type === 'delta') onDelta(payload as string)
     })
     try {
-      return await link.call('workspace:askStream', [question, history, requestId, openDocument])
+      return (await link.call('workspace:askStream', [question, history, requestId, openDocument])) as WorkspaceAnswer
     } finally {
       remove()
     }

@@ -2,7 +2,7 @@
 import { call, type Page, string } from '../family.ts'
 
 export const agentBrowser = {
-  stopRun: call([string]),
+  stopRun: call<(runId: string) => boolean>([string]),
 }
 
 declare module '../api.ts' {

@@ -1,6 +1,7 @@
 // Single questions to the model.
+import type { ResearchOptions } from '../../shared/ai/research.ts'
 import type { AiStatus } from '../../shared/ai/status.ts'
-import { call, number, object, type Page, string } from '../family.ts'
+import { call, number, object, optional, type Page, string } from '../family.ts'
 
 export interface TextRewrite {
   text: string
@@ -52,11 +53,16 @@ export const ai = {
   setConversationSnapshot: call(null),
   standup: call<(request: StandupRequest) => StandupResult>([object], { channel: 'assistant:standup' }),
   groupByTopic: call(null),
-  suggestPageContent: call<(prompt: string) => PageDraft | NotWritten>([string]),
+  suggestPageContent: call<(prompt: string, options?: ResearchOptions) => PageDraft | NotWritten>([string, optional(object)]),
   suggestDocContent: call<(request: { prompt: string }) => WrittenHtml>([object]),
   rewriteSelection: call<(request: TextRewrite) => WrittenHtml>([object]),
   designAdvice: call([object]),
-  suggestTableRows: call<(tableId: string, prompt: string, count: number) => SuggestedRows | NotWritten>([string, string, number]),
+  suggestTableRows: call<(tableId: string, prompt: string, count: number, options?: ResearchOptions) => SuggestedRows | NotWritten>([
+    string,
+    string,
+    number,
+    optional(object),
+  ]),
   /** `kind`: of the widget that the text comes from. */
   transformText: call<(request: TextRewrite & { kind?: string }) => WrittenText>([object]),
   collectTelemetry: call(null, { channel: 'telemetry:collect' }),

@@ -1,4 +1,5 @@
 // Documents with their comments and earlier states.
+import type { ResearchOptions } from '../../shared/ai/research.ts'
 import type { WriteOrigin } from '../../shared/records/common.ts'
 import type {
   DocComment,
@@ -16,7 +17,7 @@ import { any, boolean, call, event, nullable, number, object, optional, type Pag
 
 export type GeneratedSlides = { ok: true; title?: string; body: SlideDeck } | { ok: false; error: string; needsApiKey?: true }
 
-export interface DocumentRequest {
+export interface DocumentRequest extends ResearchOptions {
   docType: DocType
   prompt: string
   audience?: string
@@ -56,7 +57,7 @@ export const documents = {
   upsert: call<(draft: DocumentDraft & { id: string }) => Document>([object], { large: true }),
   generate: call<(request: DocumentRequest) => GeneratedDocument | { ok: false; error: string; needsApiKey?: true }>([object]),
   /** A deck, or slides for one: the mode is "deck", "append" or "redesign". */
-  generateSlides: call<(request: { mode?: string; prompt: string }) => GeneratedSlides>([object]),
+  generateSlides: call<(request: { mode?: string; prompt: string } & ResearchOptions) => GeneratedSlides>([object]),
   reindex: call(null),
   semanticActive: call(null),
   enrich: call<(id: string) => { ok: boolean; reason?: string }>([string]),

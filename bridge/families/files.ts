@@ -12,6 +12,11 @@ export interface Thumbnail {
   height: number
 }
 
+export interface SuggestedTags {
+  ok: true
+  tags: { name: string; isNew: boolean; reason: string }[]
+}
+
 export const files = {
   ingestPath: call<(path: string) => FileRecord>([string]),
   ingestBuffer: call<(file: { buffer: Uint8Array; originalName: string; mimeType?: string; parentId?: string | null }) => FileRecord>(
@@ -45,7 +50,7 @@ export const files = {
   open: call<(id: string) => { ok: true } | { ok: false; error: string }>([string]),
   /** In the system's browser or mail program. */
   openExternal: call<(address: string) => { ok: true } | { ok: false; error: string }>([string]),
-  suggestTags: call([string]),
+  suggestTags: call<(entryId: string) => SuggestedTags | { ok: false; error: string; needsApiKey?: true }>([string]),
 }
 
 declare module '../api.ts' {

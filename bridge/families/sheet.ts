@@ -23,12 +23,51 @@ export interface MacroRunResult {
   error: string | null
 }
 
+interface NotMade {
+  ok: false
+  error: string
+  needsApiKey?: true
+}
+export interface SuggestedColumns {
+  ok: true
+  columns: string[]
+}
+export interface FormulaRequest {
+  prompt: string
+  headers: string[]
+  /** Such as C2. */
+  activeRef: string
+  sample?: string[][]
+}
+export interface SuggestedFormula {
+  ok: true
+  /** Begins with "=". */
+  formula: string
+  explanation?: string
+  columnsToAdd?: string[]
+  tabsToAdd?: { name: string; purpose: string }[]
+}
+export interface FillRequest {
+  prompt: string
+  headers: string[]
+  /** 0: as many as the task needs. */
+  rangeRows?: number
+  auto?: boolean
+}
+/** Each row has a cell for each header. Formulas count the first row as 1. */
+export interface FilledRows {
+  ok: true
+  rows: string[][]
+}
+
 export const sheet = {
   import: call<() => WorkbookImport>([]),
   export: call<(workbook: WorkbookExport) => SaveAnswer>([object], { large: true }),
-  aiColumns: call([object], { channel: 'ai:suggestSheetColumns' }),
-  aiFormula: call([object], { channel: 'ai:suggestFormula' }),
-  aiFill: call([object], { channel: 'ai:fillSheetRange', large: true }),
+  aiColumns: call<(request: { prompt: string; existing?: string[] }) => SuggestedColumns | NotMade>([object], {
+    channel: 'ai:suggestSheetColumns',
+  }),
+  aiFormula: call<(request: FormulaRequest) => SuggestedFormula | NotMade>([object], { channel: 'ai:suggestFormula' }),
+  aiFill: call<(request: FillRequest) => FilledRows | NotMade>([object], { channel: 'ai:fillSheetRange', large: true }),
   runMacro: call<(macro: MacroRun) => MacroRunResult>([object], { large: true }),
 }
 

@@ -1,6 +1,7 @@
 // Speech to text.
 import type { ChatProposal } from '../../shared/assistant/types.ts'
 import type {
+  LiveText,
   ProviderAnswer,
   ProviderState,
   RewriteAnswer,
@@ -23,7 +24,8 @@ export const voiceNote = {
   processMeetingEnd: call([object], { channel: 'ai:processMeetingEnd' }),
   getProvider: call<() => TranscriptionProvider>(null, { channel: 'voice:getProvider' }),
   preloadLocal: call<() => Result>(null, { channel: 'voice:preloadLocal' }),
-  transcribeLive: call(null, { channel: 'voice:transcribeLive' }),
+  /** One block of 16 kHz sound. */
+  transcribeLive: call<(samples: Float32Array) => LiveText>(null, { channel: 'voice:transcribeLive', large: true }),
   getProviderState: call<() => ProviderState>(null, { channel: 'voice:getProviderState' }),
   setProvider: call<(provider: string) => ProviderAnswer>([string], { channel: 'voice:setProvider' }),
 }

@@ -1,5 +1,5 @@
 // Questions to the whole workspace.
-import type { ChatGrounding } from '../../shared/assistant/types.ts'
+import type { ChatGrounding, ChatProposal } from '../../shared/assistant/types.ts'
 import { any, call, nullable, object, optional, type Page, string } from '../family.ts'
 import { askStream } from '../streams.ts'
 
@@ -15,14 +15,36 @@ export interface WorkspaceSource {
   snippet: string
   cited: boolean
 }
+/** A question about one open document, whose text goes along. */
+export interface OpenDocument {
+  title?: string
+  text: string
+}
 export type WorkspaceAnswer =
   /** The answer says [1] for the first of the cited ids. */
-  | { ok: true; answer: string; citedDocIds: string[]; sources: WorkspaceSource[]; grounding?: ChatGrounding; cached?: true }
+  | {
+      ok: true
+      answer: string
+      citedDocIds: string[]
+      sources: WorkspaceSource[]
+      /** What could be made of it. */
+      proposals?: ChatProposal[]
+      grounding?: ChatGrounding
+      cached?: true
+    }
   | { ok: false; error: string; needsApiKey?: true; sources: [] }
 
 export const workspace = {
   ask: call<(question: string, history?: AskedBefore[]) => WorkspaceAnswer>([string, optional(any)]),
-  askStream: { ...call([string, nullable(any), string, optional(object)]), page: askStream },
+  askStream: {
+    ...call<(question: string, history: AskedBefore[] | null, requestId: string, document?: OpenDocument) => WorkspaceAnswer>([
+      string,
+      nullable(any),
+      string,
+      optional(object),
+    ]),
+    page: askStream,
+  },
   /** The documents that share their telling words with this one. */
   related: call<(docId: string) => Omit<WorkspaceSource, 'cited'>[]>([string]),
 }

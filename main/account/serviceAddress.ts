@@ -29,8 +29,8 @@ export function isPrivateRoad(address: string): boolean {
 
 export type AddressAnswer = { ok: true; address: string } | { ok: false; error: string }
 export function setServiceAddress(text: string): AddressAnswer {
-  const typed = firstWord(text)
-  const address = !typed || /^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`
+  const typed = text.trim()
+  const address = typed && firstWord(typed.includes('://') ? typed : `https://${typed}`)
   if (address && !URL.canParse(address)) return { ok: false, error: 'This is no address. It looks like https://desk.example.org.' }
   if (address && !isPrivateRoad(address))
     return { ok: false, error: 'The address has to begin with https://, or others could read your password on the way.' }

@@ -30,7 +30,7 @@ function reasonOf(error: unknown): string {
 export async function askService({ method, path, headers, body }: ServiceRequest): Promise<ServiceReply | ServiceUnreachable> {
   const address = addressOnService(path)
   if (!address) return { unreachable: 'no account service is set in Settings › Account' }
-  const wait = ANSWER_WAIT_MS + (body?.length ?? 0) / LEAST_BYTES_A_MS
+  const wait = ANSWER_WAIT_MS + Math.ceil((body?.length ?? 0) / LEAST_BYTES_A_MS)
   try {
     const response = await fetch(address, {
       method,

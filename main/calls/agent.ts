@@ -1,15 +1,12 @@
 import type { agent } from '../../bridge/families/agent.ts'
 import { readAgentStep, runAgentStep, stopAgentRun, verifyAgentGoal } from '../ai/agent/index.ts'
-import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof agent> = {
   step(input) {
-    recordAiCall()
     return runAgentStep(readAgentStep(input))
   },
   verify({ goal, applied }) {
-    recordAiCall()
     return verifyAgentGoal({ goal: String(goal ?? ''), applied: String(applied ?? '') })
   },
   stop: stopAgentRun,

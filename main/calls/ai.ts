@@ -10,7 +10,7 @@ import { setConversationSnapshot } from '../ai/prompt/index.ts'
 import { invalidateAnthropicClient } from '../ai/runtime/index.ts'
 import { aiStatus } from '../ai/setup/status.ts'
 import { setAiMode } from '../db/settings.ts'
-import { collectTelemetry, recordAiCall } from '../upkeep/usage.ts'
+import { collectTelemetry } from '../upkeep/usage.ts'
 import { runStandup } from '../workItems/standup.ts'
 import { tellWindows } from './events.ts'
 import type { Handlers } from './handlers.ts'
@@ -30,38 +30,14 @@ export const handlers: Pick<
   | 'suggestTableRows'
   | 'suggestPageContent'
 > = {
-  suggestTableRows(tableId, prompt, count) {
-    recordAiCall()
-    return suggestTableRows(tableId, prompt, count)
-  },
-  suggestPageContent(prompt) {
-    recordAiCall()
-    return suggestPageContent(prompt)
-  },
-  standup(request) {
-    recordAiCall()
-    return runStandup(request)
-  },
-  groupByTopic(items) {
-    recordAiCall()
-    return groupWidgetsByTopic(items)
-  },
-  suggestWidgetSetup(input) {
-    recordAiCall()
-    return suggestWidgetSetup(input)
-  },
-  transformText(request) {
-    recordAiCall()
-    return transformText(request)
-  },
-  suggestDocContent(request) {
-    recordAiCall()
-    return suggestDocContent(request)
-  },
-  rewriteSelection(request) {
-    recordAiCall()
-    return rewriteSelection(request)
-  },
+  suggestTableRows,
+  suggestPageContent,
+  standup: (request) => runStandup(request),
+  groupByTopic: groupWidgetsByTopic,
+  suggestWidgetSetup,
+  transformText,
+  suggestDocContent,
+  rewriteSelection,
   setConversationSnapshot,
   collectTelemetry,
   getStatus: aiStatus,

@@ -2,19 +2,19 @@ import type { chat } from '../../bridge/families/chat.ts'
 import { chatStreamChannel } from '../../bridge/streams.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { readChatRequest, sendChat, sendChatStream } from '../ai/chat/index.ts'
+import { generateProactiveWelcome } from '../ai/features/welcome.ts'
 import { getClient } from '../ai/runtime/index.ts'
-import { recordAiCall } from '../upkeep/usage.ts'
 import { tellStream } from './events.ts'
 import type { Handlers } from './handlers.ts'
 
 /** Turns that can be stopped, by request id. */
 const live = new Map<string, AbortController>()
 
-export const handlers: Omit<Handlers<typeof chat>, 'proactiveWelcome'> = {
+export const handlers: Handlers<typeof chat> = {
   send(request) {
-    recordAiCall()
     return sendChat(readChatRequest(request))
   },
+  proactiveWelcome: generateProactiveWelcome,
   hasApiKey: () => getClient() !== null,
   cancelStream(requestId) {
     const turn = live.get(requestId)
@@ -24,7 +24,6 @@ export const handlers: Omit<Handlers<typeof chat>, 'proactiveWelcome'> = {
   async sendStream(request) {
     const requestId = isObject(request) && typeof request.requestId === 'string' ? request.requestId : ''
     if (!requestId || live.has(requestId)) throw new Error('This question could not be told from another one. Please ask again.')
-    recordAiCall()
     const { window } = this
     const turn = new AbortController()
     live.set(requestId, turn)

@@ -17,7 +17,6 @@ import {
 } from '../db/documents.ts'
 import { byOrigin } from '../db/origin.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
-import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
 type Own = Omit<Handlers<typeof documents>, 'metadata' | 'get'> & { get(id: string): Document | ReadyJson | null }
@@ -54,13 +53,7 @@ export const handlers: Own = {
         .catch(() => {})
     return described
   },
-  generate(request) {
-    recordAiCall()
-    return generateDocument(request)
-  },
-  generateSlides(request) {
-    recordAiCall()
-    return generateSlides(request)
-  },
+  generate: generateDocument,
+  generateSlides,
   upsert: ({ id, docType, title, body }) => changeDocument(id, { title, body }) ?? createDocument({ id, docType, title, body }),
 }

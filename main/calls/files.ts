@@ -1,4 +1,5 @@
 import type { files } from '../../bridge/families/files.ts'
+import { suggestTagsForEntry } from '../ai/features/fileTags.ts'
 import { deleteFile, getFile, ingestFromBuffer, readFileBytes } from '../db/files.ts'
 import { readStoredSheet } from '../export/workbook/readStored.ts'
 import { ingestFromPath, openExternalUrl, openLocalFile, pickAndIngestFile } from '../files/ingest.ts'
@@ -7,7 +8,7 @@ import { ingestImageFromUrl } from '../files/webPictures.ts'
 import { extractFileText, withPdfRenderer } from '../knowledge/files/index.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Omit<Handlers<typeof files>, 'suggestTags'> = {
+export const handlers: Handlers<typeof files> = {
   ingestBuffer({ buffer, originalName, mimeType, parentId }) {
     const bytes = toBytes(buffer)
     if (!bytes) throw new Error('That file could not be read.')
@@ -34,6 +35,7 @@ export const handlers: Omit<Handlers<typeof files>, 'suggestTags'> = {
   },
   ingestUrl: (address, parentId) => ingestImageFromUrl(address, { parentId: parentId ?? null }),
   get: getFile,
+  suggestTags: suggestTagsForEntry,
   extractText: extractFileText,
   readSheet: readStoredSheet,
   delete: deleteFile,

@@ -1,11 +1,9 @@
 import type { resume } from '../../bridge/families/resume.ts'
 import { generateDeskResume } from '../ai/features/resume.ts'
-import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof resume> = {
   generate(taskId) {
-    recordAiCall()
     return generateDeskResume(String(taskId))
   },
 }

@@ -1,15 +1,10 @@
 import type { setup } from '../../bridge/families/setup.ts'
 import { buildFromPrompt, suggestSetupWidgets } from '../ai/features/buildDesk.ts'
-import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof setup> = {
   suggest(taskId, options) {
-    recordAiCall()
     return suggestSetupWidgets(String(taskId), options)
   },
-  buildFromPrompt(input) {
-    recordAiCall()
-    return buildFromPrompt(input)
-  },
+  buildFromPrompt: (input) => buildFromPrompt(input),
 }

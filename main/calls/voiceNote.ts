@@ -1,16 +1,14 @@
 import type { voiceNote } from '../../bridge/families/voiceNote.ts'
-import {
-  getTranscriptionProvider,
-  preloadLocalWhisper,
-  setTranscriptionProvider,
-  transcriptionProviderState,
-} from '../meetings/provider.ts'
+import { enqueueLiveChunk } from '../meetings/liveSpeech.ts'
+import { getTranscriptionProvider, setTranscriptionProvider, transcriptionProviderState } from '../meetings/provider.ts'
 import { extractActionsFromTranscript, processTranscript } from '../meetings/rewrite.ts'
-import { transcribeAudio } from '../meetings/speech.ts'
+import { samplesOf, transcribeAudio } from '../meetings/speech.ts'
+import { preloadLocalWhisper } from '../meetings/speechModels.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Omit<Handlers<typeof voiceNote>, 'processMeetingEnd' | 'transcribeLive'> = {
+export const handlers: Omit<Handlers<typeof voiceNote>, 'processMeetingEnd'> = {
   transcribe: (input) => transcribeAudio({ ...input }),
+  transcribeLive: (samples) => enqueueLiveChunk(samplesOf(samples) ?? new Float32Array()),
   process: ({ transcript, mode }) => processTranscript(String(transcript ?? ''), mode),
   extractActions: ({ transcript }) => extractActionsFromTranscript(String(transcript ?? '')),
   getProvider: getTranscriptionProvider,

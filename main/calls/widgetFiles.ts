@@ -61,7 +61,9 @@ export const handlers: Handlers<typeof widgetFiles> = {
     try {
       return importText(await readTextFile(chosen), folder)
     } catch (error) {
-      return { ok: false, error: `That file could not be read. ${error instanceof Error ? error.message : ''}`.trim() }
+      // The system's own words help nobody.
+      const reason = error instanceof Error && !('code' in error) ? ` ${error.message}` : ''
+      return { ok: false, error: `That file could not be read.${reason}` }
     }
   },
   exportText({ id }) {

@@ -1,11 +1,9 @@
 import type { wires } from '../../bridge/families/wires.ts'
 import { runTransform } from '../ai/features/transformWire.ts'
-import { recordAiCall } from '../upkeep/usage.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof wires> = {
   runTransform(sourceId, targetId, verb, liveText) {
-    recordAiCall()
     return runTransform(String(sourceId), String(targetId), String(verb), typeof liveText === 'string' ? liveText : undefined)
   },
 }

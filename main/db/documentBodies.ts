@@ -2,6 +2,8 @@
 
 import { createHash } from 'node:crypto'
 import { brandHeadingStyles } from '../../shared/brandKit.ts'
+import { blankDesign, normalizeDesignBody } from '../../shared/design/body.ts'
+import { type DesignSizePreset, findDesignSize } from '../../shared/design/sizes.ts'
 import { normalizeMapBody, starterMapBody } from '../../shared/diagrams/body.ts'
 import { provideSha256 } from '../../shared/draw/doc/assets.ts'
 import { drawDocCompatibility, refusesDrawDocOverwrite } from '../../shared/draw/doc/compatibility.ts'
@@ -35,6 +37,7 @@ const KINDS: Partial<Record<DocType, BodyKind>> = {
   },
   slides: { read: migrateSlidesBody, blank: emptySlidesBody },
   map: { read: normalizeMapBody, blank: starterMapBody },
+  design: { read: normalizeDesignBody, blank: () => normalizeDesignBody(blankDesign(findDesignSize('ig-post') as DesignSizePreset)) },
   draw: {
     // An older drawing stays one until its editor writes it in the newer form.
     read(raw) {

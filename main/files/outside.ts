@@ -34,6 +34,13 @@ export const isPublicAddress = (address: string): boolean => {
   return (kind === 4 || kind === 6) && !inside[kind].check(address, `ipv${kind}`)
 }
 
+/** Whether a page at this address comes from outside; rejects when its name is unknown. */
+export async function leadsOutside({ hostname }: URL): Promise<boolean> {
+  const host = hostname.replace(/^\[|\]$/g, '')
+  if (isIP(host)) return isPublicAddress(host)
+  return (await resolveName(host, { all: true })).every(({ address }) => isPublicAddress(address))
+}
+
 export interface OutsideAnswer {
   /** Where the answer came from in the end. */
   address: string

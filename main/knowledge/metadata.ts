@@ -48,3 +48,9 @@ export function setDocMetadata(data: Omit<DocMetadata, 'enrichedAt'>): void {
     Date.now(),
   )
 }
+
+/** Of documents that were deleted for good nothing stays; without an id, of all of them. */
+export function deleteDocMetadata(docId: string | null = null): number {
+  const gone = 'DELETE FROM zv_document_metadata WHERE doc_id NOT IN (SELECT id FROM documents)'
+  return docId === null ? sql(gone).run().changes : sql(`${gone} AND doc_id = ?`).run(docId).changes
+}

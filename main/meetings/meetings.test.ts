@@ -165,7 +165,8 @@ test('choices of one series leave the others alone, and a broken file is set asi
   const path = join(workspace.folder, 'meeting-series-prefs.json')
   writeFileSync(path, '{"a": {"briefs": fal')
   setSeriesPrefs('b', { shareBriefs: true })
-  expect(readFileSync(`${path}.unreadable`, 'utf8')).toContain('fal')
+  expect(readdirSync(workspace.folder).some((name) => name.startsWith('meeting-series-prefs.json.damaged'))).toBe(true)
+  expect(getSeriesPrefs('b').shareBriefs).toBe(true)
 })
 
 test('a meeting is exported with all that is known of it', async () => {

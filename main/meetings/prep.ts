@@ -1,10 +1,9 @@
 // What somebody should know before a meeting: what came out of the last one, and what is open with those who are invited.
-import { renameSync } from 'node:fs'
 import type { CarriedItem, MeetingPrep, MeetingPrepInput, SeriesPrefs } from '../../shared/meetings/records.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { getActiveOrgId } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
-import { readJsonFile, userDataPath, writeJsonFile } from '../db/userData.ts'
+import { readJsonFile, writeJsonFile } from '../db/userData.ts'
 import { IS_OPEN_WORK_ITEM } from '../workItems/scope.ts'
 
 const MOST_INVITEES = 12
@@ -76,19 +75,9 @@ export function getSeriesPrefs(seriesId: string): SeriesPrefs {
 export function setSeriesPrefs(seriesId: string, patch: Partial<SeriesPrefs>): SeriesPrefs {
   const all = readJsonFile(PREFS)
   try {
-    // A broken file may still be mended by hand; writing over it would end the choices of every series.
-    if (!isObject(all)) setAside()
     writeJsonFile(PREFS, { ...(isObject(all) ? all : {}), [seriesId]: { ...entryOf(all, seriesId), ...patch } })
   } catch (error) {
     console.warn('[meetings] the choices of a series could not be saved:', error)
   }
   return getSeriesPrefs(seriesId)
-}
-
-function setAside(): void {
-  try {
-    renameSync(userDataPath(PREFS), userDataPath(`${PREFS}.unreadable`))
-  } catch {
-    // There was none.
-  }
 }

@@ -1,9 +1,10 @@
 // Which service turns recordings into text: the user's choice, unless AI is held on this device.
 import type { ProviderAnswer, ProviderState, TranscriptionProvider } from '../../shared/meetings/transcription.ts'
-import { isObject, type Result } from '../../shared/records/common.ts'
+import { isObject } from '../../shared/records/common.ts'
 import { localOnlyActive } from '../ai/runtime/index.ts'
 import { onDatabaseClose } from '../db/database.ts'
 import { readJsonFile, writeJsonFile } from '../db/userData.ts'
+import { preloadLocalWhisper } from './speechModels.ts'
 
 const FILE = 'voice-provider.json'
 let chosen: TranscriptionProvider | null = null
@@ -27,14 +28,10 @@ export const transcriptionProviderState = (): ProviderState => ({
   heldLocal: localOnlyActive(),
 })
 
-export const NO_LOCAL_MODEL = 'this version has no speech model for this device yet'
-
-export const preloadLocalWhisper = (): Result => ({ ok: false, error: `Local Whisper model load failed: ${NO_LOCAL_MODEL}.` })
-
 /** This device is only chosen once its model is there: otherwise no recording would become text any more. */
-export function setTranscriptionProvider(provider: string): ProviderAnswer {
+export async function setTranscriptionProvider(provider: string): Promise<ProviderAnswer> {
   if (provider === 'local') {
-    const loaded = preloadLocalWhisper()
+    const loaded = await preloadLocalWhisper()
     if (!loaded.ok) return { ...loaded, ...transcriptionProviderState() }
   }
   chosen = provider === 'local' ? 'local' : 'cloud'

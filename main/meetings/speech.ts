@@ -4,10 +4,10 @@ import type { TimedSegment, TranscriptionFailure, TranscriptionReason, Transcrip
 import { isObject } from '../../shared/records/common.ts'
 import { hideKey } from '../ai/runtime/refusals.ts'
 import { resolveOpenAIKey } from '../db/settings.ts'
-import { getTranscriptionProvider, NO_LOCAL_MODEL } from './provider.ts'
+import { getTranscriptionProvider } from './provider.ts'
+import { transcribeLocal } from './speechModels.ts'
 
 const LONGEST_WAIT = 90_000
-const SAMPLE_RATE = 16_000
 
 const failed = (reason: TranscriptionReason, error: string): TranscriptionFailure => ({ ok: false, error, reason })
 
@@ -75,21 +75,11 @@ export async function transcribeCloud(bytes: Uint8Array, mimeType: string): Prom
   }
 }
 
-/** Checks what was handed over as it will for the model, which this version does not have. */
-export async function transcribeLocal(samples: Float32Array, sampleRate: number): Promise<TranscriptionResult> {
-  if (sampleRate !== SAMPLE_RATE) {
-    const advice = 'Resample in the renderer (new AudioContext({sampleRate: 16000})).'
-    return failed('decode', `Local Whisper expects 16kHz samples, got ${sampleRate}Hz. ${advice}`)
-  }
-  if (!samples.length) return failed('decode', 'Empty audio sample buffer — recording too short or decoder failed.')
-  return failed('model_load', `Local Whisper model load failed: ${NO_LOCAL_MODEL}.`)
-}
-
 const bytesOf = (value: unknown): Uint8Array | null => {
   if (value instanceof ArrayBuffer) return new Uint8Array(value)
   return ArrayBuffer.isView(value) ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : null
 }
-function samplesOf(value: unknown): Float32Array | null {
+export function samplesOf(value: unknown): Float32Array | null {
   if (value instanceof Float32Array) return value
   const bytes = bytesOf(value)
   return bytes && new Float32Array(bytes.slice().buffer, 0, bytes.length >> 2)

@@ -226,6 +226,10 @@ export interface Guest {
   /** Shortcuts the site has no use for, written like "C-S-k", and Escape. Return true to keep the key from the application's own shortcuts. */
   onKey(run: (key: string, repeated: boolean) => boolean): Remove
   onGone(run: () => void): Remove
+  /** While a program works on the page: its boxes and choices of files are dismissed and told, until the returned function is called. */
+  dismissBoxes(tell: (what: 'box' | 'files', text: string) => void): Remove
+  /** Asleep, it runs nothing and keeps everything. */
+  sleep(asleep: boolean): Promise<void>
   close(): Promise<void>
 }
 export interface Cookie {
@@ -402,7 +406,8 @@ export interface Worker {
   post(message: unknown): void
   onMessage(run: (message: unknown) => void): Remove
   onOutput(run: (text: string, error: boolean) => void): Remove
-  onExit(run: (code: number | null) => void): Remove
+  /** `signal`: by which the system ended it, as when memory runs out; then there is no code. */
+  onExit(run: (code: number | null, signal?: string | null) => void): Remove
   stop(): void
 }
 

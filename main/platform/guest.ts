@@ -156,6 +156,8 @@ export function makeGuest(
     onTitle: (run) => add(titled, run),
     onKey: (run) => add(keys, run),
     onGone: (run) => add(ended, run),
+    dismissBoxes: (tell) => dismissBoxes(channel, tell),
+    sleep: async (asleep) => void (await channel.send('Page.setWebLifecycleState', { state: asleep ? 'frozen' : 'active' })),
     close: async () => void (await around.askElement('close')),
     told: {
       begun: (to) => address === 'about:blank' && moveTo(to, false),
@@ -176,6 +178,23 @@ export function makeGuest(
     },
   }
   return guest
+}
+
+function dismissBoxes(channel: Channel, tell: (what: 'box' | 'files', text: string) => void): Remove {
+  const intercept = (enabled: boolean) => void channel.send('Page.setInterceptFileChooserDialog', { enabled }).catch(() => {})
+  const removals = [
+    channel.on('Page.javascriptDialogOpening', ({ type, message }) => {
+      // Nothing is agreed to but leaving a page, which the program has asked for.
+      channel.send('Page.handleJavaScriptDialog', { accept: type === 'alert' || type === 'beforeunload' }).catch(() => {})
+      if (type !== 'beforeunload') tell('box', message)
+    }),
+    channel.on('Page.fileChooserOpened', () => tell('files', '')),
+  ]
+  intercept(true)
+  return () => {
+    for (const remove of removals) remove()
+    intercept(false)
+  }
 }
 
 /** More than any picture has; all of it is held in memory. */

@@ -33,7 +33,7 @@ export function keepWorkers(tellGone: Gone, browsers: () => readonly Pipe[]): Wo
       }
       const messages = new Set<(message: unknown) => void>()
       const outputs = new Set<(text: string, error: boolean) => void>()
-      const exits = new Set<(code: number | null) => void>()
+      const exits = new Set<(code: number | null, signal: string | null) => void>()
       const say = (error: boolean) => (text: string) => {
         for (const run of [...outputs]) run(text, error)
       }
@@ -46,7 +46,7 @@ export function keepWorkers(tellGone: Gone, browsers: () => readonly Pipe[]): Wo
       child.on('close', (code, signal) => {
         running.delete(child)
         if (!stopped && code !== 0) tellGone({ kind: 'worker', name, reason: signal ? 'killed' : 'crashed', exitCode: code })
-        for (const run of [...exits]) run(code)
+        for (const run of [...exits]) run(code, signal)
       })
       return {
         post: (message) => {

@@ -60,6 +60,13 @@ async function loadCore() {
     rows,
     sharedDesks,
     scopes,
+    liveEdits,
+    wires,
+    workspaceOwner,
+    session,
+    widgetLinks,
+    contract,
+    standIn,
   ] = await Promise.all([
     import('../db/database.ts'),
     import('../db/statements.ts'),
@@ -78,7 +85,15 @@ async function loadCore() {
     import('./rows.ts'),
     import('./sharedDesks.ts'),
     import('./scopes.ts'),
+    import('./liveEdits.ts'),
+    import('./wires.ts'),
+    import('./workspaceOwner.ts'),
+    import('../db/session.ts'),
+    import('../db/widgetLinks.ts'),
+    import('../platform/contract.ts'),
+    import('../platform/standIn.ts'),
   ])
+  contract.setPlatform(standIn.createStandInPlatform())
   return {
     ...database,
     ...statements,
@@ -97,6 +112,11 @@ async function loadCore() {
     ...rows,
     ...sharedDesks,
     ...scopes,
+    ...liveEdits,
+    ...wires,
+    ...workspaceOwner,
+    ...session,
+    ...widgetLinks,
   }
 }
 
@@ -161,6 +181,8 @@ export class TestDevice {
       'sync_meta',
       'doc_snapshots',
       'wi_local',
+      'widget_links',
+      'change_log',
     ]
     db.transaction(() => {
       db.exec('INSERT OR IGNORE INTO sync_applying VALUES (1)')

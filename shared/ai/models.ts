@@ -19,3 +19,12 @@ export function modelFamily(model: string): ModelFamily | null {
 }
 
 export const DEFAULT_OPENAI_MODELS: Required<OpenAIModels> = { fast: 'gpt-5.4-mini', standard: 'gpt-5.5', best: 'gpt-5.5' }
+
+/** What each takes as the limit of one answer: a higher one is refused. */
+const MOST_OUTPUT_TOKENS: Record<ModelFamily, number> = { haiku: 64_000, sonnet: 64_000, opus: 128_000 }
+const MOST_OF_OTHERS = 32_000
+/** Also for a model name with its route in front. */
+export function mostOutputTokens(model: string): number {
+  const family = modelFamily(model)
+  return family ? MOST_OUTPUT_TOKENS[family] : MOST_OF_OTHERS
+}

@@ -28,12 +28,15 @@ export interface ModelDownloadProgress {
 export interface LocalModelTierStatus {
   id: string
   name: string
+  file: string
   sizeBytes: number
   contextSize: number
   minRamGB: number
   recommendedRamGB: number
   license: string
   licenseUrl: string
+  /** Where the makers publish it. */
+  sourceUrl: string
   installed: boolean
   source: 'userData' | 'bundle' | null
   /** This computer has the memory for it. */
@@ -67,7 +70,7 @@ export interface LocalAiStatus {
   engine: { state: LocalEngineState['state']; error: string | null; gpu: string | null }
   download: ModelDownloadProgress | null
   gates: Record<AiFeature, FeatureGateStatus>
-  embeddings: { installed: boolean; name: string }
+  embeddings: { installed: boolean; name: string; sizeBytes: number }
   hardware: 'metal' | 'cpu' | 'auto'
   policy: LocalAiPolicy
 }

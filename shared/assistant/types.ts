@@ -29,6 +29,8 @@ export interface ChatTurnMessage {
   actions?: { kind: string; label?: string }[]
   /** What an assistant message asked: without it the model doesn't know what the user's answer belongs to. */
   question?: ChatQuestion | null
+  /** What the user showed with it: a later question may mean them too. */
+  images?: ChatImage[]
 }
 /** The text of something open on the canvas, or of a file attached in the composer. */
 export interface ChatAttachment {
@@ -135,6 +137,8 @@ export interface PoolTiming {
 export interface SearchedPlaces {
   workspace: boolean
   web: boolean
+  /** What was asked of the search engine. */
+  query?: string
 }
 export interface ChatSourcesEvent {
   sources: CitedSource[]

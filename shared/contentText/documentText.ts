@@ -1,4 +1,5 @@
 // The words of an office document's body.
+import { normalizeContent, storyPlainText } from '../design/text.ts'
 import { drawObjectWords } from '../draw/doc/words.ts'
 import { isObject } from '../records/common.ts'
 import { plural, squash, tiptapToText } from './plainText.ts'
@@ -63,8 +64,11 @@ function designText(body: Fields): string {
           .filter((text) => text)
           .join('\n')
       : textIn(element.text)
-  return objects(body.elements)
-    .map(elementText)
+  // The open page stands in the body twice. A story stands in no frame.
+  const pages = objects(body.pages)
+  const elements = pages.length ? pages.flatMap((page) => objects(page.elements)) : objects(body.elements)
+  const stories = isObject(body.stories) ? Object.values(body.stories) : []
+  return [...elements.map(elementText), ...stories.map((story) => storyPlainText(normalizeContent(story)))]
     .filter((text) => text)
     .join('\n')
 }

@@ -159,6 +159,8 @@ export function blockPlainText(block: DesignTextBlock): string {
   }
 }
 
+export const storyPlainText = ({ blocks }: DesignText): string => blocks.map(blockPlainText).filter(Boolean).join('\n')
+
 export const isStoryEmpty = ({ blocks }: DesignText): boolean =>
   blocks.every((block) => block.kind !== 'image' && !blockPlainText(block).trim())
 

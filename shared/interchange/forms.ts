@@ -1,5 +1,5 @@
 // Content on its way from one place to another: the same thing in several forms, the richest first. A target takes the first it can hold.
-import type { SnippetBody } from '../records/snippet.ts'
+import type { SnippetBody, SnippetKind } from '../records/snippet.ts'
 
 /** A node of rich text. */
 export interface DocNode {
@@ -29,6 +29,8 @@ export interface SvgForm {
   vector: boolean
   /** What the user calls the place it came from. */
   app: string
+  /** The same without a ground, for editors that turn it into shapes of their own. */
+  importSvg?: string
 }
 export interface FormValues {
   native: SnippetBody
@@ -44,6 +46,17 @@ export type FormKind = keyof FormValues
 export type FormOf<K extends FormKind> = { [Kind in K]: { kind: Kind; value: FormValues[Kind]; lossy: readonly string[] } }[K]
 /** `lossy`: whole sentences, each naming one thing that this form does not keep. */
 export type ClipboardForm = FormOf<FormKind>
+
+/** What a paste or a drop offers, and where it comes from when that is one of our own editors. */
+export interface ClipboardOffer {
+  /** The richest first. */
+  forms: readonly ClipboardForm[]
+  /** As users know the editor. */
+  source?: string
+  kind?: SnippetKind
+  /** Why content of our own cannot be read here; nothing else of the clipboard is taken then. */
+  refused?: string
+}
 
 export const form = <K extends FormKind>(kind: K, value: FormValues[K], lossy: readonly string[] = []) =>
   ({ kind, value, lossy }) as FormOf<K>

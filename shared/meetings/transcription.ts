@@ -44,3 +44,6 @@ export interface ProviderState {
   heldLocal: boolean
 }
 export type ProviderAnswer = ProviderState & ({ ok: true } | { ok: false; error: string })
+
+/** `dropped`: newer words took its place. */
+export type LiveText = { ok: true; text: string } | { ok: false; error: string; dropped?: undefined } | { ok: false; dropped: true }

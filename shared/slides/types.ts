@@ -5,7 +5,10 @@ export const SLIDE_W = 1280
 export const SLIDE_H = 720
 
 export type Fill =
-  { type: 'none' } | { type: 'solid'; color?: string } | { type: 'gradient'; color?: string; color2?: string; angle?: number }
+  | { type: 'none' }
+  /** In a design it may follow a swatch, at that many percent of its strength; `color` is the outcome. */
+  | { type: 'solid'; color?: string; swatchId?: string; tint?: number }
+  | { type: 'gradient'; color?: string; color2?: string; angle?: number }
 export interface Border {
   color: string
   width: number

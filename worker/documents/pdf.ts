@@ -49,14 +49,16 @@ async function openPdf<T>(bytes: Uint8Array, use: (pdf: PDFDocumentProxy) => Pro
 export async function pdfText(bytes: Uint8Array): Promise<string> {
   return openPdf(bytes, async (pdf) => {
     let text = ''
+    let read = 0
     for (let number = 1; number <= pdf.numPages && text.length <= MOST_TEXT; number++) {
+      read++
       const page = await pdf.getPage(number)
       const { items } = await page.getTextContent()
       text += `${items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')}\n\n`
       page.cleanup()
     }
     const written = text.trim()
-    if (written.length >= 16 && written.length >= 8 * pdf.numPages) return written
+    if (written.length >= 16 && written.length >= 8 * read) return written
     const seen = await readPictures(pdf).catch((error: unknown) => {
       console.error('[documents] a scan could not be read:', error)
       return ''

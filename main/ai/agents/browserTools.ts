@@ -1,12 +1,10 @@
 // What an agent can do with the browser that is wired into it. Every answer is a text for the model, failures included.
-import { lookup } from 'node:dns/promises'
-import { isIP } from 'node:net'
 import type { AiTool } from '../../../shared/ai/messages.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
 import { dialogParent } from '../../calls/dialogs.ts'
-import { isPublicAddress } from '../../files/outside.ts'
+import { leadsOutside } from '../../files/outside.ts'
 import { platform } from '../../platform/contract.ts'
 
 const text = (name: string) => ({ type: 'object' as const, properties: { [name]: { type: 'string' } }, required: [name] })
@@ -23,10 +21,15 @@ const RESULTS = 'https://html.duckduckgo.com/html/?q='
 const GONE = '(the wired browser is no longer available)'
 const reasonOf = (fault: unknown) => (fault instanceof Error ? fault.message : String(fault))
 
-async function readPage(id: number): Promise<string> {
+/** `home`: the host that the user has opened, wherever it is. A page from outside may lead to the user's own network. */
+async function readPage(id: number, home: string): Promise<string> {
   const guest = platform().guests.get(id)
   if (!guest || guest.gone) return GONE
   try {
+    const url = toHttpUrl(guest.address())
+    // A name that nobody knows leads nowhere else.
+    if (url && url.host !== home && !(await leadsOutside(url).catch(() => true)))
+      return '(the page has moved to an address of this computer or its network, which is not read)'
     const said = (await guest.run<string>("document.body ? document.body.innerText : ''")) ?? ''
     const words = cutText(said.replace(/\n{3,}/g, '\n\n').trim(), MOST_TEXT)
     return `URL: ${guest.address()}\n\n${words || '(the page has no readable text yet)'}`
@@ -35,15 +38,7 @@ async function readPage(id: number): Promise<string> {
   }
 }
 
-/** Nothing of this computer or its network: a page could send an agent there. */
-async function isOutside({ hostname }: URL): Promise<boolean> {
-  const host = hostname.replace(/^\[|\]$/g, '')
-  if (isIP(host)) return isPublicAddress(host)
-  const found = await lookup(host, { all: true })
-  return found.every(({ address }) => isPublicAddress(address))
-}
-
-async function openPage(id: number, typed: string, mayOpen: (address: URL) => Promise<boolean>): Promise<string> {
+async function openPage(id: number, home: string, typed: string, mayOpen: (address: URL) => Promise<boolean>): Promise<string> {
   const guest = platform().guests.get(id)
   if (!guest || guest.gone) return GONE
   const given = typed.trim()
@@ -52,11 +47,11 @@ async function openPage(id: number, typed: string, mayOpen: (address: URL) => Pr
     const url = toHttpUrl(address)
     if (!url) return `(could not open ${address}: it is no web address)`
     if (!(await mayOpen(url))) return `(could not open ${address}: the user did not allow it. Go on with links of the pages you have read)`
-    if (!(await isOutside(url))) return `(could not open ${address}: it belongs to this computer or its network)`
+    if (!(await leadsOutside(url))) return `(could not open ${address}: it belongs to this computer or its network)`
     const answer = await guest.load(url.href)
     if (!answer.ok) return `(could not open ${address}: ${answer.error})`
     await new Promise((done) => setTimeout(done, SETTLES))
-    return readPage(id)
+    return readPage(id, home)
   } catch (fault) {
     return `(could not open ${address}: ${reasonOf(fault)})`
   }
@@ -71,19 +66,21 @@ const MOST_LINKS = 5000
  */
 export class BrowserRun {
   readonly #id: number
+  readonly #home: string
   readonly #named = new Set<string>()
 
   constructor(id: number, instruction: string) {
     this.#id = id
+    this.#home = toHttpUrl(platform().guests.get(id)?.address())?.host ?? ''
     for (const [found] of instruction.matchAll(ADDRESSES)) this.#learn(found.replace(/[.,;:!?)\]]+$/, ''))
   }
 
   async use(name: string, input: unknown): Promise<string> {
     const given = (key: string) => (isObject(input) && typeof input[key] === 'string' ? input[key] : '')
-    if (name === 'read_current_page') return readPage(this.#id)
+    if (name === 'read_current_page') return readPage(this.#id, this.#home)
     // Its words go to the search alone, and not to whoever wrote a page.
-    if (name === 'web_search') return openPage(this.#id, RESULTS + encodeURIComponent(given('query').trim()), async () => true)
-    if (name === 'open_url') return openPage(this.#id, given('url'), (address) => this.#mayOpen(address))
+    if (name === 'web_search') return openPage(this.#id, this.#home, RESULTS + encodeURIComponent(given('query').trim()), async () => true)
+    if (name === 'open_url') return openPage(this.#id, this.#home, given('url'), (address) => this.#mayOpen(address))
     return `(unknown tool: ${name})`
   }
 

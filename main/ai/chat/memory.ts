@@ -1,5 +1,6 @@
 // Learns from a conversation, in the background, what is worth knowing later.
 import type { ChatRequest, ChatResponse } from '../../../shared/assistant/types.ts'
+import { backgroundModelAllowed } from '../embedding/index.ts'
 import { getClient, replyText, resolveModel } from '../runtime/index.ts'
 import { lastUserText } from './prepare.ts'
 
@@ -10,10 +11,10 @@ const CONFIDENCE = 0.75
 
 const lastExtraction = new Map<string, number>()
 
-/** Never fails, and nobody waits for it. */
+/** Never fails, and nobody waits for it. A request that the user did not send belongs to the background, with its switch. */
 export async function maybeExtractChatMemory(request: ChatRequest, response: ChatResponse, now = Date.now()): Promise<void> {
   const text = lastUserText(request.messages).trim()
-  if (!request.includeMemory || !response.ok || text.length < MEMORY_EXTRACT_MIN_CHARS) return
+  if (!request.includeMemory || !response.ok || text.length < MEMORY_EXTRACT_MIN_CHARS || !backgroundModelAllowed()) return
   const key = request.conversationId || 'unsaved'
   if (now - (lastExtraction.get(key) ?? Number.NEGATIVE_INFINITY) < MEMORY_EXTRACT_COOLDOWN_MS) return
   // A failed attempt counts too: the next message would fail the same way.

@@ -1,6 +1,13 @@
 // Puts together everything that one turn sends to the model.
 import type { AiTurn, TextBlock } from '../../../shared/ai/messages.ts'
-import type { ChatRequest, ChatTurnMessage, CitedSource, MentionRef, MentionReport } from '../../../shared/assistant/types.ts'
+import type {
+  ChatAttachment,
+  ChatRequest,
+  ChatTurnMessage,
+  CitedSource,
+  MentionRef,
+  MentionReport,
+} from '../../../shared/assistant/types.ts'
 import { extractMentions } from '../../../shared/mentions/extractMentions.ts'
 import { mentionedDeskIds, reportResolutions, resolveMentions } from '../../knowledge/content/index.ts'
 import { openDeskIndex } from '../prompt/deskIndex.ts'
@@ -18,6 +25,7 @@ import {
   renderAttachmentsFit,
   renderMentions,
   runsOnDevice,
+  withImages,
   withImagesOnLastUser,
   withPriorActions,
 } from '../prompt/index.ts'
@@ -65,6 +73,17 @@ export function toModelMessages(messages: readonly ChatTurnMessage[]): AiTurn[] 
   return turns[0]?.role === 'assistant' ? [{ role: 'user', content: '(The assistant opened this conversation.)' }, ...turns] : turns
 }
 
+/** The pictures that were last shown before this question, in their own message: each one is paid for with every question. */
+function withEarlierPictures(turns: AiTurn[], messages: readonly ChatTurnMessage[]): AiTurn[] {
+  const asked = messages.findLastIndex(({ role }) => role === 'user')
+  const shown = messages.findLast(({ images }, at) => at < asked && images?.length)
+  if (!shown?.images) return turns
+  const text = withPriorActions(shown)
+  const at = turns.findLastIndex(({ role, content }) => role === 'user' && typeof content === 'string' && content.includes(text))
+  const turn = turns[at]
+  return turn ? turns.with(at, withImages(turn, imageBlocks(shown.images))) : turns
+}
+
 export function webAvailabilityNote(webOn: boolean, onDevice: boolean): string {
   if (onDevice)
     return 'WEB ACCESS: none. Nothing leaves this device, so you cannot look anything up in this conversation. Never offer to search, and never ask whether to. When facts are missing, say that you cannot look them up while AI runs on the device, and that switching the model chip under the message box to Claude or ChatGPT would let you.\n\n'
@@ -77,19 +96,46 @@ function mailGapNote(missing: number): string {
   const [messages, are, them] = missing === 1 ? ['message', 'is', 'it'] : ['messages', 'are', 'them']
   return `MAIL: ${missing} ${messages} matching this question ${are} in the mailbox but not downloaded yet, so you could not read ${them}. If the answer may be in mail, say that much is still syncing rather than answering as though nothing matched.\n\n`
 }
+function emptySearchNote({ searched, web }: Finds): string {
+  if (!searched.web || web.length) return ''
+  const query = searched.query ? ` for "${searched.query}"` : ''
+  return `\n\nWEB SEARCH: the web was searched${query}, and nothing usable came back. Say so when the answer needed it, and do not fill the gap from memory.\n`
+}
 function scopeNote(hasMentionedDesks: boolean, hasDesk: boolean, hasRelated: boolean): string {
   if (hasMentionedDesks) return `your whole workspace, prioritising the desks you referenced${hasDesk ? ' and this desk' : ''}`
   if (hasRelated) return 'your whole workspace, prioritising this desk and the desks you have related to it'
   return hasDesk ? 'your whole workspace, prioritising this desk' : 'your workspace'
 }
 
-/** Clouds read everything; only the finds have a limit. */
+const MOST_OPEN_CONTENT = 24_000
+/** The widgets whose text surely goes along as open content. */
+function attachedWidgets(attachments: readonly ChatAttachment[]): ReadonlySet<string> {
+  let length = 0
+  const sure = attachments.filter(({ text }) => {
+    length += text.length
+    return length <= MOST_OPEN_CONTENT
+  })
+  return new Set(sure.flatMap(({ widgetId }) => widgetId ?? []))
+}
+const squeezed = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** Clouds read everything, and each text once: only the finds have a limit. */
 function sendWhole({ desk, resolved, attachments, pinnedWidgetId, candidates }: TurnMaterial): FittedMaterial {
+  const mentions = renderMentions(resolved)
+  const found = packSources(candidates)
+  // What was found can be cited, and what the user named comes first: then it need not stand under the open content too.
+  const texts = new Map(found.kept.map(({ docId, text }) => [docId, squeezed(text)]))
+  const isNew = ({ widgetId, text }: ChatAttachment) =>
+    !widgetId ||
+    !(
+      texts.get(widgetId)?.includes(squeezed(text)) ||
+      (mentions.admitted.get(mentionKey({ kind: 'widget', id: widgetId }))?.chars ?? 0) >= text.length
+    )
   return {
-    desk: desk.whole.text,
-    mentions: renderMentions(resolved),
-    attachments: renderAttachmentsFit(attachments, pinnedWidgetId),
-    ...packSources(candidates),
+    desk: desk.without(attachedWidgets(attachments)),
+    mentions,
+    attachments: renderAttachmentsFit(attachments.filter(isNew), pinnedWidgetId),
+    ...found,
     notice: null,
   }
 }
@@ -141,11 +187,12 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
   const context = joinContext(prompt.extras, fitted.desk)
   const scope = scopeNote(mentionedDesks.length > 0, taskId !== null, finds.hasRelated)
   const retrieved = renderRetrieved(fitted.kept, fitted.dropped, finds.web, scope)
-  const perTurn = `${fitted.mentions.block}${retrieved}${fitted.attachments.block}`
+  const perTurn = `${fitted.mentions.block}${retrieved}${emptySearchNote(finds)}${fitted.attachments.block}`
   return {
     // The clock changes every minute: the instructions must stay in the provider's cache without it.
     system: [cacheable(`${prompt.instructions}\n\n${rule}`), cacheable(`${notes}${context}`), ...(perTurn ? [plain(perTurn)] : [])],
-    msgs: withImagesOnLastUser(msgs, pictures),
+    // A model on this device reads no pictures, and a question without one should stay here.
+    msgs: withImagesOnLastUser(isLocal || pictures.length ? msgs : withEarlierPictures(msgs, messages), pictures),
     mentions: reportResolutions(resolved, fitted.mentions.admitted),
     sources: citeSources(fitted.kept, finds.web),
     groundingSupplied: [

@@ -7,7 +7,15 @@ const textOr = (value: unknown, otherwise: string): string => (typeof value === 
 const textOrNull = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)
 const objects = (value: unknown): Record<string, unknown>[] => (Array.isArray(value) ? value.filter(isObject) : [])
 
-function readMessage({ role, content, ts, actions, question }: Record<string, unknown>): ChatTurnMessage[] {
+/** What is wrong with a picture is told by whoever reads it. */
+const readImage = ({ name, mediaType, data }: Record<string, unknown>): ChatImage => ({
+  ...(typeof name === 'string' && { name }),
+  mediaType: textOr(mediaType, ''),
+  data: textOr(data, ''),
+})
+
+function readMessage({ role, content, ts, actions, question, images }: Record<string, unknown>): ChatTurnMessage[] {
+  const shown = role === 'user' ? objects(images).map(readImage) : []
   if (role !== 'user' && role !== 'assistant') return []
   const listed = objects(actions).flatMap(({ kind, label }) =>
     typeof kind === 'string' ? [{ kind, ...(typeof label === 'string' && { label }) }] : [],
@@ -19,6 +27,7 @@ function readMessage({ role, content, ts, actions, question }: Record<string, un
       ts: typeof ts === 'number' ? ts : 0,
       ...(listed.length && { actions: listed }),
       question: validateChatQuestion(question),
+      ...(shown.length && { images: shown }),
     },
   ]
 }
@@ -35,13 +44,6 @@ function readOpen(value: unknown): OpenContent | null {
   const { kind, id } = isObject(value) ? value : {}
   return (kind === 'document' || kind === 'mail') && typeof id === 'string' && id ? { kind, id } : null
 }
-/** What is wrong with a picture is told by whoever reads it. */
-const readImage = ({ name, mediaType, data }: Record<string, unknown>): ChatImage => ({
-  ...(typeof name === 'string' && { name }),
-  mediaType: textOr(mediaType, ''),
-  data: textOr(data, ''),
-})
-
 export function readChatRequest(value: unknown): ChatRequest {
   const request = isObject(value) ? value : {}
   return {

@@ -2,12 +2,11 @@
 import type { PoolTiming, SearchedPlaces } from '../../../shared/assistant/types.ts'
 import { relatedScopeIds } from '../../knowledge/relatedDesks.ts'
 import { RETRIEVAL_SOURCE_LIMIT, type RetrievalSource, retrieveSources } from '../../knowledge/sources/index.ts'
-import { CHAT_PAGE_CHARS, CHAT_PAGES_READ, CHAT_RESEARCH_BUDGET_MS } from '../prompt/index.ts'
 import { localOnlyActive } from '../runtime/index.ts'
 import { workspaceCoverage } from './coverage.ts'
 import { MAIL_POOL_BUDGET_MS, POOL_BUDGET_MS, PROBE_BUDGET_MS, pooled } from './pools.ts'
 import type { WebFind } from './retrievedMaterial.ts'
-import { findMail, readWebPage, searchesByMeaning, searchTheWeb, toWebQuery, type WebResult } from './services.ts'
+import { findMail, readPages, searchesByMeaning, searchTheWeb, toWebQuery, type WebResult } from './services.ts'
 
 const WEB_RESULTS = 5
 
@@ -59,30 +58,6 @@ export function traceSemantic(isOn: boolean, coverage: ChatCoverage | null): Pic
   return { semantic, ...(semantic && { semanticCoverage: coverage.fraction }) }
 }
 
-async function searchWeb(text: string): Promise<WebResult[]> {
-  const query = await toWebQuery(text)
-  return query ? searchTheWeb(query, WEB_RESULTS) : []
-}
-
-/** The first pages in full, as far as they come in time. */
-async function readPages(results: readonly WebResult[]): Promise<WebFind[]> {
-  const finds = results.map((result) => ({ ...result, text: '' }))
-  const reads = finds.slice(0, CHAT_PAGES_READ).map(async (find) => {
-    find.text = await readWebPage(find.url, CHAT_PAGE_CHARS).catch(() => '')
-  })
-  if (!reads.length) return finds
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise<'late'>((done) => {
-    timer = setTimeout(done, CHAT_RESEARCH_BUDGET_MS, 'late')
-  })
-  const first = await Promise.race([Promise.all(reads), late])
-  clearTimeout(timer)
-  if (first !== 'late') return finds
-  console.warn('[chat] page reads exceeded the budget — answering on snippets')
-  // Copies, so that a page that arrives later changes nothing any more.
-  return results.map((result) => ({ ...result, text: '' }))
-}
-
 export async function retrieveFor({ text, taskId, conversationId, mentionedDesks, mentionedIds, web }: Question): Promise<Finds> {
   const timings: PoolTiming[] = []
   const related = relatedScopeIds(taskId)
@@ -92,11 +67,12 @@ export async function retrieveFor({ text, taskId, conversationId, mentionedDesks
     retrieveSources(text, RETRIEVAL_SOURCE_LIMIT, scope.length ? scope : undefined, {
       ...(conversationId && { excludeChatId: conversationId }),
     })
-  const goesToWeb = web && !localOnlyActive()
+  const query = web && !localOnlyActive() ? await toWebQuery(text) : ''
+  const searched = { workspace: true, web: query !== '', ...(query && { query }) }
   try {
     const [sources, results, isSemantic, mail, coverage] = await Promise.all([
       pooled('workspace', searchWorkspace, [], POOL_BUDGET_MS, timings),
-      goesToWeb ? pooled('web-search', () => searchWeb(text), [], POOL_BUDGET_MS, timings) : [],
+      query ? pooled('web-search', () => searchTheWeb(query, WEB_RESULTS), [], POOL_BUDGET_MS, timings) : [],
       pooled('embedding-probe', searchesByMeaning, false, PROBE_BUDGET_MS, timings),
       pooled('mail', () => findMail(text), { sources: [], notDownloaded: 0 }, MAIL_POOL_BUDGET_MS, timings),
       pooled('coverage-probe', chatRetrievalCoverage, null, PROBE_BUDGET_MS, timings),
@@ -105,16 +81,13 @@ export async function retrieveFor({ text, taskId, conversationId, mentionedDesks
       candidates: [...sources, ...mail.sources].filter(({ docId }) => !mentionedIds.has(docId)),
       web: await readPages(results),
       missingMail: mail.notDownloaded,
-      searched: { workspace: true, web: goesToWeb },
+      searched,
       timings,
       hasRelated,
       ...traceSemantic(isSemantic, coverage),
     }
   } catch (fault) {
     console.error('[chat] the search failed — answering without it:', fault)
-    return { ...noFinds(), searched: { workspace: true, web: goesToWeb }, timings, hasRelated }
+    return { ...noFinds(), searched, timings, hasRelated }
   }
 }
-
-/** For a single request that may use the web: what was found, the first pages in full. */
-export const researchWeb = async (text: string): Promise<WebFind[]> => (localOnlyActive() ? [] : readPages(await searchWeb(text)))

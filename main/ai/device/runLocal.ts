@@ -60,7 +60,7 @@ export async function runLocal(runtime: LocalRuntime, body: AiRequest, { signal,
   const generate = (messages: TextTurn[], listener?: typeof onText) =>
     engine.generate(
       { system: writes ? withSmallRule(system) : system, messages, maxTokens, json: shape ?? false, temperature: shape ? 0.1 : 0.3 },
-      { signal, onText: listener },
+      { signal, onText: listener, isBackground: featureForPurpose(purpose) === 'background' },
     )
   const trace = (seen: Partial<TraceEntry>) => {
     try {

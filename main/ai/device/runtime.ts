@@ -1,5 +1,5 @@
 // The seam to the model on this device. Whoever runs one installs it here; until then there is none, and requests say so.
-import type { AiTurn } from '../../../shared/ai/messages.ts'
+import type { JsonShape, LocalGenerateRequest, LocalGenerateResult, TextTurn } from '../../../shared/ai/localModel.ts'
 
 export class LocalModelMissingError extends Error {
   override readonly name = 'LocalModelMissingError'
@@ -27,30 +27,16 @@ export function noLocalModelError(ramGB: number, tiers: readonly { minRamGB: num
   return tiers.length && ramGB < needed ? new LocalModelNoMemoryError(ramGB, needed) : new LocalModelMissingError()
 }
 
-export type JsonShape = 'object' | 'array'
-export interface TextTurn {
-  role: AiTurn['role']
-  content: string
-}
-export interface LocalGenerateRequest {
-  system: string
-  messages: TextTurn[]
-  maxTokens: number
-  /** The output is held to a JSON value of this shape. */
-  json: JsonShape | false
-  jsonSchema?: object
-  temperature: number
-}
-export interface LocalGenerateResult {
-  text: string
-  stopReason: 'end_turn' | 'max_tokens' | 'aborted' | 'model_context_window_exceeded'
-  inputTokens: number
-  outputTokens: number
-  totalMs: number
-  ttftMs?: number | null
+export type { JsonShape, LocalGenerateRequest, LocalGenerateResult, TextTurn }
+
+export interface GenerateOptions {
+  signal?: AbortSignal
+  onText?: (piece: string) => void
+  /** Nobody waits for it: what the user asks goes first. */
+  isBackground?: boolean
 }
 export interface LocalEngine {
-  generate(request: LocalGenerateRequest, options: { signal?: AbortSignal; onText?: (piece: string) => void }): Promise<LocalGenerateResult>
+  generate(request: LocalGenerateRequest, options: GenerateOptions): Promise<LocalGenerateResult>
 }
 export interface LocalRuntime {
   installed(): boolean

@@ -79,3 +79,10 @@ export function readJsonList(text: string, key: string): unknown[] | Refused {
   const list = value[key]
   return Array.isArray(list) ? list : refused(`AI response missing "${key}" array`)
 }
+
+/** A request with what the user attached to it and what the web says about it. */
+export async function withResearch(subject: string, options: unknown, taskId: string | null = null): Promise<string> {
+  const { researchAndContext } = await import('../../knowledge/research/research.ts')
+  const { block } = await researchAndContext(options, subject, taskId)
+  return block ? `${subject}\n\n${block}` : subject
+}

@@ -7,7 +7,7 @@ import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { DATA_RESEARCH_RULE, PROSE_RESEARCH_RULE } from '../prompt/index.ts'
 import { extractModelJson, GROUNDING_RULE, SHEET_DATA_RULE } from '../review/index.ts'
-import { askModel, isReady, type Refused, refused, withoutKey } from './askModel.ts'
+import { askModel, isReady, type Refused, refused, withoutKey, withResearch } from './askModel.ts'
 import { generateSlides } from './slides.ts'
 import { STYLE } from './writing.ts'
 
@@ -48,6 +48,8 @@ type Outcome = GeneratedDocument | Refused
 interface Draft {
   topic: string
   audience: string
+  /** The topic with what was attached to it and found for it. */
+  request: string
 }
 
 async function ask(system: string, content: string, maxTokens: number): Promise<{ ok: true; text: string } | Refused> {
@@ -97,18 +99,18 @@ async function writeText(system: string, topic: string): Promise<{ ok: true; tex
   return { ok: true, text: `${text}\n\n${UNFINISHED}` }
 }
 
-async function writeDocument({ topic, audience }: Draft): Promise<Outcome> {
+async function writeDocument({ topic, audience, request }: Draft): Promise<Outcome> {
   const system = `You draft a complete, well-structured business document in Markdown.${audience}${DOCUMENT}${PROSE}`
-  const answer = await writeText(system, topic)
+  const answer = await writeText(system, request)
   if (!answer.ok) return answer
   const [, title, body] = /^#\s+(.*)(?:\n([\s\S]*))?$/.exec(answer.text) ?? []
   const text = title === undefined ? answer.text : (body ?? '').trim()
   return { ok: true, title: titleFrom(title, topic), body: markdownToPage(text) }
 }
 
-async function designSheet({ topic, audience }: Draft): Promise<Outcome> {
+async function designSheet({ topic, audience, request }: Draft): Promise<Outcome> {
   const system = `You design a spreadsheet as structured data.${audience}${SHEET}${DATA_RESEARCH_RULE}${SHEET_DATA_RULE}`
-  const answer = await askForObject(system, topic, 2500)
+  const answer = await askForObject(system, request, 2500)
   if (!answer.ok) return answer
   const { value } = answer
   const given = Array.isArray(value.columns) ? value.columns.map(String) : []
@@ -118,9 +120,9 @@ async function designSheet({ topic, audience }: Draft): Promise<Outcome> {
   return { ok: true, title: titleFrom(value.title, topic), body: { columns, rows } }
 }
 
-async function designDiagram({ topic, audience }: Draft): Promise<Outcome> {
+async function designDiagram({ topic, audience, request }: Draft): Promise<Outcome> {
   const system = `You design a clear node-and-edge diagram or workflow map.${audience}${DIAGRAM}${PROSE}`
-  const answer = await askForObject(system, topic, 2000)
+  const answer = await askForObject(system, request, 2000)
   if (!answer.ok) return answer
   const { value } = answer
   const body = normalizeMapBody({ nodes: value.nodes, edges: value.edges })
@@ -129,8 +131,8 @@ async function designDiagram({ topic, audience }: Draft): Promise<Outcome> {
   return { ok: true, title: titleFrom(value.title, topic), body: { ...body, nodes: autoLayout(nodes, body.edges) } }
 }
 
-async function designDeck({ topic, audience }: Draft): Promise<Outcome> {
-  const answer = await generateSlides({ prompt: topic + audience })
+async function designDeck({ topic, audience, request }: Draft): Promise<Outcome> {
+  const answer = await generateSlides({ prompt: request + audience })
   return answer.ok ? { ...answer, title: titleFrom(answer.title, topic) } : answer
 }
 
@@ -140,7 +142,7 @@ const ELSEWHERE: Readonly<Record<string, string>> = {
   widget: 'Work widget files are created from the Work widgets menu or by the assistant, not generated as a document.',
 }
 
-export async function generateDocument({ docType, prompt, audience }: DocumentRequest): Promise<Outcome> {
+export async function generateDocument({ docType, prompt, audience, ...options }: DocumentRequest): Promise<Outcome> {
   const elsewhere = ELSEWHERE[docType]
   if (elsewhere) return refused(elsewhere)
   if (!isReady()) return withoutKey()
@@ -148,5 +150,5 @@ export async function generateDocument({ docType, prompt, audience }: DocumentRe
   if (!topic) return refused('Describe what you want to create.')
   const readers = audience?.trim() ? ` The intended audience is ${audience.trim()}; pitch the level, tone and detail for them.` : ''
   const write = { doc: writeDocument, sheet: designSheet, map: designDiagram }[docType as string] ?? designDeck
-  return write({ topic, audience: readers })
+  return write({ topic, audience: readers, request: await withResearch(topic, options) })
 }

@@ -1,14 +1,15 @@
 // Text for pages: a first draft on request, and living pages, which are written anew from what lies on their desk.
 import type { PageDraft } from '../../../bridge/families/ai.ts'
 import type { LivingPageText } from '../../../bridge/families/livingPage.ts'
+import type { ResearchOptions } from '../../../shared/ai/research.ts'
 import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { getNode } from '../../db/nodeRecords.ts'
 import { getWidget } from '../../db/widgetRecords.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
-import { PROSE_RESEARCH_RULE, summarizeWidgets } from '../prompt/index.ts'
+import { deskTasks, PROSE_RESEARCH_RULE, summarizeWidgets } from '../prompt/index.ts'
 import { GROUNDING_RULE } from '../review/index.ts'
-import { askModel, isReady, type Refused, refused, withoutKey } from './askModel.ts'
+import { askModel, isReady, type Refused, refused, withoutKey, withResearch } from './askModel.ts'
 
 const TOKENS = 1500
 const MARKDOWN =
@@ -27,11 +28,11 @@ async function write(system: string, content: string): Promise<{ ok: true; text:
   return answer.text ? answer : refused('Empty response from model')
 }
 
-export async function suggestPageContent(request: string): Promise<PageDraft | Refused> {
+export async function suggestPageContent(request: string, options?: ResearchOptions): Promise<PageDraft | Refused> {
   if (!isReady()) return withoutKey()
   const prompt = request.trim()
   if (!prompt) return refused('Prompt is empty.')
-  const answer = await write(DRAFT, prompt)
+  const answer = await write(DRAFT, await withResearch(prompt, options))
   return answer.ok ? { ok: true, docBodyJson: asPage(answer.text), markdown: answer.text } : answer
 }
 
@@ -49,7 +50,8 @@ export async function regenerateLivingPage(widgetId: string): Promise<LivingPage
   if (desk?.kind !== 'task') return refused('Desk not found')
   // What another living page says was made from the same things.
   const sources = listWidgetsByTask(desk.id).filter((other) => other.id !== widget.id && !(isPage(other) && other.livingQuery))
-  if (!sources.length) {
+  const tasks = deskTasks(desk.id)
+  if (!sources.length && !tasks) {
     return { ok: true, skip: true, reason: 'No source material on the canvas yet — add notes, files, or pages, then regenerate.' }
   }
   const answer = await write(
@@ -57,9 +59,12 @@ export async function regenerateLivingPage(widgetId: string): Promise<LivingPage
     [
       `Desk: ${desk.title}${desk.description ? `\nNotes: ${desk.description}` : ''}`,
       `Living page query: ${query}`,
+      tasks,
       `Source work widgets on the canvas:\n${summarizeWidgets(sources)}`,
       'Write the markdown body now:',
-    ].join('\n\n'),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
   )
   return answer.ok ? { ok: true, content: asPage(answer.text), generatedAt: Date.now() } : answer
 }

@@ -1,10 +1,12 @@
 // Slides from a description: the model writes an outline, which becomes slides in one of the themes.
+
 import type { GeneratedSlides } from '../../../bridge/families/documents.ts'
+import type { ResearchOptions } from '../../../shared/ai/research.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
 import { applyThemeToDeck, BUILTIN_THEMES, resolveTheme } from '../../../shared/slides/themes.ts'
 import { extractModelJson, GROUNDING_RULE } from '../review/index.ts'
-import { askModel, isReady, messageOf, refused, withoutKey } from './askModel.ts'
+import { askModel, isReady, messageOf, refused, withoutKey, withResearch } from './askModel.ts'
 
 const COUNTS: Readonly<Record<string, string>> = { redesign: '1 slide', append: '2 to 5 slides' }
 const LAYOUTS = ['title', 'title-content', 'section']
@@ -24,14 +26,14 @@ function readSlide(given: unknown, index: number, made: string) {
   }
 }
 
-export async function generateSlides(request: { mode?: string; prompt: string }): Promise<GeneratedSlides> {
+export async function generateSlides(request: { mode?: string; prompt: string } & ResearchOptions): Promise<GeneratedSlides> {
   if (!isReady()) return withoutKey()
   const prompt = typeof request.prompt === 'string' ? request.prompt.trim() : ''
   if (!prompt) return refused('Describe what you want.')
   const answer = await askModel({
     purpose: 'document',
     system: systemFor(COUNTS[request.mode ?? ''] ?? '5 to 10 slides'),
-    content: prompt,
+    content: await withResearch(prompt, request),
     maxTokens: 3000,
     sentences: { declined: 'Claude declined this request. Try rephrasing it.' },
   })

@@ -1,8 +1,7 @@
 // The step of a wire that has an instruction: the source's text goes in, what is written into the target comes out.
-import { widgetToText } from '../../../shared/contentText/widgetText.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { getWidget } from '../../db/widgetRecords.ts'
-import { mainWidgetResolvers } from '../../knowledge/content/index.ts'
+import { describeWidgetForAgent } from '../agents/describe.ts'
 import { askModel, isReady, type Refused, refused, withoutKey } from './askModel.ts'
 
 const MOST_SOURCE = 8000
@@ -19,9 +18,10 @@ export async function runTransform(sourceId: string, targetId: string, verb: str
   if (!source || !target) return refused('A wired work widget no longer exists.')
   if (!isReady()) return withoutKey()
   if (!verb.trim()) return refused('This transform wire has no instruction yet.')
-  const resolvers = { ...mainWidgetResolvers(), ...(liveText && { liveText: () => liveText }) }
-  const text = cutText(widgetToText(source, resolvers).text.trim(), MOST_SOURCE)
-  if (!text) return { ok: true, skipped: true }
+  const { content } = await describeWidgetForAgent(source, liveText)
+  const text = cutText(content.trim(), MOST_SOURCE)
+  // A line in parentheses says why there is nothing to read.
+  if (!text || /^\([^()\n]*\)$/.test(text)) return { ok: true, skipped: true }
   const present = cutText(target.content.trim(), MOST_TARGET)
   const answer = await askModel({
     purpose: 'wire_transform',

@@ -12,6 +12,7 @@ import { listLinksByTask } from '../../db/widgetLinks.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
 import { mainWidgetResolvers } from '../../knowledge/content/index.ts'
 import type { CutCount } from './cuts.ts'
+import { deskTasks } from './deskTasks.ts'
 import { localPromptWindowFor } from './localWindow.ts'
 import { asMaterial, asOneLine } from './material.ts'
 import { promptSize } from './promptSize.ts'
@@ -44,6 +45,7 @@ const widgetWord = (count: number) => (count === 1 ? 'work widget' : 'work widge
 // ── reading, once a call ─────────────────────────────────────────────────────
 
 interface ReadWidget {
+  id: string
   head: string
   text: string
   isList: boolean
@@ -86,11 +88,11 @@ function readWidget(widget: Widget, resolvers: ReturnType<typeof mainWidgetResol
   try {
     const { text } = widgetToText(widget, resolvers)
     const details = kind === 'table' ? tableDetails(content) : kind === 'field' ? fieldDetails(content) : []
-    return { head, text: isList ? asMaterial(text.replace(/[ \t]+/g, ' ').trim()) : asOneLine(text), isList, details }
+    return { id, head, text: isList ? asMaterial(text.replace(/[ \t]+/g, ' ').trim()) : asOneLine(text), isList, details }
   } catch (error) {
     // One unreadable widget must not hide the desk.
     console.error(`[desk-index] a ${kind} could not be read:`, error)
-    return { head, text: '', isList, details: [] }
+    return { id, head, text: '', isList, details: [] }
   }
 }
 const readWidgets = (widgets: readonly Widget[]): ReadWidget[] => {
@@ -100,11 +102,14 @@ const readWidgets = (widgets: readonly Widget[]): ReadWidget[] => {
 
 // ── writing ──────────────────────────────────────────────────────────────────
 
-function renderWidgets(read: readonly ReadWidget[], total: number, caps: DeskIndexCaps): DeskIndex {
+const NONE: ReadonlySet<string> = new Set()
+/** `elsewhere`: widgets whose text stands in another part of the prompt. */
+function renderWidgets(read: readonly ReadWidget[], total: number, caps: DeskIndexCaps, elsewhere = NONE): DeskIndex {
   if (!total) return { text: '(no work widgets on the canvas yet)', total: 0, shortened: 0, omitted: 0 }
   const listed = read.slice(0, caps.widgets)
   let shortened = 0
-  const lines = listed.flatMap(({ head, text, isList, details }) => {
+  const lines = listed.flatMap(({ id, head, text, isList, details }) => {
+    if (elsewhere.has(id) && text) return [`${head}: (its text stands below)`, ...details]
     const full = isList ? DESK_INDEX_LIST_CAP : DESK_INDEX_CONTENT_CAP
     const cap = Math.min(full, isList ? caps.list : caps.content)
     if (cap < full && text.length > cap) shortened++
@@ -144,7 +149,7 @@ export function summarizeLinks(taskId: string, widgets: readonly Widget[]): stri
   return ['Live wires between work widgets (typed relationships):', ...lines].join('\n')
 }
 
-type Render = (caps: DeskIndexCaps) => DeskIndex
+type Render = (caps: DeskIndexCaps, elsewhere?: ReadonlySet<string>) => DeskIndex
 const NO_DESK: DeskIndex = { text: '', total: 0, shortened: 0, omitted: 0 }
 
 /** Reads the desk once; each call only cuts again. */
@@ -154,6 +159,7 @@ function readDesk(taskId: string): Render {
   const widgets = listWidgetsByTask(taskId)
   const read = readWidgets(widgets)
   const links = summarizeLinks(taskId, widgets)
+  const tasks = deskTasks(taskId)
   const { title, id, description, status, priority, interest, importance, estimateMinutes, extensionsMinutes } = desk
   const head = [
     `Desk: ${asOneLine(title)}`,
@@ -162,11 +168,12 @@ function readDesk(taskId: string): Render {
     `Status: ${status}`,
     `Priority/Interest/Importance: ${priority}/${interest}/${importance} (1-5)`,
     ...(estimateMinutes == null ? [] : [`Estimate: ${estimateMinutes} min (extensions: ${extensionsMinutes} min)`]),
+    ...(tasks ? ['', tasks] : []),
     '',
     'Work widgets on the desk:',
   ]
-  return (caps) => {
-    const index = renderWidgets(read, widgets.length, caps)
+  return (caps, elsewhere) => {
+    const index = renderWidgets(read, widgets.length, caps, elsewhere)
     return { ...index, text: [...head, index.text, ...(links ? [links] : [])].join('\n') }
   }
 }
@@ -198,11 +205,14 @@ export const fitTaskBlock = (taskId: string, budget: number): DeskIndex => large
 /** For a prompt that tries several sizes. */
 export interface OpenDesk {
   whole: DeskIndex
+  /** The whole, but for the text of widgets that goes along anyway. */
+  without(ids: ReadonlySet<string>): string
   fit(budget: number): DeskIndex
 }
 export function openDeskIndex(taskId: string | null): OpenDesk {
   const render = taskId ? readDesk(taskId) : () => NO_DESK
-  return { whole: render(DESK_INDEX_DEFAULT_CAPS), fit: (budget) => largestIndex(render, budget) }
+  const without = (ids: ReadonlySet<string>) => render(DESK_INDEX_DEFAULT_CAPS, ids).text
+  return { whole: render(DESK_INDEX_DEFAULT_CAPS), without, fit: (budget) => largestIndex(render, budget) }
 }
 
 /** For a call that sends the whole desk beside `otherChars` of other text. */

@@ -8,12 +8,21 @@ export { mentionKey, renderAttachmentsFit, renderMentions } from './attachments.
 export * from './caching.ts'
 export * from './cuts.ts'
 export * from './deskIndex.ts'
+export { deskTasks } from './deskTasks.ts'
 export { latestConversationSummaries, setConversationSnapshot } from './facts.ts'
 export * from './fitSources.ts'
 export { ANSWER_GAP, answerRule, groundAnswer, groundChatResponse } from './groundAnswer.ts'
 export * from './localWindow.ts'
 export { asMaterial, asOneLine } from './material.ts'
-export { CHAT_IMAGE_TYPES, ChatImageError, imageBlocks, MAX_CHAT_IMAGE_BYTES, MAX_CHAT_IMAGES, withImagesOnLastUser } from './pictures.ts'
+export {
+  CHAT_IMAGE_TYPES,
+  ChatImageError,
+  imageBlocks,
+  MAX_CHAT_IMAGE_BYTES,
+  MAX_CHAT_IMAGES,
+  withImages,
+  withImagesOnLastUser,
+} from './pictures.ts'
 export { DEVICE, LENGTH, promptSize, type Ruler } from './promptSize.ts'
 export { questionProtocolSection, uiBlocksSection } from './replyProtocols.ts'
 export { DATA_RESEARCH_RULE, PROSE_RESEARCH_RULE } from './researchRules.ts'

@@ -29,11 +29,15 @@ export function imageBlocks(images: readonly ChatImage[] = []): ImageBlock[] {
   })
 }
 
+const blocksOf = ({ content }: AiTurn): RequestBlock[] =>
+  typeof content !== 'string' ? content : content ? [{ type: 'text', text: content }] : []
+
+/** In front of what the message says. */
+export const withImages = (message: AiTurn, images: readonly ImageBlock[]): AiTurn =>
+  images.length ? { ...message, content: [...images, ...blocksOf(message)] } : message
+
 export function withImagesOnLastUser(messages: AiTurn[], images: readonly ImageBlock[]): AiTurn[] {
   const last = messages.findLastIndex(({ role }) => role === 'user')
   const message = messages[last]
-  if (!images.length || !message) return messages
-  const own: RequestBlock[] =
-    typeof message.content !== 'string' ? message.content : message.content ? [{ type: 'text', text: message.content }] : []
-  return messages.with(last, { ...message, content: [...images, ...own] })
+  return message ? messages.with(last, withImages(message, images)) : messages
 }

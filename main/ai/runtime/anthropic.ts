@@ -5,6 +5,7 @@ import type { AiMessage, AiRequest } from '../../../shared/ai/messages.ts'
 import { modelFamily } from '../../../shared/ai/models.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { LocalMessageStream } from './messageStream.ts'
+import { Patience } from './patience.ts'
 import { errorWithoutKey } from './refusals.ts'
 import type { AiClient, CallOptions } from './types.ts'
 
@@ -49,9 +50,16 @@ function makeClient(key: string, baseURL: string): AiClient {
     throw errorWithoutKey(error, key)
   }
   async function stream(body: AiRequest, { signal, onText }: CallOptions): Promise<AiMessage> {
-    const answer = (await library()).messages.stream(body as Anthropic.MessageStreamParams, { signal })
+    const client = await library()
+    const patience = new Patience(signal)
+    const answer = client.messages.stream(body as Anthropic.MessageStreamParams, { signal: patience.signal })
+    answer.on('connect', patience.heard)
+    answer.on('streamEvent', patience.heard)
     if (onText) answer.on('text', (piece) => onText(piece))
-    const message = (await answer.finalMessage().catch(refused)) as AiMessage
+    const message = (await answer
+      .finalMessage()
+      .catch((fault: unknown) => refused(patience.faultOf(fault)))
+      .finally(() => patience.end())) as AiMessage
     // A connection that closes early leaves half an answer that looks like a whole one.
     if (message.stop_reason === null) throw new Error('The connection to Anthropic broke off before the answer was complete.')
     return message

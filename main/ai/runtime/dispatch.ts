@@ -85,6 +85,13 @@ export async function cloudForThisRequest(
   return observeGrounding(real, message, purpose)
 }
 
+const hasCloud = (): boolean => (['anthropic', 'openai'] as const).some((key) => providerClient(key, null))
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+const noting = (listener: (piece: string) => void, note: () => void) => (piece: string) => {
+  note()
+  listener(piece)
+}
+
 interface LocalCall {
   /** The cloud model that a yes of the user would bring. */
   model?: string
@@ -114,18 +121,27 @@ export async function serveLocal(body: AiRequest, options: CallOptions, { model,
       `${reason} Nothing was sent anywhere. To use it, choose "Use cloud for this request" when asked, or route ${label} to a cloud provider in Settings → AI.`,
     )
   }
-  if (gate === 'labelled') noticeOnce(feature, `${label} ran on the on-device model. ${LOCAL_LABEL_COPY}`)
 
   const runtime = getLocalRuntime()
   let message: AiMessage
+  let spoke = false
+  const onText = options.onText && noting(options.onText, () => (spoke = true))
   try {
-    message = await runLocal(runtime, body, options)
+    message = await runLocal(runtime, body, { ...options, onText })
   } catch (error) {
-    if (!(error instanceof LocalUnsupportedError) || noCloud) throw error
+    if (noCloud) throw error
+    if (!(error instanceof LocalUnsupportedError)) {
+      // Half an answer of one model is never finished by another, and nobody is asked about what runs by itself.
+      const mayAsk = runtime.installed() && hasCloud() && !spoke && !options.signal?.aborted && feature !== 'background'
+      const instead = mayAsk ? await askCloud(`${label} could not run on this device. ${messageOf(error)}`) : null
+      if (instead) return instead
+      throw error
+    }
     const instead = await askCloud(error.message)
     if (instead) return instead
     throw new LocalUnavailableError(feature, `${error.message} Nothing was sent anywhere.`)
   }
+  if (gate === 'labelled') noticeOnce(feature, `${label} ran on the on-device model. ${LOCAL_LABEL_COPY}`)
   answered(purpose, 'local', runtime.modelLabel())
 
   const problem = localUnusableReason(message)

@@ -1,10 +1,13 @@
 // The client of the user's OpenAI key. Key and model names are read at every request.
+
+import { setTimeout as pause } from 'node:timers/promises'
 import { openAIAddress } from '../../../shared/ai/addresses.ts'
 import type { AiMessage, AiRequest } from '../../../shared/ai/messages.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { OpenAIModels } from '../../../shared/records/settings.ts'
 import { LocalMessageStream } from './messageStream.ts'
 import { fromOpenAIResponse, openaiModelFor, toOpenAIRequest } from './openaiMessages.ts'
+import { Patience } from './patience.ts'
 import { hideKey } from './refusals.ts'
 import type { AiClient, CallOptions } from './types.ts'
 
@@ -76,6 +79,37 @@ class Collector {
   }
 }
 
+const MOST_TRIES = 3
+const FIRST_PAUSE_MS = 500
+const LONGEST_PAUSE_MS = 8000
+const PASSING = new Set([408, 409, 429])
+/** Faults that mostly pass by themselves. An empty account does not fill up in seconds. */
+const passes = async (response: Response): Promise<boolean> =>
+  response.headers.get('x-should-retry') !== 'false' &&
+  (response.status >= 500 || PASSING.has(response.status)) &&
+  !/insufficient_quota/.test(
+    await response
+      .clone()
+      .text()
+      .catch(() => ''),
+  )
+
+/** Tries again as the other provider's library does. */
+async function patiently(send: () => Promise<Response>, signal?: AbortSignal): Promise<Response> {
+  for (let tries = 1; ; tries++) {
+    const answer = await send().catch((fault: unknown) => {
+      if (signal?.aborted || tries >= MOST_TRIES) throw fault
+      return null
+    })
+    if (answer && (answer.ok || tries >= MOST_TRIES || !(await passes(answer)))) return answer
+    const wished = Number(answer?.headers.get('retry-after')) * 1000
+    const wait = wished > 0 ? wished : FIRST_PAUSE_MS * 2 ** (tries - 1)
+    // Whoever is asked to wait for minutes had better hear why.
+    if (answer && wait > LONGEST_PAUSE_MS) return answer
+    await pause(wait, undefined, { signal })
+  }
+}
+
 interface Needs {
   key(): string | null
   models(): Required<OpenAIModels>
@@ -87,21 +121,24 @@ export function createOpenAIClient({ key, models, fetch }: Needs): AiClient {
     const secret = key()
     if (!secret) throw new Error('No OpenAI API key set. Add one in Settings → AI · API keys.')
     const model = /^(?:gpt|o\d|chatgpt)/.test(body.model) ? body.model : openaiModelFor(body.model, models())
-    const response = await (fetch ?? globalThis.fetch)(`${openAIAddress(process.env)}/chat/completions`, {
+    const request = {
       method: 'POST',
       headers: { authorization: `Bearer ${secret}`, 'content-type': 'application/json' },
       body: JSON.stringify(toOpenAIRequest(body, model, stream)),
       signal,
-    })
+    }
+    const response = await patiently(() => (fetch ?? globalThis.fetch)(`${openAIAddress(process.env)}/chat/completions`, request), signal)
     if (!response.ok) throw await failure(response, secret)
     return response
   }
   async function stream(body: AiRequest, signal: AbortSignal, onText: NonNullable<CallOptions['onText']>): Promise<AiMessage> {
-    const response = await ask(body, true, signal)
-    if (!response.body) throw new Error('OpenAI sent no answer.')
+    const patience = new Patience(signal)
     const collected = new Collector()
     try {
+      const response = await ask(body, true, patience.signal)
+      if (!response.body) throw new Error('OpenAI sent no answer.')
       for await (const line of linesOf(response.body)) {
+        patience.heard()
         const event = parseJson(/^\s*data:(.*)$/s.exec(line)?.[1])
         if (!isObject(event)) continue
         const fault = messageIn(event)
@@ -110,7 +147,9 @@ export function createOpenAIClient({ key, models, fetch }: Needs): AiClient {
         if (piece) onText(piece)
       }
     } catch (error) {
-      if (!signal.aborted) throw error
+      if (!signal.aborted) throw patience.faultOf(error)
+    } finally {
+      patience.end()
     }
     if (collected.finished === null && !signal.aborted)
       throw new Error('The connection to OpenAI broke off before the answer was complete.')

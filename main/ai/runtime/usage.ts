@@ -1,6 +1,6 @@
-// Counts what each answer has used, once for all features. A stopped answer costs as well.
+// Counts each answer and what it has used, once for all features. A stopped answer costs as well, one that never left does not.
 import type { AiMessage, AiRequest } from '../../../shared/ai/messages.ts'
-import { recordAiUsage } from '../../upkeep/usage.ts'
+import { recordAiCall, recordAiUsage } from '../../upkeep/usage.ts'
 import type { AiClient, AiStream } from './types.ts'
 
 /** Roughly, where no provider has counted. */
@@ -8,6 +8,7 @@ const CHARACTERS_PER_TOKEN = 4
 const tokensOf = (text: string): number => Math.ceil(text.length / CHARACTERS_PER_TOKEN)
 
 function count<Message extends AiMessage>(message: Message): Message {
+  recordAiCall()
   const { input_tokens, output_tokens, cache_read_input_tokens, cache_creation_input_tokens } = message.usage
   recordAiUsage(message.model, input_tokens, output_tokens, cache_read_input_tokens ?? 0, cache_creation_input_tokens ?? 0)
   return message
@@ -20,7 +21,9 @@ function countStream(stream: AiStream, { model, system, messages }: AiRequest): 
     text += piece
   })
   const countStopped = () => {
-    if (text) recordAiUsage(model, tokensOf(JSON.stringify([system, messages])), tokensOf(text))
+    if (!text) return
+    recordAiCall()
+    recordAiUsage(model, tokensOf(JSON.stringify([system, messages])), tokensOf(text))
   }
   stream.finalMessage().then(
     (message) => (isStopped && !message.usage.output_tokens ? countStopped() : count(message)),

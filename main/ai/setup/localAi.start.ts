@@ -29,12 +29,12 @@ import {
 } from '../runtime/routing.ts'
 import { setAnsweredSink, setConsentAsker, setGroundingSink, setNoticeSink } from '../runtime/sinks.ts'
 import { askRendererForConsent } from './consent.ts'
+import { activeTier, connectReadiness, startEngine } from './onDevice.ts'
 import { openAIModels } from './status.ts'
 
-const ENGINE_LABELS: Record<AiEngine, string> = {
-  local: 'Local (on-device model)',
-  anthropic: 'Anthropic (your key)',
-  openai: 'OpenAI (your key)',
+function engineLabel(engine: AiEngine): string {
+  if (engine !== 'local') return engine === 'openai' ? 'OpenAI (your key)' : 'Anthropic (your key)'
+  return `Local (${activeTier()?.name.replace(/ Instruct$/, '') ?? 'on-device model'})`
 }
 const MOST_FINDINGS = 12
 
@@ -54,12 +54,13 @@ export function connectRouting(): void {
 }
 
 export function startLocalAi(): void {
+  connectReadiness()
   connectRouting()
   installEgressGuard({
     localOnly: localOnlyActive,
     onBlocked: (host) => console.warn(`[local-ai] blocked an AI request to ${host} (AI is set to run on this device)`),
   })
-  setAnsweredSink((answer) => tellWindows(localAi.onAnswered, { ...answer, label: ENGINE_LABELS[answer.engine] }))
+  setAnsweredSink((answer) => tellWindows(localAi.onAnswered, { ...answer, label: engineLabel(answer.engine) }))
   setNoticeSink((notice) => tellWindows(localAi.onNotice, notice))
   setGroundingSink(({ feature, path, repaired, flagged }) =>
     tellWindows(localAi.onGrounding, {
@@ -71,6 +72,7 @@ export function startLocalAi(): void {
   )
   setConsentAsker(askRendererForConsent)
   setLocalRouting(localOnlyActive)
+  startEngine()
   startMeanings(() => tellWindows(localAi.onCoverageChanged, null))
   whenBackgroundAiTurnsOn(kickEmbeddingSweep)
   // A locked keyring asks the user first: the window doesn't wait for that.

@@ -1,12 +1,10 @@
 // What Settings shows about AI.
-import { statfs } from 'node:fs/promises'
-import { totalmem } from 'node:os'
 import { AI_FEATURES, type AiFeature, PURPOSE_FOR_FEATURE } from '../../../shared/ai/features.ts'
 import { DEFAULT_OPENAI_MODELS } from '../../../shared/ai/models.ts'
-import type { AiStatus, LocalAiIntroStatus, LocalAiStatus } from '../../../shared/ai/status.ts'
+import type { AiStatus, LocalAiIntroStatus, LocalAiStatus, LocalModelTierStatus } from '../../../shared/ai/status.ts'
 import { getAiFeatureRoutes, getAiMode, getLocalAiIntro, getOpenAIModels, keyAtHand } from '../../db/settings.ts'
-import { userDataPath } from '../../db/userData.ts'
 import { platform } from '../../platform/contract.ts'
+import { freeDiskBytes, type LocalModelTier, locate, memoryGB, modelCatalogue, recommendTier, tierReadiness } from '../models/index.ts'
 import {
   currentContentWriting,
   currentLocalPolicy,
@@ -15,6 +13,8 @@ import {
   effectiveRouteFor,
   providerChoice,
 } from '../runtime/routing.ts'
+import { activeTier, engineHost } from './onDevice.ts'
+import { downloadProgress } from './runDownload.ts'
 
 export const aiStatus = (): AiStatus => ({ mode: getAiMode(), provider: providerChoice() })
 export const openAIModels = () => ({ ...DEFAULT_OPENAI_MODELS, ...getOpenAIModels() })
@@ -22,17 +22,18 @@ export const openAIModels = () => ({ ...DEFAULT_OPENAI_MODELS, ...getOpenAIModel
 const byFeature = <T>(tell: (feature: AiFeature) => T) =>
   Object.fromEntries(AI_FEATURES.map((feature) => [feature, tell(feature)])) as Record<AiFeature, T>
 
-async function freeDiskBytes(): Promise<number | null> {
-  try {
-    const { bavail, bsize } = await statfs(userDataPath('.'))
-    return bavail * bsize
-  } catch {
-    return null
-  }
+function tierStatus(tier: LocalModelTier, ramGB: number): LocalModelTierStatus {
+  const { id, name, file, sizeBytes, contextSize, minRamGB, recommendedRamGB, license, licenseUrl, sourceUrl } = tier
+  const source = locate(tier)?.where ?? null
+  const about = { id, name, file, sizeBytes, contextSize, minRamGB, recommendedRamGB, license, licenseUrl, sourceUrl }
+  return { ...about, installed: source !== null, source, offered: ramGB >= minRamGB }
 }
 
 export async function localAiStatus(): Promise<LocalAiStatus> {
   const { os } = platform().host
+  const { tiers, embedding } = modelCatalogue()
+  const ramGB = memoryGB()
+  const engine = engineHost()
   return {
     provider: providerChoice(),
     featureRoutes: getAiFeatureRoutes(),
@@ -41,20 +42,32 @@ export async function localAiStatus(): Promise<LocalAiStatus> {
     contentWriting: currentContentWriting(),
     preferredKey: currentPreferredKey(),
     openaiModels: openAIModels(),
-    ramGB: Math.round(totalmem() / 2 ** 30),
+    ramGB,
     freeDiskBytes: await freeDiskBytes(),
-    recommendedTier: null,
-    tiers: [],
-    activeTier: null,
-    engine: { state: 'idle', error: null, gpu: null },
-    download: null,
+    recommendedTier: recommendTier(tiers, ramGB)?.id ?? null,
+    tiers: tiers.map((tier) => tierStatus(tier, ramGB)),
+    activeTier: activeTier()?.id ?? null,
+    engine: { state: engine?.state ?? 'idle', error: engine?.lastError ?? null, gpu: engine?.gpu ?? null },
+    download: downloadProgress(),
     gates: byFeature((feature) => {
       const { gate, localPassRate, cloudPassRate } = effectiveGate(PURPOSE_FOR_FEATURE[feature])
       return { gate, localPassRate, cloudPassRate }
     }),
-    embeddings: { installed: false, name: 'nomic-embed-text v1.5' },
+    embeddings: { installed: locate(embedding) !== null, name: embedding.name, sizeBytes: embedding.sizeBytes },
     hardware: os !== 'darwin' ? 'auto' : process.arch === 'arm64' ? 'metal' : 'cpu',
     policy: currentLocalPolicy(),
+  }
+}
+
+function introModel(): LocalAiIntroStatus['model'] {
+  const tier = activeTier()
+  const readiness = tierReadiness()
+  const { embedding } = modelCatalogue()
+  const searchBytes = tier && !locate(embedding) ? embedding.sizeBytes : 0
+  return {
+    state: readiness === 'unverified' ? 'checking' : readiness,
+    tierId: tier?.id ?? null,
+    bytes: (tier?.sizeBytes ?? 0) + searchBytes,
   }
 }
 
@@ -63,6 +76,6 @@ export function introStatus(): LocalAiIntroStatus {
   return {
     ...getLocalAiIntro(),
     contentKey: route === 'anthropic' || route === 'openai' ? route : null,
-    model: { state: 'absent', tierId: null, bytes: 0 },
+    model: introModel(),
   }
 }

@@ -1,6 +1,7 @@
 // Keeps the index of passages in step with the workspace: what changes at once, what it missed shortly after the start.
 import { databaseIsOpen } from '../../db/database.ts'
 import { onNotice } from '../../db/notices.ts'
+import { deleteDocMetadata } from '../metadata.ts'
 import { writeDocumentChunks } from './documents.ts'
 import { indexFileChunks, sweepFileChunks } from './files.ts'
 import { soon } from './queue.ts'
@@ -11,7 +12,12 @@ import { loadWords } from './words.ts'
 /** The answer ends it. */
 export function followChanges(): () => void {
   const ends = [
-    onNotice('documentChanged', (id) => soon(`document ${id}`, () => writeDocumentChunks(id))),
+    onNotice('documentChanged', (id) =>
+      soon(`document ${id}`, () => {
+        deleteDocMetadata(id)
+        return writeDocumentChunks(id)
+      }),
+    ),
     onNotice('fileChanged', (id, force) => readFileSoon(id, force)),
     onNotice('widgetChanged', (id) => soon(`widget ${id}`, () => writeWidgetChunks(id))),
   ]
@@ -36,6 +42,7 @@ export async function sweepChunkIndex(): Promise<void> {
     const counts = Object.entries(swept).map(([name, { indexed, removed }]) => `${name} ${indexed}/${removed}`)
     if (Object.values(swept).some(({ indexed, removed }) => indexed + removed))
       console.log(`[chunk-index] sweep: ${counts.join(', ')} (indexed/removed)`)
+    deleteDocMetadata()
     await loadWords()
   } catch (error) {
     console.error('[chunk-index] sweep failed:', error)

@@ -15,6 +15,7 @@ const VERSION = 1
 /** Of this window, for the menus: they reach no clipboard. */
 let lastCopy: readonly SlideElement[] = []
 export const hasCopy = (): boolean => lastCopy.length > 0
+export const copiedElements = (): readonly SlideElement[] => lastCopy
 
 const wordsOf = (elements: readonly SlideElement[]) =>
   elements
@@ -24,7 +25,7 @@ const wordsOf = (elements: readonly SlideElement[]) =>
     })
     .join('\n')
 
-export function copySelection(host: ElementHost, data?: DataTransfer | null): boolean {
+export function copySelection(host: Pick<ElementHost, 'chosen' | 'refresh'>, data?: DataTransfer | null): boolean {
   const { chosen } = host
   if (!chosen.length) return false
   lastCopy = chosen
@@ -60,6 +61,9 @@ export async function addPictures(host: ElementHost, files: readonly File[], at?
   }
 }
 
+/** Three quarters of a slide, and as much of a smaller page. */
+const widthOfText = ({ size }: ElementHost) => Math.min(960, Math.round(0.75 * size.w))
+
 export function addText(host: ElementHost, text: string, at?: { x: number; y: number }): void {
   const { theme } = host
   const lines = text.trim().split('\n')
@@ -67,7 +71,7 @@ export function addText(host: ElementHost, text: string, at?: { x: number; y: nu
   const h = Math.min(600, Math.max(60, Math.round(lines.length * fontSize * 1.35)))
   addElement(host, {
     type: 'text',
-    ...placed(host, { w: 960, h }, at),
+    ...placed(host, { w: widthOfText(host), h }, at),
     fontFamily: theme.fontBody,
     vAlign: 'top',
     paragraphs: lines.map((line) => ({ runs: [{ text: line, fontSize, color: theme.textColor }], align: 'left' })),
@@ -84,7 +88,7 @@ const MOST_PARAGRAPHS = 40
 export function addNodes(host: ElementHost, nodes: readonly DocNode[], at?: { x: number; y: number }): void {
   const { theme } = host
   const all = paragraphsOfNodes(nodes, theme)
-  const w = 960
+  const w = widthOfText(host)
   const heightAt = (scale: number) =>
     kept.reduce((sum, { runs }) => {
       const size = Math.max(...runs.map(({ fontSize = 0 }) => fontSize)) * scale

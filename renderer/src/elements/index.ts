@@ -18,8 +18,9 @@ export {
   ungroup,
 } from './actions.ts'
 export type { Point } from './canvas/canvasProps.ts'
+export { follow } from './canvas/gestures.ts'
 export { SlideCanvas } from './canvas/SlideCanvas.tsx'
-export { addPictures, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
+export { addPictures, copiedElements, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
 export { acceptDrag, takeDrop } from './drops.ts'
 export type { ElementChanges, ElementHost } from './host.ts'
 export {
@@ -31,6 +32,7 @@ export {
   insertImage,
   insertTable,
   placeElement,
+  placePicture,
   placeWidget,
   SAMPLE_CHART_TITLE,
 } from './place.ts'
@@ -51,6 +53,6 @@ export {
   useElementTools,
   useSingle,
 } from './strips/tools.tsx'
-export { ElementView } from './view/ElementView.tsx'
+export { ElementView, HostNoun } from './view/ElementView.tsx'
 export type { Hit, Marks } from './view/MarkedText.tsx'
 export { SlideView, slideBackground } from './view/SlideView.tsx'

@@ -98,7 +98,9 @@ export async function placePicture(host: ElementHost, dataUrl: string, alt = '',
   const pageId = host.pageId
   const [{ width, height }, stored] = await Promise.all([measure(dataUrl), storePictureSource(dataUrl, alt)])
   const held = at || pageId !== host.pageId ? null : pictureRoom(host.elements)
-  const scale = held ? Math.min(held.box.w / width, held.box.h / height) : Math.min(720 / width, 480 / height, 1)
+  const scale = held
+    ? Math.min(held.box.w / width, held.box.h / height)
+    : Math.min(Math.min(720, 0.9 * host.size.w) / width, Math.min(480, 0.9 * host.size.h) / height, 1)
   const size = { w: Math.max(80, Math.round(width * scale)), h: Math.max(60, Math.round(height * scale)) }
   const middle = held && { x: held.box.x + held.box.w / 2, y: held.box.y + held.box.h / 2 }
   const box = placed(host, size, at ?? middle ?? undefined)
@@ -142,14 +144,14 @@ export const insertTable = (host: ElementHost, cells?: string[][], at?: Point): 
   const given = cells?.length ? cells : [['Column 1', 'Column 2', 'Column 3'], ...Array.from({ length: 3 }, () => ['', '', ''])]
   const width = Math.max(1, ...given.map((row) => row.length))
   const rows = given.map((row) => Array.from({ length: width }, (_, at) => row[at] ?? ''))
-  const size = { w: Math.min(1120, Math.max(400, width * 200)), h: Math.min(560, rows.length * 48) }
+  const size = { w: Math.min(1120, 0.9 * host.size.w, Math.max(400, width * 200)), h: Math.min(560, 0.9 * host.size.h, rows.length * 48) }
   addElement(host, { type: 'table', ...placed(host, size, at), cells: rows, headerRow: true, fontSize: 20 })
 }
 
 export const insertChart = (host: ElementHost): void => {
   const data = { categories: ['Q1', 'Q2', 'Q3', 'Q4'], series: [{ name: 'Series 1', values: [4, 7, 5, 9] }] }
   const chart = { type: 'bar' as const, title: SAMPLE_CHART_TITLE, data }
-  addElement(host, { type: 'chart', ...placed(host, { w: 640, h: 380 }), chart })
+  addElement(host, { type: 'chart', ...placed(host, { w: Math.min(640, 0.9 * host.size.w), h: Math.min(380, 0.9 * host.size.h) }), chart })
 }
 
 export async function placeWidget(host: ElementHost, widgetId: string, at?: Point): Promise<void> {

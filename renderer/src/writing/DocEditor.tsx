@@ -1,6 +1,7 @@
 // The editor of written documents: the text on its page, inside the frame that all office editors have.
 import type { Editor } from '@tiptap/core'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
@@ -10,6 +11,7 @@ import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
 import { nameAfterFile } from '../lib/documents/imported.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { offerEditorCommands } from '../lib/services/commandPalette.ts'
+import { offerTextInsertion } from '../lib/services/openText.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
@@ -178,6 +180,17 @@ export function DocEditor(props: DocEditorProps) {
       })),
     [documentId, documentOps, editor],
   )
+
+  useEffect(() => {
+    if (readOnly || onDesk) return
+    return offerTextInsertion((markdown) =>
+      editor
+        .chain()
+        .focus()
+        .insertContent(markdownToPage(markdown).content ?? [])
+        .run(),
+    )
+  }, [editor, readOnly, onDesk])
 
   const facts = useMemo(() => watchFacts(editor), [editor])
   const session = useMemo<DocSession>(

@@ -1,5 +1,6 @@
 // Hands the words of a document to the assistant.
 import type { Editor } from '@tiptap/core'
+import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { assistant } from '../lib/services/assistant.ts'
 import { textOf } from './words.ts'
@@ -21,7 +22,25 @@ export function askAboutText(editor: Editor) {
 export function rewriteText(editor: Editor) {
   const services = assistant()
   const text = selectedText(editor)
+  const { from, to } = editor.state.selection
   if (!text) tell('Select the words to rewrite first.')
-  else if (services) services.transform({ text, label: 'Rewrite', instruction: '', awaitsInput: true })
-  else tell('The assistant is not ready yet.')
+  else if (services) {
+    services.transform({
+      text,
+      label: 'Rewrite with AI',
+      instruction: 'Rewrite this text to read more clearly and naturally, preserving the meaning.',
+      awaitsInput: true,
+      async apply(result) {
+        // The words may have moved or changed while the answer was on its way.
+        if (editor.isDestroyed || editor.state.doc.content.size < to || editor.state.doc.textBetween(from, to, '\n') !== text)
+          return 'The text has changed since. Copy the result to keep it.'
+        const isOneLine = !text.includes('\n') && !result.includes('\n')
+        const chain = editor.chain().focus()
+        // Words keep the look of those they replace.
+        if (isOneLine) chain.command(({ tr }) => !!tr.insertText(result, from, to)).run()
+        else chain.insertContentAt({ from, to }, markdownToPage(result).content ?? []).run()
+        return null
+      },
+    })
+  } else tell('The assistant is not ready yet.')
 }

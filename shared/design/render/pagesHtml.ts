@@ -1,7 +1,9 @@
 // Designs as whole documents: one page, all of them, or one with bleed and crop marks.
 import { isSlideElement } from '../../slides/deck.ts'
+import { slideInk } from '../../slides/ink.ts'
 import type { Fill } from '../../slides/types.ts'
 import { elementVisible, masterForPage, pageCountOf, pageNumberOf, resolveMasterElements } from '../pages.ts'
+import { DESIGN_CANVAS_THEME } from '../theme.ts'
 import type { DesignBody, DesignElement, DesignPage } from '../types.ts'
 import { elementHtml, fillRule } from './elementHtml.ts'
 
@@ -11,6 +13,9 @@ const MARK_MARGIN = 24
 const MARK = 14
 
 const documentOf = (inside: string, style = '') => `<!doctype html><html><head>${RESET}${style}</head><body>${inside}</body></html>`
+/** Of words without a size or colour of their own, as the canvas draws them. */
+const wordsOn = (background: Fill) =>
+  `;color:${slideInk({ background }, DESIGN_CANVAS_THEME)};font-size:${DESIGN_CANVAS_THEME.bodyStyle.fontSize}px;line-height:1.35`
 const groundOf = (fill: Fill | undefined) => fillRule(fill) || '#ffffff'
 const inOrder = (elements: readonly DesignElement[]) => [...elements].sort((a, b) => (a.z ?? 0) - (b.z ?? 0))
 
@@ -32,7 +37,7 @@ export function pageElementsHtml(design: DesignBody, index: number): string {
 const sized = ({ width, height }: { width: number; height: number }) => `width:${width}px;height:${height}px`
 
 const pageHtml = (design: DesignBody, page: DesignPage | undefined, index: number, more = '') =>
-  `<div style="position:relative;${sized(design)};overflow:hidden;background:${groundOf(page?.background ?? design.background)}${more}">${pageElementsHtml(design, index)}</div>`
+  `<div style="position:relative;${sized(design)};overflow:hidden;background:${groundOf(page?.background ?? design.background)}${wordsOn(page?.background ?? design.background)}${more}">${pageElementsHtml(design, index)}</div>`
 
 export const designToHtml = (design: DesignBody): string =>
   documentOf(pageHtml(design, design.pages[design.activePage], design.activePage), `<style>html,body{${sized(design)}}</style>`)
@@ -79,7 +84,7 @@ export function designPrintHtml(design: DesignBody, options: PrintOptions = {}):
   // What reaches past the bleed would lie over the marks.
   const bled = `${at(markMargin)};${sized({ width: width + 2 * bleed, height: height + 2 * bleed })};overflow:hidden;background:${ground}`
   const inside = [
-    `<div style="${bled}"><div style="${at(bleed)};${sized(design)}">${pageElementsHtml(design, activePage)}</div></div>`,
+    `<div style="${bled}"><div style="${at(bleed)};${sized(design)}${wordsOn(design.pages[activePage]?.background ?? design.background)}">${pageElementsHtml(design, activePage)}</div></div>`,
     markMargin ? cropMarks(pageWidth, pageHeight, trim, bleed) : '',
   ]
   const page = `<div style="position:relative;${sized(paper)};overflow:hidden;background:#ffffff">${inside.join('')}</div>`

@@ -4,12 +4,13 @@ import { artboardSide } from '../doc/layers.ts'
 import { WHITE } from '../doc/olderBody.ts'
 import { solid } from '../doc/paints.ts'
 import type { DrawArtboard, DrawBox, DrawDocV2, DrawGuide, DrawNode, DrawPoint, RasterLayer } from '../doc/types.ts'
-import { boxesTouch, isInBox, Reach } from '../geometry/boxes.ts'
+import { boxesTouch, boxHolds, isInBox, Reach } from '../geometry/boxes.ts'
 import { factsOf } from '../geometry/facts.ts'
+import { transformPathNodes } from '../geometry/path.ts'
 import { moveObjectsBy } from './arrange.ts'
-import { isSelectable } from './selection.ts'
-import { moveDrawObject } from './transform.ts'
-import { changeLayers } from './tree.ts'
+import { isClipMaskPlace, isSelectable, pickedPlaces, placeBounds } from './selection.ts'
+import { isRectanglePath, moveDrawObject } from './transform.ts'
+import { changeLayers, parentsMatrix, removeDrawObjects } from './tree.ts'
 
 export type ResizeAnchor = 'nw' | 'n' | 'ne' | 'w' | 'c' | 'e' | 'sw' | 's' | 'se'
 interface Size {
@@ -316,7 +317,10 @@ export function newArtboardBox(doc: DrawDocV2): DrawBox {
 }
 export function addArtboard(doc: DrawDocV2, id: string, box: DrawBox): DrawDocV2 {
   if (!isSafeDrawId(id)) return doc
-  const name = `Artboard ${doc.artboards.length + 1}`
+  const taken = new Set(doc.artboards.map((board) => board.name))
+  let number = doc.artboards.length + 1
+  while (taken.has(`Artboard ${number}`)) number++
+  const name = `Artboard ${number}`
   const board: DrawArtboard = { id, name, ...normalizeArtboardBox(box), background: solid(WHITE) }
   return { ...doc, artboards: [...doc.artboards, board], activeArtboardId: id }
 }
@@ -340,3 +344,67 @@ export const idsOnArtboard = ({ layers }: DrawDocV2, board: DrawBox): string[] =
       })
       .map(({ id }) => id)
   })
+
+const outward = ({ x, y, w, h }: DrawBox): DrawBox => {
+  const [left, top] = [Math.floor(x), Math.floor(y)]
+  return { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top }
+}
+export function artworkBounds({ layers }: DrawDocV2): DrawBox | undefined {
+  const reach = new Reach()
+  for (const layer of layers)
+    for (const object of layer.kind === 'vector' && layer.visible ? layer.objects : []) {
+      const box = object.type !== 'opaque' && !object.hidden ? factsOf(object).bounds : undefined
+      if (box) reach.addBox(box)
+    }
+  return reach.box
+}
+export const fitArtboardToBox = (doc: DrawDocV2, id: string, box: DrawBox): DrawDocV2 => patchArtboard(doc, id, outward(box))
+
+/** Upright rectangles, by where they lie on the page. */
+export function convertibleRectangles(doc: DrawDocV2, selection: Iterable<string>): { id: string; box: DrawBox }[] {
+  return pickedPlaces(doc, selection).flatMap((place) => {
+    const { node, parents } = place
+    if (node.type !== 'path' || isClipMaskPlace(place)) return []
+    const box = placeBounds(place)
+    const path = transformPathNodes(node.path, parentsMatrix(parents))
+    return box && isRectanglePath({ ...node, path }) ? [{ id: node.id, box }] : []
+  })
+}
+export function convertRectanglesToArtboards(
+  doc: DrawDocV2,
+  selection: Iterable<string>,
+  newId: () => string,
+): { doc: DrawDocV2; created: string[]; removed: string[] } {
+  const created: string[] = []
+  const removed: string[] = []
+  let next = doc
+  for (const { box, id } of convertibleRectangles(doc, selection)) {
+    const own = newId()
+    next = addArtboard(next, own, box)
+    created.push(own)
+    removed.push(id)
+  }
+  return { doc: removed.length ? removeDrawObjects(next, new Set(removed)) : doc, created, removed }
+}
+
+const MOST_PAINTED_SIDE = 12_000
+const unionOf = (a: DrawBox, b: DrawBox): DrawBox => {
+  const reach = new Reach()
+  reach.addBox(a)
+  reach.addBox(b)
+  return reach.box as DrawBox
+}
+/**
+ * Which painted layers another size of an artboard reaches: those that covered it cover it again, and no pixel is cut off or stretched.
+ * With a way, the artwork has moved by it, and the paint goes along.
+ */
+export function rasterReframesFor(doc: DrawDocV2, before: DrawBox, after: DrawBox, { dx, dy } = { dx: 0, dy: 0 }): RasterReframe[] {
+  return doc.layers.flatMap((layer) => {
+    if (layer.kind !== 'raster') return []
+    const from = rasterLayerFrame(doc, layer)
+    const moved = { ...from, x: from.x + dx, y: from.y + dy }
+    const wide = boxHolds(from, before) && boxesTouch(moved, after) ? unionOf(moved, after) : moved
+    const to = wide.w > MOST_PAINTED_SIDE || wide.h > MOST_PAINTED_SIDE ? moved : wide
+    return isSameBox(from, to) ? [] : [{ layerId: layer.id, from, to, dx: moved.x - to.x, dy: moved.y - to.y }]
+  })
+}

@@ -3,6 +3,7 @@ import { api } from '../../lib/api/index.ts'
 import { provideAssistant, type TextForAssistant } from '../../lib/services/assistant.ts'
 import { widgetById } from '../../lib/stores/widgets.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
+import { useAiAssistStore } from '../assist/assistStore.ts'
 import { serializeComposer } from '../composer/serialize.ts'
 import { useChatStore } from '../store/chatStore.ts'
 import { useAssistantPanelStore } from '../store/panelStore.ts'
@@ -70,11 +71,6 @@ export function offerAssistant() {
       void store().send(null, message, store().conversationKey())
       return true
     },
-    transform({ text, widgetId, instruction, awaitsInput }) {
-      mention({ widgetId })
-      const request = awaitsInput ? `${instruction} ` : instruction
-      stage(`${request}\n\n“${text.trim().slice(0, 4000)}”`)
-      show()
-    },
+    transform: (request) => useAiAssistStore.getState().start(request),
   })
 }

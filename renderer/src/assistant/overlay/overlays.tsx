@@ -1,8 +1,15 @@
 import type { Overlay } from '../../lib/view/overlay.ts'
+import { useAiAssistStore } from '../assist/assistStore.ts'
 import { useAssistantPanelStore } from '../store/panelStore.ts'
 import { useOverlayHidden } from './useOverlayHidden.ts'
 
 export const overlays: Overlay[] = [
+  {
+    name: 'ai-assist',
+    layer: 'overlay',
+    load: () => import('../assist/AiAssist.tsx'),
+    useOpen: () => useAiAssistStore((state) => state.request !== null),
+  },
   {
     name: 'assistant-launcher',
     layer: 'panel',

@@ -1,6 +1,7 @@
 // A conversation with the assistant: its messages, its question, and the composer.
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { pageZoom } from '../../lib/kit/place.ts'
 import { TurnTrace } from '../answer/TurnTrace.tsx'
 import { ChatComposer } from '../composer/ChatComposer.tsx'
 import { type ChatMessage, type SendExtras, useChatStore } from '../store/chatStore.ts'
@@ -15,6 +16,16 @@ const none: readonly ChatMessage[] = []
 /** So many of a long conversation are drawn at first; earlier ones follow when the user goes up to them. */
 const FIRST = 30
 const NEAR_END = 60
+const EDGE = 8
+
+/** The last line, but cards that follow an answer never push it and the first of them out of sight. */
+function endOf(talk: HTMLElement): number {
+  const answer = [...talk.querySelectorAll<HTMLElement>('[data-testid="assistant-answer"]')].at(-1)
+  const card = answer?.querySelector('[data-testid="proposal-card"]')
+  if (!answer || !card) return talk.scrollHeight
+  const topOf = (element: Element) => (element.getBoundingClientRect().top - talk.getBoundingClientRect().top) / pageZoom() + talk.scrollTop
+  return Math.min(talk.scrollHeight, Math.max(topOf(answer) - EDGE, topOf(card) - talk.clientHeight / 2))
+}
 
 export interface AssistantChatPanelProps {
   /** False while another tab covers it. */
@@ -78,10 +89,11 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
       const all = store.getMessages(thread)
       const at = all.findIndex((message) => message.ts === ts)
       const asked = all.findLastIndex((message, index) => index < at && message.role === 'user')
-      const text = all[asked]?.content
-      if (text === undefined || store.isSending(thread)) return
+      const question = all[asked]
+      if (!question || store.isSending(thread)) return
+      const extras = store.extrasByMessage[question.ts]
       store.rewindTo(thread, asked)
-      send(text)
+      send(question.content, extras)
     },
     [send],
   )
@@ -99,7 +111,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
     if (!own || !inner.current) return
     const observer = new ResizeObserver(() => {
       seenHeight.current = own.scrollHeight
-      if (follows.current) own.scrollTop = own.scrollHeight
+      if (follows.current) own.scrollTop = endOf(own)
     })
     observer.observe(inner.current)
     return () => observer.disconnect()
@@ -126,6 +138,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
       onNew={() => {
         useChatStore.getState().newConversation()
         setHistoryOpen(false)
+        useAssistantPanelStore.getState().focusComposer()
       }}
       onDelete={(id) => void useChatStore.getState().deleteConversation(id)}
     />
@@ -145,14 +158,13 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
                     key={text}
                     type="button"
                     onClick={() => {
-                      // An unfinished sentence is for the user to finish.
-                      if (!text.endsWith('…')) return send(text)
-                      const start = {
-                        type: 'doc',
-                        content: [{ type: 'paragraph', content: [{ type: 'text', text: `${text.slice(0, -1)} ` }] }],
-                      }
+                      // An unfinished sentence is for the user to finish, and one that nobody can answer waits in the field.
+                      const isWhole = !text.endsWith('…')
+                      if (isWhole && useChatStore.getState().hasApiKey !== false) return send(text)
+                      const words = isWhole ? text : `${text.slice(0, -1)} `
+                      const start = { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: words }] }] }
                       useChatStore.getState().setThreadDraft(key, start)
-                      useAssistantPanelStore.getState().openPanel()
+                      useAssistantPanelStore.getState().focusComposer()
                     }}
                   >
                     <SymbolIcon name={icon} size={16} />
@@ -161,7 +173,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
                 ))}
               </div>
             )}
-            {shown.map((message) =>
+            {shown.map((message, at) =>
               message.role === 'user' ? (
                 <UserTurn key={message.ts} message={message} />
               ) : (
@@ -174,7 +186,7 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
                   isShown={isShown}
                   activeTaskId={desk}
                   onSay={send}
-                  onRetry={retry}
+                  onRetry={messages[start + at - 1]?.role === 'user' ? retry : undefined}
                 />
               ),
             )}

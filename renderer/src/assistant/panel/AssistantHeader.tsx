@@ -79,6 +79,7 @@ export function AssistantHeader({ chrome }: { chrome: boolean }) {
           useChatStore.getState().newConversation()
           setHistoryOpen(false)
           setTab('chat')
+          useAssistantPanelStore.getState().focusComposer()
         }}
       />
       <IconButton

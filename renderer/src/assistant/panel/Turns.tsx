@@ -3,6 +3,7 @@ import { memo, useCallback, useMemo, useRef, useState } from 'react'
 import type { CitedSource } from '../../../../shared/assistant/types.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useOpenTextStore } from '../../lib/services/openText.ts'
 import { GroundingNote, ReplyBlockView, useCitations } from '../answer/ReplyBlockView.tsx'
 import { buildReplyBlocks } from '../answer/replyBlocks.ts'
 import { StreamingProse } from '../answer/StreamingProse.tsx'
@@ -12,31 +13,47 @@ import { splitTurnMentions } from '../composer/serialize.ts'
 import { appliedKey, type ChatMessage, useChatStore } from '../store/chatStore.ts'
 import { openCitedSource } from './openCitedSource.ts'
 import styles from './panel.module.css'
+import { openTurnMenu } from './turnMenu.ts'
 
 const openSource = (source: CitedSource) => {
   const target = sourceTarget(source)
   if (target) void openCitedSource(target)
 }
 
+const LONG_MESSAGE = 700
+const LONG_LINES = 10
+
 export const UserTurn = memo(function UserTurn({ message }: { message: ChatMessage }) {
   const mentions = useChatStore((state) => state.mentionsByMessage[message.ts])
-  const pieces = splitTurnMentions(message.content, mentions ?? [])
+  const [isWhole, setWhole] = useState(false)
+  const { content } = message
+  // A page that was pasted must not push the answer away.
+  const isLong = content.length > LONG_MESSAGE || content.split('\n').length > LONG_LINES
+  const pieces = splitTurnMentions(content, mentions ?? [])
   return (
-    <p className={styles.said} data-testid="assistant-said">
-      {pieces.length < 2 && pieces[0]?.type !== 'mention'
-        ? message.content
-        : pieces.map((piece, index) => {
-            const key = index
-            if (piece.type === 'text') return piece.text
-            const { icon, title } = piece.mention
-            return (
-              <span key={key} className={styles.mention} data-tip={`${title} — referenced in this message`}>
-                <SymbolIcon name={icon} size={14} />
-                {title}
-              </span>
-            )
-          })}
-    </p>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu offers what the keyboard has elsewhere
+    <div className={styles.said} data-testid="assistant-said" onContextMenu={(event) => openTurnMenu(event, { role: 'user', content })}>
+      <p className={isLong && !isWhole ? styles.folded : undefined}>
+        {pieces.length < 2 && pieces[0]?.type !== 'mention'
+          ? message.content
+          : pieces.map((piece, index) => {
+              const key = index
+              if (piece.type === 'text') return piece.text
+              const { icon, title } = piece.mention
+              return (
+                <span key={key} className={styles.mention} data-tip={`${title} — referenced in this message`}>
+                  <SymbolIcon name={icon} size={14} />
+                  {title}
+                </span>
+              )
+            })}
+      </p>
+      {isLong && (
+        <button type="button" aria-expanded={isWhole} onClick={() => setWhole(!isWhole)}>
+          {isWhole ? 'Show less' : 'Show all'}
+        </button>
+      )}
+    </div>
   )
 })
 
@@ -50,7 +67,8 @@ interface AssistantTurnProps {
   isShown: boolean
   activeTaskId: string | null
   onSay: (text: string) => void
-  onRetry: (ts: number) => void
+  /** Absent where no question came before. */
+  onRetry?: (ts: number) => void
 }
 
 export const AssistantTurn = memo(function AssistantTurn(props: AssistantTurnProps) {
@@ -67,6 +85,7 @@ export const AssistantTurn = memo(function AssistantTurn(props: AssistantTurnPro
   const [arrived] = useState(isLive)
   const [drained, setDrained] = useState(!isLive)
   const [copied, setCopied] = useState(false)
+  const insert = useOpenTextStore((state) => state.insert)
 
   const applied = useMemo(
     () =>
@@ -93,7 +112,14 @@ export const AssistantTurn = memo(function AssistantTurn(props: AssistantTurnPro
 
   const rest = streams ? parts.filter(({ type }) => type !== 'text') : parts
   return (
-    <article className={styles.answer} data-testid="assistant-answer" data-live={isLive || undefined}>
+    <article
+      className={styles.answer}
+      data-testid="assistant-answer"
+      data-live={isLive || undefined}
+      onContextMenu={(event) =>
+        openTurnMenu(event, { role: 'assistant', content, ...(onRetry && { retry: { busy: threadSending, run: () => onRetry(ts) } }) })
+      }
+    >
       {trace && (
         <TurnTrace
           trace={trace}
@@ -143,14 +169,17 @@ export const AssistantTurn = memo(function AssistantTurn(props: AssistantTurnPro
             onClick={() => void copy()}
             onPointerLeave={() => setCopied(false)}
           />
-          <IconButton
-            small
-            icon="refresh"
-            label="Ask again"
-            data-tip="Ask again — regenerate this reply"
-            disabled={threadSending}
-            onClick={() => onRetry(ts)}
-          />
+          {onRetry && (
+            <IconButton
+              small
+              icon="refresh"
+              label="Ask again"
+              data-tip="Ask again — regenerate this reply"
+              disabled={threadSending}
+              onClick={() => onRetry(ts)}
+            />
+          )}
+          {insert && <IconButton small icon="post_add" label="Insert this into the document" onClick={() => insert(content)} />}
         </footer>
       )}
     </article>

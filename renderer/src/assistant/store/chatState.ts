@@ -53,6 +53,8 @@ export interface MessageMaps {
   traceDisclosureByMessage: ByMessage<Disclosure>
   questionByMessage: ByMessage<ChatQuestion>
   mentionsByMessage: ByMessage<readonly ThreadMention[]>
+  /** Pictures and files that went along: later questions may mean them too. */
+  extrasByMessage: ByMessage<SendExtras>
 }
 
 export interface ChatState extends MessageMaps {
@@ -105,6 +107,8 @@ export interface ChatState extends MessageMaps {
   defaultToDeskConversation(deskId: string): Promise<boolean>
   openDeskConversation(deskId: string): Promise<boolean>
   markProposalApplied(ts: number, proposalId: string, record: AppliedProposal): void
+  /** What was applied has been undone. */
+  forgetApplied(ts: number, proposalId: string): void
   rewindTo(key: string, index: number): void
   clear(key?: string): void
   /** Settles when the turn has ended. */
@@ -143,6 +147,7 @@ const MAPS = [
   'traceDisclosureByMessage',
   'questionByMessage',
   'mentionsByMessage',
+  'extrasByMessage',
 ] as const satisfies readonly (keyof MessageMaps)[]
 
 /** Everything kept about these messages, removed. */

@@ -26,7 +26,7 @@ export * from './chatState.ts'
 const noMessages: readonly ChatMessage[] = []
 const noProposals: ReturnType<ChatState['getProposals']> = []
 const HALF_AN_HOUR = 1_800_000
-const NO_KEY_FOR_RECAP = 'Open Settings → AI · API keys and paste your Anthropic API key to use "What was I doing?".'
+const NO_KEY_FOR_RECAP = '“What was I doing?” needs an AI key or a model on this device. Open Settings → AI to add one.'
 const NO_RECAP = "Couldn't summarize — try again in a moment."
 
 const DRAFTS_KEY = 'zv.assistant.drafts'
@@ -53,6 +53,7 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
     mentions: [],
     mentionResolution: {},
     mentionsByMessage: {},
+    extrasByMessage: {},
     draftDocByThread: readDrafts(),
     activeConversationId: null,
     conversations: [],
@@ -130,6 +131,11 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
       const desk = record.target?.kind === 'task' && (kind === 'create-task' || kind === 'update-task') ? record.target.id : null
       if (desk && activeConversationId) void get().linkDesk(activeConversationId, desk)
       keepApplied(get(), ts)
+    },
+
+    forgetApplied(ts, proposalId) {
+      set(({ appliedProposals }) => ({ appliedProposals: without(appliedProposals, appliedKey(ts, proposalId)) }))
+      keepApplied(get(), ts, true)
     },
 
     rewindTo(key, index) {

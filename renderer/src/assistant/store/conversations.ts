@@ -158,13 +158,14 @@ function toMessage({ role, content, ts, trace }: StoredChatMessage): ChatMessage
 }
 
 /** What was applied of a message belongs to the stored conversation too. */
-export function keepApplied({ activeConversationId, messageIdByTs, proposalsByMessage, appliedProposals }: ChatState, ts: number) {
+export function keepApplied(state: ChatState, ts: number, alsoNone = false) {
+  const { activeConversationId, messageIdByTs, proposalsByMessage, appliedProposals } = state
   const messageId = messageIdByTs[ts]
   const applied = (proposalsByMessage[ts] ?? []).flatMap(({ id }) => {
     const own = appliedProposals[appliedKey(ts, id)]
     return own ? [[id, own] as const] : []
   })
-  if (activeConversationId && messageId && applied.length)
+  if (activeConversationId && messageId && (applied.length || alsoNone))
     api.aiChat.setMessageApplied(activeConversationId, messageId, Object.fromEntries(applied)).catch(() => {})
 }
 

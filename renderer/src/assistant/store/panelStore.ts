@@ -30,6 +30,8 @@ interface AssistantPanelState {
   /** Rises whenever the composer should take the focus. */
   focusToken: number
   openPanel(): void
+  /** Wherever the conversation is shown. */
+  focusComposer(): void
   close(): void
   setTab(tab: PanelTab): void
   setMode(mode: PanelMode): void
@@ -52,6 +54,7 @@ export const useAssistantPanelStore = createWindowStore<AssistantPanelState>((se
       set({ open: true, focusToken: get().focusToken + 1 })
       writeStored(OPEN_KEY, true)
     },
+    focusComposer: () => set({ focusToken: get().focusToken + 1 }),
     close() {
       set({ open: false, historyOpen: false })
       writeStored(OPEN_KEY, false)

@@ -1,5 +1,12 @@
 // One turn of a conversation, driven from the window: the question shows at once, the answer grows as it arrives, both are kept.
-import type { ChatMessageDraft, ChatRequest, ChatResponse, MentionReport, TurnTrace } from '../../../../shared/assistant/types.ts'
+import type {
+  ChatAttachment,
+  ChatMessageDraft,
+  ChatRequest,
+  ChatResponse,
+  MentionReport,
+  TurnTrace,
+} from '../../../../shared/assistant/types.ts'
 import { api } from '../../lib/api/index.ts'
 import { recordTrail } from '../../lib/storeKit/trail.ts'
 import { parseFocusCapture, useCompletionOfferStore } from '../../workItems/index.ts'
@@ -13,6 +20,7 @@ import {
   mentionKey,
   nextTs,
   PENDING_THREAD_KEY,
+  type SendExtras,
   type SetChat,
   without,
 } from './chatState.ts'
@@ -67,10 +75,13 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
 
   /** What was said before, with what each answer proposed and asked. Why an answer failed is no word of the assistant's. */
   function history(key: string): ChatRequest['messages'] {
-    const { messagesByTask, proposalsByMessage, questionByMessage, traceByMessage } = get()
+    const { messagesByTask, proposalsByMessage, questionByMessage, traceByMessage, extrasByMessage } = get()
     const isAnswer = ({ role, content, ts }: ChatMessage) =>
       role === 'user' || (content !== STOPPED && content !== traceByMessage[ts]?.error)
-    return (messagesByTask[key] ?? []).filter(isAnswer).map((message) => {
+    const messages = (messagesByTask[key] ?? []).filter(isAnswer)
+    // Only the last pictures go along again, and those of the question itself go by themselves.
+    const shown = messages.slice(0, -1).findLast(({ ts }) => extrasByMessage[ts]?.images?.length)
+    return messages.map((message) => {
       const proposals = message.role === 'assistant' ? proposalsByMessage[message.ts] : undefined
       const question = questionByMessage[message.ts]
       return {
@@ -82,8 +93,17 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
           })),
         }),
         ...(question && { question }),
+        ...(message === shown && { images: [...(extrasByMessage[message.ts]?.images ?? [])] }),
       }
     })
+  }
+
+  /** Files of earlier messages, the latest first: a follow-up is mostly about them. */
+  function earlierFiles(key: string, own: SendExtras): ChatAttachment[] {
+    const { messagesByTask, extrasByMessage } = get()
+    const files = (messagesByTask[key] ?? []).toReversed().flatMap(({ ts }) => extrasByMessage[ts]?.files ?? [])
+    const known = new Set(own.files?.map(({ widgetId }) => widgetId))
+    return files.filter(({ widgetId }) => !known.has(widgetId) && known.add(widgetId))
   }
 
   /** Shows the answer while it arrives, and files what came with it. */
@@ -227,6 +247,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
         liveTraceByThread: { ...state.liveTraceByThread, [turn.key]: newTrace() },
         sendingByThread: { ...state.sendingByThread, [turn.key]: true },
         ...(mentions.length && { mentionsByMessage: { ...state.mentionsByMessage, [question.ts]: mentions } }),
+        ...((extras.images?.length || extras.files?.length) && { extrasByMessage: { ...state.extrasByMessage, [question.ts]: extras } }),
       }))
       if (deskId) recordTrail('chat_sent', deskId, { preview: text.slice(0, 200) })
 
@@ -251,7 +272,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
         taskId: deskId,
         messages: history(turn.key),
         open,
-        attachments: [...(extras.files ?? []), ...packed],
+        attachments: [...(extras.files ?? []), ...packed, ...earlierFiles(turn.key, extras)],
         ...(extras.images?.length && { images: [...extras.images] }),
         supportsQuestions: true,
         includeMemory: true,

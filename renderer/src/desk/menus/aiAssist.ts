@@ -15,7 +15,7 @@ export function buildAiAssistMenu(context: MenuContext): DeskAction | null {
   if (!text.trim()) return null
   const run = (id: string) => () => {
     const action = resolveTextAction(id)
-    if (action) services.transform({ ...action, text, widgetId: widget.id, widgetKind: widget.kind })
+    if (action) services.transform({ ...action, text, widgetId: widget.id, widgetKind: widget.kind, wholeContent: !context.selection })
   }
   const row = (id: string, path: string, label: string, more: Partial<DeskAction> = {}): DeskAction => ({
     id: `core/ai/${path}`,

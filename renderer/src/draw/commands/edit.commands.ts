@@ -8,7 +8,7 @@ import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, firstReason, guardWhen, notReadOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { enterIsolation, leaveIsolation } from '../isolation/isolation.ts'
-import { finishPen } from '../tools/penPath.ts'
+import { finishDrawnPath } from '../tools/penPath.ts'
 
 export const menus: readonly DrawMenu[] = [{ path: 'edit', label: 'Edit', order: 10 }]
 
@@ -33,7 +33,9 @@ function selectAll(editor: DrawEditor): void {
 function leaveLevel(editor: DrawEditor): void {
   const { curvature, editingText, isolation, pen, placing, selection } = editor.get()
   if (editingText !== null) editor.set({ editingText: null })
-  else if (pen || curvature || placing) editor.set({ pen: null, penTarget: null, curvature: null, placing: null })
+  // Each of its anchors was a gesture that is over: the path stays, and one step of undo takes it away.
+  else if (pen || curvature) finishDrawnPath(editor)
+  else if (placing) editor.setTool('select')
   else if (selection.length) editor.select([])
   else if (isolation.length) leaveIsolation(editor, isolationPath(editor.get()).length - 1)
   else editor.setTool('select')
@@ -141,6 +143,7 @@ export const commands: readonly DrawCommand[] = [
   {
     id: 'pen.finish',
     label: 'Finish the path',
-    run: (editor, argument) => finishPen(editor, (argument as { close?: unknown } | undefined)?.close === true),
+    keyWhen: (editor) => !!editor.get().pen || !!editor.get().curvature,
+    run: (editor, argument) => finishDrawnPath(editor, (argument as { close?: unknown } | undefined)?.close === true),
   },
 ]

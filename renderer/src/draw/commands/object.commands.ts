@@ -1,24 +1,9 @@
-// What is done to whole objects: their looks, their order and place, groups, masks, locks. Each calls one operation of the drawing and
-// keeps the result under a fixed name.
-import { isDrawBlend } from '../../../../shared/draw/doc/colours.ts'
-import { normPaint, normStroke } from '../../../../shared/draw/doc/paints.ts'
-import type { DrawDocV2, DrawNode, DrawPaint, DrawStroke, DrawText } from '../../../../shared/draw/doc/types.ts'
-import { isNumber, unit01 } from '../../../../shared/draw/doc/values.ts'
+// What is done to whole objects: groups, masks, locks, and paths that open, close and turn round. Each calls one operation of the drawing
+// and keeps the result under a fixed name.
+import type { DrawDocV2, DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { reverseNodes } from '../../../../shared/draw/geometry/anchors.ts'
 import { clipShapeOf } from '../../../../shared/draw/geometry/clip.ts'
-import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
-import { type ShapeParameters, shapeKindPath } from '../../../../shared/draw/geometry/shapes.ts'
-import {
-  alignDrawObjects,
-  arrangeDrawObjects,
-  distributeByReference,
-  distributeDrawSpacing,
-  distributeSpacingByKey,
-  objectsAboveOverlapping,
-  type ReferenceLine,
-  type StackDirection,
-} from '../../../../shared/draw/ops/arrange.ts'
-import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
+import { objectsAboveOverlapping } from '../../../../shared/draw/ops/arrange.ts'
 import {
   type ClipBlocker,
   clipMakeBlocker,
@@ -32,8 +17,8 @@ import {
 import { groupDrawObjects, ungroupDrawObjects } from '../../../../shared/draw/ops/groups.ts'
 import { isolationPath } from '../../../../shared/draw/ops/hits.ts'
 import { changeObjects } from '../../../../shared/draw/ops/objects.ts'
-import { boundsOf, editableSelection, isClipMaskPlace, isSelectable, pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
-import { findDrawObject, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
+import { editableSelection, isClipMaskPlace } from '../../../../shared/draw/ops/selection.ts'
+import { walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { holdsV2Content, olderFormatReason } from '../core/bodies.ts'
 import {
   availabilityOf,
@@ -48,115 +33,19 @@ import {
 } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { enterIsolation, leaveIsolation } from '../isolation/isolation.ts'
+import { runBoolean } from './pathfinder.commands.ts'
+import { chosenIds, chosenPlaces, hasChosen, hasPath, type ObjectChange, patchSelected, patchSelectedDeep } from './selectionChanges.ts'
 
-export { holdsV2Content }
+export { holdsV2Content, patchSelected, patchSelectedDeep, runBoolean }
 
 export const menus: readonly DrawMenu[] = [
   { path: 'object', label: 'Object', order: 30 },
   { path: 'object/Path', label: 'Path', icon: 'polyline', order: 95 },
-  { path: 'object/Arrange', label: 'Arrange', icon: 'layers', order: 110 },
-  { path: 'object/Align', label: 'Align', icon: 'align_horizontal_center', order: 120 },
   { path: 'object/Lock', label: 'Lock', icon: 'lock', order: 300 },
   { path: 'object/Hide', label: 'Hide', icon: 'visibility_off', order: 320 },
   { path: 'object/Clipping Mask', label: 'Clipping Mask', icon: 'crop', order: 400 },
   { path: 'object/Compound Path', label: 'Compound Path', icon: 'join_left', order: 410 },
 ]
-
-const chosen = (editor: DrawEditor): string[] => editableSelection(editor.doc(), editor.get().selection)
-const places = (editor: DrawEditor) => pickedPlaces(editor.doc(), editor.get().selection)
-const hasChosen = (reason: string): DrawCommandGuard => guardWhen((editor) => chosen(editor).length > 0, reason)
-const hasPath = (reason: string): DrawCommandGuard => guardWhen((editor) => places(editor).some(({ node }) => node.type === 'path'), reason)
-
-type Change = (object: DrawNode) => DrawNode
-/** Each selected object as a whole. */
-export function patchSelected(editor: DrawEditor, change: Change, label = 'Edit'): void {
-  const ids = new Set(chosen(editor))
-  if (ids.size) editor.history.commit(changeObjects(editor.doc(), ids, change), label)
-}
-function changeDeep(object: DrawNode, change: Change): DrawNode {
-  if (object.type !== 'group') return change(object)
-  const mask = clipShapeOf(object)
-  const children = object.children.map((child) => (child === mask || !isSelectable(child) ? child : changeDeep(child, change)))
-  return children.every((child, at) => child === object.children[at]) ? object : { ...object, children }
-}
-/** What lies in selected groups, but neither their masks nor what is locked. */
-export const patchSelectedDeep = (editor: DrawEditor, change: Change, label: string): void =>
-  patchSelected(editor, (object) => changeDeep(object, change), label)
-
-function withStroke(object: DrawNode, stroke: DrawStroke | undefined): DrawNode {
-  if (object.type !== 'path' && object.type !== 'text') return object
-  const { stroke: _, ...rest } = object
-  return stroke ? { ...rest, stroke } : rest
-}
-
-function setFill(editor: DrawEditor, argument: unknown): void {
-  const none: DrawPaint = { type: 'none' }
-  const fill = normPaint(argument, none)
-  if (fill === none && (argument as { type?: unknown } | undefined)?.type !== 'none') return
-  editor.set({ fill })
-  patchSelectedDeep(editor, (object) => (object.type === 'path' || object.type === 'text' ? { ...object, fill } : object), 'Fill')
-}
-function setStroke(editor: DrawEditor, argument: unknown): void {
-  const stroke = normStroke(argument)
-  editor.set({ stroke })
-  patchSelectedDeep(editor, (object) => withStroke(object, stroke), 'Stroke')
-}
-
-const DIRECTIONS: readonly (readonly [StackDirection, string, string])[] = [
-  ['front', 'Bring to front', 'flip_to_front'],
-  ['forward', 'Bring forward', 'arrow_upward'],
-  ['backward', 'Send backward', 'arrow_downward'],
-  ['back', 'Send to back', 'flip_to_back'],
-]
-function arrange([direction, label, icon]: (typeof DIRECTIONS)[number], order: number): DrawCommand {
-  const isUp = direction === 'front' || direction === 'forward'
-  const arranged = (editor: DrawEditor) => arrangeDrawObjects(editor.doc(), chosen(editor), direction)
-  const changes = guardWhen((editor) => arranged(editor) !== editor.doc(), `The selection is already at the ${isUp ? 'front' : 'back'}.`)
-  return {
-    id: `object.arrange.${direction}`,
-    label,
-    icon,
-    menu: { path: 'object/Arrange', order },
-    ...availabilityOf(firstReason(notReadOnly, hasChosen('Select something to arrange it.'), changes)),
-    run: (editor) => editor.history.commit(arranged(editor), label),
-  }
-}
-
-/** What objects are aligned to, kept for the open drawing. */
-export type AlignTo = 'selection' | 'key' | 'artboard'
-export const alignTo = (editor: DrawEditor): AlignTo => (editor.get().toolState['align.to'] as AlignTo | undefined) ?? 'selection'
-export const alignKey = (editor: DrawEditor): string | undefined => editor.get().toolState['align.key'] as string | undefined
-export const alignSpacing = (editor: DrawEditor): number | undefined => editor.get().toolState['align.spacing'] as number | undefined
-const remember = (editor: DrawEditor, name: string, value: unknown) =>
-  editor.set(({ toolState }) => ({ toolState: { ...toolState, [name]: value } }))
-
-const EDGES: readonly (readonly [ReferenceLine, string, string])[] = [
-  ['left', 'Left', 'align_horizontal_left'],
-  ['center', 'Centre', 'align_horizontal_center'],
-  ['right', 'Right', 'align_horizontal_right'],
-  ['top', 'Top', 'align_vertical_top'],
-  ['middle', 'Middle', 'align_vertical_center'],
-  ['bottom', 'Bottom', 'align_vertical_bottom'],
-]
-const canAlign = firstReason(
-  notReadOnly,
-  hasChosen('Select something to align it.'),
-  guardWhen(
-    (editor) => alignTo(editor) === 'artboard' || chosen(editor).length > 1,
-    'Select two or more objects, or align to the artboard.',
-  ),
-)
-function align(editor: DrawEditor, line: ReferenceLine): void {
-  const doc = editor.doc()
-  const own = places(editor)
-  const key = alignTo(editor) === 'key' ? own.find(({ node }) => node.id === alignKey(editor)) : undefined
-  const to = alignTo(editor) === 'artboard' ? activeArtboard(doc) : boundsOf(key ? [key] : own)
-  if (to) editor.history.commit(alignDrawObjects(doc, chosen(editor), line, to, key?.node.id), 'Align')
-}
-const keySpacing = (editor: DrawEditor) => ({
-  keyId: alignTo(editor) === 'key' ? alignKey(editor) : undefined,
-  spacing: alignSpacing(editor),
-})
 
 const CLIP_REFUSALS: Readonly<Record<ClipBlocker, string>> = {
   nothing: 'Select the artwork to mask and, on top of it, the shape to mask it with.',
@@ -172,7 +61,8 @@ const canClip: DrawCommandGuard = (editor) => {
   const blocker = clipMakeBlocker(editor.doc(), editor.get().selection)
   return blocker ? CLIP_REFUSALS[blocker] : undefined
 }
-const clipGroups = (editor: DrawEditor) => places(editor).flatMap(({ node }) => (node.type === 'group' && clipShapeOf(node) ? [node] : []))
+const clipGroups = (editor: DrawEditor) =>
+  chosenPlaces(editor).flatMap(({ node }) => (node.type === 'group' && clipShapeOf(node) ? [node] : []))
 
 type Flag = 'locked' | 'hidden'
 /** Inside the group that is worked in, or in the whole drawing. */
@@ -188,18 +78,18 @@ function withoutFlag(object: DrawNode, flag: Flag): DrawNode {
   return rest as DrawNode
 }
 /** An object inside a flagged group may have the flag itself, so each is changed by itself. */
-const changeEach = (doc: DrawDocV2, ids: readonly string[], change: Change): DrawDocV2 =>
+const changeEach = (doc: DrawDocV2, ids: readonly string[], change: ObjectChange): DrawDocV2 =>
   ids.reduce((all, id) => changeObjects(all, new Set([id]), change), doc)
 
 function otherLayers(editor: DrawEditor, flag: Flag) {
-  const own = new Set(places(editor).map(({ layerId }) => layerId))
+  const own = new Set(chosenPlaces(editor).map(({ layerId }) => layerId))
   return editor.doc().layers.filter((layer) => !own.has(layer.id) && (flag === 'locked' ? !layer.locked : layer.visible))
 }
 function flagCommands(flag: Flag): DrawCommand[] {
   const isLock = flag === 'locked'
   const [verb, group, order] = isLock ? (['lock', 'Lock', 300] as const) : (['hide', 'Hide', 320] as const)
   const menu = (place: number) => ({ path: `object/${group}`, order: place })
-  const above = (editor: DrawEditor) => objectsAboveOverlapping(editor.doc(), chosen(editor))
+  const above = (editor: DrawEditor) => objectsAboveOverlapping(editor.doc(), chosenIds(editor))
   return [
     {
       id: `object.${verb}.selection`,
@@ -274,73 +164,7 @@ function setClosed(editor: DrawEditor, closed: boolean): void {
   }
   patchPaths(editor, change, closed ? 'Close path' : 'Open path')
 }
-function reshape(editor: DrawEditor, argument: unknown): void {
-  const [id] = chosen(editor)
-  const given = (typeof argument === 'object' && argument ? argument : {}) as ShapeParameters
-  const node = id === undefined ? undefined : findDrawObject(editor.doc(), id)?.node
-  const box = node && factsOf(node).bounds
-  if (!id || node?.type !== 'path' || !node.shapeKind || !box) return
-  const { cornerRadius, innerRatio, sides } = { ...node, ...given }
-  const parameters = {
-    ...(isNumber(cornerRadius) && { cornerRadius: Math.max(0, cornerRadius) }),
-    ...(isNumber(sides) && { sides: Math.max(3, Math.min(100, Math.round(sides))) }),
-    ...(isNumber(innerRatio) && { innerRatio: unit01(innerRatio, 0.5) }),
-  }
-  const kind = node.shapeKind
-  const made = { ...node, ...parameters, path: shapeKindPath(kind, box, parameters) }
-  editor.history.commit(
-    changeObjects(editor.doc(), new Set([id]), () => made),
-    'Shape',
-  )
-}
-
-const always = (id: string, label: string, run: DrawCommand['run']): DrawCommand => ({ id, label, ...writableOnly, run })
-
 export const commands: readonly DrawCommand[] = [
-  ...DIRECTIONS.map(arrange),
-  ...EDGES.map(
-    ([line, label, icon], order): DrawCommand => ({
-      id: `object.align.${line}`,
-      label,
-      icon,
-      menu: { path: 'object/Align', order },
-      ...availabilityOf(canAlign),
-      run: (editor) => align(editor, line),
-    }),
-  ),
-  always('object.distribute', 'Distribute', (editor, axis) => {
-    if (axis === 'h' || axis === 'v') editor.history.commit(distributeDrawSpacing(editor.doc(), chosen(editor), axis), 'Distribute')
-  }),
-  ...EDGES.map(([line, label, icon]) => ({
-    ...always(`object.distribute.${line}`, `Distribute: ${label.toLowerCase()}`, (editor) =>
-      editor.history.commit(distributeByReference(editor.doc(), chosen(editor), line, keySpacing(editor)), 'Distribute'),
-    ),
-    icon,
-  })),
-  ...(['v', 'h'] as const).map((axis) => ({
-    ...always(`object.distributeSpacing.${axis}`, `Distribute spacing ${axis === 'h' ? 'horizontally' : 'vertically'}`, (editor) =>
-      editor.history.commit(distributeSpacingByKey(editor.doc(), chosen(editor), axis, keySpacing(editor)), 'Distribute'),
-    ),
-    icon: axis === 'h' ? 'horizontal_distribute' : 'vertical_distribute',
-  })),
-  ...(['selection', 'key', 'artboard'] as const).map(
-    (to): DrawCommand => ({
-      id: `object.alignTo.${to}`,
-      label: `Align to ${to === 'key' ? 'key object' : to}`,
-      checked: (editor) => alignTo(editor) === to,
-      run: (editor) => remember(editor, 'align.to', to),
-    }),
-  ),
-  {
-    id: 'object.alignSpacing',
-    label: 'Exact spacing',
-    run: (editor, spacing) => remember(editor, 'align.spacing', isNumber(spacing) ? spacing : undefined),
-  },
-  {
-    id: 'object.alignKey',
-    label: 'Key object',
-    run: (editor, id) => typeof id === 'string' && remember(editor, 'align.key', id),
-  },
   {
     id: 'object.closePath',
     label: 'Close path',
@@ -370,22 +194,12 @@ export const commands: readonly DrawCommand[] = [
         'Reverse path',
       ),
   },
-  always('object.setClosed', 'Open or close path', (editor, closed) => setClosed(editor, closed === true)),
-  always('object.reshape', 'Shape parameters', reshape),
-  always('object.fill', 'Fill', setFill),
-  always('object.stroke', 'Stroke', setStroke),
-  always('object.opacity', 'Opacity', (editor, opacity) => {
-    if (isNumber(opacity))
-      patchSelected(editor, (object) => (object.type === 'opaque' ? object : { ...object, opacity: unit01(opacity, 1) }), 'Opacity')
-  }),
-  always('object.blend', 'Blend mode', (editor, blend) => {
-    if (isDrawBlend(blend)) patchSelected(editor, (object) => (object.type === 'opaque' ? object : { ...object, blend }), 'Blend mode')
-  }),
-  always('object.textPatch', 'Type settings', (editor, patch) => {
-    if (typeof patch !== 'object' || patch === null || patch instanceof Event) return
-    const change = (object: DrawNode) => (object.type === 'text' ? editor.text.measure({ ...object, ...patch } as DrawText) : object)
-    patchSelected(editor, change, 'Type')
-  }),
+  {
+    id: 'object.setClosed',
+    label: 'Open or close path',
+    ...writableOnly,
+    run: (editor, closed) => typeof closed === 'boolean' && setClosed(editor, closed),
+  },
   {
     id: 'object.group',
     label: 'Group',
@@ -395,10 +209,10 @@ export const commands: readonly DrawCommand[] = [
       firstReason(
         canHoldGroups,
         hasChosen('Select the objects to group first.'),
-        guardWhen((editor) => !places(editor).some(isClipMaskPlace), CLIP_REFUSALS['clip-path-picked']),
+        guardWhen((editor) => !chosenPlaces(editor).some(isClipMaskPlace), CLIP_REFUSALS['clip-path-picked']),
       ),
       (editor) => {
-        const { doc, groupId } = groupDrawObjects(editor.doc(), places(editor))
+        const { doc, groupId } = groupDrawObjects(editor.doc(), chosenPlaces(editor))
         if (!groupId) return editor.status('These objects lie too deep in other groups to be grouped again.')
         editor.history.commit(doc, 'Group')
         editor.select([groupId])
@@ -411,9 +225,9 @@ export const commands: readonly DrawCommand[] = [
     icon: 'workspaces',
     menu: { path: 'object', order: 201 },
     ...guardedRun(
-      guardWhen((editor) => places(editor).some(({ node }) => node.type === 'group'), 'Select a group to ungroup.'),
+      guardWhen((editor) => chosenPlaces(editor).some(({ node }) => node.type === 'group'), 'Select a group to ungroup.'),
       (editor) => {
-        const { doc, droppedEffects, ids } = ungroupDrawObjects(editor.doc(), chosen(editor))
+        const { doc, droppedEffects, ids } = ungroupDrawObjects(editor.doc(), chosenIds(editor))
         editor.history.commit(doc, 'Ungroup')
         editor.select(editableSelection(doc, ids))
         if (droppedEffects) editor.status('The group’s own effects were removed with it.')
@@ -440,7 +254,7 @@ export const commands: readonly DrawCommand[] = [
     ...guardedRun(
       guardWhen((editor) => clipGroups(editor).length > 0, 'Select a clipping group to release.'),
       (editor) => {
-        const { doc, ids } = releaseClippingMasks(editor.doc(), chosen(editor))
+        const { doc, ids } = releaseClippingMasks(editor.doc(), chosenIds(editor))
         editor.history.commit(doc, 'Release clipping mask')
         editor.select(ids)
       },
@@ -487,11 +301,11 @@ export const commands: readonly DrawCommand[] = [
     menu: { path: 'object/Compound Path', order: 1 },
     ...guardedRun(
       guardWhen(
-        (editor) => places(editor).some(({ node }) => node.type === 'path' && node.path.subpaths.length > 1),
+        (editor) => chosenPlaces(editor).some(({ node }) => node.type === 'path' && node.path.subpaths.length > 1),
         'Select a compound path to release.',
       ),
       (editor) => {
-        const { doc, ids } = releaseCompoundPath(editor.doc(), chosen(editor))
+        const { doc, ids } = releaseCompoundPath(editor.doc(), chosenIds(editor))
         editor.history.commit(doc, 'Release compound path')
         editor.select(ids)
       },
@@ -503,9 +317,9 @@ export const commands: readonly DrawCommand[] = [
       id: `object.fillRule.${rule}`,
       label,
       menu: { path: 'object/Compound Path', order: 100 + at },
-      checked: (editor) => places(editor).some(({ node }) => node.type === 'path' && (node.path.fillRule ?? 'nonzero') === rule),
+      checked: (editor) => chosenPlaces(editor).some(({ node }) => node.type === 'path' && (node.path.fillRule ?? 'nonzero') === rule),
       ...guardedRun(hasPath('Select a path to set its fill rule.'), (editor) =>
-        editor.history.commit(setDrawFillRule(editor.doc(), chosen(editor), rule), 'Fill rule'),
+        editor.history.commit(setDrawFillRule(editor.doc(), chosenIds(editor), rule), 'Fill rule'),
       ),
     }
   }),
@@ -515,8 +329,11 @@ export const commands: readonly DrawCommand[] = [
     icon: 'center_focus_strong',
     menu: { path: 'object', order: 500 },
     ...guardedRun(
-      guardWhen((editor) => places(editor).length === 1 && places(editor)[0]?.node.type === 'group', 'Select one group to isolate.'),
-      (editor) => enterIsolation(editor, places(editor)[0]?.node.id ?? ''),
+      guardWhen(
+        (editor) => chosenPlaces(editor).length === 1 && chosenPlaces(editor)[0]?.node.type === 'group',
+        'Select one group to isolate.',
+      ),
+      (editor) => enterIsolation(editor, chosenPlaces(editor)[0]?.node.id ?? ''),
     ),
   },
   {

@@ -1,8 +1,8 @@
 // How the drawing is looked at.
-import { activeArtboard, allArtboardsBox, setActiveArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { selectionBounds } from '../../../../shared/draw/ops/selection.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, guardWhen } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { goToArtboard, neighbourArtboardId, showAllArtboards } from './artboards.ts'
 
 export const menus: readonly DrawMenu[] = [{ path: 'view', label: 'View', order: 50 }]
 
@@ -13,15 +13,9 @@ const stepIn = (editor: DrawEditor) => ZOOM_PRESETS.find((preset) => preset > ed
 const stepOut = (editor: DrawEditor) => ZOOM_PRESETS.findLast((preset) => preset < editor.get().zoom - SAME)
 const severalArtboards = availabilityOf(guardWhen((editor) => editor.doc().artboards.length > 1, 'There is only one artboard.'))
 
-function goToNeighbour(editor: DrawEditor, step: number): void {
-  const { artboards } = editor.doc()
-  const at = artboards.indexOf(activeArtboard(editor.doc()))
-  const next = (at + step + artboards.length) % artboards.length
-  const board = artboards[next]
-  if (!board || artboards.length < 2) return
-  editor.set({ doc: setActiveArtboard(editor.doc(), board.id) })
-  editor.viewport.fitBox(board)
-  editor.status(`Artboard ${next + 1} of ${artboards.length}: ${board.name}`)
+function goToNeighbour(editor: DrawEditor, step: 1 | -1): void {
+  const id = neighbourArtboardId(editor.doc(), step)
+  if (id !== undefined) goToArtboard(editor, id)
 }
 
 export const commands: readonly DrawCommand[] = [
@@ -58,7 +52,7 @@ export const commands: readonly DrawCommand[] = [
     label: 'Fit All in Window',
     icon: 'zoom_out_map',
     menu: { path: 'view', order: 101 },
-    run: (editor) => editor.viewport.fitBox(allArtboardsBox(editor.doc())),
+    run: showAllArtboards,
   },
   {
     id: 'view.fitSelection',

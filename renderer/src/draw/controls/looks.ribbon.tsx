@@ -1,118 +1,142 @@
-// Fill, outline, strength and blending: of what is selected, and of the next shape while nothing is.
+// Paints, strength and blending: of what is selected, and of the next shape while nothing is.
 import { DRAW_BLEND_MODES } from '../../../../shared/draw/doc/colours.ts'
-import { INK, NO_PAINT, solid } from '../../../../shared/draw/doc/paints.ts'
-import type { DrawNode, DrawPaint, DrawStroke } from '../../../../shared/draw/doc/types.ts'
-import { findDrawObject } from '../../../../shared/draw/ops/tree.ts'
-import { paintToCss, resolvePaint } from '../../../../shared/draw/render/paint.ts'
-import { BarColorSwatch, BarGroup, BarNumberInput, BarSelect } from '../../editorKit/index.ts'
+import { NO_PAINT } from '../../../../shared/draw/doc/paints.ts'
+import type { DrawPaint, DrawStroke } from '../../../../shared/draw/doc/types.ts'
+import { BarGroup, BarNumberInput, BarSelect } from '../../editorKit/index.ts'
+import type { StrokePatch } from '../commands/looks.commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawRibbonGroup } from '../core/registry.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import { useDraw } from '../shell/controls.tsx'
 import { blendLabel } from './blendLabel.ts'
 import { NamedNumber } from './NamedNumber.tsx'
+import { DrawPaintControl } from './PaintControl.tsx'
+import styles from './paint.module.css'
+import { currentFill, currentStroke, onlySelected, selectedObjects, selectionSuffix } from './selectionReads.ts'
 
-const PALETTE = [
-  ...['#1c1917', '#57534e', '#a8a29e', '#e7e5e4', '#ffffff', '#7f1d1d', '#dc2626', '#f97316'],
-  ...['#f59e0b', '#fde047', '#65a30d', '#16a34a', '#0d9488', '#0ea5e9', '#2563eb', '#6d5dfc'],
-  ...['#9333ea', '#db2777', '#fecaca', '#fed7aa', '#fef08a', '#bbf7d0', '#bae6fd', '#ddd6fe'],
-]
+export const NOTHING_SELECTED = 'Select something first.'
+const NO_STROKE = 'There is no stroke yet. Choose its colour first.'
+const whenNot = (holds: boolean, disabledReason: string) => (holds ? {} : { disabled: true, disabledReason })
 
-/** The first selected object that has a look of its own. */
-function leafOf(object: DrawNode | undefined): DrawNode | undefined {
-  return object?.type === 'group' ? leafOf(object.children[0]) : object
+const strengthOf = (state: DrawStudioState): number | undefined => {
+  const only = onlySelected(state)
+  if (only && only.type !== 'opaque') return Math.round((only.opacity ?? 1) * 100)
+  return selectedObjects(state).length ? 100 : undefined
 }
-const selected = ({ doc, selection }: DrawStudioState): DrawNode | undefined => {
-  const [first] = selection
-  return first === undefined ? undefined : findDrawObject(doc, first)?.node
-}
-const fillOf = (state: DrawStudioState): DrawPaint => {
-  const object = leafOf(selected(state))
-  return object?.type === 'path' || object?.type === 'text' ? object.fill : state.fill
-}
-const strokeOf = (state: DrawStudioState): DrawStroke | undefined => {
-  const object = leafOf(selected(state))
-  return object?.type === 'path' || object?.type === 'text' ? object.stroke : state.stroke
+const blendOf = (state: DrawStudioState): string => {
+  const only = onlySelected(state)
+  return (only && only.type !== 'opaque' && only.blend) || 'normal'
 }
 
 function Looks({ editor }: { editor: DrawEditor }) {
-  const fill = useDraw(editor, fillOf)
-  const stroke = useDraw(editor, strokeOf)
-  const swatches = useDraw(editor, (state) => state.doc.swatches)
-  const opacity = useDraw(editor, (state) => {
-    const object = selected(state)
-    return object && object.type !== 'opaque' ? Math.round((object.opacity ?? 1) * 100) : undefined
-  })
-  const blend = useDraw(editor, (state) => {
-    const object = selected(state)
-    return (object && object.type !== 'opaque' && object.blend) || 'normal'
-  })
-  const plain = (paint: DrawPaint | undefined) => paint && resolvePaint({ swatches }, paint)
-  const colour = (paint: DrawPaint | undefined) => {
-    const own = plain(paint)
-    return own?.type === 'solid' ? own.color : undefined
-  }
-  const shown = (paint: DrawPaint | undefined) => {
-    const own = plain(paint)
-    return own && own.type !== 'none' ? paintToCss(own) : undefined
-  }
-  const nothing = opacity === undefined ? { disabled: true, disabledReason: 'Select something first.' } : {}
+  const fill = useDraw(editor, currentFill)
+  const stroke = useDraw(editor, currentStroke)
+  const suffix = useDraw(editor, selectionSuffix)
+  const opacity = useDraw(editor, strengthOf)
+  const blend = useDraw(editor, blendOf)
+  const patchStroke = (patch: StrokePatch) => editor.run('object.strokePatch', patch)
+  const paintStroke = (paint: DrawPaint) => (paint.type === 'none' ? editor.run('object.stroke') : patchStroke({ paint }))
   return (
     <>
-      <BarGroup label="Paints">
-        <BarColorSwatch
+      <BarGroup label="Fill and stroke">
+        <DrawPaintControl
+          editor={editor}
+          label={`Fill${suffix}`}
           icon="format_color_fill"
-          label="Fill"
           testid="draw-fill"
-          value={colour(fill)}
-          swatch={shown(fill)}
-          palette={PALETTE}
-          allowNone
-          onChange={(next) => editor.run('object.fill', next ? solid(next) : NO_PAINT)}
+          paint={fill}
+          onChange={(paint) => editor.run('object.fill', paint)}
         />
-        <BarColorSwatch
+        <DrawPaintControl
+          editor={editor}
+          label={`Stroke${suffix}`}
           icon="border_color"
-          label="Stroke"
           testid="draw-stroke"
-          value={colour(stroke?.paint)}
-          swatch={shown(stroke?.paint)}
-          palette={PALETTE}
-          allowNone
-          onChange={(next) => editor.run('object.stroke', next ? { width: 2, ...stroke, paint: solid(next) } : undefined)}
-        />
+          paint={stroke?.paint ?? NO_PAINT}
+          onChange={paintStroke}
+        >
+          <StrokeStyle stroke={stroke} onChange={patchStroke} />
+        </DrawPaintControl>
         <BarNumberInput
           label="Stroke width"
+          testid="draw-stroke-width"
           value={stroke?.width}
-          fallback={0}
-          min={0}
-          max={1000}
-          width={40}
+          min={0.1}
+          step={0.5}
+          width={36}
           suffix="px"
-          onChange={(width) => editor.run('object.stroke', width ? { paint: solid(INK), ...stroke, width } : undefined)}
+          {...whenNot(!!stroke, NO_STROKE)}
+          onChange={(width) => patchStroke({ width })}
         />
       </BarGroup>
-      <BarGroup label="Strength">
+      <hr />
+      <BarGroup label="Appearance">
         <NamedNumber
           name="Opacity"
           label="Opacity"
           value={opacity}
           min={0}
           max={100}
-          width={40}
+          width={36}
           suffix="%"
-          {...nothing}
+          {...whenNot(opacity !== undefined, NOTHING_SELECTED)}
           onChange={(percent) => editor.run('object.opacity', percent / 100)}
         />
         <BarSelect
           label="Blend mode"
           value={blend}
           options={DRAW_BLEND_MODES.map((value) => ({ value, label: blendLabel(value) }))}
-          width={104}
-          {...nothing}
+          width={100}
+          {...whenNot(opacity !== undefined, NOTHING_SELECTED)}
           onChange={(value) => editor.run('object.blend', value)}
         />
       </BarGroup>
     </>
+  )
+}
+
+const CAPS = [
+  ['butt', 'Flat'],
+  ['round', 'Round'],
+  ['square', 'Square'],
+] as const
+const JOINS = [
+  ['miter', 'Sharp'],
+  ['round', 'Round'],
+  ['bevel', 'Bevel'],
+] as const
+const DASHES = [
+  ['solid', 'Solid'],
+  ['dashed', 'Dashed'],
+] as const
+
+/** How the line is drawn, below its paint. */
+function StrokeStyle({ stroke, onChange }: { stroke: DrawStroke | undefined; onChange: (patch: StrokePatch) => void }) {
+  const rows = [
+    {
+      label: 'Dashes',
+      value: stroke?.dash?.length ? 'dashed' : 'solid',
+      options: DASHES,
+      patch: (to: string) => ({ dashed: to === 'dashed' }),
+    },
+    { label: 'Ends (cap)', value: stroke?.cap ?? 'butt', options: CAPS, patch: (cap: string) => ({ cap }) as StrokePatch },
+    { label: 'Corners (join)', value: stroke?.join ?? 'miter', options: JOINS, patch: (join: string) => ({ join }) as StrokePatch },
+  ]
+  return (
+    <div className={styles.more}>
+      {rows.map(({ label, options, patch, value }) => (
+        <label key={label} data-tip={stroke ? undefined : NO_STROKE}>
+          {label}
+          <select value={value} disabled={!stroke} onChange={(event) => onChange(patch(event.target.value))}>
+            {options.map(([own, word]) => (
+              <option key={own} value={own}>
+                {word}
+              </option>
+            ))}
+          </select>
+        </label>
+      ))}
+    </div>
   )
 }
 export default { id: 'looks', tab: 'home', order: 0, render: (editor) => <Looks editor={editor} /> } satisfies DrawRibbonGroup

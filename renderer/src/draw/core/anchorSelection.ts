@@ -1,15 +1,12 @@
 // Which anchors of the selected paths are chosen. A selected path without an entry of its own counts with all of them.
 import type { DrawPathObject } from '../../../../shared/draw/doc/types.ts'
+import type { AnchorRef } from '../../../../shared/draw/ops/anchors.ts'
 import { findDrawObject } from '../../../../shared/draw/ops/tree.ts'
 import type { DrawEditor } from './editor.ts'
 import type { AnchorPairs, DrawStudioState } from './state.ts'
 
-export interface AnchorRef {
-  id: string
-  /** Subpath, then anchor. */
-  si: number
-  ni: number
-}
+export type { AnchorRef }
+
 type Pair = AnchorPairs[number]
 
 const pathOf = ({ doc }: Pick<DrawStudioState, 'doc'>, id: string): DrawPathObject | undefined => {

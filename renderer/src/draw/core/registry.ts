@@ -31,6 +31,8 @@ export interface DrawRibbonGroup {
   id: string
   tab: DrawRibbonTab
   order: number
+  /** In the first tab: shown while a tool that paints is in hand, in the place of what is about objects. */
+  whilePainting?: true
   render: (editor: DrawEditor) => ReactNode
 }
 

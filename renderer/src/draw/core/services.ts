@@ -35,6 +35,8 @@ export interface RasterService {
   floodFill(layerId: string, point: DrawPoint, colour: string, tolerance?: number): boolean
   beginStroke(sample: StrokeSample, brush: BrushSettings, layerId?: string): void
   strokeTo(from: StrokeSample, to: StrokeSample, brush: BrushSettings): void
+  /** Shows what a stroke that rubs out takes away between two places. */
+  showErased(layerId: string, from: DrawPoint, to: DrawPoint, look: { opacity: number; size: number }): void
   endStroke(layerId: string, look: { opacity: number; blend: string }, erase: boolean): boolean
   /** Gives up a stroke that is being painted. */
   dropStroke(): void

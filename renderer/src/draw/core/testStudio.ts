@@ -19,6 +19,7 @@ export function testServices({ emit = nothing, liveUndo = null }: { emit?: (doc:
       floodFill: () => false,
       beginStroke: nothing,
       strokeTo: nothing,
+      showErased: nothing,
       endStroke: () => false,
       dropStroke: nothing,
       sample: nothing,

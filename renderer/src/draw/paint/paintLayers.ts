@@ -1,6 +1,7 @@
 // The painted layers of an open drawing: one surface each, which the stage shows and the brushes paint on.
 import { assetSrc } from '../../../../shared/draw/doc/assets.ts'
 import type { DrawBox, DrawDocV2, DrawPoint, RasterLayer } from '../../../../shared/draw/doc/types.ts'
+import { boxBetween, grownBox } from '../../../../shared/draw/geometry/boxes.ts'
 import { rasterFrame, rasterLayerFrame } from '../../../../shared/draw/ops/artboards.ts'
 import type { BrushSettings } from '../../../../shared/draw/paint/brushes.ts'
 import type { StrokeSample } from '../../../../shared/draw/paint/dabs.ts'
@@ -9,9 +10,12 @@ import {
   bucketFill,
   clearSurface,
   compositeStroke,
+  copySurface,
   createSurface,
+  drawErased,
   loadImageIntoSurface,
   pickSurfaceColour,
+  replaceSurface,
   type Surface,
   stampDot,
   stampStroke,
@@ -31,6 +35,8 @@ export class PaintLayers implements RasterService {
   readonly #doc: () => DrawDocV2
   /** The stroke that is being painted. */
   #scratch: Surface | null = null
+  /** The layer that is being rubbed out, as it was with the press. */
+  #kept: { layerId: string; surface: Surface } | null = null
   #origin: DrawPoint = { x: 0, y: 0 }
 
   constructor(doc: () => DrawDocV2) {
@@ -94,7 +100,22 @@ export class PaintLayers implements RasterService {
   strokeTo(from: StrokeSample, to: StrokeSample, brush: BrushSettings): void {
     if (this.#scratch) stampStroke(this.#scratch, this.#inside(from), this.#inside(to), brush)
   }
+  /** Rubbing out is seen while it happens: the stretch between two places is drawn anew from the layer as it was. */
+  showErased(layerId: string, from: DrawPoint, to: DrawPoint, { opacity, size }: { opacity: number; size: number }): void {
+    const own = this.#ready(layerId)
+    if (!this.#scratch || !own) return
+    if (this.#kept?.layerId !== layerId) this.#kept = { layerId, surface: copySurface(own.surface) }
+    const { x, y } = this.#origin
+    const { h, w, ...corner } = grownBox(boxBetween(from, to), size + 2)
+    drawErased(own.surface, this.#kept.surface, this.#scratch, { x: corner.x - x, y: corner.y - y, w, h }, opacity)
+  }
+  #putBackErased(): void {
+    const own = this.#kept && this.#layers.get(this.#kept.layerId)
+    if (own && this.#kept) replaceSurface(own.surface, this.#kept.surface)
+    this.#kept = null
+  }
   endStroke(layerId: string, look: { opacity: number; blend: string }, erase: boolean): boolean {
+    this.#putBackErased()
     const own = this.#ready(layerId)
     if (!this.#scratch || !own) return false
     compositeStroke(own.surface, this.#scratch, look, erase)
@@ -102,6 +123,7 @@ export class PaintLayers implements RasterService {
     return true
   }
   dropStroke(): void {
+    this.#putBackErased()
     if (this.#scratch) clearSurface(this.#scratch)
   }
 

@@ -1,4 +1,5 @@
 // Surfaces to paint on, and the work on their pixels.
+import type { DrawBox } from '../../../../shared/draw/doc/types.ts'
 import { clampNumber } from '../../../../shared/draw/doc/values.ts'
 import type { BrushSettings } from '../../../../shared/draw/paint/brushes.ts'
 import { type BrushDab, brushDabs, dotDabs, type StrokeSample } from '../../../../shared/draw/paint/dabs.ts'
@@ -68,6 +69,29 @@ export function compositeStroke(layer: Surface, scratch: Surface, look: { opacit
   context.globalAlpha = clampNumber(look.opacity, 0, 1)
   context.globalCompositeOperation = erase ? 'destination-out' : operationOf(look.blend)
   context.drawImage(scratch, 0, 0)
+  context.restore()
+}
+export function replaceSurface(target: Surface, source: Surface): void {
+  clearSurface(target)
+  surfaceContext(target).drawImage(source, 0, 0)
+}
+export function copySurface(source: Surface): Surface {
+  const copy = createSurface(source.width, source.height)
+  surfaceContext(copy).drawImage(source, 0, 0)
+  return copy
+}
+/** Within the box: the layer as it was, without what lies under the stroke. */
+export function drawErased(layer: Surface, before: Surface, stroke: Surface, { h, w, x, y }: DrawBox, opacity: number): void {
+  const context = surfaceContext(layer)
+  context.save()
+  context.beginPath()
+  context.rect(Math.floor(x), Math.floor(y), Math.ceil(w) + 1, Math.ceil(h) + 1)
+  context.clip()
+  context.clearRect(0, 0, layer.width, layer.height)
+  context.drawImage(before, 0, 0)
+  context.globalAlpha = clampNumber(opacity, 0, 1)
+  context.globalCompositeOperation = 'destination-out'
+  context.drawImage(stroke, 0, 0)
   context.restore()
 }
 export function compositeLayer(target: Surface, source: Surface, opacity: number, blend?: string): void {

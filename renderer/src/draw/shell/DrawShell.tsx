@@ -12,9 +12,11 @@ import {
 } from '../../editorKit/index.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
 import type { DrawEditor } from '../core/editor.ts'
-import { type DrawRibbonTab, drawPanels, ribbonGroups } from '../core/registry.ts'
+import { type DrawRibbonGroup, type DrawRibbonTab, drawPanels, ribbonGroups } from '../core/registry.ts'
 import { onKeyMapChange } from '../keys/keyMap.ts'
 import { drawMenus } from '../menus/menus.ts'
+import { wantedTab } from '../tools/pathTab.ts'
+import { drawToolById } from '../tools/registry.ts'
 import { DrawCommandButton, useDraw } from './controls.tsx'
 import { DrawStatusBar } from './DrawStatusBar.tsx'
 import { drawRailItems, togglePanel } from './railItems.ts'
@@ -33,10 +35,13 @@ const TABS: readonly RibbonTab<DrawEditor>[] = TAB_LABELS.map(([id, label]) => (
   id,
   label,
   visible: () => ribbonGroups(id).length > 0,
-  render: (editor) => ribbonGroups(id).map((group) => <Group key={group.id} editor={editor} render={group.render} />),
+  render: (editor) => ribbonGroups(id).map((group) => <Group key={group.id} editor={editor} group={group} />),
 }))
 /** Each group is a component of its own, and follows only what it reads. */
-const Group = memo(({ editor, render }: { editor: DrawEditor; render: (editor: DrawEditor) => ReactNode }) => render(editor))
+const Group = memo(function Group({ editor, group }: { editor: DrawEditor; group: DrawRibbonGroup }) {
+  const isPainting = useDraw(editor, (state) => !!drawToolById(state.tool)?.paint)
+  return group.tab !== 'home' || isPainting === !!group.whilePainting ? group.render(editor) : null
+})
 
 interface DrawShellProps {
   editor: DrawEditor
@@ -78,6 +83,12 @@ const DrawBar = memo(function DrawBar({ editor, prefs }: { editor: DrawEditor; p
   const { collapsed, setCollapsed, setTab, tab } = prefs
   const readOnly = useDraw(editor, (state) => state.readOnly)
   const menus = useMemo(() => drawMenus(editor), [editor])
+  const wanted = useDraw(editor, wantedTab)
+  useEffect(() => {
+    if (!wanted) return
+    setTab(wanted.tab)
+    setCollapsed(false)
+  }, [wanted, setTab, setCollapsed])
   return (
     <RibbonBar
       tabs={TABS}

@@ -51,6 +51,11 @@ export function togglePanel(editor: DrawEditor, id: string): void {
     editor.set(({ openPanels }) => ({ openPanels: openPanels.includes(id) ? openPanels.filter((one) => one !== id) : [...openPanels, id] }))
 }
 
+export function openPanel(editor: DrawEditor, id: string): void {
+  const { openPanels, pane } = editor.get()
+  if (!openPanels.includes(id) && pane !== id) togglePanel(editor, id)
+}
+
 export function drawRailItems(): Item[] {
   const place = commandById('file.place')
   const shortcut = commandKeyLabel('file.place')

@@ -31,7 +31,7 @@ export function DrawOverlay({ studio }: { studio: DrawStudioController }) {
       {state.showGrid && <Grid board={board} k={k} />}
       <Guides state={state} k={k} />
       {withOverlay().map(({ id, Overlay }) => Overlay && <Overlay key={id} state={state} k={k} />)}
-      {!drawToolById(state.tool)?.anchorTool && <SelectionFrame state={state} k={k} />}
+      {!drawToolById(state.tool)?.anchorTool && state.editingText === null && <SelectionFrame state={state} k={k} />}
     </g>
   )
 }
@@ -80,8 +80,10 @@ function Guides({ state: { guides }, k }: Shown) {
   ))
 }
 
+/** The others do not take hold of the handles. */
+const FRAME_TOOLS = new Set(['select', 'freeTransform'])
 function SelectionFrame({ state, k }: Shown) {
-  const { carried, doc, readOnly, selection } = state
+  const { carried, doc, readOnly, selection, tool } = state
   const box = useMemo(() => selectionBounds(doc, selection), [doc, selection])
   if (!box) return null
   const points = (corners: readonly DrawPoint[]) => corners.map(({ x, y }) => `${x},${y}`).join(' ')
@@ -97,7 +99,7 @@ function SelectionFrame({ state, k }: Shown) {
   return (
     <g id="draw-selection">
       <rect data-selection="" x={box.x} y={box.y} width={box.w} height={box.h} fill="none" stroke={ACCENT} strokeWidth={k} />
-      {!readOnly && (
+      {!readOnly && FRAME_TOOLS.has(tool) && (
         <>
           <path d={`M${top.x} ${top.y}L${knob.x} ${knob.y}`} stroke={ACCENT} strokeWidth={k} />
           <circle data-knob="" cx={knob.x} cy={knob.y} r={KNOB_RADIUS * k} {...dress} />

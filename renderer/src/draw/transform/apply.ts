@@ -1,12 +1,13 @@
 // Every transform of the selection ends here: a matrix on the page, applied as one step and remembered for the next time.
 import type { DrawBox, DrawDocV2, DrawMatrix, DrawPoint } from '../../../../shared/draw/doc/types.ts'
-import { invertMatrix, isIdentityMatrix, multiplyMatrix, translation } from '../../../../shared/draw/geometry/matrix.ts'
-import { editableSelection, selectionBounds } from '../../../../shared/draw/ops/selection.ts'
+import { IDENTITY, invertMatrix, isIdentityMatrix, multiplyMatrix, translation } from '../../../../shared/draw/geometry/matrix.ts'
+import { editableSelection, placeBounds, selectionBounds } from '../../../../shared/draw/ops/selection.ts'
 import { needsOwnMatrix, type TransformOptions, transformObjectBy } from '../../../../shared/draw/ops/transform.ts'
 import { findDrawObject, mapDrawObjects, parentsMatrix } from '../../../../shared/draw/ops/tree.ts'
+import { eachMatrix } from '../../../../shared/draw/ops/turns.ts'
 import { holdsV2Content, olderFormatTransformRefusal } from '../core/bodies.ts'
 import type { DrawEditor } from '../core/editor.ts'
-import { type RefPoint, useTransformPrefs } from './prefs.ts'
+import { type RefPoint, type TransformDialogs, useTransformPrefs } from './prefs.ts'
 
 export const NOTHING_TO_TRANSFORM = 'Select something that is not locked or hidden first.'
 
@@ -19,11 +20,18 @@ export interface MatrixTransform {
   origin: TransformOrigin
   copy: boolean
 }
+export interface TransformEach {
+  kind: 'each'
+  params: TransformDialogs['each']
+  copy: boolean
+}
+type LastTransform = MatrixTransform | TransformEach
 const LAST = 'transform.last'
-export const lastTransform = (editor: DrawEditor): MatrixTransform | undefined =>
-  editor.get().toolState[LAST] as MatrixTransform | undefined
+export const lastTransform = (editor: DrawEditor): LastTransform | undefined => editor.get().toolState[LAST] as LastTransform | undefined
+const remember = (editor: DrawEditor, last: LastTransform): void =>
+  editor.set(({ toolState }) => ({ toolState: { ...toolState, [LAST]: last } }))
 export const rememberTransform = (editor: DrawEditor, last: Omit<MatrixTransform, 'kind'>): void =>
-  editor.set(({ toolState }) => ({ toolState: { ...toolState, [LAST]: { kind: 'matrix', ...last } } }))
+  remember(editor, { kind: 'matrix', ...last })
 
 export function refPointOf({ x, y, w, h }: DrawBox, ref: RefPoint): DrawPoint {
   const across = ref.includes('l') ? 0 : ref.includes('r') ? 1 : 0.5
@@ -102,12 +110,35 @@ export function applyMatrixTransform(
   return true
 }
 
+/** Each object about its own point, with its own part of every figure where that is left to chance. */
+export function prepareEach(editor: DrawEditor, params: TransformDialogs['each'], copy: boolean, random: () => number, doc = editor.doc()) {
+  const matrixOf = (id: string): DrawMatrix => {
+    const place = findDrawObject(doc, id)
+    const box = place && placeBounds(place)
+    return box ? eachMatrix(refPointOf(box, params.ref), params, random) : IDENTITY
+  }
+  return prepareTransform(editor, matrixOf, copy, doc)
+}
+export function transformEach(editor: DrawEditor, params: TransformDialogs['each'], copy = false, random = Math.random): boolean {
+  if (editor.get().readOnly) return false
+  const { doc, error, newIds } = prepareEach(editor, params, copy, random)
+  if (error !== undefined) {
+    editor.status(error)
+    return false
+  }
+  editor.history.commit(doc, 'Transform Each')
+  if (newIds.length) editor.select(newIds)
+  remember(editor, { kind: 'each', params, copy })
+  return true
+}
+
 export function transformAgain(editor: DrawEditor): boolean {
   const last = lastTransform(editor)
   if (!last) {
     editor.status('There is no transform to repeat yet.')
     return false
   }
+  if (last.kind === 'each') return transformEach(editor, last.params, last.copy)
   const options = { label: 'Transform Again', copy: last.copy, record: false as const }
   if (last.origin.kind === 'absolute') return applyMatrixTransform(editor, last.m, options)
   const box = selectionBounds(editor.doc(), editor.get().selection)

@@ -13,7 +13,7 @@ export const KNOB_AWAY = 22
 export const KNOB_RADIUS = 4
 export const HANDLE_SIZE = 8
 const REACH = 3
-const ROTATE_ZONE = 24
+export const ROTATE_ZONE = 24
 
 export function handlePoint({ x, y, w, h }: DrawBox, handle: HandleId): DrawPoint {
   const across = handle.includes('w') ? 0 : handle.includes('e') ? 1 : 0.5

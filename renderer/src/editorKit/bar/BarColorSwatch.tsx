@@ -18,12 +18,14 @@ export interface BarColorSwatchProps extends BarControl {
   popover?: (close: () => void) => ReactNode
   /** Shown instead of the value. */
   swatch?: string | undefined
+  /** A square in the colour and the label, in place of the icon. */
+  showLabel?: boolean
 }
 
 const HEX = /^#[0-9a-f]{6}$/i
 
 export function BarColorSwatch(props: BarColorSwatchProps) {
-  const { value, onChange, palette, allowNone, popover, swatch, icon = 'palette', ...rest } = props
+  const { value, onChange, palette, allowNone, popover, swatch, showLabel, icon = 'palette', ...rest } = props
   const control = { ...rest, icon }
   const state = useBarControl(control)
   const anchor = useRef<HTMLButtonElement>(null)
@@ -38,13 +40,14 @@ export function BarColorSwatch(props: BarColorSwatchProps) {
         type="button"
         aria-haspopup="dialog"
         aria-expanded={open}
-        className={join(styles.button, styles.colour, open && styles.open)}
+        className={join(styles.button, showLabel ? styles.worded : styles.colour, open && styles.open)}
         onMouseDown={keepFocus}
         onClick={() => setOpen(!open)}
         {...controlAttributes(control, state, 'color')}
       >
-        <SymbolIcon name={icon} size={15} />
-        <i className={shown ? undefined : styles.none} style={shown ? { background: shown } : undefined} />
+        {!showLabel && <SymbolIcon name={icon} size={15} />}
+        <i className={showLabel ? styles.square : shown ? undefined : styles.none} {...(shown && { style: { background: shown } })} />
+        {showLabel && label}
       </button>
       {open && (
         <AnchoredPopover

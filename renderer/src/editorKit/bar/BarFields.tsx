@@ -62,6 +62,10 @@ export interface BarNumberInputProps extends BarControl {
   step?: number
   suffix?: string
   width?: number
+  /** What people may type in place of a plain number, such as "10 mm"; not a number where it cannot be read. */
+  read?: (text: string) => number
+  /** How the value is written, when not as a plain number. */
+  write?: (value: number) => string
 }
 
 const clamp = (value: number, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY) => Math.min(max, Math.max(min, value))
@@ -70,17 +74,23 @@ const tidy = (value: number) => Number(value.toPrecision(12))
 const readNumber = (text: string) => (text.trim() === '' ? Number.NaN : Number(text.trim().replace(',', '.')))
 
 export function BarNumberInput(props: BarNumberInputProps) {
-  const { value, fallback, onChange, min, max, step = 1, suffix, width = 56, ...control } = props
+  const { value, fallback, onChange, min, max, step = 1, suffix, width = 56, read = readNumber, write = String, ...control } = props
   const state = useBarControl(control)
   const shown = value ?? fallback
-  const shownText = shown === undefined ? '' : String(shown)
+  const shownText = shown === undefined ? '' : write(shown)
   const [text, setText] = useState(shownText)
+  const [isWrong, setIsWrong] = useState(false)
   const focus = useFocusBefore()
   useEffect(() => setText(shownText), [shownText])
 
   const commit = () => {
-    const typed = readNumber(text)
-    if (!Number.isFinite(typed)) return setText(shownText)
+    // The value may be finer than what is written.
+    if (text === shownText) return
+    const typed = read(text)
+    if (!Number.isFinite(typed)) {
+      setIsWrong(text.trim() !== '')
+      return setText(shownText)
+    }
     const next = clamp(typed, min, max)
     if (next === shown) setText(shownText)
     else onChange(next)
@@ -94,11 +104,12 @@ export function BarNumberInput(props: BarNumberInputProps) {
       focus.giveBack()
     } else if (event.key === 'Escape') {
       event.preventDefault()
+      setIsWrong(false)
       setText(shownText)
       focus.giveBack()
     } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault()
-      const from = readNumber(text)
+      const from = text === shownText && shown !== undefined ? shown : read(text)
       const by = step * (event.shiftKey ? 10 : 1) * (event.key === 'ArrowUp' ? 1 : -1)
       onChange(clamp(tidy((Number.isFinite(from) ? from : 0) + by), min, max))
     }
@@ -111,7 +122,11 @@ export function BarNumberInput(props: BarNumberInputProps) {
         placeholder="—"
         value={text}
         style={{ width }}
-        onChange={(event) => setText(event.target.value)}
+        aria-invalid={isWrong || undefined}
+        onChange={(event) => {
+          setIsWrong(false)
+          setText(event.target.value)
+        }}
         onFocus={(event) => {
           focus.remember(event)
           event.target.select()

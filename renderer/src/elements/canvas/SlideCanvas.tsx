@@ -84,6 +84,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
       className={styles.surface}
       style={{ width, height: logicalH * scale, background: slideBackground(slide, theme), cursor: placing ? 'crosshair' : undefined }}
       data-slide-canvas
+      data-open={props.outside ? '' : undefined}
       onPointerDownCapture={place}
       onPointerDown={pressSurface}
     >
@@ -123,6 +124,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
             )}
           </Frame>
         ))}
+        {!!props.outside && <i className={styles.veil} />}
         {resizable?.type === 'line' && props.onMoveLine && (
           <LineHandles line={resizable} scale={scale} onPress={(event, end) => startLineEnd(event.nativeEvent, resizable, end, gesture)} />
         )}

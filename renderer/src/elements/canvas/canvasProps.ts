@@ -22,6 +22,8 @@ export interface SlideCanvasProps {
   width: number
   logicalW?: number
   logicalH?: number
+  /** How far elements may be moved over the edge, where they stay in sight. */
+  outside?: number
   selectedIds: ReadonlySet<string>
   /** The text whose words are being changed. */
   editing: string | null

@@ -19,19 +19,31 @@ interface Gesture {
   setGuides: (guides: { x: number | null; y: number | null }) => void
 }
 
-/** `end` hears false when the gesture was broken off. */
-function follow(press: PointerEvent, move: (event: PointerEvent) => void, end: (isDone: boolean, event: PointerEvent) => void) {
-  const over = (event: PointerEvent) => {
-    if (event.pointerId !== press.pointerId) return
+/** `end` hears false when the gesture was broken off, as by Escape. */
+export function follow(press: PointerEvent, move: (event: PointerEvent) => void, end: (isDone: boolean, event: PointerEvent) => void) {
+  const stop = () => {
     removeEventListener('pointermove', onMove)
     removeEventListener('pointerup', over)
     removeEventListener('pointercancel', over)
+    removeEventListener('keydown', onKey, true)
+  }
+  const over = (event: PointerEvent) => {
+    if (event.pointerId !== press.pointerId) return
+    stop()
     end(event.type === 'pointerup', event)
+  }
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    stop()
+    end(false, press)
   }
   const onMove = (event: PointerEvent) => event.pointerId === press.pointerId && move(event)
   addEventListener('pointermove', onMove)
   addEventListener('pointerup', over)
   addEventListener('pointercancel', over)
+  addEventListener('keydown', onKey, true)
 }
 
 /** Pixels before a press becomes a drag. */
@@ -76,8 +88,9 @@ export function startDrag(press: PointerEvent, id: string, gesture: Gesture): vo
       }
       const at = toLogical(event)
       const { box, lines } = prepared
+      const { outside = 0 } = latest.current
       const within = (value: number, size: number, limit: number) =>
-        Math.min(Math.max(value, Math.min(0, limit - size)), Math.max(0, limit - size))
+        Math.min(Math.max(value, Math.min(0, limit - size) - outside), Math.max(0, limit - size) + outside)
       const wanted = {
         ...box,
         x: within(box.x + at.x - start.x, box.w, logicalW),

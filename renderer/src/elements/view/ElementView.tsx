@@ -1,5 +1,5 @@
 // One element of a slide as it looks, in lengths of the slide. Whoever shows it scales the whole layer.
-import { type CSSProperties, memo, Suspense, useId } from 'react'
+import { type CSSProperties, createContext, memo, Suspense, use, useId } from 'react'
 import { readableTextOn } from '../../../../shared/colours.ts'
 import { endsOf } from '../../../../shared/slides/arrange.ts'
 import { borderToCss, cropToBackground, fillToCss, isCropped, urlToCss } from '../../../../shared/slides/paint.ts'
@@ -149,6 +149,9 @@ function Line({ element }: { element: LineElement }) {
   )
 }
 
+/** What a work widget is taken off: "this slide". */
+export const HostNoun = createContext('this slide')
+
 interface EmbedProps extends Pick<ElementViewProps, 'onDisplayChange' | 'onRemove'> {
   element: WidgetElement
 }
@@ -156,7 +159,7 @@ const Embed = ({ element: { widgetId, embedDisplay }, onDisplayChange, onRemove 
   <WorkWidgetEmbed
     widgetId={widgetId}
     display={embedDisplay ?? 'data'}
-    hostNoun="this slide"
+    hostNoun={use(HostNoun)}
     {...(onDisplayChange && { onDisplayChange })}
     {...(onRemove && { onRemove })}
   />

@@ -12,6 +12,8 @@ interface SlideViewProps {
   slide: Slide
   theme: SlideTheme
   width: number
+  /** Of the page, where it is none of a deck. */
+  size?: { w: number; h: number }
   /** In place of the bare element, such as one that comes in. */
   wrap?: (element: SlideElement, index: number, view: ReactNode) => ReactNode
 }
@@ -26,16 +28,18 @@ export function useSlideFonts(slide: Pick<Slide, 'elements'>, theme: SlideTheme)
   }, [slide.elements, theme])
 }
 
-export const SlideView = memo(function SlideView({ slide, theme, width, wrap }: SlideViewProps) {
-  const scale = width / SLIDE_W
+const SLIDE_SIZE = { w: SLIDE_W, h: SLIDE_H }
+
+export const SlideView = memo(function SlideView({ slide, theme, width, size: { w, h } = SLIDE_SIZE, wrap }: SlideViewProps) {
+  const scale = width / w
   useSlideFonts(slide, theme)
   return (
-    <div className={styles.slide} style={{ width, height: SLIDE_H * scale, background: slideBackground(slide, theme) }}>
+    <div className={styles.slide} style={{ width, height: h * scale, background: slideBackground(slide, theme) }}>
       <div
         className={styles.layer}
         style={{
-          width: SLIDE_W,
-          height: SLIDE_H,
+          width: w,
+          height: h,
           scale: String(scale),
           color: slideInk(slide, theme),
           fontFamily: theme.fontBody,

@@ -1,5 +1,6 @@
-// The socket is open exactly while somebody is signed in.
+// The socket is open, and the user is seen by the team, exactly while somebody is signed in.
 import { useAccountStore } from '../stores/account.ts'
+import { usePresenceStore } from '../stores/presence.ts'
 import { connectRealtime, disconnectRealtime } from './socket.ts'
 
 export function connectWhileSignedIn(): () => void {
@@ -8,8 +9,14 @@ export function connectWhileSignedIn(): () => void {
     const { sessionToken } = useAccountStore.getState()
     if (sessionToken === token) return
     token = sessionToken
-    if (token) connectRealtime(token)
-    else disconnectRealtime()
+    const { start, stop } = usePresenceStore.getState()
+    if (!token) {
+      stop()
+      disconnectRealtime()
+      return
+    }
+    connectRealtime(token)
+    start()
   }
   follow()
   return useAccountStore.subscribe(follow)

@@ -6,13 +6,25 @@ export interface TextForAssistant {
   widgetId?: string
   widgetKind?: string
 }
+export interface TextToTransform extends TextForAssistant {
+  label: string
+  instruction: string
+  /** The user still says what they want before anything runs. */
+  awaitsInput: boolean
+  /** The text is all that the widget holds, not a part of it. */
+  wholeContent?: boolean
+  /** In place of writing it into the widget. Answers why it could not be written. */
+  apply?(result: string): Promise<string | null>
+  /** For text that came from a page: there it cannot be written. */
+  addToDesk?(result: string): unknown
+}
 export interface AssistantServices {
   /** Puts the text or the widget into the conversation, ready to be asked about. */
   ask(about: TextForAssistant): unknown
   /** Begins a new conversation about the whole workspace with this message and shows it. False while an answer is still coming. */
   begin?(message: string): boolean
   /** Works on the text and offers the result before anything changes. */
-  transform(request: TextForAssistant & { label: string; instruction: string; awaitsInput: boolean }): unknown
+  transform(request: TextToTransform): unknown
 }
 
 let services: AssistantServices | null = null

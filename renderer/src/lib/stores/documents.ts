@@ -14,6 +14,7 @@ import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { emitDocumentAttrs, emitDocumentCreate, emitDocumentDelete } from '../storeKit/syncEmitter.ts'
 import { recordUndoWithToast } from '../undo/undo.ts'
 import { useViewStore } from '../view/viewStore.ts'
+import { onOrgSwitch } from './organisations.ts'
 
 export interface GenerateRequest {
   docType: DocType
@@ -252,3 +253,5 @@ setCopyHandlers({
   open: (id) => useViewStore.getState().goDocument(id),
   made: () => void useDocumentsStore.getState().refresh(),
 })
+
+onOrgSwitch(() => useDocumentsStore.getState().refresh())

@@ -101,7 +101,7 @@ export function TwoFactor({ token }: { token: string }) {
       {step.at === 'recovery' && (
         <div className={styles.panel}>
           <Note>Save these recovery codes somewhere safe. Each works once if you lose your authenticator. They are shown only now.</Note>
-          <ul className={styles.codes}>
+          <ul className={styles.codes} data-testid="recovery-codes">
             {step.codes.map((one) => (
               <li key={one}>{one}</li>
             ))}

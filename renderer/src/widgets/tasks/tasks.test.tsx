@@ -173,6 +173,22 @@ test('a pasted list becomes tasks in one step, also when it stops half-way', asy
 
 test('an own list keeps what it does not know, and each change can be taken back', async () => {
   const content = JSON.stringify({ scope: 'own', items: [{ id: 'a', title: 'Tea', status: 'later' }, { title: 'Old', done: true }, 5] })
+  const inFocus = new Map<string, string>()
+  const item = (id: string) => ({ ...node(id), title: inFocus.get(id), kind: 'work-item', workItemState: 'open' }) as never
+  core.answer({
+    workItems: {
+      create({ id = '', title }) {
+        inFocus.set(id, title)
+        return item(id)
+      },
+      updateFields(id, { title = '' }) {
+        inFocus.set(id, title)
+        return item(id)
+      },
+      setState: (id) => inFocus.delete(id),
+      get: item,
+    },
+  })
   await show(TaskListWidget, { content })
   await userEvent.type(screen.getByPlaceholderText('Add a task…'), 'Bread{Enter}')
   await userEvent.click(screen.getByLabelText('Complete “Tea”'))
@@ -180,6 +196,7 @@ test('an own list keeps what it does not know, and each change can be taken back
   await userEvent.keyboard('White bread{Enter}')
   expect(storedItems()).toMatchObject([{ id: 'a', title: 'Tea', status: 'later', done: true }, { title: 'Old' }, { title: 'White bread' }])
   expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add “Bread”', 'Complete “Tea”', 'Rename “Bread”'])
+  await vi.waitFor(() => expect([...inFocus.values()]).toEqual(['White bread']))
   for (let k = 0; k < 3; k++) await act(() => useUndoStore.getState().undo())
   expect(storedItems().map(({ title }) => title)).toEqual(['Tea', 'Old'])
   expect(screen.getByText('Tea')).toBeTruthy()

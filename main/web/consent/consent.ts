@@ -1,0 +1,60 @@
+// The sites on which the browsing agent may act without asking, in `browser-consent.json`.
+import type { BrowserConsent } from '../../../shared/browserAgent/events.ts'
+import { isObject } from '../../../shared/records/common.ts'
+import { readJsonFile, writeJsonFile } from '../../db/userData.ts'
+
+const FILE = 'browser-consent.json'
+export type ConsentGate = { ask: false; host: string } | { ask: true; host: string; label: string; rememberable: boolean }
+
+/** By host; "constructor" is one as well. */
+let grants: Map<string, string> | null = null
+
+function known(): Map<string, string> {
+  if (grants) return grants
+  grants = new Map()
+  const read = readJsonFile(FILE)
+  if (isObject(read) && read.v === 1 && isObject(read.grants)) {
+    for (const [host, grant] of Object.entries(read.grants)) {
+      if (isObject(grant) && typeof grant.grantedAt === 'string') grants.set(host, grant.grantedAt)
+    }
+  }
+  return grants
+}
+
+function save(): void {
+  const all = Object.fromEntries([...known()].map(([host, grantedAt]) => [host, { grantedAt }]))
+  try {
+    writeJsonFile(FILE, { v: 1, grants: all })
+  } catch (error) {
+    console.warn('[browser-agent] the list of allowed sites could not be written:', error)
+  }
+}
+
+export function consentHostOf(address: string): string | null {
+  const host = URL.parse(address)
+    ?.hostname.toLowerCase()
+    .replace(/^www\./, '')
+  return host || null
+}
+export const hasConsent = (host: string): boolean => known().has(host)
+
+export function grantConsent(host: string): void {
+  known().set(host, new Date().toISOString())
+  save()
+}
+export function revokeConsent(host: string): void {
+  if (known().delete(host)) save()
+}
+export const listConsent = (): BrowserConsent[] =>
+  [...known()].map(([host, grantedAt]) => ({ host, grantedAt })).sort((a, b) => a.host.localeCompare(b.host))
+
+export function consentGate(address: string): ConsentGate {
+  const host = consentHostOf(address)
+  if (!host) return { ask: true, host: '', label: 'this page (it has no web address)', rememberable: false }
+  return hasConsent(host) ? { ask: false, host } : { ask: true, host, label: host, rememberable: true }
+}
+
+/** For tests: the file is read again. */
+export const forgetConsents = (): void => {
+  grants = null
+}

@@ -1,0 +1,118 @@
+// The preview of AI Assist: what is asked, what came of it, and what to do with that.
+import { useEffect, useState } from 'react'
+import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import type { TextToTransform } from '../../lib/services/assistant.ts'
+import { layers } from '../../lib/view/overlay.ts'
+import styles from './assist.module.css'
+import { useAiAssistStore } from './assistStore.ts'
+
+export default function AiAssist() {
+  const request = useAiAssistStore((state) => state.request)
+  const [opened, setOpened] = useState(0)
+  // Each text begins with its own instruction.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: counts the texts
+  useEffect(() => setOpened((count) => count + 1), [request])
+  return request && <Preview key={opened} request={request} />
+}
+
+function Preview({ request }: { request: TextToTransform }) {
+  const { status, result, error, ranAt, run, close } = useAiAssistStore()
+  const [instruction, setInstruction] = useState(request.instruction)
+  const [problem, setProblem] = useState('')
+  const isLoading = status === 'loading'
+
+  async function apply() {
+    if (result === null) return
+    const { applyResult } = await import('./applyResult.ts')
+    const refusal = await (request.apply ? request.apply(result) : applyResult(request, result)).catch(
+      () => 'This could not be written. Nothing was changed.',
+    )
+    if (refusal) setProblem(refusal)
+    else close()
+  }
+  const copy = () => {
+    void navigator.clipboard.writeText(result ?? '').catch(() => {})
+    close()
+  }
+  return (
+    <Dialog
+      title={request.label}
+      width={520}
+      z={layers.overlay}
+      testId="ai-assist"
+      onClose={close}
+      corner={<IconButton icon="close" label="Close" onClick={close} />}
+      actions={
+        <>
+          <Button tone="plain" onClick={close}>
+            Discard
+          </Button>
+          {status === 'ready' ? (
+            <>
+              <Button onClick={() => void run(instruction)}>Regenerate</Button>
+              <Button onClick={copy}>Copy</Button>
+              {request.addToDesk ? (
+                <Button
+                  tone="primary"
+                  onClick={() => {
+                    request.addToDesk?.(result ?? '')
+                    close()
+                  }}
+                >
+                  Add to desk…
+                </Button>
+              ) : (
+                <Button tone="primary" onClick={() => void apply()}>
+                  Apply
+                </Button>
+              )}
+            </>
+          ) : (
+            <Button tone="primary" disabled={isLoading || !instruction.trim()} onClick={() => void run(instruction)}>
+              {isLoading ? 'Working' : 'Run'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <label className={styles.field}>
+        Instruction
+        <textarea
+          className="zv-field"
+          rows={2}
+          value={instruction}
+          placeholder="Describe what you want done with the text"
+          onChange={(event) => setInstruction(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+            event.preventDefault()
+            if (!isLoading) void run(instruction)
+          }}
+        />
+      </label>
+      {isLoading && (
+        <p className={styles.working} role="status">
+          <SymbolIcon name="autorenew" size={18} /> Working on it
+        </p>
+      )}
+      {(error || problem) && (
+        <p className={styles.problem} role="alert">
+          {problem || error}
+        </p>
+      )}
+      {status === 'ready' && result !== null && (
+        <section className={styles.field}>
+          Result
+          <div className={styles.result} data-testid="ai-assist-result">
+            {result}
+          </div>
+          <AiRouteNote feature="writing" since={ranAt} />
+        </section>
+      )}
+    </Dialog>
+  )
+}

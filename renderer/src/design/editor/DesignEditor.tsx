@@ -1,0 +1,123 @@
+// The editor of designs: the open pages inside the frame that all office editors have.
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { normalizeDesignBody } from '../../../../shared/design/body.ts'
+import { goToPage } from '../../../../shared/design/changes.ts'
+import { EmbeddingDocument } from '../../editorKit/index.ts'
+import { type ElementTools, ElementToolsProvider } from '../../elements/index.ts'
+import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import { providePrintRequest } from '../../lib/documents/actions.ts'
+import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import { onFlush } from '../../lib/link/flush.ts'
+import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { useBrandKitStore } from '../brand/brandKit.ts'
+import { buildDesignCommands } from './commands.ts'
+import type { DesignContext } from './context.ts'
+import { DesignDialogs } from './DesignDialogs.tsx'
+import { DesignFind } from './DesignFind.tsx'
+import { DesignShell } from './DesignShell.tsx'
+import { exportDesignFile } from './files.ts'
+import { Stage } from './Stage.tsx'
+import { DesignSession, DesignSessionProvider } from './session.ts'
+
+/** Whoever comes back to a design finds the page that was open. */
+const lastShown = new Map<string, number>()
+
+const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
+const untitled = (title: string) => title || 'Untitled design'
+
+export default function DesignEditor(props: DocumentEditorProps) {
+  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const latest = useRef(props)
+  latest.current = props
+  const [session] = useState(() => {
+    const design = normalizeDesignBody(props.body)
+    const index = lastShown.get(documentId)
+    return new DesignSession(index === undefined ? design : goToPage(design, index), {
+      readOnly,
+      onChange: (body) => latest.current.onChange(body),
+    })
+  })
+  useEffect(() => {
+    const end = session.begin()
+    if (!onDesk) session.focus()
+    return () => {
+      lastShown.set(documentId, session.design.activePage)
+      end()
+      session.end()
+    }
+  }, [session, onDesk, documentId])
+  useEffect(() => {
+    const { getState, subscribe } = useBrandKitStore
+    const take = () => session.setKit(getState().kit)
+    const stop = subscribe(take)
+    if (getState().loaded) take()
+    else void getState().load()
+    return stop
+  }, [session])
+
+  // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
+  useEffect(
+    () =>
+      onFlush(() => {
+        if (document.visibilityState === 'hidden') return
+        session.settle()
+        return settleDocument(documentId)
+      }),
+    [session, documentId],
+  )
+
+  const context = useMemo<DesignContext>(
+    () => ({
+      session,
+      readOnly,
+      commands: buildDesignCommands({
+        session,
+        exportFile: (file) => exportDesignFile(session, untitled(latest.current.title), file),
+      }),
+    }),
+    [session, readOnly],
+  )
+  const { commands } = context
+  const tools = useMemo<ElementTools>(
+    () => ({
+      host: session,
+      name: 'design',
+      command: (id) => commands.get(`ds-${id}`),
+      openDialog: (dialog, elementId) => session.openDialog(dialog, elementId),
+      closeDialog: () => session.closeDialog(),
+      toggleCells: () => session.togglePanel('cells'),
+    }),
+    [session, commands],
+  )
+  const around = useMemo(() => [documentId], [documentId])
+
+  useEffect(
+    () =>
+      offerEditorCommands(
+        'Design',
+        [...commands.values()].map(({ id, label, icon = 'palette', group = '', run }) => ({ id, label, icon, hint: group, run })),
+        onDesk ? documentId : undefined,
+      ),
+    [commands, onDesk, documentId],
+  )
+  useEffect(
+    () =>
+      documentOps &&
+      providePrintRequest(documentId, () => ({ app: 'design', title: untitled(latest.current.title), design: session.design })),
+    [documentId, documentOps, session],
+  )
+
+  return (
+    <DesignSessionProvider value={session}>
+      <ElementToolsProvider value={tools}>
+        <EmbeddingDocument value={around}>
+          <DesignShell context={context} documentOps={documentOps} panes={panes} onDesk={onDesk}>
+            <Stage commands={commands} documentId={documentId} />
+            <DesignFind />
+          </DesignShell>
+        </EmbeddingDocument>
+        <DesignDialogs commands={commands} />
+      </ElementToolsProvider>
+    </DesignSessionProvider>
+  )
+}

@@ -1,0 +1,427 @@
+// The open page between its rulers, its neighbours beside it, and everything that the pointer and the keys do on it.
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { editedMaster, shownOf } from '../../../../shared/design/changes.ts'
+import { layoutLines } from '../../../../shared/design/grid.ts'
+import { positionAtPoint } from '../../../../shared/design/story/geometry.ts'
+import { clampPlace } from '../../../../shared/design/story/places.ts'
+import { storyIdOf } from '../../../../shared/design/threads.ts'
+import type { DesignElement } from '../../../../shared/design/types.ts'
+import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../../../../shared/slides/arrange.ts'
+import { withPlainText } from '../../../../shared/slides/text.ts'
+import type { Slide, SlideElement } from '../../../../shared/slides/types.ts'
+import { buildContextRow, type EditorCommand, isCommandShortcut, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
+import {
+  acceptDrag,
+  addPictures,
+  HostNoun,
+  nudge,
+  type Point,
+  patchElement,
+  removeSelection,
+  SlideCanvas,
+  takeDrop,
+} from '../../elements/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
+import { textMeasure } from '../measure.ts'
+import { LayoutOverlay } from '../page/LayoutOverlay.tsx'
+import { masterElements, PageView } from '../page/PageView.tsx'
+import { DesignRulers } from '../page/Rulers.tsx'
+import { StoryCanvas } from '../story/StoryCanvas.tsx'
+import { copyFromDesign, pasteEvent } from './clipboard.ts'
+import styles from './editor.module.css'
+import { findMarks } from './find.ts'
+import { placeDesignElement, toolSize } from './place.ts'
+import { lockedOf, openElements, visibleOf } from './reach.ts'
+import { type DesignTool, singleOf, storyAtHand, useDesign, useDesignSession } from './session.ts'
+
+const MARGIN = 40
+const GAP = 56
+const TOOL_KEYS: Readonly<Record<string, DesignTool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
+const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+const CLIPBOARD = /^[cxv]$/i
+const isTyping = (target: EventTarget | null) =>
+  target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
+
+/** Pixels of the screen for one of the page, so that all of it can be seen. */
+function useFit(room: React.RefObject<HTMLElement | null>, { width, height }: { width: number; height: number }) {
+  const [fit, setFit] = useState(0)
+  useLayoutEffect(() => {
+    const own = room.current
+    if (!own) return
+    const measure = () => {
+      const free = { w: own.clientWidth - 2 * MARGIN, h: own.clientHeight - 2 * MARGIN }
+      setFit(Math.max(0.02, Math.floor(Math.min(free.w / width, free.h / height) * 1000) / 1000))
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(own)
+    return () => observer.disconnect()
+  }, [room, width, height])
+  return fit
+}
+
+interface StageProps {
+  commands: ReadonlyMap<string, EditorCommand>
+  documentId: string
+}
+
+export function Stage({ commands, documentId }: StageProps) {
+  const session = useDesignSession()
+  const design = useDesign((state) => state.design)
+  const selected = useDesign((state) => state.selected)
+  const tool = useDesign((state) => state.tool)
+  const search = useDesign((state) => state.search)
+  const zoom = useDesign((state) => state.zoom)
+  const showsGuides = useDesign((state) => state.showsGuides)
+  const atHand = useDesign(storyAtHand)
+  const isWriting = useDesign((state) => state.story !== null)
+  const room = useRef<HTMLDivElement>(null)
+  const [editing, setEditing] = useState<string | null>(null)
+  const { width: w, height: h, activePage, pages, masters, layers, pageNumberStart } = design
+  const master = editedMaster(design)
+  const shown = shownOf(design)
+  const fit = useFit(room, design)
+  const scale = zoom ?? fit
+  const width = w * scale
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the layers of the design matter here
+  const slide = useMemo<Slide>(
+    () => ({ id: shown.id, schemaVersion: 2, elements: visibleOf(design, shown.elements), background: shown.background }),
+    [shown, layers],
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the design is below the page
+  const underlay = useMemo(
+    () => (master ? [] : masterElements(design, activePage)),
+    [master, masters, layers, shown.id, activePage, pages.length, pageNumberStart],
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the layers of the design matter here
+  const locked = useMemo(() => lockedOf(design, shown.elements), [shown.elements, layers])
+  const snap = useMemo(() => layoutLines(design), [design])
+  const placing = useMemo(() => (tool === 'select' ? null : { kind: tool, ...toolSize(tool, w) }), [tool, w])
+
+  useEffect(() => {
+    session.stage.current = room.current
+    const owns = () => {
+      const { activeElement } = document
+      return !!room.current?.contains(activeElement) && !isTyping(activeElement)
+    }
+    const taken = (event: ClipboardEvent) => {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    const onCopy = (event: ClipboardEvent) => {
+      if (owns() && copyFromDesign(session, event.clipboardData)) taken(event)
+    }
+    const onCut = (event: ClipboardEvent) => {
+      if (session.readOnly || !owns() || !copyFromDesign(session, event.clipboardData)) return
+      taken(event)
+      removeSelection(session)
+    }
+    const onPaste = (event: ClipboardEvent) => {
+      if (session.readOnly || !owns() || !event.clipboardData) return
+      taken(event)
+      pasteEvent(session, event.clipboardData)
+    }
+    // Before anyone else: a desk around the design pastes too, and the browser fires these where the caret was last.
+    addEventListener('copy', onCopy, true)
+    addEventListener('cut', onCut, true)
+    addEventListener('paste', onPaste, true)
+    const own = room.current
+    // Files come this way: whoever has the focus may take them.
+    const onFiles = (event: Event) => {
+      const pictures = (filesOfEvent(event) ?? []).filter(({ mimeType }) => mimeType.startsWith('image/'))
+      if (session.readOnly || !pictures.length || isTyping(document.activeElement)) return
+      event.preventDefault()
+      event.stopPropagation()
+      void addPictures(
+        session,
+        pictures.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType })),
+      )
+    }
+    // The browser would zoom the whole window.
+    const onWheel = (event: WheelEvent) => {
+      if (!event.ctrlKey && !event.metaKey) return
+      event.preventDefault()
+      event.stopPropagation()
+      session.zoomBy(Math.exp(-event.deltaY / 300), currentScale.current)
+    }
+    own?.addEventListener(FILES_OFFERED, onFiles)
+    own?.addEventListener('wheel', onWheel, { passive: false })
+    return () => {
+      own?.removeEventListener(FILES_OFFERED, onFiles)
+      own?.removeEventListener('wheel', onWheel)
+      removeEventListener('copy', onCopy, true)
+      removeEventListener('cut', onCut, true)
+      removeEventListener('paste', onPaste, true)
+    }
+  }, [session])
+  const currentScale = useRef(scale)
+  currentScale.current = scale
+
+  useEffect(() => {
+    if (!editing) return
+    return () => {
+      // The field is gone, and the keys must not go with it.
+      if (document.activeElement === document.body) session.focus()
+    }
+  }, [editing, session])
+
+  const editStory = (element: SlideElement, at: Point): boolean => {
+    const storyId = storyIdOf(element as DesignElement)
+    if (!storyId) return false
+    const point = { pageIndex: session.design.activePage, ...at }
+    const place = positionAtPoint(session.design, storyId, session.paragraphsOf(storyId), point, textMeasure())
+    session.editStory(storyId, place ?? clampPlace(session.storyOf(storyId), { block: 0, offset: 0 }))
+    return true
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isTyping(event.target) || event.defaultPrevented) return
+    const isAnswered = answerKey(event)
+    if (isAnswered) event.preventDefault()
+    if (isAnswered || staysHere(commands, event.nativeEvent)) event.stopPropagation()
+  }
+  const answerKey = (event: KeyboardEvent): boolean => {
+    const { key, shiftKey, altKey } = event
+    const mod = event.ctrlKey || event.metaKey
+    const { state } = session
+    if (!mod && !altKey) {
+      if (key === 'Escape' && (state.tool !== 'select' || state.linking)) {
+        session.store.setState({ tool: 'select', keepsTool: false, linking: null, notice: null })
+        return true
+      }
+      const armed = TOOL_KEYS[key.toLowerCase()]
+      if (armed && !session.readOnly) {
+        session.store.setState({ tool: armed })
+        return true
+      }
+    }
+    // The page's own clipboard events follow.
+    if (mod && CLIPBOARD.test(key)) return false
+    if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
+    if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(commands.get('ds-redo'))
+    if (mod && key === '0') {
+      session.store.setState({ zoom: null })
+      return true
+    }
+    const arrow = ARROWS[key]
+    if (!state.selected.size) {
+      if (key === 'PageDown' || key === 'PageUp') session.goTo(state.design.activePage + (key === 'PageDown' ? 1 : -1))
+      else if (key === 'Escape' && master) session.editMaster(null)
+      else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
+      else return false
+      return true
+    }
+    const only = singleOf(state)
+    if (key === 'Escape') session.select([])
+    else if (key === 'Enter' && !mod && only?.type === 'text' && !session.readOnly) editStory(only, { x: 0, y: 0 }) || setEditing(only.id)
+    else if (key === 'Delete') runCommand(commands.get('ds-del'))
+    else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
+    else if (arrow && !mod && !altKey) nudge(session, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
+    else return false
+    return true
+  }
+  /** From element to element, and out at the end. */
+  const selectNext = (by: 1 | -1): boolean => {
+    const ids = openElements(session).map(({ id }) => id)
+    const [first] = session.state.selected
+    const at = first === undefined ? (by > 0 ? 0 : ids.length - 1) : ids.indexOf(first) + by
+    const next = ids[at]
+    if (next === undefined || at < 0) return false
+    session.store.setState({ selected: new Set([next]) })
+    return true
+  }
+
+  const openCanvasMenu = (event: MouseEvent) => {
+    const surface = (event.target as Element).closest('[data-slide-canvas]')
+    if (session.readOnly || !surface || isTyping(event.target)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const id = (event.target as Element).closest<HTMLElement>('[data-element-id]')?.dataset.elementId
+    if (!id) session.select([])
+    else if (!session.state.selected.has(id)) session.select([id])
+    const rows = (...ids: string[]) => ids.flatMap((one) => commands.get(`ds-${one}`) ?? []).map((command) => buildContextRow(command))
+    const several = session.state.selected.size > 1 ? ['group'] : []
+    const grouped = session.chosen.some(({ groupId }) => groupId) ? ['ungroup'] : []
+    const inStory = session.chosen.some((element) => storyIdOf(element as DesignElement)) ? ['unlink-frame', 'story-text'] : []
+    const frames = session.chosen.filter(({ type }) => type === 'text').length > 1 ? ['link-frames'] : []
+    const groups = id
+      ? [
+          rows('cut', 'copy', 'paste', 'dup'),
+          rows('front', 'back', ...several, ...grouped),
+          rows(...frames, ...inStory),
+          rows('save-snippet'),
+          rows('forward', 'backward'),
+          rows('del'),
+        ]
+      : [rows('paste', 'snippet', 'select-all')]
+    openMenu(
+      event,
+      groups.filter(({ length }) => length).flatMap((group, at) => (at ? [{ separator: true } as const, ...group] : group)),
+    )
+  }
+
+  const toPage = (event: DragEvent): Point => {
+    const box = room.current?.querySelector('[data-slide-canvas]')?.getBoundingClientRect()
+    return box
+      ? { x: ((event.clientX - box.left) / box.width) * w, y: ((event.clientY - box.top) / box.height) * h }
+      : { x: w / 2, y: h / 2 }
+  }
+  const changeGuides = (axis: 'v' | 'h', change: (places: number[]) => number[]) =>
+    session.changeDesign((one) => {
+      const guides = one.guides ?? { v: [], h: [] }
+      return { ...one, guides: { ...guides, [axis]: change(guides[axis]) } }
+    })
+  const isEditable = !session.readOnly
+  const marks = { margins: showsGuides, columns: showsGuides, guides: showsGuides, wrap: showsGuides, baseline: showsGuides }
+  const neighbour = (index: number, side: 'left' | 'right') =>
+    pages[index] && (
+      <button
+        key={pages[index].id}
+        type="button"
+        tabIndex={-1}
+        className={styles.neighbour}
+        aria-label={`Go to page ${index + 1}`}
+        style={{ [side === 'left' ? 'right' : 'left']: width + (isSpread(index) ? 1 : GAP), width, height: h * scale }}
+        onClick={() => session.goTo(index)}
+      >
+        <PageView design={design} index={index} width={width} />
+      </button>
+    )
+  /** The second page of a bound document lies beside the third. */
+  const isSpread = (index: number) => design.facing === true && Math.ceil(index / 2) === Math.ceil(activePage / 2)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it takes the keys of the page, as a canvas does
+    <div
+      ref={room}
+      className={styles.stage}
+      data-scrolls={zoom !== null || undefined}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys of the page, as a canvas does
+      tabIndex={0}
+      data-testid="design-stage"
+      onKeyDown={onKeyDown}
+      onContextMenu={openCanvasMenu}
+      onPointerDown={(event) => (event.target as Element).matches('[data-ground]') && session.select([])}
+      onDragOver={(event) => acceptDrag(session, event)}
+      onDrop={(event) => takeDrop(session, event, toPage(event), documentId)}
+    >
+      <div className={styles.ground} data-ground>
+        {fit > 0 && (
+          <div className={styles.sheet} style={{ width, height: h * scale }}>
+            {!master && zoom === null && neighbour(activePage - 1, 'left')}
+            {!master && zoom === null && neighbour(activePage + 1, 'right')}
+            <HostNoun value="this page">
+              <SlideCanvas
+                key={shown.id}
+                slide={slide}
+                theme={session.theme}
+                width={width}
+                logicalW={w}
+                logicalH={h}
+                outside={Math.round(Math.min(w, h) / 2)}
+                selectedIds={selected}
+                lockedIds={locked}
+                underlay={underlay}
+                extraSnap={snap}
+                editing={editing}
+                onEditing={setEditing}
+                readOnly={session.readOnly}
+                placing={placing}
+                onPlace={(kind, box, ends) => {
+                  placeDesignElement(session, kind, box, ends)
+                  session.focus()
+                  // Whoever draws a text frame goes on typing.
+                  const only = session.single
+                  if (kind === 'text' && only && !editStory(only, { x: 0, y: 0 })) setEditing(only.id)
+                }}
+                onSelect={(id, additive) => session.select(id === null ? [] : [id], additive)}
+                onSelectMany={(ids) => session.select(ids)}
+                onMoveMany={(ids, dx, dy) => session.changeElements((elements) => moveElements(elements, new Set(ids), dx, dy))}
+                onUpdateElement={(id, { w: wide, h: high, ...at }) =>
+                  session.changeElement(id, (element) => {
+                    if (wide === undefined && high === undefined) {
+                      return moveElement(element, (at.x ?? element.x) - element.x, (at.y ?? element.y) - element.y)
+                    }
+                    const box = boxOf(element)
+                    return resizeElement(element, { ...box, ...at, w: wide ?? box.w, h: high ?? box.h })
+                  })
+                }
+                onMoveLine={(id, ends) =>
+                  session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))
+                }
+                onSetText={(id, text) =>
+                  session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
+                    pageId: shown.id,
+                    run: `text ${id}`,
+                  })
+                }
+                onEditRequest={editStory}
+                marksFor={(element) => findMarks(session, search, element)}
+                embedActions={(element) =>
+                  session.readOnly
+                    ? {}
+                    : {
+                        onDisplayChange: (embedDisplay) => patchElement(session, element.id, { embedDisplay }),
+                        onRemove: () => session.changeElements((elements) => elements.filter(({ id }) => id !== element.id)),
+                      }
+                }
+                embedsInteractive
+                overlay={
+                  <>
+                    <LayoutOverlay
+                      design={design}
+                      elements={slide.elements}
+                      scale={scale}
+                      show={marks}
+                      storyId={atHand}
+                      {...(isEditable && {
+                        onRemoveGuide: (axis, position) => changeGuides(axis, (places) => places.filter((at) => at !== position)),
+                        onContinue: (linking) => {
+                          session.store.setState({ linking, story: null })
+                          session.tell(
+                            'Press the text frame in which the story goes on, on any page, or draw a new one with the text tool.',
+                            60_000,
+                          )
+                        },
+                      })}
+                    />
+                    <StoryCanvas scale={scale} follows={zoom !== null} />
+                  </>
+                }
+              />
+            </HostNoun>
+            <DesignRulers
+              width={w}
+              height={h}
+              scale={scale}
+              {...(isEditable && { onAddGuide: (axis, at) => changeGuides(axis, (places) => [...places.filter((one) => one !== at), at]) })}
+            />
+          </div>
+        )}
+      </div>
+      {master && (
+        <div className={styles.banner} role="status">
+          <p>Editing {master.name} — changes here appear on every page that uses it.</p>
+          <Button small onClick={() => session.editMaster(null)}>
+            Done
+          </Button>
+        </div>
+      )}
+      {isWriting && <span className={styles.writing}>Esc ends writing</span>}
+    </div>
+  )
+}
+
+/** Keys that a desk around the design must not answer. */
+function staysHere(commands: ReadonlyMap<string, EditorCommand>, event: globalThis.KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event
+  if (!(ctrlKey || metaKey || altKey)) return key !== 'Escape' && key !== 'Tab'
+  return CLIPBOARD.test(key) || isCommandShortcut(commands.values(), event)
+}

@@ -1,0 +1,266 @@
+// The commands of a design. They read the open design when they are asked, so that menus, strips and rail stay the same while it changes.
+import { applyBrand } from '../../../../shared/design/applyBrand.ts'
+import { addMaster } from '../../../../shared/design/masters.ts'
+import { addPage, deletePage, duplicatePage } from '../../../../shared/design/pageList.ts'
+import { isTextFrame, linkFrames, storyIdOf, unlinkFrame } from '../../../../shared/design/threads.ts'
+import type { DesignElement } from '../../../../shared/design/types.ts'
+import type { AlignKind, Order } from '../../../../shared/slides/arrange.ts'
+import type { ShapeName } from '../../../../shared/slides/types.ts'
+import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
+import {
+  align,
+  centre,
+  distribute,
+  group,
+  hasCopy,
+  hasMark,
+  insertChart,
+  insertImage,
+  insertTable,
+  NO_SELECTION,
+  removeSelection,
+  reorder,
+  toggleMark,
+  ungroup,
+} from '../../elements/index.ts'
+import { designAdditions } from './additions.ts'
+import { copyFromDesign, duplicateSelection, pasteIntoDesign } from './clipboard.ts'
+import { type DesignFile, saveDesignSnippet } from './files.ts'
+import { insertPageNumberFrame, placeDesignElement, placeLogo } from './place.ts'
+import { selectOpen } from './reach.ts'
+import type { DesignSession } from './session.ts'
+
+type Extra = Partial<Omit<EditorCommand, 'id' | 'label' | 'run'>>
+type Condition = readonly [holds: () => boolean, why: string]
+
+export interface DesignCommandsInput {
+  session: DesignSession
+  exportFile: (file: DesignFile) => unknown
+}
+
+export function buildDesignCommands({ session, exportFile }: DesignCommandsInput): ReadonlyMap<string, EditorCommand> {
+  const { readOnly } = session
+  const count = () => session.state.selected.size
+  const chosen = () => session.chosen as readonly DesignElement[]
+  /** Why it is off now, if it is. */
+  const when = (...conditions: readonly Condition[]) => ({
+    enabled: () => conditions.every(([holds]) => holds()),
+    reason: () => conditions.find(([holds]) => !holds())?.[1],
+  })
+  const writable: Condition = [() => !readOnly, READ_ONLY_REASON]
+  const selected = (least: number, why: string): Condition => [() => count() >= least, why]
+  const some = selected(1, NO_SELECTION)
+  const edit = (...conditions: readonly Condition[]) => when(writable, ...conditions)
+  const command = (id: string, label: string, groupName: string, icon: string, run: () => unknown, extra: Extra = {}): EditorCommand => ({
+    ...{ id: `ds-${id}`, label, group: groupName, icon, run },
+    ...edit(),
+    ...extra,
+  })
+  const always = when()
+  const change: DesignSession['changeDesign'] = (way, options) => {
+    session.settle()
+    return session.changeDesign(way, options)
+  }
+
+  const arranged = (id: string, label: string, icon: string, where: Order) =>
+    command(id, label, 'Arrange', icon, () => reorder(session, where), { keywords: 'z order', ...edit(some) })
+  const aligned = (id: string, label: string, icon: string, kind: AlignKind) =>
+    command(id, label, 'Align', icon, () => align(session, kind), edit(selected(2, 'Select two or more things.')))
+  const spread = (id: string, label: string, icon: string, axis: 'h' | 'v') =>
+    command(id, label, 'Align', icon, () => distribute(session, axis), {
+      keywords: 'space even',
+      ...edit(selected(3, 'Select three or more things.')),
+    })
+  const isLooseText = (element: DesignElement) => isTextFrame(element) && !storyIdOf(element)
+  const marked = (mark: 'bold' | 'italic' | 'underline', label: string, key: string) =>
+    command(mark, label, 'Text', `format_${mark === 'underline' ? 'underlined' : mark}`, () => toggleMark(session, mark), {
+      keys: ['mod', key],
+      checked: () => hasMark(session.chosen, mark),
+      ...edit(
+        [() => chosen().some(isTextFrame), 'Select a text frame first.'],
+        [() => chosen().some(isLooseText), 'The text of a story looks as its paragraph styles say.'],
+      ),
+    })
+  const drawn = (id: string, label: string, icon: string, kind: 'text' | 'line' | ShapeName) =>
+    command(id, label, 'Insert', icon, () => placeDesignElement(session, kind), { keywords: 'insert shape' })
+  const panel = (id: string, label: string, icon: string, name: string) =>
+    command(id, label, 'Layout', icon, () => session.state.panels.includes(name) || session.togglePanel(name), always)
+  const masters = () => session.design.masters ?? []
+  const storyFrame = () => chosen().find((element) => storyIdOf(element))
+
+  const own: EditorCommand[] = [
+    verbCommand('ds-undo', 'undo', session.undo, {
+      group: 'Edit',
+      icon: 'undo',
+      ...edit([() => session.state.canUndo, 'Nothing to undo.']),
+    }),
+    verbCommand('ds-redo', 'redo', session.redo, {
+      group: 'Edit',
+      icon: 'redo',
+      ...edit([() => session.state.canRedo, 'Nothing to redo.']),
+    }),
+    verbCommand('ds-cut', 'cut', () => copyFromDesign(session) && removeSelection(session), { group: 'Edit', ...edit(some) }),
+    verbCommand('ds-copy', 'copy', () => copyFromDesign(session), { group: 'Edit', ...when(some) }),
+    verbCommand('ds-paste', 'paste', () => pasteIntoDesign(session), { group: 'Edit', ...edit([hasCopy, 'Nothing to paste.']) }),
+    verbCommand('ds-dup', 'duplicate', () => duplicateSelection(session), { group: 'Arrange', icon: 'file_copy', ...edit(some) }),
+    verbCommand('ds-del', 'delete', () => removeSelection(session), { group: 'Arrange', keywords: 'remove', ...edit(some) }),
+    verbCommand('ds-select-all', 'selectAll', () => selectOpen(session), { group: 'Edit', ...always }),
+    verbCommand('ds-find', 'find', () => session.store.setState({ find: { replace: false } }), {
+      group: 'Edit',
+      icon: 'search',
+      ...always,
+    }),
+    verbCommand('ds-find-replace', 'findAndReplace', () => session.store.setState({ find: { replace: true } }), {
+      group: 'Edit',
+      icon: 'find_replace',
+      ...edit(),
+    }),
+    verbCommand('ds-save-snippet', 'saveAsSnippet', () => saveDesignSnippet(session), { group: 'Edit', ...when(some) }),
+
+    verbCommand('ds-group', 'group', () => group(session), {
+      group: 'Arrange',
+      icon: 'group_work',
+      ...edit(selected(2, 'Select two or more things.')),
+    }),
+    verbCommand('ds-ungroup', 'ungroup', () => ungroup(session), {
+      group: 'Arrange',
+      icon: 'category',
+      ...edit([() => session.chosen.some(({ groupId }) => groupId), 'Select a group to ungroup.']),
+    }),
+    verbCommand('ds-front', 'bringToFront', () => reorder(session, 'front'), { group: 'Arrange', ...edit(some) }),
+    arranged('forward', 'Bring forward', 'arrow_upward', 'forward'),
+    arranged('backward', 'Send backward', 'arrow_downward', 'back'),
+    verbCommand('ds-back', 'sendToBack', () => reorder(session, 'backmost'), { group: 'Arrange', ...edit(some) }),
+    command('ch', 'Centre on the page horizontally', 'Align', 'align_horizontal_center', () => centre(session, 'h'), edit(some)),
+    command('cv', 'Centre on the page vertically', 'Align', 'align_vertical_center', () => centre(session, 'v'), edit(some)),
+    aligned('al', 'Align left edges', 'align_horizontal_left', 'left'),
+    aligned('acx', 'Align horizontal centres', 'align_horizontal_center', 'centerX'),
+    aligned('ar', 'Align right edges', 'align_horizontal_right', 'right'),
+    aligned('at', 'Align top edges', 'align_vertical_top', 'top'),
+    aligned('amy', 'Align vertical centres', 'align_vertical_center', 'middleY'),
+    aligned('ab', 'Align bottom edges', 'align_vertical_bottom', 'bottom'),
+    spread('dh', 'Distribute horizontally', 'horizontal_distribute', 'h'),
+    spread('dv', 'Distribute vertically', 'vertical_distribute', 'v'),
+    marked('bold', 'Bold', 'b'),
+    marked('italic', 'Italic', 'i'),
+    marked('underline', 'Underline', 'u'),
+
+    drawn('text', 'Text', 'title', 'text'),
+    command('image', 'Image', 'Insert', 'image', () => insertImage(session), { keywords: 'insert picture photo' }),
+    command('logo', 'Logo', 'Insert', 'badge', () => placeLogo(session), { keywords: 'brand insert' }),
+    drawn('rect', 'Rectangle', 'crop_square', 'rect'),
+    drawn('round-rect', 'Rounded rectangle', 'rounded_corner', 'roundRect'),
+    drawn('ellipse', 'Ellipse', 'circle', 'ellipse'),
+    drawn('triangle', 'Triangle', 'change_history', 'triangle'),
+    drawn('line', 'Line', 'horizontal_rule', 'line'),
+    command('table', 'Table', 'Insert', 'grid_on', () => insertTable(session), { keywords: 'insert rows columns' }),
+    command('chart', 'Chart', 'Insert', 'bar_chart', () => insertChart(session), { keywords: 'insert graph' }),
+    command('page-number', 'Page-number frame', 'Insert', 'tag', () => insertPageNumberFrame(session), { keywords: 'insert folio' }),
+    verbCommand('ds-snippet', 'insertSnippet', () => session.openDialog('snippet'), { group: 'Insert', icon: 'bookmarks', ...edit() }),
+    verbCommand('ds-widget', 'workWidgetFromDesk', () => session.openDialog('widget'), { group: 'Insert', icon: 'widgets', ...edit() }),
+
+    panel('layout', 'Margins, columns & layers…', 'grid_on', 'layout'),
+    panel('styles', 'Paragraph styles…', 'format_paint', 'styles'),
+    panel('swatches', 'Swatches & spot inks…', 'palette', 'swatches'),
+    command(
+      'guides',
+      'Show layout guides',
+      'Layout',
+      'visibility',
+      () => session.store.setState(({ showsGuides }) => ({ showsGuides: !showsGuides })),
+      {
+        barLabel: 'Layout guides',
+        checked: () => session.state.showsGuides,
+        ...always,
+      },
+    ),
+    command(
+      'facing',
+      'Facing pages',
+      'Layout',
+      'auto_stories',
+      () => change(({ facing, ...design }) => (facing ? design : { ...design, facing: true })),
+      { checked: () => session.design.facing === true },
+    ),
+    command('new-master', 'New master page', 'Master pages', 'add', () => change(addMaster, { selected: new Set(), story: null })),
+    command('edit-master', 'Edit master page', 'Master pages', 'edit', () => session.editMaster(masters()[0]?.id ?? null), {
+      ...edit([() => masters().length > 0, 'Add a master page first.']),
+    }),
+    command('stop-master', 'Stop editing master', 'Master pages', 'done', () => session.editMaster(null), {
+      ...edit([() => session.design.editingMasterId !== null, 'No master page is being edited.']),
+    }),
+    command('add-page', 'Add page', 'Pages', 'note_add', () => change(addPage, { selected: new Set(), story: null })),
+    command('dup-page', 'Duplicate this page', 'Pages', 'file_copy', () =>
+      change((design) => duplicatePage(design, design.activePage), { selected: new Set(), story: null }),
+    ),
+    command(
+      'del-page',
+      'Delete this page',
+      'Pages',
+      'delete',
+      () => change((design) => deletePage(design, design.activePage), { selected: new Set() }),
+      {
+        ...edit([() => session.design.pages.length > 1, 'A design keeps at least one page.']),
+      },
+    ),
+    command(
+      'link-frames',
+      'Link text frames into one story',
+      'Story',
+      'link',
+      () => change((design) => linkFrames(design, session.selected)),
+      {
+        keywords: 'thread flow columns',
+        ...edit(
+          [() => session.design.editingMasterId === null, 'Stories run through pages, not through masters.'],
+          [() => chosen().filter(isTextFrame).length > 1, 'Select two or more text frames.'],
+        ),
+      },
+    ),
+    command(
+      'unlink-frame',
+      'Unlink frame from its story',
+      'Story',
+      'link_off',
+      () => change((design) => unlinkFrame(design, storyFrame()?.id ?? '')),
+      {
+        ...edit([() => !!storyFrame(), 'Select a frame in a story.']),
+      },
+    ),
+    command('story-text', 'Edit the story as text…', 'Story', 'edit_note', () => session.showPane('story'), {
+      ...when([() => Object.keys(session.design.stories ?? {}).length > 0, 'Paste a long text, or link two text frames first.']),
+    }),
+
+    command('brand', 'Brand kit…', 'Brand', 'badge', () => session.openDialog('brand'), { keywords: 'colours fonts logo' }),
+    command('apply-brand', 'Apply the brand to this page', 'Brand', 'format_color_fill', () =>
+      change((design) => applyBrand(design, session.kit)),
+    ),
+    command('a11y', 'Check accessibility', 'Review', 'accessibility_new', () => checkAccessibility(session), {
+      keywords: 'alt text',
+      ...always,
+    }),
+    command('export-png', 'Download image (.png)', 'File', 'image', () => exportFile('png'), { shortLabel: 'Image (.png)', ...always }),
+    command('export-pdf', 'Download PDF document (.pdf)', 'File', 'picture_as_pdf', () => exportFile('pdf'), {
+      shortLabel: 'PDF document (.pdf)',
+      ...always,
+    }),
+    command('print-pdf', 'Print PDF (bleed + crop marks)', 'File', 'print', () => exportFile('print'), {
+      keywords: 'press trim',
+      ...always,
+    }),
+    verbCommand('ds-shortcuts', 'keyboardShortcuts', () => session.openDialog('shortcuts'), { group: 'Help', icon: 'keyboard', ...always }),
+  ]
+  const more = designAdditions().flatMap(({ commands }) => commands?.(session) ?? [])
+  return commandRegistry('buildDesignCommands', [...own, ...more])
+}
+
+function checkAccessibility(session: DesignSession): void {
+  const silent = session.design.elements.filter((element) => element.type === 'image' && !element.alt?.trim())
+  if (!silent.length) {
+    session.tell('Every image on this page has a description.')
+    return
+  }
+  const images = `${silent.length} image${silent.length === 1 ? '' : 's'}`
+  session.select(silent.map(({ id }) => id))
+  session.tell(`${images} missing alt text — add a description in the inspector for accessibility.`)
+}

@@ -1,0 +1,68 @@
+// A design as a file, and pieces of it that are kept to be used again.
+import { atCorner, contentOf, readContent } from '../../../../shared/design/copies.ts'
+import { storyPlainText } from '../../../../shared/design/text.ts'
+import { storyIdOf } from '../../../../shared/design/threads.ts'
+import type { DesignElement } from '../../../../shared/design/types.ts'
+import type { Snippet } from '../../../../shared/records/snippet.ts'
+import { elementText } from '../../../../shared/slides/text.ts'
+import { NO_SELECTION } from '../../elements/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { askForText } from '../../lib/prompt/prompts.ts'
+import { insertIntoDesign } from './clipboard.ts'
+import type { DesignSession } from './session.ts'
+
+export type DesignFile = 'png' | 'pdf' | 'print'
+
+export async function exportDesignFile(session: DesignSession, title: string, file: DesignFile): Promise<void> {
+  session.settle()
+  session.store.setState({ busy: 'Exporting…' })
+  try {
+    const printMarks = file === 'print'
+    const answer = await api.design.export({ design: session.design, title, format: file === 'png' ? 'png' : 'pdf', printMarks })
+    if (answer.ok) session.tell(`Saved ${answer.path}`)
+    else if (answer.error) session.tell(answer.error)
+  } catch (fault) {
+    session.tell(`The design could not be saved as a file: ${fault instanceof Error ? fault.message : String(fault)}`)
+  } finally {
+    session.store.setState({ busy: null })
+  }
+}
+
+const wordsOf = (elements: readonly DesignElement[], stories: Readonly<Record<string, { blocks: never[] | unknown[] }>> = {}): string[] =>
+  elements.flatMap((element) => {
+    if (element.type !== 'text') return []
+    const story = stories[storyIdOf(element) ?? '']
+    const text = story ? storyPlainText(story as Parameters<typeof storyPlainText>[0]) : elementText(element)
+    return text.trim() ? [text.trim()] : []
+  })
+
+const contentOfSnippet = ({ body }: Snippet) => (body.kind === 'design' ? readContent(body) : { elements: [] })
+
+export const snippetWords = (snippet: Snippet): string => {
+  const { elements, stories } = contentOfSnippet(snippet)
+  return wordsOf(elements, stories).join(' ').replace(/\s+/g, ' ')
+}
+
+export async function saveDesignSnippet(session: DesignSession): Promise<void> {
+  const elements = session.chosen as readonly DesignElement[]
+  if (!elements.length) return session.tell(NO_SELECTION)
+  const content = atCorner(contentOf(session.design, elements))
+  const [first = ''] = wordsOf(content.elements, content.stories)
+  const initial = first.split('\n')[0]?.slice(0, 60) || (elements.length > 1 ? `${elements.length} design elements` : 'Design element')
+  const name = await askForText({ title: 'Save as snippet', initial, confirmLabel: 'Save snippet' })
+  if (!name?.trim()) return
+  try {
+    const answer = await api.snippets.create({ kind: 'design', name: name.trim(), body: { kind: 'design', ...content } })
+    session.tell(answer.ok ? `Saved “${answer.snippet.name}”. Insert it in any design with Insert, Insert snippet.` : answer.error)
+  } catch (fault) {
+    console.error('[design] a snippet could not be saved', fault)
+    session.tell('The snippet could not be saved.')
+  }
+}
+
+export function insertDesignSnippet(session: DesignSession, snippet: Snippet): void {
+  const { w, h } = session.size
+  const content = contentOfSnippet(snippet)
+  if (!content.elements.length) session.tell(`There is nothing in “${snippet.name}” that a design can show.`)
+  else if (insertIntoDesign(session, content, { x: w / 2, y: h / 2 })) api.snippets.recordUse(snippet.id).catch(() => undefined)
+}

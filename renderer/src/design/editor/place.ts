@@ -1,0 +1,111 @@
+// New things on a page: as large as the page asks for, in the colours and fonts of the brand.
+import { hasPageToken, pageNumberOf } from '../../../../shared/design/pages.ts'
+import { newFrame, PLACEHOLDER } from '../../../../shared/design/threads.ts'
+import type { DesignElement } from '../../../../shared/design/types.ts'
+import { newId } from '../../../../shared/newId.ts'
+import type { Box, ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
+import { placePicture } from '../../elements/index.ts'
+import type { DesignSession } from './session.ts'
+
+type Placed = 'text' | 'line' | ShapeName
+
+/** Shares of the width of the page. */
+export const DESIGN_TOOL_SIZES: Readonly<Record<Placed, readonly [w: number, h: number]>> = {
+  text: [0.8, 0.14],
+  rect: [0.3, 0.3],
+  roundRect: [0.3, 0.3],
+  ellipse: [0.3, 0.3],
+  triangle: [0.3, 0.3],
+  line: [0.6, 0],
+}
+const STARTS: Readonly<Partial<Record<Placed, readonly [x: number, y: number]>>> = { text: [0.1, 0.1], line: [0.2, 0.5] }
+const START = [0.3, 0.3] as const
+
+export function toolSize(kind: Placed, width: number): { defaultW: number; defaultH: number } {
+  const [w, h] = DESIGN_TOOL_SIZES[kind]
+  return { defaultW: Math.round(width * w), defaultH: Math.round(width * h) }
+}
+
+const topOf = (elements: readonly SlideElement[]) => Math.max(0, ...elements.map(({ z }) => z || 0))
+
+/** `ends`: of a line that was drawn. */
+export function placeDesignElement(
+  session: DesignSession,
+  kind: string,
+  drawn?: Box,
+  ends?: { x: number; y: number; x2: number; y2: number },
+): void {
+  if (!Object.hasOwn(DESIGN_TOOL_SIZES, kind)) return
+  const tool = kind as Placed
+  const { kit, size } = session
+  const { defaultW, defaultH } = toolSize(tool, size.w)
+  const w = drawn ? Math.max(8, drawn.w) : defaultW
+  const h = drawn ? Math.max(tool === 'line' ? 0 : 8, drawn.h) : defaultH
+  const [left, top] = STARTS[tool] ?? START
+  const within = (value: number, length: number, limit: number) => Math.max(0, Math.min(Math.round(value), Math.round(limit - length)))
+  const box = {
+    x: within(drawn?.x ?? size.w * left, w, size.w),
+    y: within(drawn?.y ?? size.h * top, h, size.h),
+    w: Math.round(w),
+    h: Math.round(h),
+  }
+  const common = { id: newId(), ...box, z: topOf(session.elements) + 1 }
+  const { linking } = session.state
+  const add = (element: SlideElement) => session.changeElements((elements) => [...elements, element], { selected: new Set([element.id]) })
+  if (tool === 'text' && linking) {
+    const order = 1 + Math.max(0, ...session.design.pages.flatMap(({ elements }) => elements.map(orderOf)))
+    add(newFrame(box, linking, order, common.z) as SlideElement)
+    session.store.setState({ linking: null, notice: null })
+  } else if (tool === 'text') {
+    const run = { text: PLACEHOLDER, fontSize: textSize(size.w, box.h), color: '#1c1917' }
+    add({ ...common, type: 'text', fontFamily: kit.fontBody, paragraphs: [{ runs: [run] }] })
+  } else if (tool === 'line') {
+    const line = ends ?? { x: box.x, y: box.y, x2: box.x + box.w, y2: box.y + (drawn?.h ?? 0) }
+    const lengths = { w: Math.abs(line.x2 - line.x), h: Math.abs(line.y2 - line.y) }
+    const strokeWidth = Math.max(2, Math.round(size.w * 0.004))
+    add({ ...common, type: 'line', ...roundAll(line), ...lengths, stroke: kit.colorPrimary, strokeWidth })
+  } else add({ ...common, type: 'shape', shape: tool, fill: { type: 'solid', color: kit.colorPrimary } })
+  session.endTool()
+}
+
+const orderOf = (element: DesignElement) => ('storyOrder' in element ? (element.storyOrder ?? 0) : 0)
+const roundAll = (ends: { x: number; y: number; x2: number; y2: number }) => ({
+  x: Math.round(ends.x),
+  y: Math.round(ends.y),
+  x2: Math.round(ends.x2),
+  y2: Math.round(ends.y2),
+})
+
+const LINE = 1.35
+/** A twentieth of the page, and never more than the frame that was drawn has room for. */
+const textSize = (width: number, height: number) => Math.max(8, Math.min(Math.round(width * 0.05), Math.floor(height / LINE)))
+
+const NUMBER_FRAME = { w: 120, h: 28 }
+
+export function insertPageNumberFrame(session: DesignSession): void {
+  const { design, size, kit } = session
+  const isMaster = design.editingMasterId !== null
+  const { w, h } = NUMBER_FRAME
+  const bottom = design.margins?.bottom ?? Math.round(size.h * 0.06)
+  const text = isMaster ? '{#}' : String(pageNumberOf(design, design.activePage))
+  const element: SlideElement = {
+    id: newId(),
+    type: 'text',
+    x: Math.round(size.w / 2 - w / 2),
+    // Inside the margin it would stand among the text of the page.
+    y: Math.round(Math.min(size.h - h, size.h - bottom + Math.max(0, bottom - h) / 2)),
+    w,
+    h,
+    z: topOf(session.elements) + 1,
+    fontFamily: kit.fontBody,
+    paragraphs: [{ align: 'center', runs: [{ text, fontSize: 14, color: '#57534e' }] }],
+  }
+  session.changeElements((elements) => [...elements, element], { selected: new Set([element.id]) })
+  if (!hasPageToken(text)) session.tell('Placed on this page only. Put it on a master page to number every page automatically.')
+}
+
+export async function placeLogo(session: DesignSession): Promise<void> {
+  const { logoUrl } = session.kit
+  if (logoUrl) await placePicture(session, logoUrl, 'Logo')
+  else session.openDialog('brand')
+}

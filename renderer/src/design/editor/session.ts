@@ -1,0 +1,409 @@
+// One open design: the page or master on the canvas, what is selected there, and every earlier state. Every change goes through
+// `changeDesign`, which lays the stories out anew, so that what is shown, saved and printed are the same lines.
+import { createContext, useContext } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import { changeShown, editedMaster, goToPage, shownOf } from '../../../../shared/design/changes.ts'
+import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
+import { measureAhead, reflowStories, storyFrames, storyParagraphs } from '../../../../shared/design/flow/reflow.ts'
+import type { FlowParagraph } from '../../../../shared/design/flow/types.ts'
+import { onOpenLayer } from '../../../../shared/design/layers.ts'
+import { caretAt, type StoryPosition, type StorySelection } from '../../../../shared/design/story/places.ts'
+import { type DesignText, storyNotes } from '../../../../shared/design/text.ts'
+import { DESIGN_CANVAS_THEME } from '../../../../shared/design/theme.ts'
+import { addToStory, isTextFrame, storyIdOf, withoutLooseStories } from '../../../../shared/design/threads.ts'
+import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
+import type { SearchOptions } from '../../../../shared/findText.ts'
+import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
+import { withGroups } from '../../../../shared/slides/arrange.ts'
+import type { ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
+import { EditHistory } from '../../editorKit/index.ts'
+import type { ElementChanges, ElementHost } from '../../elements/index.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
+import { loadFonts } from '../fonts.ts'
+import { textMeasure } from '../measure.ts'
+
+export type DesignTool = 'select' | 'text' | 'line' | ShapeName
+
+export interface StoryEditing {
+  storyId: string
+  selection: StorySelection
+}
+
+export interface DesignState {
+  design: DesignBody
+  selected: ReadonlySet<string>
+  tool: DesignTool
+  /** It stays after something was placed. */
+  keepsTool: boolean
+  notice: string | null
+  /** What takes a while: "Generating image…". */
+  busy: string | null
+  find: { replace: boolean } | null
+  search: { query: string; options: SearchOptions; current: string } | null
+  dialog: { id: string; elementId?: string } | null
+  panels: readonly string[]
+  pane: string | null
+  /** A story that is typed into where it stands. */
+  story: StoryEditing | null
+  /** A story that looks for its next frame. */
+  linking: string | null
+  showsGuides: boolean
+  /** Of the page; without one it fits the room. */
+  zoom: number | null
+  canUndo: boolean
+  canRedo: boolean
+}
+
+interface Step {
+  design: DesignBody
+  selected: ReadonlySet<string>
+  story: StoryEditing | null
+}
+
+const NOBODY: ReadonlySet<string> = new Set()
+const NO_STORY: DesignText = { blocks: [] }
+const [LEAST_ZOOM, MOST_ZOOM] = [0.1, 8]
+const PANE_KEY = 'ombrix.design.sidePane'
+
+type Changes = Partial<Omit<DesignState, 'design'>> & {
+  /** Changes of one run, such as the letters of a word, are one step. */
+  run?: string | undefined
+}
+export interface DesignSessionOptions {
+  readOnly: boolean
+  onChange: (design: DesignBody) => void
+}
+
+export class DesignSession implements ElementHost {
+  readonly store: StoreApi<DesignState>
+  readonly readOnly: boolean
+  readonly theme = DESIGN_CANVAS_THEME
+  /** What takes the keys while nothing is typed. */
+  readonly stage: { current: HTMLElement | null } = { current: null }
+  kit: BrandKit = DEFAULT_BRAND_KIT
+  readonly #onChange: (design: DesignBody) => void
+  readonly #history = new EditHistory<Step>()
+  readonly #fonts = new Set<string>()
+  #paragraphs = new WeakMap<DesignBody, Map<string, readonly FlowParagraph[]>>()
+  #noticeTimer: ReturnType<typeof setTimeout> | undefined
+  #isOver = false
+  /** Lines that nobody has changed are only stored when there were none. */
+  #isUnsaved: boolean
+
+  constructor(design: DesignBody, { readOnly, onChange }: DesignSessionOptions) {
+    this.readOnly = readOnly
+    this.#onChange = onChange
+    this.#isUnsaved = Object.keys(design.stories ?? {}).some((id) => storyFrames(design, id).some(({ element }) => !element.flowLines))
+    const pane = readStored(PANE_KEY)
+    this.store = createStore<DesignState>(() => ({
+      design,
+      selected: NOBODY,
+      tool: 'select',
+      keepsTool: false,
+      notice: null,
+      busy: null,
+      find: null,
+      search: null,
+      dialog: null,
+      panels: [],
+      pane: typeof pane === 'string' && pane !== 'story' ? pane : null,
+      story: null,
+      linking: null,
+      showsGuides: true,
+      zoom: null,
+      canUndo: false,
+      canRedo: false,
+    }))
+  }
+
+  /** Once, when it is shown: text can only be laid out in fonts that are there. Returns the way to end it. */
+  begin(): () => void {
+    // Whoever measures forgets its widths at the same event, after this listener.
+    const onFonts = () => setTimeout(this.#layOut)
+    document.fonts?.addEventListener('loadingdone', onFonts)
+    void Promise.resolve(this.#loadFonts()).then(async () => {
+      const pause = () => new Promise((done) => setTimeout(done))
+      await measureAhead(this.state.design, { measure: textMeasure(), pause, brandKit: this.kit })
+      this.#layOut()
+    })
+    return () => document.fonts?.removeEventListener('loadingdone', onFonts)
+  }
+
+  get state(): DesignState {
+    return this.store.getState()
+  }
+  get design(): DesignBody {
+    return this.state.design
+  }
+  get size(): { w: number; h: number } {
+    return { w: this.design.width, h: this.design.height }
+  }
+  get pageId(): string {
+    return shownOf(this.design).id
+  }
+  get elements(): readonly SlideElement[] {
+    return shownOf(this.design).elements
+  }
+  get selected(): ReadonlySet<string> {
+    return this.state.selected
+  }
+  get chosen(): readonly SlideElement[] {
+    return chosenOf(this.state)
+  }
+  get single(): SlideElement | undefined {
+    return singleOf(this.state)
+  }
+
+  readonly reflow = (design: DesignBody): DesignBody => reflowStories(design, textMeasure(), this.kit)
+
+  readonly #layOut = (): void => {
+    if (this.#isOver) return
+    const { design } = this.state
+    this.#paragraphs = new WeakMap()
+    const next = this.reflow(design)
+    if (next === design) return
+    this.#take(next, {})
+    if (this.#isUnsaved && !this.readOnly) this.#onChange(next)
+  }
+  /** For styles that name a font for the first time. */
+  #loadFonts(): Promise<void> | null {
+    const { stories = {} } = this.design
+    const fonts = Object.keys(stories).flatMap((id) => this.paragraphsOf(id).map(({ style }) => style.font))
+    const fresh = [...new Set(fonts)].filter((font) => !this.#fonts.has(font))
+    if (!fresh.length) return null
+    for (const font of fresh) this.#fonts.add(font)
+    const words = Object.values(stories).flatMap(({ blocks }) => blocks.map((block) => ('text' in block ? block.text : '')))
+    return loadFonts(fresh, [...new Set(words.join(''))].join('')).catch((fault: unknown) =>
+      console.error('[design] a font could not be loaded', fault),
+    )
+  }
+  setKit(kit: BrandKit): void {
+    this.kit = kit
+    this.#layOut()
+  }
+
+  storyOf(id: string): DesignText {
+    return this.design.stories?.[id] ?? NO_STORY
+  }
+  /** As the flow sets them. */
+  paragraphsOf(id: string): readonly FlowParagraph[] {
+    const { design } = this
+    const known = this.#paragraphs.get(design) ?? new Map<string, readonly FlowParagraph[]>()
+    this.#paragraphs.set(design, known)
+    const own = known.get(id)
+    if (own) return own
+    const story = this.storyOf(id)
+    const width = storyFrames(design, id)[0]?.element.w ?? 0
+    const made = resolveFootnoteMarkers(storyParagraphs(design, story, width, this.kit), storyNotes(story))
+    known.set(id, made)
+    return made
+  }
+
+  #take(design: DesignBody, part: Partial<DesignState>): void {
+    this.store.setState((before) => {
+      const { selected, story } = { ...before, ...part }
+      const there = new Set(shownOf(design).elements.map(({ id }) => id))
+      const kept = [...selected].filter((id) => there.has(id))
+      return {
+        ...part,
+        design,
+        selected: kept.length === selected.size ? selected : new Set(kept),
+        story: story && storyFrames(design, story.storyId).length ? story : null,
+        canUndo: this.#history.canUndo,
+        canRedo: this.#history.canRedo,
+      }
+    })
+  }
+
+  changeDesign(change: (design: DesignBody) => DesignBody, { run, ...part }: Changes = {}): boolean {
+    const before = this.design
+    // An answer that comes after the editor was left would write over what another one has saved since.
+    if (this.readOnly || this.#isOver) return false
+    const changed = change(before)
+    if (changed === before) return false
+    this.#history.record(this.#step, run)
+    this.#isUnsaved = true
+    this.#take(this.reflow(changed), part)
+    if (changed.stories !== before.stories || changed.paragraphStyles !== before.paragraphStyles) void this.#loadFonts()?.then(this.#layOut)
+    this.#onChange(this.design)
+    return true
+  }
+  changeElements(change: (elements: SlideElement[]) => SlideElement[], { pageId, run, selected }: ElementChanges = {}): boolean {
+    return this.changeDesign(
+      (design) => {
+        const changed = changeShown(
+          design,
+          ({ elements }) => {
+            const present = new Set(elements.map(({ id }) => id))
+            const next = change(elements as SlideElement[]) as DesignElement[]
+            return { elements: next.map((element) => (present.has(element.id) ? element : onOpenLayer(design, element))) }
+          },
+          pageId ?? this.pageId,
+        )
+        return withoutLooseStories(changed)
+      },
+      { run, ...(selected && { selected }) },
+    )
+  }
+  changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean {
+    const page = options?.pageId ?? this.pageId
+    const before = [...this.design.pages, ...(this.design.masters ?? [])]
+      .find((one) => one.id === page)
+      ?.elements.find((one) => one.id === id)
+    const after = before && change(before as SlideElement)
+    if (!after || after === before) return false
+    return this.changeElements((elements) => elements.map((element) => (element.id === id ? after : element)), options)
+  }
+  endRun(): void {
+    this.#history.endRun()
+  }
+
+  get #step(): Step {
+    const { design, selected, story } = this.state
+    return { design, selected, story }
+  }
+  #travel(step: Step | undefined): void {
+    if (!step) return
+    const isTyping = this.state.story !== null
+    this.#take(this.reflow(step.design), { selected: step.selected, story: isTyping ? step.story : null })
+    this.#onChange(this.design)
+  }
+  readonly undo = (): void => {
+    this.settle()
+    if (!this.readOnly) this.#travel(this.#history.undo(this.#step))
+  }
+  readonly redo = (): void => {
+    this.settle()
+    if (!this.readOnly) this.#travel(this.#history.redo(this.#step))
+  }
+
+  /** Turning a page is no change: it is neither saved nor undone. */
+  goTo(index: number): void {
+    this.settle()
+    const design = goToPage(this.design, index)
+    if (design !== this.design) this.store.setState({ design, selected: NOBODY, story: null })
+  }
+  /** `from`: what is shown now, also while the page fits the room. */
+  zoomBy(factor: number, from: number): void {
+    this.store.setState({ zoom: Math.min(MOST_ZOOM, Math.max(LEAST_ZOOM, from * factor)) })
+  }
+  /** The caret has gone there. */
+  followTo(index: number): void {
+    const design = goToPage(this.design, index)
+    if (design !== this.design) this.store.setState({ design })
+  }
+  editMaster(id: string | null): void {
+    this.settle()
+    const { design } = this
+    if (design.editingMasterId === id) return
+    this.store.setState({ design: { ...design, editingMasterId: id }, selected: NOBODY, story: null, linking: null })
+  }
+
+  editStory(storyId: string, place: StoryPosition): void {
+    if (!this.readOnly) this.store.setState({ story: { storyId, selection: caretAt(place) }, selected: NOBODY, linking: null })
+  }
+  selectInStory(selection: StorySelection): void {
+    this.store.setState(({ story }) => ({ story: story && { ...story, selection } }))
+    this.#history.endRun()
+  }
+  changeStory(storyId: string, doc: DesignText, { caret, run }: { caret?: StoryPosition; run?: string } = {}): boolean {
+    const { story } = this.state
+    const moved = caret && story?.storyId === storyId ? { story: { storyId, selection: caretAt(caret) } } : {}
+    if (doc === this.storyOf(storyId)) {
+      if (moved.story) this.store.setState(moved)
+      return false
+    }
+    return this.changeDesign((design) => ({ ...design, stories: { ...design.stories, [storyId]: doc } }), { run, ...moved })
+  }
+
+  /** With a group all of it; `additive` adds, or takes away what was selected. */
+  select(ids: readonly string[], additive = false): void {
+    const { linking } = this.state
+    const [only] = ids
+    const frame = linking && ids.length === 1 ? this.design.elements.find(({ id }) => id === only) : undefined
+    if (linking && isTextFrame(frame)) {
+      if (storyIdOf(frame) !== linking) this.changeDesign((design) => addToStory(design, linking, [frame]))
+      this.store.setState({ linking: null, selected: new Set(ids), notice: null })
+      return
+    }
+    const wanted = withGroups(this.elements, new Set(ids))
+    this.store.setState(({ selected }) => {
+      if (!additive) return { selected: wanted, story: null }
+      const next = new Set(selected)
+      const isOff = [...wanted].every((id) => next.has(id))
+      for (const id of wanted) {
+        if (isOff) next.delete(id)
+        else next.add(id)
+      }
+      return { selected: next, story: null }
+    })
+  }
+
+  /** Menus and strips leave the caret where it is, and what is being typed is written only as its field is left. */
+  settle(): void {
+    const { activeElement } = document
+    const isLoose = activeElement instanceof HTMLTextAreaElement && !activeElement.dataset.story
+    if (isLoose && this.stage.current?.contains(activeElement)) this.focus()
+  }
+  endTool(): void {
+    if (!this.state.keepsTool) this.store.setState({ tool: 'select' })
+  }
+  refresh(): void {
+    this.store.setState({})
+  }
+  focus(): void {
+    this.stage.current?.focus({ preventScroll: true })
+  }
+  tell(notice: string | null, milliseconds = 8000): void {
+    clearTimeout(this.#noticeTimer)
+    this.store.setState({ notice })
+    if (notice) this.#noticeTimer = setTimeout(() => this.store.setState({ notice: null }), milliseconds)
+  }
+  openDialog(id: string, elementId?: string): void {
+    this.store.setState({ dialog: { id, ...(elementId && { elementId }) } })
+  }
+  closeDialog(): void {
+    this.store.setState({ dialog: null })
+  }
+  togglePanel(id: string): void {
+    this.store.setState(({ panels }) => ({ panels: panels.includes(id) ? panels.filter((one) => one !== id) : [...panels, id] }))
+  }
+  showPane(pane: string | null): void {
+    this.store.setState({ pane })
+    writeStored(PANE_KEY, pane)
+  }
+  end(): void {
+    this.#isOver = true
+    clearTimeout(this.#noticeTimer)
+  }
+}
+
+const NONE: readonly SlideElement[] = []
+let lastChosen: { of: readonly unknown[]; chosen: readonly SlideElement[] } | null = null
+/** The same question has the same answer, so that whoever shows it is not drawn anew. */
+export function chosenOf({ design, selected }: Pick<DesignState, 'design' | 'selected'>): readonly SlideElement[] {
+  if (!selected.size) return NONE
+  const { elements } = shownOf(design)
+  if (lastChosen?.of[0] !== elements || lastChosen.of[1] !== selected) {
+    lastChosen = { of: [elements, selected], chosen: (elements as SlideElement[]).filter(({ id }) => selected.has(id)) }
+  }
+  return lastChosen.chosen
+}
+export function singleOf(state: Pick<DesignState, 'design' | 'selected'>): SlideElement | undefined {
+  const chosen = chosenOf(state)
+  return chosen.length === 1 ? chosen[0] : undefined
+}
+/** The story that is typed into, or that of the first selected frame. */
+export function storyAtHand(state: DesignState): string | undefined {
+  return state.story?.storyId ?? chosenOf(state).flatMap((element) => storyIdOf(element as DesignElement) ?? [])[0]
+}
+
+const Session = createContext<DesignSession | null>(null)
+export const DesignSessionProvider = Session.Provider
+export function useDesignSession(): DesignSession {
+  const session = useContext(Session)
+  if (!session) throw new Error('This stands outside a design editor.')
+  return session
+}
+export const useDesign = <T>(selector: (state: DesignState) => T): T => useStore(useDesignSession().store, selector)
+export const useEditedMaster = () => useDesign(({ design }) => editedMaster(design))

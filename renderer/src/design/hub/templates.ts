@@ -1,0 +1,56 @@
+// Finished designs to begin from. A file named `*.templates.ts` anywhere below `design/` exports `templates`, a list of these.
+import { DESIGN_SIZES, type DesignSizePreset, findDesignSize } from '../../../../shared/design/sizes.ts'
+import type { DesignBody } from '../../../../shared/design/types.ts'
+import type { BrandKit } from '../../../../shared/records/document.ts'
+
+export interface DesignTemplate {
+  id: string
+  /** One of `DESIGN_CATEGORIES`. */
+  category: string
+  label: string
+  /** The id of a size. */
+  size: string
+  build: (size: DesignSizePreset, kit: BrandKit) => DesignBody
+}
+
+export interface DesignCategory {
+  id: string
+  label: string
+  icon: string
+  tone: string
+}
+export const DESIGN_CATEGORIES: readonly DesignCategory[] = [
+  { id: 'publication', label: 'Publications', icon: 'menu_book', tone: 'emerald' },
+  { id: 'social', label: 'Social media', icon: 'tag', tone: 'sky' },
+  { id: 'marketing', label: 'Marketing', icon: 'campaign', tone: 'amber' },
+  { id: 'presentation', label: 'Presentations', icon: 'slideshow', tone: 'rose' },
+  { id: 'logo', label: 'Logos & brand', icon: 'workspace_premium', tone: 'violet' },
+]
+
+const files = import.meta.glob<{ templates?: readonly DesignTemplate[] }>('../**/*.templates.ts', { eager: true })
+
+export interface StartEntry {
+  kind: 'template' | 'size'
+  id: string
+  label: string
+  w: number
+  h: number
+}
+export const designTemplates = (): DesignTemplate[] => Object.values(files).flatMap(({ templates }) => templates ?? [])
+
+/** By category: its templates, then its sizes. */
+export const designStartGroups = (): { id: string; label: string; entries: StartEntry[] }[] =>
+  DESIGN_CATEGORIES.map(({ id, label }) => ({
+    id,
+    label,
+    entries: [
+      ...designTemplates().flatMap((template): StartEntry[] => {
+        if (template.category !== id) return []
+        const { w = 0, h = 0 } = findDesignSize(template.size) ?? {}
+        return [{ kind: 'template', id: template.id, label: template.label, w, h }]
+      }),
+      ...DESIGN_SIZES.flatMap((size): StartEntry[] =>
+        size.category === id ? [{ kind: 'size', id: size.id, label: size.label, w: size.w, h: size.h }] : [],
+      ),
+    ],
+  })).filter(({ entries }) => entries.length)

@@ -1,0 +1,60 @@
+// Fields of the panels: a short name before, a number or a choice behind it.
+import { type ReactNode, useEffect, useState } from 'react'
+import styles from './panels.module.css'
+
+interface NumberFieldProps {
+  label: string
+  value: number
+  min?: number
+  max?: number
+  step?: number
+  disabled?: boolean
+  /** What an empty field means. */
+  empty?: number
+  onChange: (value: number) => void
+}
+
+export function NumberField({ label, value, min = 0, max = 10_000, step = 1, disabled, empty = 0, onChange }: NumberFieldProps) {
+  const shown = String(Math.round(value * 100) / 100)
+  const [text, setText] = useState(shown)
+  useEffect(() => setText(shown), [shown])
+  const commit = () => {
+    const typed = Number(text.trim().replace(',', '.'))
+    const next = text.trim() && Number.isFinite(typed) ? Math.min(max, Math.max(min, typed)) : empty
+    setText(String(next))
+    if (next !== value) onChange(next)
+  }
+  return (
+    <label className={styles.number}>
+      {label}
+      <input
+        className="zv-field"
+        inputMode="decimal"
+        value={text}
+        disabled={disabled}
+        onChange={(event) => setText(event.target.value)}
+        onFocus={(event) => event.target.select()}
+        onBlur={commit}
+        onKeyDown={(event) => {
+          event.stopPropagation()
+          const by = { ArrowUp: step, ArrowDown: -step }[event.key]
+          if (event.key === 'Enter') commit()
+          else if (by) {
+            event.preventDefault()
+            onChange(Math.min(max, Math.max(min, Math.round((value + by) * 100) / 100)))
+          }
+        }}
+      />
+    </label>
+  )
+}
+
+export const Part = ({ title, action, children }: { title: string; action?: ReactNode; children: ReactNode }) => (
+  <section className={styles.part} aria-label={title}>
+    <header>
+      <h3>{title}</h3>
+      {action}
+    </header>
+    {children}
+  </section>
+)

@@ -1,0 +1,45 @@
+// How the chosen anchors come together.
+import { useState } from 'react'
+import { Button } from '../../lib/kit/Button.tsx'
+import type { DrawDialog } from '../core/registry.ts'
+import styles from '../dialogs/dialogs.module.css'
+
+const AXES = [
+  ['horizontal', 'Horizontal'],
+  ['vertical', 'Vertical'],
+  ['both', 'Both'],
+] as const
+
+const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
+  const [axis, setAxis] = useState<string>('both')
+  return (
+    <form
+      className={styles.form}
+      onSubmit={(event) => {
+        event.preventDefault()
+        editor.run('path.averageApply', axis)
+        onClose()
+      }}
+    >
+      <fieldset>
+        <legend>Axis</legend>
+        {AXES.map(([value, label]) => (
+          <label key={value}>
+            <input type="radio" name="axis" checked={axis === value} onChange={() => setAxis(value)} />
+            {label}
+          </label>
+        ))}
+      </fieldset>
+      <p>
+        Horizontal puts the points on one horizontal line, Vertical on one vertical line, Both on a single point at their average position.
+      </p>
+      <footer>
+        <Button onClick={onClose}>Cancel</Button>
+        <Button tone="primary" type="submit">
+          OK
+        </Button>
+      </footer>
+    </form>
+  )
+}
+export default { id: 'average', title: 'Average', width: 340, Body } satisfies DrawDialog

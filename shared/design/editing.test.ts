@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest'
+import { DEFAULT_BRAND_KIT } from '../records/document.ts'
+import { newDesignBody } from './body.ts'
+import { contentOf, insertContent } from './copies.ts'
+import { designFindRecords, locateFound, replaceDesignHits } from './find.ts'
+import { reflowStories, storyFrames, storyParagraphs } from './flow/reflow.ts'
+import { toSlideElements } from './interchange.ts'
+import { addLayer, deleteLayer, moveToLayer } from './layers.ts'
+import { addMaster, deleteMaster } from './masters.ts'
+import { deletePage, duplicatePage, spreadsOf } from './pageList.ts'
+import { addSwatch, applySwatch, deleteSwatch, refreshBrandSwatches, swatchesOf, swatchUses } from './swatches.ts'
+import type { DesignText } from './text.ts'
+import { addStoryPage, linkFrames, pourStory, unlinkFrame } from './threads.ts'
+import type { DesignBody, DesignElement } from './types.ts'
+
+const measure = (text: string, font: string) => text.length * (Number(/([\d.]+)px/.exec(font)?.[1]) / 2)
+const reflow = (design: DesignBody) => reflowStories(design, measure)
+const blank = (pages = 1) => newDesignBody({ w: 600, h: 400, category: 'publication' }, pages)
+const words = (count: number): DesignText => ({
+  blocks: Array.from({ length: count }, (_, at) => ({ kind: 'paragraph', text: `Paragraph ${at + 1} says a few words about clay.` })),
+})
+const loose = (id: string, x: number, text: string): DesignElement => ({
+  ...{ id, type: 'text', x, y: 20, w: 200, h: 100, z: 1 },
+  paragraphs: [{ runs: [{ text }] }],
+})
+const withElements = (design: DesignBody, elements: DesignElement[]): DesignBody => ({
+  ...design,
+  elements,
+  pages: design.pages.with(0, { ...(design.pages[0] as DesignBody['pages'][number]), elements }),
+})
+const shownWords = (design: DesignBody, storyId: string) =>
+  storyFrames(design, storyId)
+    .flatMap(({ element }) => (element.flowLines ?? []).map(({ text }) => text))
+    .join(' ')
+
+test('a pasted text fills the columns of the empty pages and as many more as it needs', () => {
+  const empty = { ...blank(3), columns: { count: 2, gutter: 16 } }
+  const taken = {
+    ...empty,
+    pages: empty.pages.with(1, { ...(empty.pages[1] as DesignBody['pages'][number]), elements: [loose('a', 0, 'Here first')] }),
+  }
+  const { design, storyId } = pourStory(taken, words(90), reflow)
+  expect(storyFrames(design, storyId).some(({ element }) => element.overset)).toBe(false)
+  expect(shownWords(design, storyId)).toMatch(/^Paragraph 1 .* Paragraph 90 says a few words about clay\.$/)
+  expect(design.pages.find(({ elements }) => elements.some(({ id }) => id === 'a'))?.elements).toHaveLength(1)
+  expect(new Set(design.pages.map(({ id }) => id)).size).toBe(design.pages.length)
+  expect(design.elements).toBe(design.pages[design.activePage]?.elements)
+})
+
+test('linked frames share their words, and one that is set loose keeps those it showed', () => {
+  const given = withElements(blank(), [loose('b', 300, 'Second column.'), loose('a', 20, 'First column.'), loose('c', 20, 'Your text')])
+  const linked = reflow(linkFrames(given, new Set(['a', 'b'])))
+  const [storyId = ''] = Object.keys(linked.stories ?? {})
+  expect(storyFrames(linked, storyId).map(({ element }) => element.id)).toEqual(['a', 'b'])
+  expect(linked.stories?.[storyId]?.blocks.map((block) => 'text' in block && block.text)).toEqual(['First column.', 'Second column.'])
+  const long = reflow({ ...linked, stories: { [storyId]: words(9) } })
+  const free = reflow(unlinkFrame(long, 'b'))
+  const kept = free.elements.find(({ id }) => id === 'b')
+  expect(JSON.stringify(kept)).toContain('says a few words about clay.')
+  expect(kept).not.toHaveProperty('storyId')
+  const more = reflow(addStoryPage(free, storyId))
+  expect(storyFrames(more, storyId)).toHaveLength(2)
+  expect(shownWords(more, storyId)).toContain('Paragraph 9')
+  // With its last frame a story goes.
+  expect(unlinkFrame(unlinkFrame(long, 'a'), 'b').stories).toBeUndefined()
+})
+
+test('a copied page has its own words, and the text of the first one stays where it is', () => {
+  const { design, storyId } = pourStory(blank(), words(4), reflow)
+  const copied = reflow(duplicatePage(design, 0))
+  expect(shownWords(copied, storyId)).toBe(shownWords(design, storyId))
+  const [, second] = copied.pages
+  expect(copied.activePage).toBe(1)
+  expect(Object.keys(copied.stories ?? {})).toHaveLength(2)
+  expect(second?.elements[0]?.id).not.toBe(design.elements[0]?.id)
+  const back = deletePage(copied, 1)
+  expect([back.pages.length, Object.keys(back.stories ?? {})]).toEqual([1, [storyId]])
+  expect(deletePage(back, 0)).toBe(back)
+})
+
+test('a copy brings stories and colours along, but not onto a master', () => {
+  const { design } = pourStory(blank(), words(2), reflow)
+  const { design: colored, id } = addSwatch(design, { name: 'Glaze', color: '#112233' })
+  const filled = applySwatch(colored, id, new Set([design.elements[0]?.id ?? '']), { tint: 50 })
+  const content = contentOf(filled, filled.elements)
+  const into = insertContent(blank(), content)
+  const made = into?.design.elements[0]
+  expect(into?.design.swatches?.find(({ name }) => name === 'Glaze')?.id).toBe((made as { fill: { swatchId: string } }).fill.swatchId)
+  expect(shownWords(reflow(into?.design as DesignBody), Object.keys(into?.design.stories ?? {})[0] ?? '')).toContain('Paragraph 2')
+  expect(insertContent(addMaster(blank()), content)).toBeNull()
+  const [onSlide] = toSlideElements({ elements: filled.elements, ...(filled.stories && { stories: filled.stories }) })
+  expect(onSlide).toMatchObject({ type: 'text', paragraphs: [{}, {}], fill: { type: 'solid', color: '#889199' } })
+})
+
+test('layers and masters that go leave their things and pages behind', () => {
+  const layered = addLayer(withElements(addMaster(blank(2)), [loose('a', 0, 'A')]))
+  const id = layered.layers?.at(-1)?.id ?? ''
+  const moved = withElements(layered, moveToLayer(layered.elements, new Set(['a']), id))
+  expect(deleteLayer(moved, id).elements[0]).not.toHaveProperty('layerId')
+  expect(deleteLayer(moved, 'base')).toBe(moved)
+  const used = { ...moved, pages: moved.pages.map((page) => ({ ...page, masterId: 'master-2' })) }
+  const left = deleteMaster(used, 'master-2')
+  expect([left.editingMasterId, left.masters?.length, left.pages.some((page) => 'masterId' in page)]).toEqual([null, 1, false])
+  expect(spreadsOf({ pages: [...left.pages, ...left.pages], facing: true })).toEqual([[0], [1, 2], [3]])
+})
+
+test('swatches reach what is filled with them, and those of the brand follow it', () => {
+  const shape = { id: 's', type: 'shape', shape: 'rect', x: 0, y: 0, w: 9, h: 9, z: 1 } as DesignElement
+  const design = applySwatch(withElements(blank(), [shape]), 'brand-primary', new Set(['s']))
+  expect(swatchUses(design).get('brand-primary')).toBe(1)
+  const fresh = refreshBrandSwatches(design, { ...DEFAULT_BRAND_KIT, colorPrimary: '#aa0000' })
+  expect(fresh.elements[0]).toMatchObject({ fill: { color: '#aa0000' } })
+  expect(deleteSwatch(fresh, 'brand-primary')).toBe(fresh)
+  expect(swatchesOf(blank())[0]?.name).toBe('Brand primary')
+})
+
+test('words are found in stories and frames, and replaced where they stand', () => {
+  const { design: poured, storyId } = pourStory(
+    blank(),
+    { blocks: [...words(9).blocks, { kind: 'list', ordered: false, items: ['clay'] }] },
+    reflow,
+  )
+  const design = {
+    ...poured,
+    pages: poured.pages.with(0, {
+      ...(poured.pages[0] as DesignBody['pages'][number]),
+      elements: [...(poured.pages[0]?.elements ?? []), loose('x', 0, 'more clay')],
+    }),
+  }
+  const records = designFindRecords(design)
+  const hits = records.flatMap(({ key, text }) =>
+    text.includes('clay') ? { key, start: text.indexOf('clay'), end: text.indexOf('clay') + 4 } : [],
+  )
+  expect(hits).toHaveLength(11)
+  const paragraphs = storyParagraphs(design, design.stories?.[storyId] as DesignText, design.elements[0]?.w ?? 0)
+  expect(hits.map((hit) => locateFound(design, hit, () => paragraphs)?.pageIndex).sort()).toContain(0)
+  const next = JSON.stringify(designFindRecords(replaceDesignHits(design, hits, 'glass')))
+  expect([next.match(/glass/g)?.length, next.includes('clay')]).toEqual([11, false])
+})

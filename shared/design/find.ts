@@ -1,0 +1,91 @@
+// The texts of a design for the search: those of its stories, then those of loose frames, each under a key that names its place.
+
+import { paragraphText, replaceInRuns, type TextRange } from '../slides/text.ts'
+import { changeEverywhere } from './changes.ts'
+import { storyFrames } from './flow/reflow.ts'
+import type { FlowParagraph } from './flow/types.ts'
+import { isSameText, segmentsOf } from './story/places.ts'
+import type { DesignTextBlock } from './text.ts'
+import { isTextFrame, storyIdOf } from './threads.ts'
+import type { DesignBody, DesignElement } from './types.ts'
+
+interface TextRecord {
+  key: string
+  text: string
+}
+
+export function designFindRecords({ stories = {}, pages }: DesignBody): TextRecord[] {
+  const inStories = Object.entries(stories).flatMap(([id, story]) => [
+    ...segmentsOf(story).map(({ block, item, text }) => ({ key: ['s', id, block, ...(item === undefined ? [] : [item])].join('|'), text })),
+    ...story.blocks.flatMap((block, at) => (block.kind === 'footnote' ? { key: `s|${id}|${at}`, text: block.text } : [])),
+  ])
+  const inFrames = pages.flatMap(({ elements }, page) =>
+    elements.flatMap((element) => {
+      if (!isTextFrame(element) || storyIdOf(element)) return []
+      return element.paragraphs.map((paragraph, at) => ({ key: `f|${page}|${element.id}|${at}`, text: paragraphText(paragraph) }))
+    }),
+  )
+  return [...inStories, ...inFrames]
+}
+
+export interface FoundPlace {
+  pageIndex: number
+  elementId: string
+}
+interface Found extends TextRange {
+  key: string
+}
+
+/** `paragraphsOf`: the paragraphs of a story as they were laid out. */
+export function locateFound(
+  design: DesignBody,
+  { key, start }: Found,
+  paragraphsOf: (storyId: string) => readonly FlowParagraph[],
+): FoundPlace | null {
+  const [kind, where = '', second = '', item] = key.split('|')
+  if (kind === 'f') {
+    const pageIndex = Number(where)
+    return design.pages[pageIndex]?.elements.some(({ id }) => id === second) ? { pageIndex, elementId: second } : null
+  }
+  const frames = storyFrames(design, where)
+  const [first] = frames
+  if (!first) return null
+  const source = { block: Number(second), ...(item !== undefined && { item: Number(item) }) }
+  const paragraph = paragraphsOf(where).findIndex((one) => isSameText(one.source, source))
+  const shows = ({ element }: (typeof frames)[number]) =>
+    !!element.flowLines?.some(({ para, end, footnote }) => !footnote && para === paragraph && end > start)
+  const holder = paragraph < 0 ? first : (frames.find(shows) ?? frames.at(-1) ?? first)
+  return { pageIndex: design.pages.indexOf(holder.page), elementId: holder.element.id }
+}
+
+const replaceIn = (text: string, ranges: readonly TextRange[], replacement: string) =>
+  [...ranges].sort((a, b) => b.start - a.start).reduce((now, { start, end }) => now.slice(0, start) + replacement + now.slice(end), text)
+
+export function replaceDesignHits(design: DesignBody, hits: readonly Found[], replacement: string): DesignBody {
+  if (!hits.length) return design
+  const byKey = new Map<string, Found[]>()
+  for (const hit of hits) byKey.set(hit.key, [...(byKey.get(hit.key) ?? []), hit])
+  const stories = Object.entries(design.stories ?? {}).map(([id, story]) => {
+    const blocks = story.blocks.map((block, at): DesignTextBlock => {
+      if (block.kind === 'list') {
+        const items = block.items.map((text, item) => replaceIn(text, byKey.get(`s|${id}|${at}|${item}`) ?? [], replacement))
+        return items.some((text, item) => text !== block.items[item]) ? { ...block, items } : block
+      }
+      const own = byKey.get(`s|${id}|${at}`)
+      return own && 'text' in block ? { ...block, text: replaceIn(block.text, own, replacement) } : block
+    })
+    return [id, blocks.some((block, at) => block !== story.blocks[at]) ? { blocks } : story] as const
+  })
+  const changed = design.stories ? { ...design, stories: Object.fromEntries(stories) } : design
+  const pageOf = new Map(design.pages.flatMap(({ elements }, page) => elements.map(({ id }) => [id, page] as const)))
+  return changeEverywhere(changed, (element): DesignElement => {
+    if (!isTextFrame(element) || storyIdOf(element)) return element
+    const keys = element.paragraphs.map((_, at) => `f|${pageOf.get(element.id)}|${element.id}|${at}`)
+    if (!keys.some((key) => byKey.has(key))) return element
+    const paragraphs = element.paragraphs.map((paragraph, at) => {
+      const own = byKey.get(keys[at] ?? '')
+      return own ? { ...paragraph, runs: replaceInRuns(paragraph.runs, own, replacement) } : paragraph
+    })
+    return { ...element, paragraphs } as DesignElement
+  })
+}

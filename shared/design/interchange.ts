@@ -1,0 +1,156 @@
+// Stories and elements of a design in the forms of other places: rich text, Markdown, slides.
+import type { DocNode } from '../interchange/forms.ts'
+import { isObject } from '../records/common.ts'
+import type { Paragraph, SlideElement, TextRun } from '../slides/types.ts'
+import { type DesignContent, fillOf } from './copies.ts'
+import type { DesignText, DesignTextBlock } from './text.ts'
+import { isTextFrame, storyIdOf } from './threads.ts'
+import type { DesignElement } from './types.ts'
+
+function nodeText({ text, content = [], type }: DocNode): string {
+  if (type === 'hardBreak') return ' '
+  return text ?? content.map(nodeText).join('')
+}
+const tidy = (node: DocNode) => nodeText(node).replace(/\s+/g, ' ').trim()
+
+/** The first heading of the highest level is the title. */
+function headingOf(level: number, text: string, hasTitle: boolean): DesignTextBlock {
+  if (level === 1 && !hasTitle) return { kind: 'title', text }
+  return { kind: 'heading', level: level < 3 ? 1 : level === 3 ? 2 : 3, text }
+}
+
+/** Of a document of the text editor, or of its nodes. */
+export function designTextOfNodes(nodes: readonly DocNode[]): DesignText {
+  const blocks: DesignTextBlock[] = []
+  const addList = (node: DocNode, ordered: boolean) => {
+    const items = (node.content ?? []).map((item) => {
+      const own = (item.content ?? []).filter(({ type }) => !/list$/i.test(type))
+      return own.map(tidy).filter(Boolean).join(' ')
+    })
+    const kept = items.filter(Boolean)
+    if (kept.length) blocks.push({ kind: 'list', ordered, items: kept })
+    // Lists within lists follow as lists of their own.
+    for (const item of node.content ?? []) for (const inner of item.content ?? []) if (/list$/i.test(inner.type)) add(inner)
+  }
+  const add = (node: DocNode): void => {
+    const { type, attrs = {} } = node as DocNode & { attrs?: Record<string, unknown> }
+    const text = tidy(node)
+    if (type === 'bulletList' || type === 'orderedList' || type === 'taskList') addList(node, type === 'orderedList')
+    else if (type === 'horizontalRule') blocks.push({ kind: 'divider' })
+    else if (type === 'table') {
+      for (const row of node.content ?? []) {
+        const cells = (row.content ?? []).map(tidy).filter(Boolean)
+        if (cells.length) blocks.push({ kind: 'paragraph', text: cells.join(' · ') })
+      }
+    } else if (type === 'image') {
+      const src = typeof attrs.src === 'string' ? attrs.src : ''
+      if (src.startsWith('data:'))
+        blocks.push({ kind: 'image', src, ...(typeof attrs.alt === 'string' && attrs.alt && { alt: attrs.alt }) })
+    } else if (!text) return
+    else if (type === 'heading')
+      blocks.push(
+        headingOf(
+          Number(attrs.level) || 1,
+          text,
+          blocks.some(({ kind }) => kind === 'title'),
+        ),
+      )
+    else if (type === 'blockquote') blocks.push({ kind: 'quote', text })
+    else blocks.push({ kind: 'paragraph', text })
+  }
+  for (const node of nodes) add(node)
+  return { blocks }
+}
+
+/** A stored document, bare or with its settings around it. */
+export function editorJsonToDesignText(body: unknown): DesignText {
+  const doc = isObject(body) && isObject(body.doc) ? body.doc : body
+  return designTextOfNodes(isObject(doc) && Array.isArray(doc.content) ? (doc.content as DocNode[]) : [])
+}
+
+const MARKDOWN_HEADS = { 1: '###', 2: '####', 3: '#####' } as const
+function blockMarkdown(block: DesignTextBlock): string {
+  switch (block.kind) {
+    case 'title':
+      return `# ${block.text}`
+    case 'subtitle':
+      return `## ${block.text}`
+    case 'heading':
+      return `${MARKDOWN_HEADS[block.level]} ${block.text}`
+    case 'list':
+      return block.items.map((item, at) => `${block.ordered ? `${at + 1}.` : '-'} ${item}`).join('\n')
+    case 'quote':
+      return `> ${block.text}${block.attribution ? `\n> — ${block.attribution}` : ''}`
+    case 'image':
+      return `[image${block.caption ? `: ${block.caption}` : ''}]`
+    case 'divider':
+      return '---'
+    case 'pagebreak':
+      return '==='
+    case 'footnote':
+      return `[^${block.id}]: ${block.text}`
+    default:
+      return block.text
+  }
+}
+export const designTextToMarkdown = ({ blocks }: DesignText): string => blocks.map(blockMarkdown).join('\n\n')
+
+const USUAL_SIZE = 16
+type Look = Omit<TextRun, 'text'>
+
+/** For places without stories: all of it in one frame. */
+function slideParagraphs(
+  { blocks }: DesignText,
+  { color, fontSize = USUAL_SIZE }: { color?: string | undefined; fontSize?: number | undefined },
+): Paragraph[] {
+  const line = (text: string, share: number, look: Look = {}): Paragraph => ({
+    runs: [{ text, fontSize: Math.round(fontSize * share), ...(color && { color }), ...look }],
+  })
+  const heads = { 1: 1.6, 2: 1.35, 3: 1.15 }
+  return blocks.flatMap((block): Paragraph[] => {
+    switch (block.kind) {
+      case 'title':
+        return [line(block.text, 2, { bold: true })]
+      case 'subtitle':
+        return [line(block.text, 1.4)]
+      case 'heading':
+        return [line(block.text, heads[block.level], { bold: true })]
+      case 'paragraph':
+        return [line(block.text, 1)]
+      case 'list':
+        return block.items.map((text) => ({ ...line(text, 1), listStyle: block.ordered ? 'number' : 'bullet', bulletLevel: 0 }))
+      case 'quote':
+        return [line(block.attribution ? `${block.text} (${block.attribution})` : block.text, 1, { italic: true })]
+      default:
+        return []
+    }
+  })
+}
+
+/** As slides take them: a story stands whole in its first frame, and the others stay behind. */
+export function toSlideElements({ elements, stories = {} }: DesignContent): SlideElement[] {
+  const firsts = new Map<string, DesignElement>()
+  const orderOf = (element: DesignElement) => (isTextFrame(element) ? (element.storyOrder ?? 0) : 0)
+  for (const element of elements) {
+    const storyId = storyIdOf(element)
+    const first = storyId && firsts.get(storyId)
+    if (storyId && (!first || orderOf(element) < orderOf(first))) firsts.set(storyId, element)
+  }
+  return elements.flatMap((element): SlideElement[] => {
+    const { layerId: _, wrap: __, locked: ___, ...own } = element as DesignElement & Record<string, unknown>
+    const fill = fillOf(element)
+    const { swatchId: ____, tint: _____, ...loose } = fill ?? {}
+    const bare = { ...own, ...(fill && { fill: loose }) } as SlideElement
+    if (!isTextFrame(element)) return [bare]
+    const story = stories[element.storyId ?? '']
+    if (story && firsts.get(element.storyId ?? '') !== element) return []
+    const line = element.flowLines?.find(({ footnote, lastOfPara }) => !footnote && !lastOfPara) ?? element.flowLines?.[0]
+    const { storyId, storyOrder, flowLines, overset, ...text } = bare as typeof element
+    return [
+      {
+        ...text,
+        paragraphs: story ? slideParagraphs(story, { color: line?.color, fontSize: line?.size }) : element.paragraphs,
+      },
+    ]
+  })
+}

@@ -1,0 +1,74 @@
+// A story as plain text that can be typed, and back. What was not touched keeps its block: pictures, styles and subtitles have no signs.
+import { type DesignText, type DesignTextBlock, parsePlainText } from '../text.ts'
+import { isTextBlock } from './places.ts'
+
+/** A piece between two empty lines, and what it stands for. */
+export interface SourcePiece {
+  text: string
+  blocks: DesignTextBlock[]
+}
+
+function signsOf(block: DesignTextBlock): string {
+  switch (block.kind) {
+    case 'title':
+      return `# ${block.text}`
+    case 'heading':
+      return `${'#'.repeat(block.level + 1)} ${block.text}`
+    case 'list':
+      return block.items.map((item, at) => `${block.ordered ? `${at + 1}.` : '-'} ${item}`).join('\n')
+    case 'quote':
+      return `> ${block.text}${block.attribution ? `\n> — ${block.attribution}` : ''}`
+    case 'image':
+      return `[image${block.caption ? `: ${block.caption}` : ''}]`
+    case 'divider':
+      return '---'
+    case 'pagebreak':
+      return '==='
+    case 'footnote':
+      return `[^${block.id}]: ${block.text}`
+    default:
+      return block.text
+  }
+}
+
+export function sourcePieces({ blocks }: DesignText): SourcePiece[] {
+  const pieces: SourcePiece[] = []
+  for (const block of blocks) {
+    const text = signsOf(block)
+    const last = pieces.at(-1)
+    // An empty paragraph cannot be told from the lines around it, so it goes with the one above.
+    if (!text && last) last.blocks.push(block)
+    else pieces.push({ text, blocks: [block] })
+  }
+  return pieces
+}
+export const sourceText = (pieces: readonly SourcePiece[]): string => pieces.map(({ text }) => text).join('\n\n')
+
+const markOf = (text: string) => /^(?:#{1,6}\s|[-*•]\s|\d+[.)]\s|>|\[\^[\w-]+\]:)/.exec(text.trimStart())?.[0].replace(/\d+/, '1') ?? ''
+
+/** A piece whose sign stayed is what it was, with other words. */
+function readPiece(text: string, before: SourcePiece | undefined): SourcePiece {
+  const { blocks } = parsePlainText(text, { firstLineIsTitle: false })
+  const [block, more] = blocks
+  const [old, second] = before?.blocks ?? []
+  if (!block || more || !old || second || markOf(text) !== markOf(before?.text ?? '')) return { text, blocks }
+  if (block.kind === 'quote') return { text, blocks: [{ ...block, ...('styleId' in old && old.styleId && { styleId: old.styleId }) }] }
+  if (isTextBlock(block) && isTextBlock(old)) return { text, blocks: [{ ...old, text: block.text }] }
+  if (block.kind === 'list' && old.kind === 'list') return { text, blocks: [{ ...old, items: block.items }] }
+  return { text, blocks }
+}
+
+/** `before`: what the text was until now. */
+export function readSource(text: string, before: readonly SourcePiece[]): SourcePiece[] {
+  const texts = text.split(/\n{2,}/)
+  let head = 0
+  while (head < Math.min(texts.length, before.length) && texts[head] === before[head]?.text) head++
+  let tail = 0
+  while (tail < Math.min(texts.length, before.length) - head && texts.at(-1 - tail) === before.at(-1 - tail)?.text) tail++
+  return texts.map((own, at) => {
+    if (at < head) return before[at] as SourcePiece
+    if (at >= texts.length - tail) return before[before.length - (texts.length - at)] as SourcePiece
+    return readPiece(own, at < before.length - tail ? before[at] : undefined)
+  })
+}
+export const storyOfPieces = (pieces: readonly SourcePiece[]): DesignText => ({ blocks: pieces.flatMap(({ blocks }) => blocks) })

@@ -1,0 +1,184 @@
+// Stories run through linked text frames. Here frames are linked and set loose, and a story gets room to go on.
+import { newId } from '../newId.ts'
+import { isSlideElement } from '../slides/deck.ts'
+import type { Box, Paragraph, TextElement, TextRun } from '../slides/types.ts'
+import { changeEverywhere, withPages } from './changes.ts'
+import { storyFrames } from './flow/reflow.ts'
+import { columnBoxes } from './grid.ts'
+import type { DesignText, DesignTextBlock } from './text.ts'
+import type { DesignBody, DesignElement, DesignPage, FlowLine, StoryFrame } from './types.ts'
+
+export type FrameElement = TextElement & StoryFrame
+export const isTextFrame = (element: DesignElement | undefined): element is FrameElement => element?.type === 'text'
+export const storyIdOf = (element: DesignElement | undefined): string | undefined =>
+  isTextFrame(element) && element.storyId ? element.storyId : undefined
+
+/** What a new text frame says until somebody types into it. */
+export const PLACEHOLDER = 'Your text'
+
+export function newFrame(box: Box, storyId: string, storyOrder: number, z: number): DesignElement {
+  const { x, y, w, h } = box
+  const place = { x: Math.round(x), y: Math.round(y), w: Math.round(w), h: Math.round(h) }
+  return { id: newId(), type: 'text', ...place, z, paragraphs: [], storyId, storyOrder }
+}
+
+const pageId = () => `pg-${newId()}`
+export const newPage = (design: DesignBody, elements: DesignElement[] = []): DesignPage => ({
+  id: pageId(),
+  background: design.pages[0]?.background ?? design.background,
+  elements,
+})
+
+function blocksOf({ paragraphs }: TextElement): DesignTextBlock[] {
+  const blocks: DesignTextBlock[] = []
+  for (const { runs, listStyle } of paragraphs) {
+    const text = runs.map((run) => run.text).join('')
+    const ordered = listStyle === 'number'
+    const last = blocks.at(-1)
+    if (listStyle !== 'bullet' && !ordered) blocks.push({ kind: 'paragraph', text })
+    else if (last?.kind === 'list' && last.ordered === ordered) last.items.push(text)
+    else blocks.push({ kind: 'list', ordered, items: [text] })
+  }
+  return blocks
+}
+const isBlank = (blocks: readonly DesignTextBlock[]) =>
+  blocks.every((block) => block.kind === 'paragraph' && (!block.text.trim() || block.text === PLACEHOLDER))
+
+const beside = (a: Box, b: Box) => a.x + a.w <= b.x + b.w / 4 || b.x + b.w <= a.x + a.w / 4
+/** From the left column to the right one, and each from the top. */
+const inReadingOrder = (frames: readonly FrameElement[]): FrameElement[] =>
+  [...frames].sort((a, b) => (beside(a, b) ? a.x - b.x : a.y - b.y))
+
+function setLoose(element: FrameElement): FrameElement {
+  const { storyId: _, storyOrder: __, flowLines: ___, overset: ____, ...rest } = element
+  return rest as FrameElement
+}
+
+/** At its end, in that order, with the words they hold. */
+export function addToStory(design: DesignBody, storyId: string, frames: readonly FrameElement[]): DesignBody {
+  const added = frames.filter((frame) => frame.storyId !== storyId)
+  if (!added.length) return design
+  const ids = new Set(added.map(({ id }) => id))
+  let order = Math.max(0, ...storyFrames(design, storyId).map(({ element }) => element.storyOrder ?? 0))
+  const orders = new Map(added.map((frame) => [frame.id, ++order]))
+  const wordsOf = (frame: FrameElement): DesignTextBlock[] => {
+    if (!frame.storyId) return blocksOf(frame)
+    // The rest of that story may stand in frames that nobody chose: its words stay with them.
+    const isShared = storyFrames(design, frame.storyId).some(({ element }) => !ids.has(element.id))
+    return isShared ? [] : (design.stories?.[frame.storyId]?.blocks ?? [])
+  }
+  // Two frames of one story bring its words once.
+  const brought = [...new Set(added.map(wordsOf))].filter((blocks) => !isBlank(blocks)).flat()
+  const blocks = [...(design.stories?.[storyId]?.blocks ?? []), ...brought]
+  const story: DesignText = { blocks: blocks.length ? blocks : [{ kind: 'paragraph', text: '' }] }
+  const linked = changeEverywhere(design, (element) => {
+    const storyOrder = orders.get(element.id)
+    if (storyOrder === undefined || !isTextFrame(element)) return element
+    return { ...setLoose(element), paragraphs: [], storyId, storyOrder } as DesignElement
+  })
+  return withoutLooseStories({ ...linked, stories: { ...design.stories, [storyId]: story } })
+}
+
+/** The chosen frames of the open page become one story. A story among them goes on in the others. */
+export function linkFrames(design: DesignBody, ids: ReadonlySet<string>): DesignBody {
+  const frames = inReadingOrder(design.elements.filter((element): element is FrameElement => ids.has(element.id) && isTextFrame(element)))
+  if (frames.length < 2) return design
+  return addToStory(design, frames.find(({ storyId }) => storyId)?.storyId ?? newId(), frames)
+}
+
+/** The words that a frame shows, with their looks. */
+export function paragraphsOfLines(lines: readonly FlowLine[]): Paragraph[] {
+  const paragraphs: Paragraph[] = []
+  let last: FlowLine | null = null
+  for (const line of lines) {
+    if (line.footnote) continue
+    const { text, para, start, size, color, bold, italic, align, bullet, dropCap } = line
+    const before = last?.para === para ? paragraphs.at(-1)?.runs[0] : undefined
+    if (before && last) {
+      // A hyphen that was only set for the break is not part of the word.
+      const isBroken = last.end === start
+      const isHyphen = isBroken && last.text.endsWith('-') && last.text.length > last.end - last.start
+      before.text = isBroken ? (isHyphen ? before.text.slice(0, -1) : before.text) + text : `${before.text} ${text}`
+    } else {
+      const look: Omit<TextRun, 'text'> = { fontSize: size, ...(color && { color }), ...(bold && { bold }), ...(italic && { italic }) }
+      const list = bullet ? { listStyle: /\d/.test(bullet) ? ('number' as const) : ('bullet' as const) } : {}
+      paragraphs.push({ runs: [{ text: (dropCap?.text ?? '') + text, ...look }], align, ...list })
+    }
+    last = line
+  }
+  return paragraphs
+}
+
+/** It keeps the words it showed; the story flows on without it. */
+export function unlinkFrame(design: DesignBody, id: string): DesignBody {
+  const unlinked = changeEverywhere(design, (element) => {
+    if (element.id !== id || !isTextFrame(element) || !element.storyId) return element
+    const { flowLines = [] } = element
+    const paragraphs = paragraphsOfLines(flowLines)
+    const family = flowLines.find((line) => line.family)?.family
+    const words = paragraphs.length ? paragraphs : [{ runs: [{ text: '' }] }]
+    return { ...setLoose(element), ...(family && { fontFamily: family }), paragraphs: words } as DesignElement
+  })
+  return withoutLooseStories(unlinked)
+}
+
+/** A story that no frame shows could never be seen again. */
+export function withoutLooseStories(design: DesignBody): DesignBody {
+  const { stories, ...rest } = design
+  if (!stories) return design
+  const shown = new Set(design.pages.flatMap(({ elements }) => elements.map(storyIdOf)))
+  const kept = Object.entries(stories).filter(([id]) => shown.has(id))
+  if (kept.length === Object.keys(stories).length) return design
+  return { ...rest, ...(kept.length && { stories: Object.fromEntries(kept) }) }
+}
+
+const topOf = (elements: readonly DesignElement[]) => Math.max(10, ...elements.map(({ z }) => z || 0))
+
+/** On a new page at the end, in the columns of the design. */
+export function addStoryPage(design: DesignBody, storyId: string): DesignBody {
+  const last = storyFrames(design, storyId).at(-1)
+  if (!last) return design
+  const order = last.element.storyOrder ?? 0
+  const frames = columnBoxes(design).map((box, at) => {
+    const { flowLines: _, overset: __, paragraphs: ___, ...look } = last.element
+    const { id, x, y, w, h, storyOrder } = newFrame(box, storyId, order + 1 + at, look.z) as FrameElement
+    return { ...look, id, x, y, w, h, storyOrder, paragraphs: [] } as DesignElement
+  })
+  return withPages({ ...design, editingMasterId: null }, [...design.pages, newPage(design, frames)], design.pages.length)
+}
+
+const MOST_POURED_PAGES = 200
+
+/** Lays a text into the columns of the open page and of the empty ones after it, and adds pages until it has room. `reflow` fills frames. */
+export function pourStory(
+  design: DesignBody,
+  story: DesignText,
+  reflow: (design: DesignBody) => DesignBody,
+): { design: DesignBody; storyId: string } {
+  const storyId = newId()
+  const boxes = columnBoxes(design)
+  const start = design.activePage
+  let next: DesignBody = { ...design, stories: { ...design.stories, [storyId]: story } }
+  let order = 0
+  for (let index = start; index < start + MOST_POURED_PAGES; index++) {
+    const page = next.pages[index]
+    const isFree = index === start || !page?.elements.length
+    const top = topOf(page?.elements ?? [])
+    const frames = boxes.map((box) => newFrame(box, storyId, ++order, top + 1))
+    if (!page) next = withPages(next, [...next.pages, newPage(next, frames)])
+    else if (isFree) next = withPages(next, next.pages.with(index, { ...page, elements: [...page.elements, ...frames] }))
+    else next = withPages(next, next.pages.toSpliced(index, 0, newPage(next, frames)))
+    next = reflow(next)
+    const last = storyFrames(next, storyId).at(-1)
+    if (!last?.element.overset || !boxes.length) break
+  }
+  // Columns that the text did not reach stay off the last page.
+  const empty = new Set(storyFrames(next, storyId).flatMap(({ element }, at) => (at && !element.flowLines?.length ? element.id : [])))
+  if (!empty.size) return { design: next, storyId }
+  const pages = next.pages.map((page) => ({ ...page, elements: page.elements.filter(({ id }) => !empty.has(id)) }))
+  return { design: reflow(withPages(next, pages)), storyId }
+}
+
+/** For a copy that comes from outside: what cannot be drawn is passed over. */
+export const drawableElements = (elements: readonly unknown[]): DesignElement[] =>
+  elements.filter((element): element is DesignElement => isSlideElement(element))

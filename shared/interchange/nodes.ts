@@ -1,0 +1,94 @@
+// Reading the nodes of rich text: their words, what they are made of, their first table.
+import type { DocNode, RowsForm } from './forms.ts'
+
+const HOLDERS = new Set(['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem', 'blockquote', 'callout'])
+const LISTS = new Set(['bulletList', 'orderedList', 'taskList'])
+const USUAL = new Set([
+  ...HOLDERS,
+  ...['paragraph', 'text', 'hardBreak', 'heading', 'table', 'tableRow', 'tableCell', 'tableHeader', 'codeBlock', 'horizontalRule', 'image'],
+])
+
+/** Of one block or one piece of a line; blocks inside it stand on lines of their own. */
+export function nodeText({ type, text, content = [] }: DocNode): string {
+  if (type === 'hardBreak') return '\n'
+  return text ?? content.map(nodeText).join(content.some((child) => child.type !== 'text' && child.type !== 'hardBreak') ? '\n' : '')
+}
+
+/** A table keeps its rows; every other line is a row of one cell. */
+export function rowsOfNodes(nodes: readonly DocNode[]): string[][] {
+  return nodes.flatMap((node): string[][] => {
+    const { type, content = [] } = node
+    if (type === 'table') return content.map(cellsOfRow)
+    if (HOLDERS.has(type)) return rowsOfNodes(content)
+    const text = nodeText(node).trim()
+    return text ? [[text]] : []
+  })
+}
+const cellsOfRow = ({ content = [] }: DocNode): string[] =>
+  content.flatMap((cell) => [nodeText(cell).trim(), ...Array<string>(Math.max(0, Number(cell.attrs?.colspan ?? 1) - 1)).fill('')])
+
+export const plainTextOfNodes = (nodes: readonly DocNode[]): string =>
+  rowsOfNodes(nodes)
+    .map((row) => row.join('\t'))
+    .join('\n')
+
+export interface ContentTally {
+  tables: number
+  images: number
+  linkedImages: number
+  headings: number
+  lists: number
+  quotes: number
+  codeBlocks: number
+  marks: Set<string>
+  /** Types that not every text knows, such as mentions and live widgets. */
+  other: Set<string>
+}
+
+export function tallyDocContent(nodes: readonly DocNode[]): ContentTally {
+  const tally: ContentTally = {
+    tables: 0,
+    images: 0,
+    linkedImages: 0,
+    headings: 0,
+    lists: 0,
+    quotes: 0,
+    codeBlocks: 0,
+    marks: new Set(),
+    other: new Set(),
+  }
+  const visit = ({ type, attrs, marks = [], content = [] }: DocNode) => {
+    if (type === 'table') tally.tables++
+    else if (type === 'heading') tally.headings++
+    else if (type === 'blockquote') tally.quotes++
+    else if (type === 'codeBlock') tally.codeBlocks++
+    else if (LISTS.has(type)) tally.lists++
+    else if (type === 'image') {
+      tally.images++
+      if (!String(attrs?.src ?? '').startsWith('data:')) tally.linkedImages++
+    } else if (!USUAL.has(type)) tally.other.add(type)
+    for (const mark of marks) tally.marks.add(mark.type)
+    content.forEach(visit)
+  }
+  nodes.forEach(visit)
+  return tally
+}
+
+export function extractFirstTable(nodes: readonly DocNode[]): (RowsForm & { spans: boolean }) | null {
+  for (const node of nodes) {
+    if (node.type !== 'table') {
+      const inner = node.content && extractFirstTable(node.content)
+      if (inner) return inner
+      continue
+    }
+    const lines = (node.content ?? []).filter(({ type }) => type === 'tableRow')
+    const cells = lines.flatMap(({ content = [] }) => content)
+    const first = lines[0]?.content ?? []
+    return {
+      rows: lines.map(cellsOfRow),
+      header: first.length > 0 && first.every(({ type }) => type === 'tableHeader'),
+      spans: cells.some(({ attrs }) => Number(attrs?.colspan ?? 1) > 1 || Number(attrs?.rowspan ?? 1) > 1),
+    }
+  }
+  return null
+}

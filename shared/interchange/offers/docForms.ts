@@ -1,0 +1,43 @@
+// Rich text in the forms of other places.
+import { type ClipboardForm, type DocNode, form } from '../forms.ts'
+import { lossesOf } from '../losses.ts'
+import { nodesToMarkdown } from '../markdown/write.ts'
+import { extractFirstTable, plainTextOfNodes, rowsOfNodes, tallyDocContent } from '../nodes.ts'
+import { guessHeaderRow } from '../textRows.ts'
+
+/** Marks that Markdown has signs for. */
+const WRITTEN = new Set(['bold', 'italic', 'strike', 'code', 'link'])
+
+export function docForms(nodes: readonly DocNode[]): ClipboardForm[] {
+  if (!nodes.length) return []
+  const tally = tallyDocContent(nodes)
+  const isFormatted = tally.marks.size + tally.headings + tally.lists + tally.quotes + tally.codeBlocks > 0
+  const hasOther = tally.other.size > 0
+  const text = plainTextOfNodes(nodes)
+  const forms: ClipboardForm[] = [
+    form('docNodes', [...nodes]),
+    form(
+      'markdown',
+      nodesToMarkdown(nodes),
+      lossesOf([[...tally.marks].some((mark) => !WRITTEN.has(mark)) && 'someStyles', hasOther && 'embeds']),
+    ),
+    form(
+      'text',
+      text,
+      lossesOf([isFormatted && 'stylesPlain', tally.tables > 0 && 'tablesAsLines', tally.images > 0 && 'pictures', hasOther && 'embeds']),
+    ),
+  ]
+  const table = extractFirstTable(nodes)
+  if (table?.rows.length) {
+    const { rows, header, spans } = table
+    const isAlone = tally.tables === 1 && nodes.every((node) => node.type === 'table' || !rowsOfNodes([node]).length)
+    const lossy = lossesOf(['formatting', !isAlone && 'firstTableOnly', spans && 'mergedSplit'])
+    forms.push(form('rows', { rows, header: header || guessHeaderRow(rows) }, lossy))
+  } else if (text) {
+    const rows = rowsOfNodes(nodes)
+    forms.push(
+      form('rows', { rows, header: false }, lossesOf([isFormatted && 'formatting', tally.images > 0 && 'pictures', hasOther && 'embeds'])),
+    )
+  }
+  return forms
+}

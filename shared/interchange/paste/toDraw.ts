@@ -1,0 +1,83 @@
+// Whatever arrives, as objects of a drawing. Vectors come as a picture unless the drawing brings a reader for them.
+import { isDrawImageSrc, putAsset } from '../../draw/doc/assets.ts'
+import { newId } from '../../newId.ts'
+import type { SnippetBody } from '../../records/snippet.ts'
+import { normaliseLines, pickBestForm, type SvgForm } from '../forms.ts'
+import { cameAsPicture, joinLosses, lossesOf, pictureFrom } from '../losses.ts'
+import { addressOfSvg, linkText } from './pictures.ts'
+import { explainInsertRefusal, linkedPicture } from './refusals.ts'
+import type { BodyOf, Conversion, Converted } from './types.ts'
+
+type DrawBody = BodyOf<'draw'>
+type VectorReader = (svg: string) => (Omit<DrawBody, 'kind'> & { pictured?: number }) | null
+let readVectors: VectorReader | null = null
+/** The drawing studio gives its own reader of SVG here; without it, or where it finds nothing, a picture stands for the vectors. */
+export function provideVectorReader(reader: VectorReader | null): void {
+  readVectors = reader
+}
+
+const TEXT = { width: 480, size: 24 }
+
+function pictureOf(src: string, size: { width: number; height: number }, alt: string): DrawBody {
+  const { assets, id } = putAsset({}, src, { w: size.width, h: size.height })
+  const object = { id: newId(), type: 'image', x: 0, y: 0, w: size.width, h: size.height, assetId: id, ...(alt && { alt }) }
+  return { kind: 'draw', objects: [object], assets: { ...assets }, swatches: [] }
+}
+
+function vectorsOf({ svg, importSvg, vector }: SvgForm): ReturnType<VectorReader> {
+  try {
+    const found = vector && readVectors ? readVectors(importSvg ?? svg) : null
+    return found?.objects.length ? found : null
+  } catch (error) {
+    console.warn('[interchange] a vector picture could not be read as shapes', error)
+    return null
+  }
+}
+
+const isDrawn = (body: SnippetBody | undefined) => body?.kind === 'diagram'
+
+export const toDraw: Conversion<'draw'> = ({ body, forms, verb }): Converted<'draw'> => {
+  if (body?.kind === 'draw') return { ok: true, body: structuredClone(body), lossy: [] }
+  const best = pickBestForm(forms, ['svg', 'image', 'text', 'link'])
+  switch (best?.kind) {
+    case 'svg': {
+      const { app, width, height } = best.value
+      const found = vectorsOf(best.value)
+      if (found) {
+        const { objects, assets, swatches } = found
+        return {
+          ok: true,
+          body: { kind: 'draw', objects, assets, swatches },
+          lossy: joinLosses(best.lossy, lossesOf([isDrawn(body) && 'connectorsLines'])),
+        }
+      }
+      return {
+        ok: true,
+        body: pictureOf(addressOfSvg(best.value), { width, height }, pictureFrom(app)),
+        lossy: joinLosses([cameAsPicture(app)], best.lossy),
+      }
+    }
+    case 'image': {
+      const { src, width = 360, height = 280, alt = '' } = best.value
+      return isDrawImageSrc(src) ? { ok: true, body: pictureOf(src, { width, height }, alt), lossy: [...best.lossy] } : linkedPicture()
+    }
+    case 'text':
+    case 'link': {
+      const text = best.kind === 'link' ? linkText(best.value) : normaliseLines(best.value).trim()
+      if (!text) return explainInsertRefusal(body, 'draw', verb)
+      const object = {
+        id: newId(),
+        type: 'text',
+        x: 0,
+        y: 0,
+        w: TEXT.width,
+        text,
+        fontSize: TEXT.size,
+        fill: { type: 'solid', color: '#1c1917' },
+      }
+      return { ok: true, body: { kind: 'draw', objects: [object], assets: {}, swatches: [] }, lossy: [...best.lossy] }
+    }
+    default:
+      return explainInsertRefusal(body, 'draw', verb)
+  }
+}

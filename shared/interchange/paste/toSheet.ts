@@ -1,0 +1,32 @@
+// Whatever arrives, as cells.
+import { pickBestForm } from '../forms.ts'
+import { rowsOfNodes } from '../nodes.ts'
+import { splitTextRows } from '../textRows.ts'
+import { explainInsertRefusal, noPicturesInCells } from './refusals.ts'
+import type { Conversion, Converted } from './types.ts'
+
+export const toSheet: Conversion<'sheet'> = ({ body, forms, verb }) => {
+  const made = (rows: readonly (readonly string[])[], lossy: readonly string[]): Converted<'sheet'> =>
+    rows.length
+      ? { ok: true, body: { kind: 'sheet', rows: rows.map((row) => [...row]) }, lossy: [...lossy] }
+      : explainInsertRefusal(body, 'sheet', verb)
+  if (body?.kind === 'sheet')
+    return { ok: true, body: structuredClone(body), lossy: [...(forms.find(({ kind }) => kind === 'native')?.lossy ?? [])] }
+  if (body?.kind === 'widget' && body.widgetKind === 'image') return noPicturesInCells()
+  // A text with a table among its words keeps them all; a picture of shapes has nothing that cells could hold but its words.
+  const best = pickBestForm(forms, ['rows', 'docNodes', 'text', 'markdown', 'link'])
+  const isDrawn = body?.kind === 'diagram' || body?.kind === 'draw' || forms.some(({ kind }) => kind === 'image' || kind === 'svg')
+  if (!best) return isDrawn ? noPicturesInCells() : explainInsertRefusal(body, 'sheet', verb)
+  switch (best.kind) {
+    case 'rows':
+      return made(best.value.rows, best.lossy)
+    case 'docNodes': {
+      const rows = rowsOfNodes(best.value)
+      return !rows.length && isDrawn ? noPicturesInCells() : made(rows, best.lossy)
+    }
+    case 'link':
+      return made(/^(?:https?|mailto):/i.test(best.value.href) ? [[best.value.href]] : [], best.lossy)
+    default:
+      return made(best.value.trim() ? splitTextRows(best.value) : [], best.lossy)
+  }
+}

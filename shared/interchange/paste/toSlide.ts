@@ -1,0 +1,123 @@
+// Whatever arrives, as elements of a slide, from their common corner on.
+import { readContent } from '../../design/copies.ts'
+import { toSlideElements } from '../../design/interchange.ts'
+import { newId } from '../../newId.ts'
+import { boundsOf, moveElement } from '../../slides/arrange.ts'
+import { isSlideElement } from '../../slides/deck.ts'
+import { resolveTheme } from '../../slides/themes.ts'
+import { SLIDE_H, SLIDE_W, type SlideElement } from '../../slides/types.ts'
+import { normaliseLines, paragraphNode, pickBestForm, type RowsForm } from '../forms.ts'
+import { cameAsPicture, joinLosses, lossesOf, pictureFrom } from '../losses.ts'
+import { addressOfSvg, fitInto, linkText } from './pictures.ts'
+import { explainInsertRefusal, nothingToInsert } from './refusals.ts'
+import { docNodesToSlideParagraphs, textBoxOf } from './slideText.ts'
+import type { Conversion, Converted, Incoming } from './types.ts'
+
+const fresh = <E extends object>(element: E): SlideElement => ({ ...element, id: newId(), z: 1 }) as unknown as SlideElement
+
+export const pictureElement = (src: string, alt: string, size: { width: number; height: number }, isSized = true): SlideElement =>
+  fresh({
+    type: 'image',
+    src,
+    ...(alt && { alt }),
+    x: 0,
+    y: 0,
+    w: size.width,
+    h: size.height,
+    fit: 'contain',
+    ...(isSized && { lockAspect: true, naturalW: size.width, naturalH: size.height }),
+  })
+
+export function tableElement({ rows, header }: RowsForm, { w, h }: { w: number; h: number }): SlideElement {
+  const width = rows.reduce((longest, row) => Math.max(longest, row.length), 1)
+  const cells = rows.map((row) => Array.from({ length: width }, (_, at) => row[at] ?? ''))
+  const tallest = Math.round(0.9 * h)
+  const fontSize = cells.length * 40 > tallest ? Math.max(9, Math.floor(tallest / cells.length / 1.9)) : width > 6 ? 14 : 18
+  return fresh({
+    type: 'table',
+    x: 0,
+    y: 0,
+    w: Math.round(Math.min(0.9 * w, Math.max(Math.min(400, 0.9 * w), width * 180))),
+    h: Math.min(tallest, cells.length * 40),
+    cells,
+    headerRow: header,
+    fontSize,
+  })
+}
+
+export function placedAtCorner(elements: readonly SlideElement[]): SlideElement[] {
+  const { x, y } = boundsOf(elements) ?? { x: 0, y: 0 }
+  return elements.map((element) => moveElement(element, -x, -y))
+}
+
+/** For a slide and for a page alike, where there is nothing that only one of them has. */
+export function elementsOf({
+  body,
+  forms,
+  verb,
+  size = { w: SLIDE_W, h: SLIDE_H },
+  theme = resolveTheme(null),
+}: Incoming): { elements: SlideElement[]; lossy: string[] } | null {
+  const best = pickBestForm(forms, ['rows', 'docNodes', 'image', 'svg', 'text', 'link'])
+  const room = { width: Math.round(0.8 * size.w), height: Math.round(0.8 * size.h) }
+  switch (best?.kind) {
+    case 'rows':
+      return best.value.rows.length ? { elements: [tableElement(best.value, size)], lossy: [...best.lossy] } : null
+    case 'docNodes': {
+      const [only] = best.value
+      // A picture alone is a picture; among words it would have to be left out.
+      if (best.value.length === 1 && only?.type === 'image' && only.attrs?.src) {
+        const width = Number(only.attrs.width) || 480
+        return {
+          elements: [
+            pictureElement(String(only.attrs.src), String(only.attrs.alt ?? ''), { width, height: Math.round(width * 0.66) }, false),
+          ],
+          lossy: [],
+        }
+      }
+      const { paragraphs, lossy } = docNodesToSlideParagraphs(best.value, theme)
+      if (!paragraphs.some(({ runs }) => runs.some(({ text }) => text.trim()))) return null
+      const { box, cut } = textBoxOf(paragraphs, theme, size)
+      return { elements: [fresh(box)], lossy: joinLosses(best.lossy, lossy, cut ? ['Only the beginning of a long text came along.'] : []) }
+    }
+    case 'image': {
+      const { src, alt = '', width, height } = best.value
+      const isSized = !!width && !!height
+      return {
+        elements: [pictureElement(src, alt, fitInto({ width: width || 480, height: height || 320 }, room), isSized)],
+        lossy: [...best.lossy],
+      }
+    }
+    case 'svg': {
+      const { app, width, height, vector } = best.value
+      const note = body || !vector ? [cameAsPicture(app)] : []
+      return {
+        elements: [pictureElement(addressOfSvg(best.value), pictureFrom(app), fitInto({ width, height }, room))],
+        lossy: joinLosses(note, best.lossy),
+      }
+    }
+    case 'text':
+    case 'link': {
+      const text = best.kind === 'link' ? linkText(best.value) : normaliseLines(best.value).trim()
+      if (!text) return null
+      const { paragraphs } = docNodesToSlideParagraphs(text.split('\n').map(paragraphNode), theme)
+      return { elements: [fresh(textBoxOf(paragraphs, theme, size).box)], lossy: [...best.lossy] }
+    }
+    default:
+      return verb && null
+  }
+}
+
+export const toSlide: Conversion<'slide'> = (incoming): Converted<'slide'> => {
+  const { body, verb } = incoming
+  const made = (elements: readonly SlideElement[], lossy: readonly string[] = []): Converted<'slide'> =>
+    elements.length ? { ok: true, body: { kind: 'slide', elements: placedAtCorner(elements) }, lossy: [...lossy] } : nothingToInsert(verb)
+  if (body?.kind === 'slide') return made(structuredClone(body.elements.filter(isSlideElement)))
+  if (body?.kind === 'design') {
+    const content = readContent(structuredClone(body))
+    const elements = toSlideElements(content)
+    return made(elements, lossesOf([elements.length < content.elements.length && 'linkedFrames']))
+  }
+  const found = elementsOf(incoming)
+  return found ? made(found.elements, found.lossy) : explainInsertRefusal(body, 'slide', verb)
+}

@@ -1,2 +1,0 @@
-// The model worker begins here.
-export {}

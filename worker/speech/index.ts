@@ -1,0 +1,74 @@
+// The process that turns speech into text with one model. The sound comes in decoded; nothing leaves this computer but the question for
+// the model's files, the first time.
+import { existsSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { availableParallelism, constants, setPriority } from 'node:os'
+import { join } from 'node:path'
+import type { AutomaticSpeechRecognitionPipeline } from '@huggingface/transformers'
+import type { SpeechModel, SpeechRequest, SpeechSetup, SpeechText } from '../../shared/ai/speechModel.ts'
+import { offerToEndFirst } from '../offerToEndFirst.ts'
+import { hearLanguage } from './language.ts'
+
+const MODELS: Record<SpeechModel, string> = { tiny: 'onnx-community/whisper-tiny', base: 'onnx-community/whisper-base' }
+/** Without the last, a model that hears silence says one line for ever. */
+const OPTIONS = { return_timestamps: true, chunk_length_s: 30, stride_length_s: 5, no_repeat_ngram_size: 3 } as const
+
+const LARGE_FILES = ['encoder_model_quantized.onnx', 'decoder_model_merged_quantized.onnx']
+
+const threads = () => {
+  const chosen = Number(process.env.OMBRIX_MODEL_THREADS)
+  return chosen >= 1 ? Math.floor(chosen) : Math.max(1, availableParallelism() - 2)
+}
+
+async function open({ model, cacheFolder, host }: SpeechSetup): Promise<AutomaticSpeechRecognitionPipeline> {
+  const { env, pipeline } = await import('@huggingface/transformers')
+  await mkdir(cacheFolder, { recursive: true })
+  env.cacheDir = cacheFolder
+  env.allowLocalModels = false
+  if (host) env.remoteHost = host
+  const options = { dtype: 'q8', session_options: { intraOpNumThreads: threads(), interOpNumThreads: 1 } } as const
+  const openFrom = (isHere: boolean) => pipeline('automatic-speech-recognition', MODELS[model], { ...options, local_files_only: isHere })
+  const folder = join(cacheFolder, MODELS[model])
+  try {
+    // What is here needs no question to anybody.
+    return await openFrom(true)
+  } catch {
+    // All there and of no use: it was damaged on its way or on the disk.
+    if (LARGE_FILES.every((file) => existsSync(join(folder, 'onnx', file)))) await rm(folder, { recursive: true, force: true })
+    return openFrom(false)
+  }
+}
+
+let setup: SpeechSetup | null = null
+let opened: Promise<AutomaticSpeechRecognitionPipeline> | null = null
+function recogniser(): Promise<AutomaticSpeechRecognitionPipeline> {
+  if (!setup) throw new Error('No speech model was chosen.')
+  // A download that failed can be tried again.
+  opened ??= open(setup).catch((error) => {
+    opened = null
+    throw error
+  })
+  return opened
+}
+
+async function transcribe(samples: Float32Array): Promise<SpeechText> {
+  const recognise = await recogniser()
+  const language = await hearLanguage(recognise, samples)
+  return (await recognise(samples, { ...OPTIONS, ...(language && { language }) })) as SpeechText
+}
+
+let line: Promise<unknown> = Promise.resolve()
+process.on('disconnect', () => process.exit(0))
+process.on('message', (request: SpeechRequest & SpeechSetup & { id: number }) => {
+  const { id } = request
+  setup ??= request
+  line = line
+    .then(() => (request.type === 'transcribe' ? transcribe(request.samples) : recogniser().then(() => null)))
+    .then(
+      (value) => process.send?.({ id, type: 'done', ok: true, value }),
+      (error) => process.send?.({ id, type: 'done', ok: false, error: error instanceof Error ? error.message : String(error) }),
+    )
+  // Words that are shown while somebody speaks are needed sooner than a recording.
+  if (setup.model === 'base') setPriority(constants.priority.PRIORITY_BELOW_NORMAL)
+})
+offerToEndFirst()
