@@ -102,3 +102,38 @@ test('what a newer version wrote into a drawing is still there after a change', 
     layers: [{ later: [1], objects: [{ later: { is: 'kept' } }, { later: { is: 'kept' } }, {}] }],
   })
 })
+
+test('a leaf by the pen, a heading and a stroke of the brush are kept, and each is one step', async () => {
+  await page.evaluate(`api.documents.list().then((all) => Promise.all(all.map(({ id }) => api.documents.delete(id))))`)
+  await page.evaluate('__zvView.getState().goDraw()')
+  await page.getByTestId('hub-size-landscape-1920').click()
+  const [x, y] = await middle()
+  const click = async (to: Point) => drag(to, to)
+  await page.keyboard.press('p')
+  await drag([x - 200, y + 100], [x - 240, y])
+  await drag([x, y - 150], [x + 40, y - 160])
+  await click([x - 200, y + 100])
+  await expect.poll(kinds).toEqual(['pen'])
+
+  await page.keyboard.press('t')
+  await click([x + 100, y - 100])
+  await page.getByTestId('draw-text-editor').waitFor()
+  await page.keyboard.type('A leaf')
+  await page.keyboard.press('Escape')
+  await expect.poll(kinds).toEqual(['pen', 'text'])
+
+  // The first press makes the layer to paint on.
+  await page.keyboard.press('b')
+  await click([x, y + 100])
+  await page.getByText('Added a paint layer for you').first().waitFor()
+  await page.locator('[data-draw-canvas] canvas').first().waitFor({ state: 'attached' })
+  await drag([x, y + 100], [x + 200, y + 100])
+  const painted = async () => JSON.stringify(await stored()).includes('data:image/png')
+  await expect.poll(painted).toBe(true)
+
+  await page.keyboard.press('Control+z')
+  await expect.poll(painted).toBe(false)
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await expect.poll(async () => (await stored()).layers.flatMap(({ objects = [] }) => objects.map(({ type }) => type))).toEqual(['path'])
+})

@@ -12,6 +12,8 @@ export const browserAgent = {
   steer: call<(runId: string, text: string) => boolean>([string, string]),
   consent: call<(runId: string, granted: boolean, remember: boolean) => boolean>([string, boolean, boolean]),
   onEvent: event<[event: BrowserAgentEvent]>('browserAgent:event'),
+  /** Before it presses on a page, which takes the keyboard there. */
+  onPress: event<[wcId: number]>('browserAgent:press'),
   /** Lets the model plan where findings go. */
   deliver: call<(given: { task: string; findings: unknown; taskId?: string | null }) => FindingsDelivery>([object]),
   listConsent: call<() => BrowserConsent[]>(null, { channel: 'browserConsent:list' }),

@@ -1,4 +1,7 @@
 // The drawing studio.
+
+import type { DrawClipboardRead, DrawClipboardWrite } from '../../shared/interchange/clipboardRead.ts'
+import type { Result } from '../../shared/records/common.ts'
 import { call, object, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
 
@@ -18,8 +21,8 @@ export const draw = {
   export: call<(request: DrawExportRequest) => SaveAnswer>([object], { large: true }),
   pickImportFiles: call([object]),
   pdfPage: call([object], { large: true }),
-  clipboardWrite: call([object], { large: true }),
-  clipboardRead: call(null),
+  clipboardWrite: call<(request: DrawClipboardWrite) => Result>([object], { large: true }),
+  clipboardRead: call<() => DrawClipboardRead>(null),
 }
 
 declare module '../api.ts' {

@@ -4,6 +4,8 @@ import { boolean, call, type Page, string } from '../family.ts'
 export const sessions = {
   getKeepSignedIn: call<() => { keep: boolean }>(null, { channel: 'session:getKeepSignedIn' }),
   setKeepSignedIn: call<(keep: boolean) => { keep: boolean }>([boolean], { channel: 'session:setKeepSignedIn' }),
+  /** After a removed application's data has been cleared: its sealed sign-ins go as well. */
+  forget: call<(appId: string) => void>([string], { channel: 'session:forget' }),
   /** Leaves a line in the log that tells whether cookies were lost. */
   reportSignedOut: call<(appId: string, address: string, signal: string) => void>([string, string, string], {
     channel: 'session:reportSignedOut',

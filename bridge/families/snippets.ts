@@ -1,4 +1,5 @@
-// Saved pieces of text.
+// Saved pieces of content, and the clipboard as the whole application reads it.
+import type { ClipboardRead } from '../../shared/interchange/clipboardRead.ts'
 import type { Result } from '../../shared/records/common.ts'
 import type { Snippet, SnippetAnswer, SnippetDraft, SnippetPatch, SnippetQuery } from '../../shared/records/snippet.ts'
 import { call, event, object, type Page, string } from '../family.ts'
@@ -12,7 +13,8 @@ export const snippets = {
   delete: call<(id: string) => Result>([string]),
   recordUse: call<(id: string) => void>([string]),
   fork: call<(id: string) => SnippetAnswer>([string]),
-  readClipboard: call(null),
+  /** With our own private forms and copied pictures, which the page's clipboard does not show. */
+  readClipboard: call<() => ClipboardRead>(null),
 }
 
 declare module '../api.ts' {

@@ -2,8 +2,9 @@
 import { boolean, call, type Page, string } from '../family.ts'
 
 export const webNotifications = {
-  get: call([string]),
-  set: call([string, boolean]),
+  get: call<(address: string) => boolean>([string]),
+  /** Whether the site may notify now. */
+  set: call<(address: string, on: boolean) => boolean>([string, boolean]),
 }
 
 declare module '../api.ts' {

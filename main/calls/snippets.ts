@@ -1,9 +1,10 @@
 import type { snippets } from '../../bridge/families/snippets.ts'
 import { isObject } from '../../shared/records/common.ts'
+import { readAppClipboard } from '../clipboard/appClipboard.ts'
 import { createSnippet, deleteSnippet, forkSnippet, getSnippet, listSnippets, recordSnippetUse, updateSnippet } from '../db/snippets.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Omit<Handlers<typeof snippets>, 'readClipboard'> = {
+export const handlers: Handlers<typeof snippets> = {
   list: (query) => listSnippets(isObject(query) ? query : undefined),
   get: getSnippet,
   create: createSnippet,
@@ -11,4 +12,5 @@ export const handlers: Omit<Handlers<typeof snippets>, 'readClipboard'> = {
   delete: deleteSnippet,
   recordUse: recordSnippetUse,
   fork: forkSnippet,
+  readClipboard: () => readAppClipboard(),
 }

@@ -4,7 +4,6 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { answerWith } from '../ai/runtime/testing/index.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { enhanceRecord, extractCommitments } from './brief.ts'
-import { setTranscriptionProvider } from './provider.ts'
 import { extractActionsFromTranscript, processTranscript, safeParseProposals } from './rewrite.ts'
 import { guessExtension, transcribeAudio } from './speech.ts'
 
@@ -136,15 +135,12 @@ test('a recording goes to the service with the key, and its words come back with
   }
 })
 
-test('this device is refused with a reason, and the choice stays where it works', async () => {
-  const held = { preferred: 'cloud', effective: 'cloud', heldLocal: false }
-  expect(setTranscriptionProvider('local')).toEqual({ ok: false, error: expect.stringContaining('no speech model'), ...held })
+test('this device takes decoded sound of one kind', async () => {
   const samples = new Float32Array(4)
   const local = (sampleRate: number, given = samples) => transcribeAudio({ forceProvider: 'local', samples: given, sampleRate })
-  expect([await local(48_000), await local(16_000, new Float32Array()), await local(16_000)]).toMatchObject([
+  expect([await local(48_000), await local(16_000, new Float32Array())]).toMatchObject([
     { reason: 'decode', error: expect.stringContaining('got 48000Hz') },
     { reason: 'decode', error: expect.stringContaining('Empty audio') },
-    { reason: 'model_load' },
   ])
   expect(await transcribeAudio({ forceProvider: 'local' })).toMatchObject({ reason: 'decode' })
   expect(['audio/webm;codecs=opus', 'audio/mp4', 'audio/strange'].map(guessExtension)).toEqual(['webm', 'm4a', 'webm'])

@@ -85,5 +85,6 @@ function subjectOf(target: DeskTarget, click: MenuClick, guest: Guest): { text: 
   if (target === 'selection') return hasText(click.selection) ? { text: click.selection.trim() } : null
   if (target === 'image') return click.source ? { url: click.source } : null
   const url = target === 'video' ? click.source : target === 'link' ? click.link : guest.address()
-  return isWebAddress(url) ? { url } : null
+  // A video without an address of its own brings the page that shows it.
+  return isWebAddress(url) ? { url } : target === 'video' ? { url: '' } : null
 }

@@ -4,6 +4,7 @@ import type { Channel, Pipe } from './pipe.ts'
 import { makeRenderPage } from './renderPage.ts'
 
 interface VisitOptions {
+  /** Empty: the browser's own. */
   userAgent: string
   frameReferrer?: string
 }
@@ -16,6 +17,8 @@ export async function makeVisit(pipe: Pipe, main: Channel, browserContextId: str
     return () => set.delete(run)
   }
   const { frameTree } = await main.send('Page.getFrameTree')
+  // Sites take the word for a browser without a window as a robot's.
+  const userAgent = options.userAgent || (await pipe.send('Browser.getVersion')).userAgent.replace('Headless', '')
   const mainFrame = frameTree.frame.id
   let child: Channel | null = null
 
@@ -58,7 +61,7 @@ export async function makeVisit(pipe: Pipe, main: Channel, browserContextId: str
       channel.send('Network.enable'),
       channel.send('Runtime.enable'),
       channel.send('Log.enable').catch(() => {}),
-      channel.send('Network.setUserAgentOverride', { userAgent: options.userAgent }),
+      channel.send('Network.setUserAgentOverride', { userAgent }),
       channel.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
       channel.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     ])

@@ -5,12 +5,13 @@ import type { Widget } from '../../shared/records/widget.ts'
 import { SYNC_ITEM_TYPES, type SyncItemType } from '../../shared/sync/items.ts'
 import { readCells } from '../../shared/sync/mergeRows.ts'
 import { onDatabaseClose } from '../db/database.ts'
+import { OWNERS } from '../db/schema/sync.ts'
 import { widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { getWidget } from '../db/widgets.ts'
 import { applyEdits, type FieldEdit } from './applyEdits.ts'
 import { partitionOf, scopeOfPartition } from './partitions.ts'
 import { readRow, readTimes, travellingColumns } from './rows.ts'
-import { scopeOfRow } from './scopes.ts'
+import { type Scope, scopeOfRow } from './scopes.ts'
 
 /** Of a row that was not told of since the start, only what is this new goes out: the rows have brought the rest. */
 const NEW_MS = 5000
@@ -57,6 +58,13 @@ function newEditsOf({ itemType, id }: Named): FieldEdit[] {
   })
 }
 
+/** A widget that was carried off a shared desk still bears its mark until the next pass: nobody there may read on. */
+function isAtHome({ itemType, id }: Named, scope: Scope): boolean {
+  const owner = OWNERS[itemType]
+  const ownerId = owner && itemType !== 'timeblock' ? readRow(itemType, id)?.[owner.column] : undefined
+  return !owner || typeof ownerId !== 'string' || scopeOfRow(owner.type, ownerId) === scope
+}
+
 /** The words of a widget stand in its file too: one without the other would be taken back. */
 function withFile(row: Named): Named[] {
   if (row.itemType !== 'widget') return [row]
@@ -72,7 +80,7 @@ export function collectLiveEdits(rows: unknown): LiveEvent[] {
   })
   return named.flatMap((row) => {
     const scope = scopeOfRow(row.itemType, row.id)
-    const partitionKey = scope && partitionOf(KINDS[row.itemType], scope)
+    const partitionKey = scope && isAtHome(row, scope) ? partitionOf(KINDS[row.itemType], scope) : null
     const edits = partitionKey ? withFile(row).flatMap(newEditsOf) : []
     return partitionKey && edits.length ? [{ partitionKey, objectType: row.itemType, objectId: row.id, edits }] : []
   })

@@ -66,6 +66,8 @@ function show(guest: Guest, { size }: PopupRequest) {
   tellWindow(window, deskPopups.onOpened, info)
 }
 
+/** A window of its own would lose its opener, and no sign-in could end there. */
+export const popupMode = () => ({ native: false, forcedByEnv: false, cardsOnly: true })
 export const listPopups = () => [...open.values()].map(({ info }) => info)
 export const closePopup = (id: string) => open.get(id)?.guest.close()
 export function raisePopup(id: string) {

@@ -16,6 +16,16 @@ export const goToPage = (design: DesignBody, index: number): DesignBody =>
     ? design
     : withPages({ ...design, editingMasterId: null }, design.pages, index)
 
+/** The later design, open at what is different in it. */
+export function openAtChange(before: DesignBody, after: DesignBody): DesignBody {
+  const isChanged = (page: DesignPage | undefined, at: number) => page !== before.pages[at]
+  if (isChanged(after.pages[after.activePage], after.activePage) && after.editingMasterId === null) return after
+  const page = after.pages.findIndex(isChanged)
+  if (page >= 0) return goToPage(after, page)
+  const master = after.masters?.find((one, at) => one !== before.masters?.[at])
+  return master ? { ...after, editingMasterId: master.id } : after
+}
+
 export const editedMaster = ({ masters, editingMasterId }: Pick<DesignBody, 'masters' | 'editingMasterId'>): DesignMaster | undefined =>
   editingMasterId === null ? undefined : masters?.find(({ id }) => id === editingMasterId)
 

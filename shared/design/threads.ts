@@ -172,11 +172,7 @@ export function pourStory(
     const last = storyFrames(next, storyId).at(-1)
     if (!last?.element.overset || !boxes.length) break
   }
-  // Columns that the text did not reach stay off the last page.
-  const empty = new Set(storyFrames(next, storyId).flatMap(({ element }, at) => (at && !element.flowLines?.length ? element.id : [])))
-  if (!empty.size) return { design: next, storyId }
-  const pages = next.pages.map((page) => ({ ...page, elements: page.elements.filter(({ id }) => !empty.has(id)) }))
-  return { design: reflow(withPages(next, pages)), storyId }
+  return { design: next, storyId }
 }
 
 /** For a copy that comes from outside: what cannot be drawn is passed over. */

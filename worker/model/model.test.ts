@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { seeded } from '../../bench/workspace.ts'
 import { joinTurns } from './messages.ts'
 import { isRunaway } from './runaway.ts'
 import { TaskLine } from './taskLine.ts'
@@ -13,12 +14,15 @@ test('turns of one speaker are one, and empty ones are none', () => {
   expect(turns).toEqual([{ role: 'user', content: 'a\n\nb\n\nc' }])
 })
 
-const letters = (length: number) => Array.from({ length }, (_, at) => String.fromCharCode(97 + ((at * at + (at >> 3)) % 25))).join('')
+const letters = (length: number) => {
+  const random = seeded(3)
+  return Array.from({ length }, () => String.fromCharCode(97 + Math.floor(random() * 26))).join('')
+}
 const japanese = Array.from({ length: 90 }, (_, at) => `${String.fromCharCode(0x4e00 + at * 7)}今日の予定は${at}件です。`).join('')
 test.each([
   ['two letters, 150 times', 'xy'.repeat(150), true],
   ['one letter less', 'xy'.repeat(150).slice(1), false],
-  ['a long sentence, three times', `${letters(250)} ${letters(50)}`.repeat(3), true],
+  ['a long sentence, three times', `${letters(249)} ${letters(50)}`.repeat(3), true],
   ['800 letters without a break', letters(800), true],
   ['799', letters(799), false],
   ['Japanese, which has no blanks', japanese, false],

@@ -27,15 +27,16 @@ async function open({ model, cacheFolder, host }: SpeechSetup): Promise<Automati
   env.allowLocalModels = false
   if (host) env.remoteHost = host
   const options = { dtype: 'q8', session_options: { intraOpNumThreads: threads(), interOpNumThreads: 1 } } as const
-  const openFrom = (isHere: boolean) => pipeline('automatic-speech-recognition', MODELS[model], { ...options, local_files_only: isHere })
-  const folder = join(cacheFolder, MODELS[model])
+  // What is in the cache needs no question to anybody.
+  const load = () => pipeline('automatic-speech-recognition', MODELS[model], options)
   try {
-    // What is here needs no question to anybody.
-    return await openFrom(true)
-  } catch {
-    // All there and of no use: it was damaged on its way or on the disk.
-    if (LARGE_FILES.every((file) => existsSync(join(folder, 'onnx', file)))) await rm(folder, { recursive: true, force: true })
-    return openFrom(false)
+    return await load()
+  } catch (error) {
+    const folder = join(cacheFolder, MODELS[model])
+    if (!LARGE_FILES.every((file) => existsSync(join(folder, 'onnx', file)))) throw error
+    // All there and of no use: damaged on its way or on the disk.
+    await rm(folder, { recursive: true, force: true })
+    return load()
   }
 }
 

@@ -165,7 +165,8 @@ export async function prepareChatCall(request: ChatRequest): Promise<PreparedCha
     hasMentions: admitted.length > 0,
     webEnabled: request.webSearch !== false,
   })
-  const mentionedIds = new Set([...admitted.map(({ id }) => id), ...(open && opened ? [foundAs(open)] : [])])
+  // The open desk stands in the prompt with all that lies on it.
+  const mentionedIds = new Set([...admitted.map(({ id }) => id), ...(open && opened ? [foundAs(open)] : []), ...(taskId ? [taskId] : [])])
   const question = { text, taskId, conversationId, mentionedDesks, mentionedIds, web: gate.web }
   const finds = text && gate.workspace ? await retrieveFor(question) : noFinds()
 

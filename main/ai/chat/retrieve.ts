@@ -6,7 +6,7 @@ import { localOnlyActive } from '../runtime/index.ts'
 import { workspaceCoverage } from './coverage.ts'
 import { MAIL_POOL_BUDGET_MS, POOL_BUDGET_MS, PROBE_BUDGET_MS, pooled } from './pools.ts'
 import type { WebFind } from './retrievedMaterial.ts'
-import { findMail, readPages, searchesByMeaning, searchTheWeb, toWebQuery, type WebResult } from './services.ts'
+import { findMail, readPages, searchesByMeaning, searchTheWeb, toWebQuery } from './services.ts'
 
 const WEB_RESULTS = 5
 

@@ -162,13 +162,13 @@ test('Stop ends the turn with what was written and asks nothing more', async () 
 
 test('every answer is counted once, whoever asked, and a stopped one too', async () => {
   const used = async () => {
-    const { aiInputTokens, aiOutputTokens } = (await api.ai.collectTelemetry()) as UsageSummary
-    return [aiInputTokens, aiOutputTokens]
+    const { aiInputTokens, aiOutputTokens, aiCalls } = (await api.ai.collectTelemetry()) as UsageSummary
+    return [aiInputTokens, aiOutputTokens, aiCalls]
   }
   provider.answer('{"reply":"Hi."}', '# Fair')
   await ask('Hello').ended
   await api.documents.generate({ docType: 'doc', prompt: 'the fair' })
-  expect(await used()).toEqual([14, 10])
+  expect(await used()).toEqual([14, 10, 2])
   provider.answer({ text: `{"reply": "${'word '.repeat(5000)}"}`, pieceMs: 5 })
   const turn = ask('Tell me a lot')
   await vi.waitFor(() => expect(turn.events.at(-1)?.[0]).toBe('reply-delta'))
@@ -259,6 +259,52 @@ test('the answer to a question reaches the model with the question, and no blank
     { role: 'user', content: 'Studio\n\nAnd quickly' },
   ])
   expect(sent()).toContain('WEB ACCESS: off for this conversation.')
+})
+
+test('a picture is still there for the next question, in its own message', async () => {
+  provider.answer('{"reply":"Red."}')
+  const image = { mediaType: 'image/png', data: 'AAAA' }
+  const messages: ChatRequest['messages'] = [
+    { role: 'user', content: 'What is this?', ts: 1, images: [image] },
+    { role: 'assistant', content: 'A kiln.', ts: 2 },
+    { role: 'user', content: 'Which colour?', ts: 3 },
+  ]
+  await ask('', { messages }).ended
+  expect(provider.requests[0]?.body.messages).toEqual([
+    {
+      role: 'user',
+      content: [
+        { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AAAA' } },
+        { type: 'text', text: 'What is this?' },
+      ],
+    },
+    { role: 'assistant', content: 'A kiln.' },
+    { role: 'user', content: 'Which colour?' },
+  ])
+})
+
+test('what is open on the desk stands in a question once, and its tasks go along', async () => {
+  const desk = await api.nodes.create({ kind: 'task', title: 'Wedding', parentId: null })
+  await api.nodes.create({ kind: 'task', title: 'Ring the florist', parentId: desk.id, dueDate: new Date(2026, 4, 9).getTime() } as never)
+  const text = 'Greta Blum takes two hundred for the bouquets.'
+  const note = await api.widgets.create({ taskId: desk.id, kind: 'note', title: 'Florist', content: text } as never)
+  provider.answer('{"reply":"Two hundred."}')
+  const attachments = [{ widgetId: note.id, kind: 'note', title: 'Florist', text }]
+  await ask('What does Greta Blum take for the bouquets?', { taskId: desk.id, attachments }).ended
+  for (const m of sent().matchAll(/.{300}two hundred for the bouquets/g)) console.warn('HIT', m[0])
+  expect(sent().split('two hundred for the bouquets')).toHaveLength(2)
+  expect(sent()).toContain('- Ring the florist')
+})
+
+test('what the user tells is looked at again only with their leave', async () => {
+  const told = 'My florist is Greta Blum, and she wants to be rung in the morning.'
+  provider.answer('{"reply":"Good to know."}')
+  await ask(told, { includeMemory: true }).ended
+  expect(provider.requests).toHaveLength(1)
+  await api.privacy.setPrefs({ backgroundAi: true })
+  provider.answer('{"reply":"Good."}', '{"facts":[],"preferences":[],"commitments":[]}')
+  await ask(told, { includeMemory: true, conversationId: 'c' }).ended
+  await vi.waitFor(() => expect(provider.requests).toHaveLength(3))
 })
 
 test('a picture that cannot go is refused before anything is sent', async () => {

@@ -3,7 +3,7 @@ import { createDocument } from '../../db/documents.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
 import { createKnowledge } from '../../knowledge/entries/index.ts'
 import { answerWith } from '../runtime/testing/index.ts'
-import { askWorkspace } from './ask.ts'
+import { askWorkspace, askWorkspaceStream } from './ask.ts'
 
 let workspace: TestDatabase
 let kiln = ''
@@ -50,4 +50,25 @@ test('what cannot be answered says why', async () => {
   script('The kiln is fine.')
   expect(await askWorkspace('And the kiln?')).toEqual({ ok: false, error: 'AI did not return JSON', sources: [] })
   expect(await askWorkspace('xylophone?')).toMatchObject({ ok: true, sources: [] })
+})
+
+test('an answer arrives while it is written, from one open document too, and offers what could be made of it', async () => {
+  const start = Date.now() + 3_600_000
+  const actions = [
+    { kind: 'create-table', title: 'Glazes', columns: [{ label: 'Name', type: 'relation' }] },
+    { kind: 'schedule-event', title: 'Fire the kiln', startMs: start, durationMinutes: 1000 },
+    { kind: 'schedule-event', title: 'Yesterday', startMs: 5 },
+    { kind: 'delete-widget', widgetId: 'w', label: 'All' },
+    { kind: 'create-task', title: 'Open day' },
+  ]
+  script('At nine [1], not [12].', JSON.stringify({ actions }))
+  const pieces: string[] = []
+  const document = { title: 'Plan', text: 'We fire at nine.' }
+  const answer = await askWorkspaceStream('When?', null, (piece) => pieces.push(piece), { document })
+  expect(pieces.join('')).toBe('At nine [1], not [12].')
+  expect(answer).toMatchObject({
+    answer: 'At nine [1], not.',
+    sources: [{ docId: 'current-doc', title: 'Plan', cited: true }],
+    proposals: [{ kind: 'schedule-event', durationMinutes: 480 }, { kind: 'create-task' }],
+  })
 })

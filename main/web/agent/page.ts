@@ -72,6 +72,10 @@ export const flashBox = (guest: Guest, box: PageElement['bounds'], round = false
   ask<void>(guest, `flash(${text(box)}, ${text(MARK)}, ${round})`)
 export const flashPoint = (guest: Guest, x: number, y: number) => flashBox(guest, { x: x - 10, y: y - 10, w: 20, h: 20 }, true)
 
+/** Where the keyboard is, also while the user has it elsewhere in the window. */
+export const insertText = async (guest: Guest, words: string) =>
+  (await guest.ask<boolean>(null, `() => document.execCommand('insertText', false, ${text(words)})`)) === true
+
 /** The element at a point, or the one with the keyboard, frames of other sites included. */
 export const elementAt = (guest: Guest, point: { x: number; y: number } | null) =>
   guest.ask<PageElement>(point, `(element) => { ${kit}\nreturn ombrixKit.describe(element) }`)

@@ -1,8 +1,10 @@
 // Everything that a browsing run does to its page goes through here: counted, within its limits, and refused where it touches sign-ins,
 // payments, human checks and files.
+import { browserAgent } from '../../../bridge/families/browserAgent.ts'
 import { type BrowserAction, MOST_TYPED, PRESSABLE_KEYS, WAIT_CAP_MS } from '../../../shared/browserAgent/actions.ts'
 import { cutText } from '../../../shared/cutText.ts'
 import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
+import { tellWindows } from '../../calls/events.ts'
 import { leadsOutside } from '../../files/outside.ts'
 import type { Guest } from '../../platform/contract.ts'
 import {
@@ -16,6 +18,7 @@ import {
   focusElement,
   type HiddenBanners,
   hideBanners,
+  insertText,
   isFrameFocused,
   type PageElement,
   type PageText,
@@ -147,6 +150,7 @@ async function clickElement(guest: Guest, index: number): Promise<AgentActionRes
   const refused = refusalFor('click', element)
   if (refused) return refuse(refused, label)
   if (!point) return refuse('bad_input', `something else lies over “${label}”`)
+  tellWindows(browserAgent.onPress, guest.id)
   await flashBox(guest, bounds)
   // What lies there at the very moment of the press decides, not what was seen before.
   const hit = await elementAt(guest, point)
@@ -181,6 +185,7 @@ async function selectInElement(guest: Guest, { elementIndex, value }: BrowserAct
 
 async function clickPoint(guest: Guest, x: number, y: number): Promise<AgentActionResult> {
   if (!Number.isFinite(x) || !Number.isFinite(y)) return refuse('bad_input')
+  tellWindows(browserAgent.onPress, guest.id)
   await flashPoint(guest, x, y)
   const hit = await elementAt(guest, { x, y })
   // A frame that can't be asked may be the one that takes payments.
@@ -196,7 +201,8 @@ async function typeAtCaret(guest: Guest, text: string): Promise<AgentActionResul
   if (!field?.editable) return refuse('bad_input', 'no field has the keyboard')
   const refused = refusalFor('type', field)
   if (refused) return refuse(refused, field.label)
-  await guest.type(cutText(text, MOST_TYPED))
+  const words = cutText(text, MOST_TYPED)
+  if (!(await insertText(guest, words))) await guest.type(words)
   return done(field.label)
 }
 

@@ -82,10 +82,13 @@ export async function runBrowserAgentStep(messages: AiTurn[], cacheAt: number, s
   try {
     const client = getClient()
     if (!client) return { ...nothing, error: 'No Anthropic API key set. Open Settings → AI → API keys.', needsApiKey: true }
-    const message = await client.messages.create(
-      { model, max_tokens: MOST_TOKENS, system: cachedSystem(BROWSING_PROMPT), messages: withCacheBreakpoint(messages, cacheAt) },
-      { signal },
-    )
+    const system = cachedSystem(BROWSING_PROMPT)
+    const body = { model, max_tokens: MOST_TOKENS, system, messages: withCacheBreakpoint(messages, cacheAt) }
+    const stopped = new Promise<never>((_, fail) => {
+      signal.addEventListener('abort', () => fail(new Error('The run was stopped.')), { once: true })
+    })
+    // Not everybody who answers hears the signal at once.
+    const message = await Promise.race([client.messages.create(body, { signal }), stopped])
     const usage = { input: message.usage.input_tokens, output: message.usage.output_tokens, model: message.model }
     if (message.stop_reason === 'refusal') return { ...nothing, usage, error: 'Claude declined this request.' }
     const rawAssistant = replyText(message, '\n').trim()

@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { api } from '../lib/api/index.ts'
 import { requestRestoreCode } from '../lib/cloud/account.ts'
+import { cloudEndpoints } from '../lib/cloud/endpoints.ts'
 import { tell } from '../lib/prompt/prompts.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { askToVerify } from './verifyStore.ts'
@@ -21,6 +22,8 @@ const KNOWN_HERE =
   'Could not reach the Ombrix server. Your desks are on this computer: sign in offline with the password you last used here.'
 const FIRST_HERE =
   'Could not reach the Ombrix server. Signing in for the first time on this computer needs a connection; try again when you are back online.'
+
+const NO_SERVICE = 'No account service is set yet. Put its address into Settings › Account.'
 
 export function useSignInForm() {
   const { cachedEmail, login, signup, restore, signInOffline } = useAccountStore.getState()
@@ -106,6 +109,7 @@ export function useSignInForm() {
 
   async function submit(code = fields.code) {
     if (isBusy) return
+    if (!cloudEndpoints.httpUrl) return setError(NO_SERVICE)
     setBusy(true)
     setError(null)
     try {

@@ -8,17 +8,20 @@ import styles from './AiRouteNote.module.css'
 import { useAnswerStore } from './answers.ts'
 import { useLocalAiStatusStore } from './status.ts'
 
-function whereItRuns(feature: AiFeature, status: LocalAiStatus): { icon: string; text: string; keyMissing?: boolean } {
+function whereItRuns(feature: AiFeature, status: LocalAiStatus): { icon: string; text: string; settings?: string } {
   const route = status.effectiveRoutes[feature]
   if (route === 'local') {
     if (status.gates[feature].gate === 'cloud-only') return { icon: 'cloud_lock', text: 'Asks you before anything leaves this device.' }
-    return { icon: 'computer', text: 'Runs on this device.' }
+    const isHere = status.tiers.some(({ id, installed }) => id === status.activeTier && installed)
+    return isHere
+      ? { icon: 'computer', text: 'Runs on this device.' }
+      : { icon: 'computer', text: 'Runs on this device, once it has a model.', settings: 'Set it up in Settings' }
   }
   const provider = route === 'openai' || feature === 'media' ? 'openai' : 'anthropic'
   const name = provider === 'openai' ? 'OpenAI' : 'Anthropic'
   return status.cloudProviders[provider]
     ? { icon: 'cloud', text: `Runs at ${name} with your key.` }
-    : { icon: 'key', text: `Needs your own ${name} key.`, keyMissing: true }
+    : { icon: 'key', text: `Needs your own ${name} key.`, settings: 'Add it in Settings' }
 }
 
 export interface AiRouteNoteProps {
@@ -42,9 +45,9 @@ export function AiRouteNote({ feature, since }: AiRouteNoteProps) {
       <p>
         <SymbolIcon name={answer ? 'check' : (where?.icon ?? 'cloud')} size={14} />
         <span>{answer ? `Answered by ${answer.label}.` : where?.text}</span>
-        {!answer && where?.keyMissing && (
+        {!answer && where?.settings && (
           <button type="button" onClick={() => openSettings('ai')}>
-            Add it in Settings
+            {where.settings}
           </button>
         )}
       </p>

@@ -1,14 +1,18 @@
 // Elements on their way through the clipboard, between slides and decks. What comes from elsewhere becomes a text, a table or a picture.
-import { type DocNode, pickBestForm } from '../../../shared/interchange/forms.ts'
+import { type DocNode, form } from '../../../shared/interchange/forms.ts'
+import { nodesMarkup } from '../../../shared/interchange/markup.ts'
+import { elementForms } from '../../../shared/interchange/offers/elementForms.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { isSlideElement } from '../../../shared/slides/deck.ts'
 import { paragraphsOfNodes } from '../../../shared/slides/fromNodes.ts'
 import { elementText } from '../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
 import { dataAddressOf } from '../lib/link/dataAddressOf.ts'
-import { ELEMENTS_TYPE, formsOf, inputOf, preferRowsForms } from '../lib/pastePayload/clipboardForms.ts'
+import { ELEMENTS_TYPE, inputOf, isDrawnCopy, offerOf } from '../lib/pastePayload/clipboardForms.ts'
+import { pasteOffer } from '../lib/pastePayload/insertOffer.ts'
 import type { ElementHost } from './host.ts'
-import { addCopies, addElement, insertTable, placed, placePicture } from './place.ts'
+import { elementsTarget, isEmptyOffer } from './insertElements.ts'
+import { addCopies, addElement, placed, placePicture } from './place.ts'
 
 const VERSION = 1
 
@@ -25,6 +29,14 @@ const wordsOf = (elements: readonly SlideElement[]) =>
     })
     .join('\n')
 
+/** For mail and documents of other makers. A group of shapes says nothing without its picture, which they could not read. */
+function markupOf(elements: readonly SlideElement[]): string {
+  const forms = elementForms(elements, form('native', { kind: 'slide', elements: [...elements] }), '')
+  const first = forms.find(({ kind }) => kind === 'docNodes' || kind === 'rows' || kind === 'svg')
+  const nodes = forms.find((one) => one.kind === 'docNodes')
+  return first?.kind !== 'svg' && nodes ? nodesMarkup(nodes.value) : ''
+}
+
 export function copySelection(host: Pick<ElementHost, 'chosen' | 'refresh'>, data?: DataTransfer | null): boolean {
   const { chosen } = host
   if (!chosen.length) return false
@@ -34,6 +46,8 @@ export function copySelection(host: Pick<ElementHost, 'chosen' | 'refresh'>, dat
   if (data) {
     data.setData(ELEMENTS_TYPE, JSON.stringify({ v: VERSION, app: 'slide', elements: chosen }))
     data.setData('text/plain', wordsOf(chosen))
+    const markup = markupOf(chosen)
+    if (markup) data.setData('text/html', markup)
   }
   return true
 }
@@ -115,11 +129,6 @@ export function pasteFrom(host: ElementHost, data: DataTransfer): void {
     return
   }
   const input = inputOf(data)
-  if (input.pictures.length && !input.text) return void addPictures(host, input.pictures)
-  void formsOf(input).then((forms) => {
-    const best = pickBestForm(preferRowsForms(forms), ['rows', 'text', 'markdown', 'link'])
-    if (best?.kind === 'rows') insertTable(host, best.value.rows)
-    else if (best) addText(host, best.kind === 'link' ? best.value.href : best.value)
-    else pasteCopy(host)
-  })
+  if (input.pictures.length && !input.text && !isDrawnCopy(input.own)) return void addPictures(host, input.pictures)
+  void offerOf(input).then((offer) => (isEmptyOffer(offer) ? pasteCopy(host) : pasteOffer(offer, elementsTarget(host))))
 }

@@ -23,6 +23,7 @@ export { SlideCanvas } from './canvas/SlideCanvas.tsx'
 export { addPictures, copiedElements, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
 export { acceptDrag, takeDrop } from './drops.ts'
 export type { ElementChanges, ElementHost } from './host.ts'
+export { elementsTarget } from './insertElements.ts'
 export {
   addCopies,
   addElement,

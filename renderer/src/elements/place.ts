@@ -6,6 +6,7 @@ import { elementText } from '../../../shared/slides/text.ts'
 import { type Box, SHAPES, type ShapeName, type SlideElement } from '../../../shared/slides/types.ts'
 import { fitEmbedSize } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
+import { pageAddress } from '../lib/link/pageAddress.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
 import type { ElementHost } from './host.ts'
 
@@ -89,7 +90,7 @@ function measure(src: string): Promise<{ width: number; height: number }> {
       )
     image.onload = answer
     image.onerror = answer
-    image.src = src
+    image.src = pageAddress(src)
   })
 }
 

@@ -116,7 +116,7 @@ test('an answer that comes too late is not shown, and one in time leads to its s
   core.answer({ workspace: { ask: () => ({ ok: false, error: 'x', needsApiKey: true, sources: [] }) } })
   press(BOX, { key: 'Enter', ctrlKey: true })
   await later()
-  expect(screen.getByText(/^Add an Anthropic key in Settings/)).toBeTruthy()
+  expect(screen.getByText(/^Add an AI key in Settings/)).toBeTruthy()
 })
 
 test('an entry is written, tagged, deleted and brought back', async () => {

@@ -7,8 +7,10 @@ import { recordUndoWithToast } from '../lib/undo/undo.ts'
 
 interface KnowledgeState {
   entries: readonly KnowledgeEntry[]
-  /** Once it was tried; entries that cannot be read leave an empty list. */
+  /** Once it was tried. */
   loaded: boolean
+  /** The entries could not be read: those shown may be old. */
+  failed: boolean
   load(): Promise<void>
   create(draft: KnowledgeDraft): Promise<KnowledgeEntry | null>
   /** Whether it was kept. */
@@ -35,9 +37,10 @@ export const useKnowledgeStore = createWindowStore<KnowledgeState>((set, get) =>
   return {
     entries: [],
     loaded: false,
+    failed: false,
     async load() {
-      const entries = await api.knowledge.list().catch(() => [])
-      set({ entries, loaded: true })
+      const entries = await api.knowledge.list().catch(() => null)
+      set({ loaded: true, failed: !entries, ...(entries && { entries }) })
     },
     create: (draft) =>
       create(draft).catch(() => {

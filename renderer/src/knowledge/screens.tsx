@@ -7,6 +7,8 @@ declare module '../lib/view/views.ts' {
     'brain-map': object
     agents: object
     connect: object
+    recent: object
+    ops: object
   }
 }
 
@@ -18,4 +20,6 @@ export const screens = [
   defineScreen('brain-map', () => import('./map/BrainMapView.tsx')),
   defineScreen('agents', () => import('./lists/AgentsView.tsx')),
   defineScreen('connect', () => import('./lists/ConnectView.tsx')),
+  defineScreen('recent', () => import('./lists/RecentView.tsx')),
+  defineScreen('ops', () => import('./lists/OpsConsoleView.tsx')),
 ]

@@ -9,6 +9,10 @@ export function offerMailToAssistant(): void {
   provideAssistantHands({
     hasMailbox: async () => (await api.mail.getAccount()).configured,
     openMail: async () => (await mailStore()).openUid,
+    async refreshMail() {
+      const { loadedAccount, refresh } = await mailStore()
+      if (loadedAccount) await refresh()
+    },
     async composeMail({ to, subject, body }) {
       const { loadedAccount, loadAccount } = await mailStore()
       // It may bring back a mail that was being written before a restart.

@@ -97,6 +97,7 @@ const forAll = <T,>(value: T) => Object.fromEntries(AI_FEATURES.map((feature) =>
 const tier = {
   id: 'compact',
   name: 'Small model',
+  file: 'm',
   sizeBytes: 2_497_281_120,
   minRamGB: 8,
   recommendedRamGB: 8,
@@ -115,7 +116,7 @@ const status = {
   tiers: [{ ...tier, installed: false, source: null, offered: true }],
   activeTier: 'compact',
   download: null,
-  embeddings: { installed: false, name: 'search' },
+  embeddings: { installed: false, name: 'search', sizeBytes: 146_146_432 },
   policy: 'local-first',
 } as unknown as LocalAiStatus
 

@@ -1,3 +1,7 @@
+export { AgentButton } from './agent/AgentButton.tsx'
+export { AgentRunPanel } from './agent/AgentRunPanel.tsx'
+export { isDriven } from './agent/runs.ts'
+export { useAgentPage } from './agent/useAgentPage.ts'
 export { BrowserBar, whereTo } from './view/BrowserBar.tsx'
 export { BrowserView } from './view/BrowserView.tsx'
 export { SiteSlot } from './view/SiteSlot.tsx'

@@ -1,3 +1,12 @@
 import { defineScreen } from '../lib/view/screen.ts'
 
-export const screens = [defineScreen('connected-app', () => import('./apps/ConnectedAppView.tsx'))]
+declare module '../lib/view/views.ts' {
+  interface ViewKinds {
+    browser: object
+  }
+}
+
+export const screens = [
+  defineScreen('connected-app', () => import('./apps/ConnectedAppView.tsx')),
+  defineScreen('browser', () => import('./view/BrowserAppView.tsx')),
+]

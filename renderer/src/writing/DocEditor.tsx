@@ -5,18 +5,21 @@ import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
-import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout, SnippetPicker } from '../editorKit/index.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '../editorKit/index.ts'
 import { providePrintRequest } from '../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
 import { nameAfterFile } from '../lib/documents/imported.ts'
+import { textTarget } from '../lib/pastePayload/intoText.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { offerEditorCommands } from '../lib/services/commandPalette.ts'
-import { offerTextInsertion } from '../lib/services/openText.ts'
+import { offerOpenText } from '../lib/services/openText.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
+import { useEditorSnippets } from '../snippets/index.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
 import { DEFAULT_TRACK_USER } from './extensions/trackChanges.ts'
 import { FactContext, watchFacts } from './facts.ts'
+import { findPassage } from './findPassage.ts'
 import { MentionMenu } from './mentions/MentionMenu.tsx'
 import { Embeds } from './nodes/embeds.tsx'
 import { DocCanvas } from './page/DocCanvas.tsx'
@@ -31,7 +34,6 @@ import { FindBar, type FindRequest } from './shell/FindBar.tsx'
 import { PickDocument, PickWidget } from './shell/Pickers.tsx'
 import { SelectionTools } from './shell/SelectionTools.tsx'
 import { SlashMenu } from './shell/SlashMenu.tsx'
-import { insertSnippet, snippetWords } from './snippets.ts'
 import { useDocActions } from './useDocActions.ts'
 import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
 
@@ -109,7 +111,7 @@ export function DocEditor(props: DocEditorProps) {
   const [find, setFind] = useState<FindRequest | null>(null)
   const [dialog, setDialog] = useState<DocDialog | 'shortcuts' | null>(null)
   const [focusMode, setFocusMode] = useState(false)
-  const [picker, setPicker] = useState<'widget' | 'document' | 'snippet' | null>(null)
+  const [picker, setPicker] = useState<'widget' | 'document' | null>(null)
   const closePicker = useCallback(() => setPicker(null), [])
   const around = useMemo(() => [documentId], [documentId])
   const [suggesting, setSuggestingState] = useState(false)
@@ -182,16 +184,32 @@ export function DocEditor(props: DocEditorProps) {
   )
 
   useEffect(() => {
-    if (readOnly || onDesk) return
-    return offerTextInsertion((markdown) =>
+    if (onDesk) return
+    const insert = (markdown: string) =>
       editor
         .chain()
         .focus()
         .insertContent(markdownToPage(markdown).content ?? [])
-        .run(),
-    )
-  }, [editor, readOnly, onDesk])
+        .run()
+    return offerOpenText({
+      documentId,
+      ...(!readOnly && { insert }),
+      reveal(passage) {
+        const place = findPassage(editor.state.doc, passage)
+        return place !== null && editor.chain().setTextSelection(place).scrollIntoView().run()
+      },
+    })
+  }, [documentId, editor, readOnly, onDesk])
 
+  useEditorSnippets({
+    of: editor,
+    title,
+    noun: 'document',
+    readOnly,
+    host: 'doc',
+    target: () => textTarget(editor),
+    insertLive: (id) => editor.chain().focus().insertSnippetLive(id).run(),
+  })
   const facts = useMemo(() => watchFacts(editor), [editor])
   const session = useMemo<DocSession>(
     () => ({
@@ -247,15 +265,6 @@ export function DocEditor(props: DocEditorProps) {
         </EmbeddingDocument>
         {picker === 'widget' && <PickWidget editor={editor} onClose={closePicker} />}
         {picker === 'document' && <PickDocument editor={editor} documentId={documentId} onClose={closePicker} />}
-        {picker === 'snippet' && (
-          <SnippetPicker
-            kind="doc"
-            wordsOf={snippetWords}
-            onPick={(snippet) => insertSnippet(editor, snippet)}
-            onClose={closePicker}
-            testid="doc-snippets"
-          />
-        )}
         {!readOnly && <SelectionTools />}
         {!readOnly && <SlashMenu editor={editor} />}
         {!readOnly && <MentionMenu editor={editor} />}

@@ -7,9 +7,12 @@ import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/p
 import { api } from '../lib/api/index.ts'
 import { tellNotKept } from '../lib/documents/imported.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { takeOwnInput } from '../lib/pastePayload/intoText.ts'
+import { readSystemClipboard } from '../lib/pastePayload/systemClipboard.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
+import { openSnippetsFor } from '../snippets/index.ts'
 import { askAboutText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { editLink } from './link.ts'
@@ -31,7 +34,7 @@ interface DocActionsOptions {
   setFind: (request: FindRequest) => void
   setDialog: (dialog: DocDialog | 'shortcuts') => void
   setFocusMode: (change: (on: boolean) => boolean) => void
-  setPicker: (picker: 'widget' | 'document' | 'snippet') => void
+  setPicker: (picker: 'widget' | 'document') => void
 }
 
 interface Answer {
@@ -76,10 +79,13 @@ function makeActions(now: () => DocActionsOptions): DocActions {
   return {
     find: () => now().setFind({ withReplace: false }),
     findReplace: () => now().setFind({ withReplace: true }),
-    saveSnippet: () => void saveSnippet(now().editor),
+    saveSnippet: () => saveSnippet(now().editor),
     insertImage: async () => insertPictures(now().editor, await choosePictures()),
     insertLink: () => void editLink(now().editor),
-    insertSnippet: () => now().setPicker('snippet'),
+    insertSnippet() {
+      const { editor } = now()
+      openSnippetsFor(editor, () => editor.isDestroyed || editor.commands.focus())
+    },
     insertWidget: () => now().setPicker('widget'),
     insertDoc: () => now().setPicker('document'),
     outline: togglePane('outline'),
@@ -137,21 +143,11 @@ export function insertImported(editor: Editor, html: string): void {
 /** For the menu, which has no event to read from. */
 export async function pasteIntoDoc(editor: Editor): Promise<void> {
   if (!editor.isEditable) return
-  let [html, text] = ['', '']
-  const files: File[] = []
-  try {
-    for (const item of await navigator.clipboard.read()) {
-      for (const type of item.types) {
-        if (type === 'text/html') html = await (await item.getType(type)).text()
-        else if (type === 'text/plain') text = await (await item.getType(type)).text()
-        else if (type.startsWith('image/')) files.push(new File([await item.getType(type)], 'Picture', { type }))
-      }
-    }
-  } catch {
-    text = await navigator.clipboard.readText().catch(() => '')
-  }
+  const input = await readSystemClipboard()
+  const { html, text, pictures: files } = input
   if (editor.isDestroyed) return
   editor.view.focus()
+  if (takeOwnInput(editor, input)) return
   if (html) {
     const before = picturesIn(editor)
     editor.view.pasteHTML(sanitizeHtml(html))

@@ -4,6 +4,7 @@ import { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { useEffect, useRef, useState } from 'react'
 import { openMentionAddress } from '../lib/mentions/openMention.ts'
+import { takeOwnCopy } from '../lib/pastePayload/intoText.ts'
 import { type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../lib/richText/body.ts'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import richText from '../lib/richText/richText.module.css'
@@ -17,7 +18,7 @@ import { slashCommand } from './extensions/slashCommand.ts'
 import { goToNamedHeading, insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
 import { mentionQuery } from './mentions/mentionQuery.ts'
-import { embedPlaces, OfficeEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
+import { embedPlaces, OfficeEmbedView, SnippetEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, takePictures } from './pictures.ts'
@@ -54,6 +55,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditor
           embedPlaces,
           WidgetEmbedView,
           OfficeEmbedView,
+          SnippetEmbedView,
         ],
       }),
       editorProps: {
@@ -67,9 +69,10 @@ export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditor
         // Parsed as it came, foreign markup would load its pictures and ask to run its handlers.
         transformPastedHTML: sanitizeHtml,
         handlePaste(view, { clipboardData: data }) {
-          if (takePictures(made, data)) return true
           // With Shift held, words alone are wanted; the editor knows, and tells nobody.
           const isPlain = (view as unknown as { input?: { shiftKey?: boolean } }).input?.shiftKey
+          if (!isPlain && takeOwnCopy(made, data)) return true
+          if (takePictures(made, data)) return true
           return !!data && !isPlain && !data.getData('text/html') && pasteRows(made, data.getData('text/plain'))
         },
         handleDrop: (view, event, _slice, moved) => {

@@ -79,13 +79,14 @@ function distanceToHull({ p0, p1, p2, p3 }: Segment, { x, y }: DrawPoint): numbe
   return Math.hypot(Math.max(left - x, 0, x - left - w), Math.max(top - y, 0, y - top - h))
 }
 
-export function nearestPointOnPath({ subpaths }: DrawPath, point: DrawPoint): NearestOnPath | undefined {
+/** Nothing when all of the path lies farther away than `within`: most paths under a pointer do. */
+export function nearestPointOnPath({ subpaths }: DrawPath, point: DrawPoint, within = Infinity): NearestOnPath | undefined {
   let best: NearestOnPath | undefined
   for (const [si, subpath] of subpaths.entries())
     for (const [seg, segment] of subpathSegments(subpath).entries()) {
-      if (best && distanceToHull(segment, point) > best.dist) continue
+      if (distanceToHull(segment, point) > (best?.dist ?? within)) continue
       const found = nearestPointOnSegment(segment, point)
-      if (!best || found.dist < best.dist) best = { ...found, si, seg }
+      if (found.dist <= within && (!best || found.dist < best.dist)) best = { ...found, si, seg }
     }
   return best
 }

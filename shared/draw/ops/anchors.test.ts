@@ -16,7 +16,6 @@ import {
   joinPathEnds,
   joinSelectedPathEnds,
   moveAnchorsBy,
-  openPathEnds,
   roundDrawCorners,
   smoothBrushPaths,
   splitPathAtPoints,
@@ -238,24 +237,21 @@ test('an open path goes on from either end', () => {
 })
 
 test('the eraser takes away what lies under it, and leaves the start of a closed line whole', () => {
-  const doc = drawing(pathOf('box', rectanglePath({ x: 0, y: 0, w: 100, h: 100 })), pathOf('line', open([0, 200], [100, 200])))
-  const cut = cutPathsAtPoints(
-    doc,
+  const doc = drawing(pathOf('box', rectanglePath({ x: 0, y: 0, w: 100, h: 100 })), pathOf('line', open([100, 200], [100, 300])))
+  const trail = [130, 100].map((x) => ({ x, y: 50 }))
+  const cut = cutPathsAtPoints(doc, ['box', 'line'], trail, 10)
+  expect([cut.ids, places(cut.doc, 'box')]).toEqual([
     ['box', 'line'],
     [
-      { x: 100, y: 50 },
-      { x: 50, y: 200 },
+      [100, 60],
+      [100, 100],
+      [0, 100],
+      [0, 0],
+      [100, 0],
+      [100, 40],
     ],
-    10,
-  )
-  expect(cut.ids).toHaveLength(3)
-  const box = subpathOf(cut.doc, 'box').nodes
-  expect([box[0], box.at(-1), box.length].map((one) => (typeof one === 'object' ? [Math.round(one.x), Math.round(one.y)] : one))).toEqual([
-    [100, 60],
-    [100, 40],
-    6,
   ])
-  expect(openPathEnds(cut.doc, cut.ids)).toHaveLength(6)
+  expect(cutPathsAtPoints(doc, ['line'], [{ x: 100, y: 250 }], 10).ids).toHaveLength(2)
   expect(cutPathsAtPoints(doc, ['box'], [{ x: 50, y: 50 }], 10).doc).toBe(doc)
 })
 

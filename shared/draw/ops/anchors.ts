@@ -16,6 +16,7 @@ import { IDENTITY, invertMatrix, isIdentityMatrix, mapPoint, multiplyMatrix, str
 import { transformPathNodes } from '../geometry/path.ts'
 import {
   cornerRoundInfo,
+  deleteAnchorsBreaking,
   insertAnchorAt,
   joinOpenSubpaths,
   removeAnchorsKeepShape,
@@ -144,6 +145,21 @@ export function deleteDrawAnchors(doc: DrawDocV2, refs: readonly AnchorRef[]): D
     if (!findPathObject(next, id)?.path.subpaths.length) gone.add(id)
   }
   return gone.size ? removeDrawObjects(next, gone) : next
+}
+
+/** The paths break where the anchors were. */
+export function breakAtAnchors(doc: DrawDocV2, refs: readonly AnchorRef[]): { doc: DrawDocV2; ids: string[] } {
+  let next = doc
+  const ids: string[] = []
+  for (const [id, own] of groupAnchorRefs(doc, refs)) {
+    const object = findPathObject(doc, id) as DrawPathObject
+    const { subpaths } = object.path
+    const pieces = subpaths.flatMap((subpath, si) => deleteAnchorsBreaking(subpath, own.get(si) ?? []))
+    const replaced = replacePathPieces(next, object, pieces, subpaths.length > 1)
+    next = replaced.doc
+    ids.push(...replaced.ids)
+  }
+  return { doc: next, ids }
 }
 
 /** Pieces of one line become objects of their own; those of a path with holes stay together, or the holes would fill. */

@@ -113,7 +113,8 @@ export function renderCellsSvg(
     }, 0)
     return Math.min(AUTO.most, Math.max(AUTO.least, Math.ceil(widest + 2 * PADDING + 2)))
   })
-  const xs = widths.reduce<number[]>((places, one) => [...places, (places.at(-1) ?? 0) + one], [0])
+  const xs = [0]
+  for (const one of widths) xs.push((xs.at(-1) ?? 0) + one)
   const body = grid.slice(header ? 1 : 0)
   const hasLabels =
     width > 1 &&

@@ -3,7 +3,7 @@ import { type DocNode, markdownTable } from '../forms.ts'
 import { extractFirstTable, nodeText } from '../nodes.ts'
 
 /** What would read as a sign of Markdown; a lone dot or hyphen inside a line is none. */
-const escape = (text: string): string => text.replace(/[\\`*_[\]<>|~]/g, '\\$&')
+const escapeSigns = (text: string): string => text.replace(/[\\`*_[\]<>|~]/g, '\\$&')
 const escapeStart = (line: string): string =>
   line.replace(/^(\s*)(#{1,6}(?=\s)|[-+](?=\s)|\d+(?=[.)]\s))/, (_, blanks: string, sign: string) =>
     /^\d/.test(sign) ? `${blanks}${sign}\\` : `${blanks}\\${sign}`,
@@ -25,18 +25,18 @@ const WRAPS = [
 ] as const
 
 const picture = ({ attrs = {} }: DocNode): string =>
-  attrs.src ? `![${escape(String(attrs.alt ?? ''))}](${address(String(attrs.src))})` : ''
+  attrs.src ? `![${escapeSigns(String(attrs.alt ?? ''))}](${address(String(attrs.src))})` : ''
 
 export function inlineToMarkdown(node: DocNode): string {
   const { type, text = '', marks = [], content } = node
   if (type === 'hardBreak') return '\\\n'
   if (type === 'image') return picture(node)
-  if (type !== 'text') return content?.length ? content.map(inlineToMarkdown).join('') : escape(text)
+  if (type !== 'text') return content?.length ? content.map(inlineToMarkdown).join('') : escapeSigns(text)
   const has = new Set(marks.map((mark) => mark.type))
   // Signs that touch a blank mark nothing, so blanks stay outside.
   const [, before = '', words = '', after = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
   if (!words) return text
-  let written = has.has('code') ? codeSpan(words) : escape(words)
+  let written = has.has('code') ? codeSpan(words) : escapeSigns(words)
   for (const [mark, sign] of WRAPS) if (has.has(mark)) written = `${sign}${written}${sign}`
   const href = marks.find((mark) => mark.type === 'link')?.attrs?.href
   if (typeof href === 'string' && href) written = `[${written}](${address(href)})`
@@ -90,7 +90,7 @@ export function blockToMarkdown(node: DocNode): string {
     case 'image':
       return picture(node)
     default: {
-      if (!content.length) return escape(node.text ?? '')
+      if (!content.length) return escapeSigns(node.text ?? '')
       return content.every((child) => child.type === 'text' || child.type === 'hardBreak') ? line(node) : nodesToMarkdown(content)
     }
   }

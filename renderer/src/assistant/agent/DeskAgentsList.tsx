@@ -6,7 +6,7 @@ import { parseWireConfig } from '../../lib/agentContent.ts'
 import { resolveAgentProfile, useAgentProfileStore } from '../../lib/agentProfiles.ts'
 import { api } from '../../lib/api/index.ts'
 import { Chip } from '../../lib/kit/Chip.tsx'
-import { openDeskById } from '../../lib/services/searchHits.ts'
+import { showOnDesk } from '../../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import styles from './agent.module.css'
 
@@ -23,17 +23,18 @@ function readAgent(widget: Widget) {
 
 export function DeskAgentsList() {
   const [agents, setAgents] = useState<readonly Widget[] | null>(null)
+  const [failed, setFailed] = useState(false)
   const nodes = useNodeStore((state) => state.nodes)
   useEffect(() => {
     api.widgets.listByKind('agent').then(
       (found) => setAgents(found.filter(({ archived }) => !archived)),
-      () => setAgents([]),
+      () => setFailed(true),
     )
   }, [])
   return (
     <section>
       <h2>Desk agents</h2>
-      {!agents && <p className={styles.about}>Loading your agents…</p>}
+      {!agents && <p className={styles.about}>{failed ? 'Your agents could not be read. Open this tab again.' : 'Loading your agents…'}</p>}
       {agents?.length === 0 && (
         <p className={styles.about}>
           No desk agents yet. Add an agent widget to a desk to put a standing AI worker to work; it shows up here.
@@ -45,7 +46,7 @@ export function DeskAgentsList() {
           const desk = nodes.find(({ id }) => id === widget.taskId)?.title || 'Untitled desk'
           return (
             <li key={widget.id}>
-              <button type="button" data-tip={instruction || undefined} onClick={() => openDeskById(widget.taskId)}>
+              <button type="button" data-tip={instruction || undefined} onClick={() => showOnDesk(widget.taskId, widget.id)}>
                 <strong>{widget.title || 'Untitled agent'}</strong>
                 <Chip tone={isActive ? 'good' : undefined}>{state}</Chip>
                 <small>

@@ -116,6 +116,8 @@ export async function runAgentLoop(options: AgentLoopOptions, dependencies: Agen
     } finally {
       endBatch()
     }
+    // Later rounds may give the same id to something else.
+    for (const [key, proposal] of held) held.set(key, withRealIds(proposal, resolvedIds))
     priorFailedCount = outcomes.filter(({ ok }) => !ok).length
     for (const { ok, kind, createdId, message } of outcomes) {
       if (ok) applied.push(`${kind}${createdId ? ` (id=${createdId})` : ''}${message ? `: ${message}` : ''}`)

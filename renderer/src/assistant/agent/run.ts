@@ -41,6 +41,8 @@ async function readInbox(): Promise<string | undefined> {
   }
 }
 
+const rounds = new WeakSet<readonly ChatProposal[]>()
+
 async function applyAgentAction(
   action: ChatProposal,
   batch: readonly ChatProposal[],
@@ -50,6 +52,11 @@ async function applyAgentAction(
   const { kind, id } = action
   const context = { activeTaskId: deskId, resolvedIds }
   try {
+    // Models use their ids again: in a new round "tbl-1" is a new table. What this round has made for another action stays.
+    if (!rounds.has(batch)) {
+      rounds.add(batch)
+      for (const proposal of batch) resolvedIds.delete(proposal.id)
+    }
     if (resolvedIds.has(id)) return { kind, ok: true, message: 'Already made for another action', createdId: resolvedIds.get(id) ?? null }
     const first = await applyProposalDependencies(action, batch, context)
     if (!first.ok) return { kind, ok: false, message: first.message, createdId: null }

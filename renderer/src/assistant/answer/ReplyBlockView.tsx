@@ -16,6 +16,7 @@ export interface ReplyBlockViewProps {
   /** By proposal id. */
   appliedProposals?: Readonly<Record<string, AppliedProposal>>
   onApplied?: (id: string, applied: AppliedProposal) => void
+  onUnapplied?: (id: string) => void
   onConsumeProposal: (id: string) => void
   onOpenSource?: (source: CitedSource) => void
   citedSources?: readonly CitedSource[]
@@ -125,7 +126,7 @@ function Sources({ sources, onOpen }: { sources: readonly CitedSource[]; onOpen?
 }
 
 export function ReplyBlockView(props: ReplyBlockViewProps) {
-  const { block, activeTaskId, appliedProposals, onApplied, onConsumeProposal, onOpenSource, uiEnabled, onUiSubmit } = props
+  const { block, activeTaskId, appliedProposals, onApplied, onUnapplied, onConsumeProposal, onOpenSource, uiEnabled, onUiSubmit } = props
   switch (block.type) {
     case 'text':
       return <TextBlock markdown={block.markdown} {...props} />
@@ -140,6 +141,7 @@ export function ReplyBlockView(props: ReplyBlockViewProps) {
           activeTaskId={activeTaskId}
           appliedProposals={appliedProposals}
           onApplied={onApplied}
+          onUnapplied={onUnapplied}
           onConsume={onConsumeProposal}
         />
       )

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { CitedSource, TurnTrace as Trace } from '../../../../shared/assistant/types.ts'
 import { AiRouteNote, useAiWarmingUp } from '../../aiRuntime/index.ts'
+import { SiteIcon } from '../../lib/icons/SiteIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { sourceLook, sourceTarget } from './sources.ts'
 import styles from './TurnTrace.module.css'
@@ -40,7 +41,7 @@ function Leaf({ leaf, onOpen }: { leaf: TraceLeaf; onOpen?: (source: CitedSource
   const words = (
     <>
       {source && <b>{source.n}</b>}
-      <SymbolIcon name={icon} size={14} />
+      {source?.docType === 'web' ? <SiteIcon address={source.docId} size={14} glyph={icon} /> : <SymbolIcon name={icon} size={14} />}
       <span className={styles.leaf}>{label}</span>
       {place && <small className={styles.place}>{place}</small>}
     </>

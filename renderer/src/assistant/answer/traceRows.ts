@@ -67,8 +67,10 @@ export function buildTraceRows(trace: TurnTrace, readIndex: number): TraceRows {
     const label = own.length ? `Searched your workspace · ${counted(own.length, 'result')}` : 'Searched your workspace · nothing that fits'
     completed.push({ key: 'retrieve', label, icon: 'search', leaves: own.map(sourceLeaf) })
   }
-  if (web.length) {
-    completed.push({ key: 'web', label: `Searched the web · ${counted(web.length, 'result')}`, icon: 'hub', leaves: web.map(sourceLeaf) })
+  if (web.length || searched?.web) {
+    const found = web.length ? counted(web.length, 'result') : 'nothing came back'
+    const words = searched?.query ? ` for “${searched.query}”` : ''
+    completed.push({ key: 'web', label: `Searched the web${words} · ${found}`, icon: 'hub', leaves: web.map(sourceLeaf) })
   }
   const reading = sources[readIndex]
   if (reading) return stop(`read-${readIndex}`, `Reading ${reading.title}…`, 'description')
@@ -90,8 +92,8 @@ export function buildTraceRows(trace: TurnTrace, readIndex: number): TraceRows {
 }
 
 /** Nothing was looked at and nothing went wrong: a finished turn like that needs no line. */
-export const isTraceEmpty = ({ status, mentions, sources, tools }: TurnTrace): boolean =>
-  status === 'done' && !mentions.length && !sources.length && !tools.length
+export const isTraceEmpty = ({ status, mentions, sources, tools, searched }: TurnTrace): boolean =>
+  status === 'done' && !mentions.length && !sources.length && !tools.length && !searched?.web
 
 export function durationText({ startedAt, completedAt }: TurnTrace): string {
   const seconds = completedAt === null ? 0 : Math.round((completedAt - startedAt) / 1000)

@@ -130,6 +130,7 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
     const answer = await action.run(uid, mailbox)
     const { ok = true, error } = (isObject(answer) ? answer : {}) as { ok?: unknown; error?: unknown }
     if (!ok) return refused(typeof error === 'string' && error ? error : action.failed)
+    await assistantHands().refreshMail?.()
     return done(action.said(subject ? `"${subject}"` : `message ${uid}`, mailbox))
   },
 

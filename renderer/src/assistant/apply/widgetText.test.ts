@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseJson } from '../../../../shared/records/common.ts'
-import { toggleTasks, writeText } from './widgetText.ts'
+import { togglePageTasks, toggleTasks, writeText } from './widgetText.ts'
 
 test.each([
   ['note', 'a', 'append', 'a\nb'],
@@ -27,3 +27,12 @@ test.each([
   ['- milk\n- more milk', true, '- [x] milk\n- more milk'],
   ['milk', true, 'milk'],
 ])('milk in %j, ticked %s', (content, checked, expected) => expect(toggleTasks(content, ' milk ', checked)).toBe(expected))
+
+test('a task of a page is ticked in its tree, and one below it is not', () => {
+  const text = (words: string) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })
+  const item = (words: string, ...more: object[]) => ({ type: 'taskItem', attrs: { checked: false }, content: [text(words), ...more] })
+  const page = { type: 'doc', content: [{ type: 'taskList', content: [item('Shop', { type: 'taskList', content: [item('Milk')] })] }] }
+  const ticked = togglePageTasks(JSON.stringify(page), 'milk', true)
+  expect(ticked.match(/"checked":\w+/g)).toEqual(['"checked":false', '"checked":true'])
+  expect(togglePageTasks(ticked, 'tea', true)).toBe(ticked)
+})

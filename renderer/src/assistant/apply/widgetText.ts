@@ -56,3 +56,30 @@ export function toggleTasks(content: string, words: string, checked: boolean): s
   })
   return lines.join('\n')
 }
+
+const wordsIn = (node: unknown): string => {
+  if (!isObject(node)) return ''
+  if (typeof node.text === 'string') return node.text
+  return Array.isArray(node.content) ? node.content.map(wordsIn).join('') : ''
+}
+/** The same in a page, whose tasks are nodes of a tree. Unchanged when none of them holds the words. */
+export function togglePageTasks(content: string, words: string, checked: boolean): string {
+  const tree = treeOfBody(content)
+  const wanted = words.trim().toLowerCase()
+  if (!tree || !wanted) return content
+  let changed = false
+  const walk = <T>(node: T): T => {
+    if (!isObject(node) || !Array.isArray(node.content)) return node
+    // A list below a task has words of its own.
+    const own =
+      node.type === 'taskItem'
+        ? wordsIn({ content: node.content.filter((child) => !isObject(child) || !/List$/.test(String(child.type))) })
+        : ''
+    const isMeant = node.type === 'taskItem' && own.toLowerCase().includes(wanted)
+    const attrs = isObject(node.attrs) ? node.attrs : {}
+    if (isMeant && attrs.checked !== checked) changed = true
+    return { ...node, ...(isMeant && { attrs: { ...attrs, checked } }), content: node.content.map(walk) }
+  }
+  const next = walk(tree)
+  return changed ? JSON.stringify(bodyWithTree(parseJson(content), next)) : content
+}

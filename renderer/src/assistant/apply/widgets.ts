@@ -16,10 +16,12 @@ import { optionsOf } from './columns.ts'
 import { addWidget, changeWidget, findWidget, kindLabel, noWidget } from './onDesk.ts'
 import { showDesk } from './showDesk.ts'
 import { counted, done, type Handlers, refused } from './types.ts'
-import { toggleTasks, writeText } from './widgetText.ts'
+import { togglePageTasks, toggleTasks, writeText } from './widgetText.ts'
 
 const STICKY = '#fef08a'
 const INTERVAL = 120
+/** A list is as high as its lines. */
+const [LIST_WIDTH, LIST_HEAD, LIST_LINE, HIGHEST_LIST] = [300, 84, 30, 430]
 const quoted = (title: string | undefined) => (title ? ` "${title}"` : '')
 
 /** The user wakes it: no agent begins to work by itself because a model has made it. */
@@ -81,8 +83,9 @@ export const widgetHandlers: Handlers<
 
   async 'create-todo-list'({ id, title, items }, { activeTaskId, resolvedIds }) {
     if (!activeTaskId) return refused('Open a desk first — todos need a canvas.')
-    const content = `# ${title}\n\n${items.map((item) => `- [ ] ${item.trim()}`).join('\n')}`
-    const widget = await addWidget(activeTaskId, { kind: 'markdown', title, content }, { width: 280, height: 220 })
+    const content = items.map((item) => `- [ ] ${item.trim()}`).join('\n')
+    const size = { width: LIST_WIDTH, height: Math.min(HIGHEST_LIST, LIST_HEAD + items.length * LIST_LINE) }
+    const widget = await addWidget(activeTaskId, { kind: 'markdown', title, content, ...size }, size)
     resolvedIds.set(id, widget.id)
     return done(`Added todo list "${title}" (${counted(items.length, 'item')})`)
   },
@@ -128,7 +131,8 @@ export const widgetHandlers: Handlers<
     const found = await findWidget(widgetId)
     if (!found) return noWidget(widgetId)
     const { kind, content } = found.widget
-    const next = kind === 'task-list' ? toggleOwnTasks(content, itemMatch, checked) : toggleTasks(content, itemMatch, checked)
+    const toggle = { 'task-list': toggleOwnTasks, page: togglePageTasks }[kind] ?? toggleTasks
+    const next = toggle(content, itemMatch, checked)
     if (next === content) return refused(`Couldn't find an item containing "${itemMatch}" in ${widgetLabel}.`)
     if (!(await changeWidget(found, { content: next }, checked ? 'Check off' : 'Re-open')))
       return refused(`${widgetLabel} is no longer there.`)

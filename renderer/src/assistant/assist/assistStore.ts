@@ -33,13 +33,11 @@ export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => (
     const ranAt = Math.max(Date.now(), get().ranAt + 1)
     set({ status: 'loading', result: null, error: null, ranAt })
     const { text, widgetKind: kind } = request
-    const answer = await api.ai
-      .transformText({ text, instruction: instruction.trim(), ...(kind && { kind }) })
-      .catch((error: unknown) => ({
-        ok: false as const,
-        error: (error instanceof Error && error.message) || FAILED,
-        needsApiKey: undefined,
-      }))
+    const answer = await api.ai.transformText({ text, instruction: instruction.trim(), ...(kind && { kind }) }).catch((error: unknown) => ({
+      ok: false as const,
+      error: (error instanceof Error && error.message) || FAILED,
+      needsApiKey: undefined,
+    }))
     // Another text, or the same one asked anew, no longer waits for this answer.
     if (get().request !== request || get().ranAt !== ranAt) return
     if (answer.ok && answer.result) set({ status: 'ready', result: answer.result })

@@ -1,5 +1,5 @@
 // Proposed actions as cards that the user applies one at a time, as a selection or all at once.
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { mayGoToFiles, needsDesk } from '../../../../shared/assistant/kinds.ts'
 import type { AppliedProposal, ChatProposal } from '../../../../shared/assistant/types.ts'
 import { useAiWarmingUp } from '../../aiRuntime/index.ts'
@@ -7,6 +7,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Progress } from '../../lib/kit/Progress.tsx'
 import styles from './cards.module.css'
 import { applyWords, describeProposal } from './describe.ts'
 import { PlacementOffer } from './PlacementOffer.tsx'
@@ -48,7 +49,7 @@ function PendingCard({ proposal, list, ticked, onTick, onDismiss }: PendingProps
         )}
         <div className={styles.words}>
           <strong>
-            {verb} {name}
+            <span className={styles.verb}>{verb}</span> {name}
           </strong>
           {details.length > 0 && <small>{details.join(' · ')}</small>}
           <p className={isReasoned ? styles.why : `${styles.why} ${styles.unreasoned}`}>{isReasoned ? proposal.reason : NO_REASON}</p>
@@ -108,6 +109,23 @@ function DoneCard({ proposal, applied, onUndo }: { proposal: ChatProposal; appli
   )
 }
 
+/** A long text takes a while, most of all on this device. */
+function WritingSince() {
+  const [start] = useState(Date.now)
+  const [now, setNow] = useState(start)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  const seconds = Math.floor((now - start) / 1000)
+  return (
+    <div className={styles.progress}>
+      <Progress label="Writing" />
+      <small className={styles.note}>Writing{seconds > 1 ? ` for ${seconds} s` : ''}. You can go on working meanwhile.</small>
+    </div>
+  )
+}
+
 export function ProposalCardList(props: ProposalCardListProps) {
   const { proposals, appliedProposals = {}, activeTaskId, onConsume, onUndo } = props
   const list = useProposalList(props)
@@ -143,6 +161,7 @@ export function ProposalCardList(props: ProposalCardListProps) {
           />
         )
       })}
+      {pending.some(({ id, kind }) => kind === 'generate-document' && id === list.busyId) && <WritingSince />}
       {level === 'suggest' && pending.length > 0 && <p className={styles.note}>{MANUAL_ONLY}</p>}
       {list.autoCount > 0 && <p className={styles.note}>Applied without asking, as you have chosen. Undo takes it back.</p>}
       {pending.length > 1 && level !== 'suggest' && (

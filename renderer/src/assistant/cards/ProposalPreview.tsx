@@ -11,7 +11,12 @@ import { WritePreview } from './WritePreview.tsx'
 
 const MOST = 4
 
-function TableSketch({ columns }: { columns: readonly string[] }) {
+const cellText = (value: unknown) => (Array.isArray(value) ? value.join(', ') : String(value ?? ''))
+/** Rows by the labels of the columns, in whichever case the model wrote them. */
+const cellOf = (row: Readonly<Record<string, unknown>>, label: string) =>
+  cellText(Object.entries(row).find(([key]) => key.trim().toLowerCase() === label.trim().toLowerCase())?.[1])
+
+function TableSketch({ columns, rows = [] }: { columns: readonly string[]; rows?: readonly Readonly<Record<string, unknown>>[] }) {
   if (!columns.length) return null
   const shown = columns.slice(0, MOST)
   const more = columns.length - shown.length
@@ -29,16 +34,33 @@ function TableSketch({ columns }: { columns: readonly string[] }) {
         </tr>
       </thead>
       <tbody>
-        {[0, 1].map((row) => (
-          <tr key={row}>
+        {rows.slice(0, MOST).map((row, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two rows may say the same
+          <tr key={at}>
             {shown.map((label, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: two columns may share a name
-              <td key={index} aria-label={`${label}, empty`}>
-                <i className={styles.placeholder} />
-              </td>
+              <td key={index}>{cellOf(row, label)}</td>
             ))}
           </tr>
         ))}
+        {!rows.length &&
+          [0, 1].map((row) => (
+            <tr key={row}>
+              {shown.map((label, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: two columns may share a name
+                <td key={index} aria-label={`${label}, empty`}>
+                  <i className={styles.placeholder} />
+                </td>
+              ))}
+            </tr>
+          ))}
+        {rows.length > MOST && (
+          <tr>
+            <td colSpan={shown.length} className={styles.moreRows}>
+              +{rows.length - MOST} more
+            </td>
+          </tr>
+        )}
       </tbody>
     </table>
   )
@@ -107,7 +129,7 @@ function WidgetWrite({ widgetId, label, content, operation }: { widgetId: string
 export function ProposalPreview({ proposal }: { proposal: ChatProposal }): ReactNode {
   switch (proposal.kind) {
     case 'create-table':
-      return <TableSketch columns={proposal.columns.map(({ label }) => label)} />
+      return <TableSketch columns={proposal.columns.map(({ label }) => label)} rows={proposal.rows} />
     case 'add-table-row':
       return <CellGrid cells={proposal.cells} />
     case 'create-todo-list':

@@ -1,8 +1,10 @@
 // How freely the assistant may act: what the user has chosen, and what their organisation allows at most.
 import { AUTONOMY_LEVELS, type AutonomyLevel } from '../../../../shared/assistant/kinds.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 
 export const AUTONOMY_CHOICES: readonly { value: AutonomyLevel; label: string; text: string }[] = [
   { value: 'suggest', label: 'Suggest only', text: 'Ombrix shows what it would do. Nothing can be applied from its cards.' },
@@ -48,7 +50,8 @@ const KEY = 'zv.assistant.autonomy'
 const isLevel = (value: unknown): value is AutonomyLevel => AUTONOMY_LEVELS.some((level) => level === value)
 
 interface AutonomyState extends AutonomySettings {
-  choose(level: AutonomyLevel): void
+  /** null: whatever the organisation or the application has set. */
+  choose(level: AutonomyLevel | null): void
 }
 export const useAutonomyStore = createWindowStore<AutonomyState>((set) => {
   const stored = readStored(KEY)
@@ -64,6 +67,12 @@ export const useAutonomyStore = createWindowStore<AutonomyState>((set) => {
     },
   }
 })
+/** Whether there is an organisation that could set rules, and whether it has. The account service keeps none yet. */
+export function useOrgAutonomy(): { inSharedOrg: boolean; orgPolicyPresent: boolean } {
+  const inSharedOrg = useOrgStore(({ activeOrgId }) => !isPersonalOrg(activeOrgId))
+  const orgPolicyPresent = useAutonomyStore(({ orgDefault, orgCeiling }) => orgDefault !== null || orgCeiling !== null)
+  return { inSharedOrg, orgPolicyPresent }
+}
 export const useAutonomyLevel = (): AutonomyLevel => useAutonomyStore((state) => resolveAutonomyLevel(state).level)
 
 // Only what has arrived before the user's eyes may run without a click, never the cards of an old conversation that is opened again.

@@ -43,6 +43,7 @@ function Host({ proposals, desk = 'd' }: { proposals: readonly ChatProposal[]; d
       activeTaskId={desk}
       appliedProposals={applied}
       onApplied={(id, record) => setApplied((before) => ({ ...before, [id]: record }))}
+      onUnapplied={(id) => setApplied(({ [id]: _, ...rest }) => rest)}
       onConsume={(id) => setGone([...gone, id])}
     />
   )
@@ -64,6 +65,9 @@ test('a row brings its table along, once, and both are one step to undo', async 
   expect(done()).toEqual(['Added row to "Open"', 'Added table "Open" (1 column)'])
   expect(core.argsOf('tables:create')).toHaveLength(1)
   expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add row Kiln'])
+  // What was taken back is no longer done, and can be applied again.
+  await act(async () => useUndoStore.getState().undo())
+  expect([cards().length, done().length]).toEqual([2, 0])
 })
 
 test('what an answer makes for its new desk goes there, and brings the desk along', async () => {

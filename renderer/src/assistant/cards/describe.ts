@@ -17,6 +17,7 @@ const start = (text: string) => cutText(text.replace(/\s+/g, ' ').trim(), 60)
 /** With all that it would carry along. */
 const shownAddress = (address: string) => cutText(address.trim().replace(/^https?:\/\/(?:www\.)?/i, ''), 90)
 const asText = (value: unknown) => (Array.isArray(value) ? value.join(', ') : String(value ?? ''))
+const day = (time: number) => new Date(time).toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 const when = (time: number) => new Date(time).toLocaleString(undefined, { weekday: 'short', hour: 'numeric', minute: '2-digit' })
 
 const DOCUMENT_ICONS: Readonly<Record<string, string>> = {
@@ -57,7 +58,7 @@ function textOf(proposal: ChatProposal): [verb: string, subject: string, icon?: 
       return ['Open', proposal.title ? `${address} · ${proposal.title}` : address]
     }
     case 'agent-browse':
-      return ['Let Ombrix browse', start(proposal.task)]
+      return ['Let Ombrix browse', start(proposal.task) + (proposal.url ? ` · ${shownAddress(proposal.url)}` : '')]
     case 'create-todo-list':
       return ['Add todo list', `${proposal.title} · ${counted(proposal.items.length, 'item')}`]
     case 'create-page':
@@ -65,7 +66,7 @@ function textOf(proposal: ChatProposal): [verb: string, subject: string, icon?: 
     case 'create-task':
       return ['New desk', proposal.title]
     case 'add-subtask':
-      return ['New task', proposal.title]
+      return ['New task', proposal.title + (proposal.dueDate ? ` · due ${day(proposal.dueDate)}` : '')]
     case 'create-work-item':
       return ['To Focus', proposal.title]
     case 'start-focus-session':
@@ -91,7 +92,10 @@ function textOf(proposal: ChatProposal): [verb: string, subject: string, icon?: 
       return ['Schedule', `${title} · ${when(startMs)} · ${durationMinutes} min${recurrence ? ` · ${recurrence}` : ''}`]
     }
     case 'compose-mail':
-      return ['Draft email', proposal.subject || proposal.to?.join(', ') || 'new message']
+      return [
+        'Draft email',
+        [proposal.subject || 'new message', proposal.to?.length && `to ${proposal.to.join(', ')}`].filter(Boolean).join(' · '),
+      ]
     case 'post-chat':
       return ['Draft message', proposal.conversationLabel || 'a conversation']
     case 'mail-action': {
@@ -129,7 +133,7 @@ function textOf(proposal: ChatProposal): [verb: string, subject: string, icon?: 
       const changes = [
         status && `→ ${status.replace('_', ' ')}`,
         title && `rename to ${quoted(title)}`,
-        dueDate === null ? 'clear due date' : dueDate !== undefined && 'set due date',
+        dueDate === null ? 'clear due date' : dueDate !== undefined && `due ${day(dueDate)}`,
       ].filter((change) => change)
       return ['Update task', changes.length ? `${label} · ${changes.join(', ')}` : label]
     }

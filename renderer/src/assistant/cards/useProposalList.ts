@@ -26,6 +26,8 @@ export interface ProposalCardListProps {
   /** Dismissed; also called for an applied one when there is no `onApplied`. */
   onConsume: (id: string) => void
   onUndo?: (id: string, applied: AppliedProposal) => void
+  /** What it did was taken back by the window's Undo: the card can be applied again. */
+  onUnapplied?: (id: string) => void
 }
 
 export const MANUAL_ONLY = 'Ombrix only suggests here: nothing can be applied from its cards. You can change that under “Agents”.'
@@ -49,14 +51,31 @@ async function failSoftly(work: Promise<ProposalApplyResult>, otherwise: string)
   }
 }
 
-async function asOneStep(label: string, work: () => Promise<void>) {
-  const { beginBatch, endBatch } = useUndoStore.getState()
+/** `marks` are taken back and set again with the step that the work leaves. */
+async function asOneStep(label: string, marks: Marks, work: () => Promise<void>) {
+  const { beginBatch, endBatch, past } = useUndoStore.getState()
+  const before = past.at(-1)
   beginBatch()
   try {
     await work()
   } finally {
     endBatch(label)
   }
+  const step = useUndoStore.getState().past.at(-1)
+  if (!step || step === before) return
+  const { undo, redo } = step
+  step.undo = async () => {
+    await undo()
+    marks.clear()
+  }
+  step.redo = async () => {
+    await redo()
+    marks.set()
+  }
+}
+interface Marks {
+  clear(): void
+  set(): void
 }
 
 async function confirmRemovals(batch: readonly ChatProposal[]): Promise<boolean> {
@@ -108,12 +127,32 @@ export function useProposalList(props: ProposalCardListProps) {
     if (!onApplied) return onConsume(proposal.id)
     const createdId = resolvedIds.get(proposal.id)
     const target = resolveProposalTarget(proposal, resolvedIds)
-    onApplied(proposal.id, { message, target, appliedAt: Date.now(), ...(createdId && { createdId }) })
+    const applied: AppliedProposal = { message, target, appliedAt: Date.now(), ...(createdId && { createdId }) }
+    recorded.current.set(proposal.id, applied)
+    onApplied(proposal.id, applied)
   }
 
   /** Those that were made first for another one are not made again. */
   const isApplied = (id: string) => !!latest.current.appliedProposals?.[id] || made.current.has(id)
   const made = useRef(new Set<string>())
+  /** Of the work that is under way. */
+  const recorded = useRef(new Map<string, AppliedProposal>())
+  const marksOf = (own: ReadonlyMap<string, AppliedProposal>): Marks => ({
+    clear() {
+      for (const id of own.keys()) {
+        made.current.delete(id)
+        resolvedIds.delete(id)
+        latest.current.onUnapplied?.(id)
+      }
+    },
+    set() {
+      for (const [id, applied] of own) {
+        made.current.add(id)
+        if (applied.createdId) resolvedIds.set(id, applied.createdId)
+        latest.current.onApplied?.(id, applied)
+      }
+    },
+  })
 
   async function run(proposal: ChatProposal, context: ProposalApplyContext, otherwise = 'Could not apply that action.'): Promise<boolean> {
     if (isApplied(proposal.id)) return true
@@ -145,8 +184,9 @@ export function useProposalList(props: ProposalCardListProps) {
   async function work(label: string, task: () => Promise<void>) {
     if (working.current || useWorkspaceAgentStore.getState().running) return
     working.current = true
+    recorded.current = new Map()
     try {
-      await asOneStep(label, task)
+      await asOneStep(label, marksOf(recorded.current), task)
     } finally {
       working.current = false
       setBusyId(null)

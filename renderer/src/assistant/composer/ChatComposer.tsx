@@ -18,6 +18,7 @@ import { useAssistantPanelStore } from '../store/panelStore.ts'
 import { AiRouteChooser } from './AiRouteChooser.tsx'
 import { attachedLine } from './attachments.ts'
 import styles from './composer.module.css'
+import { launch, launcherActionOf } from './launch.ts'
 import { MentionRefRow } from './MentionRefRow.tsx'
 import { serializeComposer } from './serialize.ts'
 import { useAttachments } from './useAttachments.ts'
@@ -75,6 +76,12 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
     if (hasKey !== false) setRefused(false)
   }, [hasKey])
 
+  const { forgetRefused } = attachments
+  const forget = useRef(forgetRefused)
+  forget.current = forgetRefused
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation
+  useEffect(() => forget.current(), [key])
+
   const take = attachments.add
   const takeLatest = useRef(take)
   takeLatest.current = take
@@ -111,9 +118,15 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
       if (found.mode === 'inline' && found.messageText) onSend(found.messageText)
       return
     }
+    const action = ready.length || own.length ? null : launcherActionOf(text)
+    if (action) {
+      put(null)
+      return launch(action)
+    }
     // Without anybody to answer, the words stay where they are.
     if (hasKey === false && !(await useChatStore.getState().checkApiKey())) return setRefused(true)
     put(null)
+    attachments.forgetRefused()
     if (!ready.length) return onSend(text)
     const images = ready.flatMap((one) => (one.kind === 'image' ? [one.image] : []))
     const files = ready.flatMap((one) => (one.kind === 'file' ? [one.attachment] : []))
@@ -236,7 +249,7 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
           <IconButton icon="attach_file" label="Attach files" iconSize={17} small onClick={() => picker.current?.click()} />
           <IconButton
             icon="public"
-            label={webSearch ? 'Web search is on' : 'Search the web too'}
+            label={webSearch ? 'Web search is on: words of your question go to a search engine' : 'Search the web too'}
             iconSize={17}
             small
             on={webSearch}
@@ -286,6 +299,11 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
           )}
         </div>
       </div>
+      {webSearch && (
+        <p className={styles.hint} data-testid="assistant-web-on">
+          <SymbolIcon name="public" size={14} /> Words of your questions are sent to DuckDuckGo.
+        </p>
+      )}
       <MentionRefRow refs={own} resolution={resolution} onRemove={(ref) => useChatStore.getState().removeMentionRef(key, ref)} />
     </div>
   )

@@ -39,6 +39,9 @@ function fromHit(hit: SearchHit): MentionCandidate | null {
 
 export async function searchMentionItems(given: string): Promise<MentionCandidate[]> {
   const query = given.trim()
+  const { attempted, load } = usePeopleStore.getState()
+  // The list may take a moment: whoever types on finds the people in it.
+  if (!attempted) void load()
   const { people } = usePeopleStore.getState()
   const sources = {
     nodes: useNodeStore.getState().nodes,

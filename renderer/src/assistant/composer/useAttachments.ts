@@ -8,6 +8,8 @@ export interface Attachments {
   add(files: readonly File[]): void
   remove(id: string): void
   clear(): void
+  /** What was refused says so once, not in every later chat. */
+  forgetRefused(): void
 }
 
 export function useAttachments(): Attachments {
@@ -47,5 +49,7 @@ export function useAttachments(): Attachments {
     },
     remove: (id) => change((all) => all.filter((one) => one.id !== id)),
     clear: () => change(() => []),
+    forgetRefused: () =>
+      latest.current.some(({ status }) => status === 'error') && change((all) => all.filter(({ status }) => status !== 'error')),
   }
 }

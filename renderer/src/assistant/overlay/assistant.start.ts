@@ -56,7 +56,8 @@ export function offerAssistant() {
   provideAssistant({
     ask(about) {
       mention(about)
-      if (about.text.trim()) stage(`“${about.text.trim().slice(0, 2000)}”\n`)
+      const from = about.page ? `From “${about.page.title || about.page.address}” (${about.page.address}):\n` : ''
+      if (about.text.trim()) stage(`${from}“${about.text.trim().slice(0, 2000)}”\n`)
       show()
     },
     begin(message) {

@@ -68,6 +68,13 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
     void refreshConversations()
   }, [])
 
+  // A desk brings its own conversation along, unless an answer is on its way here.
+  useEffect(() => {
+    const store = useChatStore.getState()
+    if (!desk || !isShown || rail || store.isSending(store.conversationKey())) return
+    void store.defaultToDeskConversation(desk)
+  }, [desk, isShown, rail])
+
   const send = useCallback(
     (text: string, extras?: SendExtras) => {
       follows.current = true

@@ -17,7 +17,7 @@ import { openTurnMenu } from './turnMenu.ts'
 
 const openSource = (source: CitedSource) => {
   const target = sourceTarget(source)
-  if (target) void openCitedSource(target)
+  if (target) void openCitedSource(target, source.snippet)
 }
 
 const LONG_MESSAGE = 700
@@ -85,7 +85,7 @@ export const AssistantTurn = memo(function AssistantTurn(props: AssistantTurnPro
   const [arrived] = useState(isLive)
   const [drained, setDrained] = useState(!isLive)
   const [copied, setCopied] = useState(false)
-  const insert = useOpenTextStore((state) => state.insert)
+  const insert = useOpenTextStore((state) => state.open?.insert)
 
   const applied = useMemo(
     () =>
@@ -150,6 +150,7 @@ export const AssistantTurn = memo(function AssistantTurn(props: AssistantTurnPro
                 activeTaskId={activeTaskId}
                 appliedProposals={applied}
                 onApplied={(id, record) => useChatStore.getState().markProposalApplied(ts, id, record)}
+                onUnapplied={(id) => useChatStore.getState().forgetApplied(ts, id)}
                 onConsumeProposal={(id) => useChatStore.getState().consumeProposal(ts, id)}
                 onOpenSource={openSource}
                 citedSources={sources}

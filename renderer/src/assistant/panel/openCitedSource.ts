@@ -1,5 +1,6 @@
 // Goes to what an answer cites.
 import { api } from '../../lib/api/index.ts'
+import { revealInDocument } from '../../lib/services/openText.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -13,11 +14,13 @@ function openDesk(taskId: string) {
   useViewStore.getState().goTask(taskId)
 }
 
-export async function openCitedSource(target: SourceTarget): Promise<void> {
+/** `passage`: what the answer rests on, to be shown where it stands. */
+export async function openCitedSource(target: SourceTarget, passage = ''): Promise<void> {
   const view = useViewStore.getState()
   switch (target.kind) {
     case 'document':
-      return view.goDocument(target.id)
+      view.goDocument(target.id)
+      return revealInDocument(target.id, passage)
     case 'knowledge':
       return view.goKnowledge(target.id)
     case 'email':

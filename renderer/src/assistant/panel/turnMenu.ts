@@ -51,7 +51,7 @@ function itemsOfSelection(text: string): MenuAction[][] {
 }
 
 function itemsOfTurn({ role, content, retry }: Turn): MenuAction[][] {
-  const { insert } = useOpenTextStore.getState()
+  const insert = useOpenTextStore.getState().open?.insert
   const copying = [{ ...MENU.copy, onClick: () => copy(content) }]
   if (role === 'user') return [copying]
   const waits = retry?.busy && { disabled: true, hint: 'Wait for the current answer to finish' }

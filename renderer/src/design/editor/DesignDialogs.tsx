@@ -10,7 +10,20 @@ import { chosenOf, useDesign, useDesignSession } from './session.ts'
 
 const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
 
-const SHORTCUTS = ['undo', 'redo', 'dup', 'del', 'select-all', 'find', 'find-replace', 'group', 'ungroup', 'bold', 'italic', 'underline']
+const SHORTCUTS = [
+  'undo',
+  'redo',
+  'duplicate',
+  'delete',
+  'select-all',
+  'find',
+  'find-replace',
+  'group',
+  'ungroup',
+  'bold',
+  'italic',
+  'underline',
+]
 /** What the hand does, beside the keys. */
 const GESTURES = [
   ['Drag from a ruler', 'adds a guide'],

@@ -22,6 +22,9 @@ import { DesignSession, DesignSessionProvider } from './session.ts'
 /** Whoever comes back to a design finds the page that was open. */
 const lastShown = new Map<string, number>()
 
+/** As the strips of elements call them. */
+const STRIP_IDS: Readonly<Record<string, string>> = { dup: 'duplicate', del: 'delete' }
+
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 const untitled = (title: string) => title || 'Untitled design'
 
@@ -82,7 +85,7 @@ export default function DesignEditor(props: DocumentEditorProps) {
     () => ({
       host: session,
       name: 'design',
-      command: (id) => commands.get(`ds-${id}`),
+      command: (id) => commands.get(`ds-${STRIP_IDS[id] ?? id}`),
       openDialog: (dialog, elementId) => session.openDialog(dialog, elementId),
       closeDialog: () => session.closeDialog(),
       toggleCells: () => session.togglePanel('cells'),

@@ -21,7 +21,7 @@ interface DesignMenuBarProps {
 }
 
 const EDIT = [
-  ...['undo', 'redo', null, 'cut', 'copy', 'paste', 'dup', 'del'],
+  ...['undo', 'redo', null, 'cut', 'copy', 'paste', 'duplicate', 'delete'],
   ...[null, 'select-all', 'find', 'find-replace', null, 'save-snippet'],
 ]
 
@@ -61,9 +61,9 @@ export function DesignMenuBar({ context: { session, commands }, doc }: DesignMen
         'insert',
         'Insert',
         () => [
-          ...items('text', 'image'),
-          ...submenu('Shape', 'category', 'rect', 'round-rect', 'ellipse', 'triangle'),
-          ...items('line', 'table', 'chart', null, 'page-number', null, 'snippet', 'widget'),
+          ...items('insert-text', 'insert-image'),
+          ...submenu('Shape', 'category', 'insert-rect', 'insert-round-rect', 'insert-ellipse', 'insert-triangle'),
+          ...items('insert-line', 'insert-table', 'insert-chart', null, 'insert-page-number', null, 'insert-snippet', 'insert-widget'),
           ...added('insert'),
           MENU_LINE,
           ...givenItem(file?.meeting),
@@ -75,7 +75,7 @@ export function DesignMenuBar({ context: { session, commands }, doc }: DesignMen
         () => [
           ...items('layout', 'styles', 'swatches', 'guides', 'facing', null),
           ...masters(),
-          ...items(null, 'add-page', 'dup-page', 'del-page', null, 'link-frames', 'unlink-frame', 'story-text'),
+          ...items(null, 'add-page', 'duplicate-page', 'del-page', null, 'link-frames', 'unlink-frame', 'story-text'),
           ...added('layout'),
         ],
       ],

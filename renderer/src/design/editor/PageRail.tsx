@@ -18,6 +18,8 @@ const ZOOMS = [0.5, 1, 1.5, 2, 4]
 /** Of a page's menu, which stands above its number. */
 const MENU_HEIGHT = 80
 
+const showInRail = (button: HTMLButtonElement | null) => button?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+
 /** "Master A" is an A on the page. */
 const letterOf = (name: string) => name.replace(/^Master\s*/, '')
 
@@ -25,7 +27,7 @@ const withSize = (design: DesignBody, { w, h, category }: PageSize): DesignBody 
 
 export function PageRail({ context: { session, readOnly }, onDesk }: { context: DesignContext; onDesk: boolean }) {
   const design = useDesign((state) => state.design)
-  const notice = useDesign((state) => state.busy ?? state.notice)
+  const notice = useDesign((state) => state.busy ?? state.notice ?? (state.story && 'Esc ends writing'))
   const showsGuides = useDesign((state) => state.showsGuides)
   const zoom = useDesign((state) => state.zoom)
   const { pages, activePage, editingMasterId, width, height } = design
@@ -70,6 +72,7 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
                   <button
                     type="button"
                     aria-label={`Page ${number}`}
+                    ref={index === activePage ? showInRail : undefined}
                     aria-current={(index === activePage && !editingMasterId) || undefined}
                     data-tip={`Page ${number} — ${master ? master.name : 'no master'}`}
                     onClick={() => {

@@ -1,6 +1,6 @@
 // The open page between its rulers, its neighbours beside it, and everything that the pointer and the keys do on it.
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { editedMaster, shownOf } from '../../../../shared/design/changes.ts'
+import { changeShown, editedMaster, shownOf } from '../../../../shared/design/changes.ts'
 import { layoutLines } from '../../../../shared/design/grid.ts'
 import { positionAtPoint } from '../../../../shared/design/story/geometry.ts'
 import { clampPlace } from '../../../../shared/design/story/places.ts'
@@ -49,22 +49,29 @@ const CLIPBOARD = /^[cxv]$/i
 const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
 
+/** What an open panel takes at the left, where there is room beside it. */
+const PANEL = 316
+const LEAST_BESIDE_PANEL = 420
+
 /** Pixels of the screen for one of the page, so that all of it can be seen. */
-function useFit(room: React.RefObject<HTMLElement | null>, { width, height }: { width: number; height: number }) {
+function useFit(room: React.RefObject<HTMLElement | null>, { width, height }: { width: number; height: number }, hasPanel: boolean) {
   const [fit, setFit] = useState(0)
+  const [isBeside, setBeside] = useState(false)
   useLayoutEffect(() => {
     const own = room.current
     if (!own) return
     const measure = () => {
-      const free = { w: own.clientWidth - 2 * MARGIN, h: own.clientHeight - 2 * MARGIN }
+      const makesRoom = hasPanel && own.clientWidth - PANEL > LEAST_BESIDE_PANEL
+      setBeside(makesRoom)
+      const free = { w: own.clientWidth - 2 * MARGIN - (makesRoom ? PANEL : 0), h: own.clientHeight - 2 * MARGIN }
       setFit(Math.max(0.02, Math.floor(Math.min(free.w / width, free.h / height) * 1000) / 1000))
     }
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(own)
     return () => observer.disconnect()
-  }, [room, width, height])
-  return fit
+  }, [room, width, height, hasPanel])
+  return { fit, isBeside }
 }
 
 interface StageProps {
@@ -81,13 +88,13 @@ export function Stage({ commands, documentId }: StageProps) {
   const zoom = useDesign((state) => state.zoom)
   const showsGuides = useDesign((state) => state.showsGuides)
   const atHand = useDesign(storyAtHand)
-  const isWriting = useDesign((state) => state.story !== null)
   const room = useRef<HTMLDivElement>(null)
   const [editing, setEditing] = useState<string | null>(null)
   const { width: w, height: h, activePage, pages, masters, layers, pageNumberStart } = design
   const master = editedMaster(design)
   const shown = shownOf(design)
-  const fit = useFit(room, design)
+  const hasPanel = useDesign((state) => state.panels.length > 0)
+  const { fit, isBeside } = useFit(room, design, hasPanel)
   const scale = zoom ?? fit
   const width = w * scale
 
@@ -150,6 +157,8 @@ export function Stage({ commands, documentId }: StageProps) {
       if (!event.ctrlKey && !event.metaKey) return
       event.preventDefault()
       event.stopPropagation()
+      const page = own?.querySelector('[data-slide-canvas]')?.getBoundingClientRect()
+      if (page) lookedAt.current = { x: (event.clientX - page.left) / page.width, y: (event.clientY - page.top) / page.height }
       session.zoomBy(Math.exp(-event.deltaY / 300), currentScale.current)
     }
     own?.addEventListener(FILES_OFFERED, onFiles)
@@ -164,6 +173,21 @@ export function Stage({ commands, documentId }: StageProps) {
   }, [session])
   const currentScale = useRef(scale)
   currentScale.current = scale
+  // What somebody looks at stays in sight: the point under the wheel, else what is selected.
+  const lookedAt = useRef<{ x: number; y: number } | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change of the scale
+  useLayoutEffect(() => {
+    const own = room.current
+    const sheet = own?.querySelector<HTMLElement>('[data-slide-canvas]')
+    if (!own || !sheet || zoom === null) return
+    const target = own.querySelector('[data-selected]')?.getBoundingClientRect()
+    const [frame, page] = [own.getBoundingClientRect(), sheet.getBoundingClientRect()]
+    const at = lookedAt.current
+    const left = at ? page.left + at.x * page.width : target ? target.left + target.width / 2 : page.left + page.width / 2
+    const top = at ? page.top + at.y * page.height : target ? target.top + target.height / 2 : page.top + page.height / 2
+    own.scrollBy(left - frame.left - frame.width / 2, top - frame.top - frame.height / 2)
+    lookedAt.current = null
+  }, [scale, zoom !== null])
 
   useEffect(() => {
     if (!editing) return
@@ -172,6 +196,8 @@ export function Stage({ commands, documentId }: StageProps) {
       if (document.activeElement === document.body) session.focus()
     }
   }, [editing, session])
+
+  useGrowingText(room, slide)
 
   const editStory = (element: SlideElement, at: Point): boolean => {
     const storyId = storyIdOf(element as DesignElement)
@@ -222,7 +248,7 @@ export function Stage({ commands, documentId }: StageProps) {
     const only = singleOf(state)
     if (key === 'Escape') session.select([])
     else if (key === 'Enter' && !mod && only?.type === 'text' && !session.readOnly) editStory(only, { x: 0, y: 0 }) || setEditing(only.id)
-    else if (key === 'Delete') runCommand(commands.get('ds-del'))
+    else if (key === 'Delete') runCommand(commands.get('ds-delete'))
     else if (key === 'Tab' && !mod && !altKey) return selectNext(shiftKey ? -1 : 1)
     else if (arrow && !mod && !altKey) nudge(session, arrow[0] * (shiftKey ? 10 : 1), arrow[1] * (shiftKey ? 10 : 1))
     else return false
@@ -254,14 +280,14 @@ export function Stage({ commands, documentId }: StageProps) {
     const frames = session.chosen.filter(({ type }) => type === 'text').length > 1 ? ['link-frames'] : []
     const groups = id
       ? [
-          rows('cut', 'copy', 'paste', 'dup'),
+          rows('cut', 'copy', 'paste', 'duplicate'),
           rows('front', 'back', ...several, ...grouped),
           rows(...frames, ...inStory),
           rows('save-snippet'),
           rows('forward', 'backward'),
-          rows('del'),
+          rows('delete'),
         ]
-      : [rows('paste', 'snippet', 'select-all')]
+      : [rows('paste', 'insert-snippet', 'select-all')]
     openMenu(
       event,
       groups.filter(({ length }) => length).flatMap((group, at) => (at ? [{ separator: true } as const, ...group] : group)),
@@ -298,114 +324,7 @@ export function Stage({ commands, documentId }: StageProps) {
   /** The second page of a bound document lies beside the third. */
   const isSpread = (index: number) => design.facing === true && Math.ceil(index / 2) === Math.ceil(activePage / 2)
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it takes the keys of the page, as a canvas does
-    <div
-      ref={room}
-      className={styles.stage}
-      data-scrolls={zoom !== null || undefined}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys of the page, as a canvas does
-      tabIndex={0}
-      data-testid="design-stage"
-      onKeyDown={onKeyDown}
-      onContextMenu={openCanvasMenu}
-      onPointerDown={(event) => (event.target as Element).matches('[data-ground]') && session.select([])}
-      onDragOver={(event) => acceptDrag(session, event)}
-      onDrop={(event) => takeDrop(session, event, toPage(event), documentId)}
-    >
-      <div className={styles.ground} data-ground>
-        {fit > 0 && (
-          <div className={styles.sheet} style={{ width, height: h * scale }}>
-            {!master && zoom === null && neighbour(activePage - 1, 'left')}
-            {!master && zoom === null && neighbour(activePage + 1, 'right')}
-            <HostNoun value="this page">
-              <SlideCanvas
-                key={shown.id}
-                slide={slide}
-                theme={session.theme}
-                width={width}
-                logicalW={w}
-                logicalH={h}
-                outside={Math.round(Math.min(w, h) / 2)}
-                selectedIds={selected}
-                lockedIds={locked}
-                underlay={underlay}
-                extraSnap={snap}
-                editing={editing}
-                onEditing={setEditing}
-                readOnly={session.readOnly}
-                placing={placing}
-                onPlace={(kind, box, ends) => {
-                  placeDesignElement(session, kind, box, ends)
-                  session.focus()
-                  // Whoever draws a text frame goes on typing.
-                  const only = session.single
-                  if (kind === 'text' && only && !editStory(only, { x: 0, y: 0 })) setEditing(only.id)
-                }}
-                onSelect={(id, additive) => session.select(id === null ? [] : [id], additive)}
-                onSelectMany={(ids) => session.select(ids)}
-                onMoveMany={(ids, dx, dy) => session.changeElements((elements) => moveElements(elements, new Set(ids), dx, dy))}
-                onUpdateElement={(id, { w: wide, h: high, ...at }) =>
-                  session.changeElement(id, (element) => {
-                    if (wide === undefined && high === undefined) {
-                      return moveElement(element, (at.x ?? element.x) - element.x, (at.y ?? element.y) - element.y)
-                    }
-                    const box = boxOf(element)
-                    return resizeElement(element, { ...box, ...at, w: wide ?? box.w, h: high ?? box.h })
-                  })
-                }
-                onMoveLine={(id, ends) =>
-                  session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))
-                }
-                onSetText={(id, text) =>
-                  session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
-                    pageId: shown.id,
-                    run: `text ${id}`,
-                  })
-                }
-                onEditRequest={editStory}
-                marksFor={(element) => findMarks(session, search, element)}
-                embedActions={(element) =>
-                  session.readOnly
-                    ? {}
-                    : {
-                        onDisplayChange: (embedDisplay) => patchElement(session, element.id, { embedDisplay }),
-                        onRemove: () => session.changeElements((elements) => elements.filter(({ id }) => id !== element.id)),
-                      }
-                }
-                embedsInteractive
-                overlay={
-                  <>
-                    <LayoutOverlay
-                      design={design}
-                      elements={slide.elements}
-                      scale={scale}
-                      show={marks}
-                      storyId={atHand}
-                      {...(isEditable && {
-                        onRemoveGuide: (axis, position) => changeGuides(axis, (places) => places.filter((at) => at !== position)),
-                        onContinue: (linking) => {
-                          session.store.setState({ linking, story: null })
-                          session.tell(
-                            'Press the text frame in which the story goes on, on any page, or draw a new one with the text tool.',
-                            60_000,
-                          )
-                        },
-                      })}
-                    />
-                    <StoryCanvas scale={scale} follows={zoom !== null} />
-                  </>
-                }
-              />
-            </HostNoun>
-            <DesignRulers
-              width={w}
-              height={h}
-              scale={scale}
-              {...(isEditable && { onAddGuide: (axis, at) => changeGuides(axis, (places) => [...places.filter((one) => one !== at), at]) })}
-            />
-          </div>
-        )}
-      </div>
+    <div className={styles.studio}>
       {master && (
         <div className={styles.banner} role="status">
           <p>Editing {master.name} — changes here appear on every page that uses it.</p>
@@ -414,9 +333,145 @@ export function Stage({ commands, documentId }: StageProps) {
           </Button>
         </div>
       )}
-      {isWriting && <span className={styles.writing}>Esc ends writing</span>}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it takes the keys of the page, as a canvas does */}
+      <div
+        ref={room}
+        className={styles.stage}
+        data-scrolls={zoom !== null || undefined}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys of the page, as a canvas does
+        tabIndex={0}
+        data-testid="design-stage"
+        onKeyDown={onKeyDown}
+        onContextMenu={openCanvasMenu}
+        onPointerDown={(event) => (event.target as Element).matches('[data-ground]') && session.select([])}
+        onDragOver={(event) => acceptDrag(session, event)}
+        onDrop={(event) => takeDrop(session, event, toPage(event), documentId)}
+      >
+        <div className={styles.ground} data-ground style={isBeside ? { paddingLeft: MARGIN + PANEL } : undefined}>
+          {fit > 0 && (
+            <div className={styles.sheet} style={{ width, height: h * scale }}>
+              {!master && zoom === null && neighbour(activePage - 1, 'left')}
+              {!master && zoom === null && neighbour(activePage + 1, 'right')}
+              <HostNoun value="this page">
+                <SlideCanvas
+                  key={shown.id}
+                  slide={slide}
+                  theme={session.theme}
+                  width={width}
+                  logicalW={w}
+                  logicalH={h}
+                  outside={Math.round(Math.min(w, h) / 2)}
+                  selectedIds={selected}
+                  lockedIds={locked}
+                  underlay={underlay}
+                  extraSnap={snap}
+                  editing={editing}
+                  onEditing={setEditing}
+                  readOnly={session.readOnly}
+                  placing={placing}
+                  onPlace={(kind, box, ends) => {
+                    placeDesignElement(session, kind, box, ends)
+                    session.focus()
+                    // Whoever draws a text frame goes on typing.
+                    const only = session.single
+                    if (kind === 'text' && only && !editStory(only, { x: 0, y: 0 })) setEditing(only.id)
+                  }}
+                  onSelect={(id, additive) => session.select(id === null ? [] : [id], additive)}
+                  onSelectMany={(ids) => session.select(ids)}
+                  onMoveMany={(ids, dx, dy) => session.changeElements((elements) => moveElements(elements, new Set(ids), dx, dy))}
+                  onUpdateElement={(id, { w: wide, h: high, ...at }) =>
+                    session.changeElement(id, (element) => {
+                      if (wide === undefined && high === undefined) {
+                        return moveElement(element, (at.x ?? element.x) - element.x, (at.y ?? element.y) - element.y)
+                      }
+                      const box = boxOf(element)
+                      return resizeElement(element, { ...box, ...at, w: wide ?? box.w, h: high ?? box.h })
+                    })
+                  }
+                  onMoveLine={(id, ends) =>
+                    session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))
+                  }
+                  onSetText={(id, text) =>
+                    session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
+                      pageId: shown.id,
+                      run: `text ${id}`,
+                    })
+                  }
+                  onEditRequest={editStory}
+                  marksFor={(element) => findMarks(session, search, element)}
+                  embedActions={(element) =>
+                    session.readOnly
+                      ? {}
+                      : {
+                          onDisplayChange: (embedDisplay) => patchElement(session, element.id, { embedDisplay }),
+                          onRemove: () => session.changeElements((elements) => elements.filter(({ id }) => id !== element.id)),
+                        }
+                  }
+                  embedsInteractive
+                  overlay={
+                    <>
+                      <LayoutOverlay
+                        design={design}
+                        elements={slide.elements}
+                        scale={scale}
+                        show={marks}
+                        storyId={atHand}
+                        {...(isEditable && {
+                          onRemoveGuide: (axis, position) => changeGuides(axis, (places) => places.filter((at) => at !== position)),
+                          onContinue: (linking) => {
+                            session.store.setState({ linking, story: null })
+                            session.tell(
+                              'Press the text frame in which the story goes on, on any page, or draw a new one with the text tool.',
+                              60_000,
+                            )
+                          },
+                        })}
+                      />
+                      <StoryCanvas scale={scale} follows={zoom !== null} />
+                    </>
+                  }
+                />
+              </HostNoun>
+              <DesignRulers
+                width={w}
+                height={h}
+                scale={scale}
+                {...(isEditable && {
+                  onAddGuide: (axis, at) => changeGuides(axis, (places) => [...places.filter((one) => one !== at), at]),
+                })}
+              />
+            </div>
+          )}
+        </div>
+      </div>
     </div>
   )
+}
+
+/** A loose frame grows with its words: what is cut off is missed on paper. Whoever makes it lower means it. */
+function useGrowingText(stage: React.RefObject<HTMLElement | null>, slide: Slide): void {
+  const session = useDesignSession()
+  const before = useRef<SlideElement | undefined>(undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change of the page
+  useLayoutEffect(() => {
+    const own = session.single
+    const last = before.current
+    before.current = own
+    if (own?.type !== 'text' || last?.type !== 'text' || last.id !== own.id || storyIdOf(own as DesignElement)) return
+    const isSame = last.paragraphs === own.paragraphs && last.fontFamily === own.fontFamily && last.w === own.w
+    // After a step back the frame is as it was.
+    if (isSame || last.h !== own.h || session.state.canRedo) return
+    const frame = stage.current?.querySelector(`[data-element-id="${CSS.escape(own.id)}"] [data-element-type]`)
+    const needed = frame?.scrollHeight ?? 0
+    const room = Math.max(own.h, session.size.h - own.y)
+    if (needed > room + 1) session.tell('This frame is full. Make it wider, or link it to another text frame for the rest.')
+    if (Math.min(needed, room) <= own.h + 1) return
+    session.amend((design) =>
+      changeShown(design, ({ elements }) => ({
+        elements: elements.map((element) => (element.id === own.id ? { ...element, h: Math.min(needed, room) } : element)),
+      })),
+    )
+  }, [stage, slide, session])
 }
 
 /** Keys that a desk around the design must not answer. */

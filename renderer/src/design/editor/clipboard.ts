@@ -8,10 +8,8 @@ import { pickBestForm } from '../../../../shared/interchange/forms.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { copiedElements, copySelection, pasteCopy, pasteFrom } from '../../elements/index.ts'
-import { type ClipboardInput, ELEMENTS_TYPE, formsOf, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { type ClipboardInput, DESIGN_TYPE, ELEMENTS_TYPE, formsOf, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import type { DesignSession } from './session.ts'
-
-const DESIGN_TYPE = 'application/x-ombrix-design'
 
 /** By the elements that slides were given, so that the newest copy of all counts. */
 const contents = new WeakMap<readonly SlideElement[], DesignContent>()
@@ -52,7 +50,11 @@ export function pasteIntoDesign(session: DesignSession): boolean {
 const LONG_TEXT = { words: 60, blocks: 4 }
 
 async function storyOf(input: ClipboardInput): Promise<DesignText | null> {
-  if (input.elements || input.pictures.length || !input.text.trim()) return null
+  const isOurs = Object.values(input.own ?? {}).some(Boolean)
+  if (isOurs || input.pictures.length || !input.text.trim()) return null
+  // Cells stay a table.
+  const forms = await formsOf(input)
+  if (forms.some(({ kind }) => kind === 'rows')) return null
   const story = await readStory(input)
   const { words } = designTextStats(story)
   return words > LONG_TEXT.words || (story.blocks.length >= LONG_TEXT.blocks && words > LONG_TEXT.words / 3) ? story : null
@@ -103,7 +105,7 @@ export function pasteEvent(session: DesignSession, data: DataTransfer): void {
   const input = inputOf(data)
   // The event is over before the text is read: what a short one needs is kept in a transfer of our own.
   const kept = new DataTransfer()
-  for (const type of ['text/plain', 'text/html']) if (data.getData(type)) kept.setData(type, data.getData(type))
+  for (const type of data.types) if (type !== 'Files') kept.setData(type, data.getData(type))
   for (const file of data.files) kept.items.add(file)
   void storyOf(input).then((story) => (story ? pourText(session, story) : pasteFrom(session, kept)))
 }

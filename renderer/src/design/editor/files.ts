@@ -1,13 +1,14 @@
 // A design as a file, and pieces of it that are kept to be used again.
 import { atCorner, contentOf, readContent } from '../../../../shared/design/copies.ts'
-import { storyPlainText } from '../../../../shared/design/text.ts'
+import { type DesignText, storyPlainText } from '../../../../shared/design/text.ts'
 import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import type { Snippet } from '../../../../shared/records/snippet.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
+import { nameFromText } from '../../../../shared/snippets/summary.ts'
 import { NO_SELECTION } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
-import { askForText } from '../../lib/prompt/prompts.ts'
+import { openSaveSnippet } from '../../snippets/index.ts'
 import { insertIntoDesign } from './clipboard.ts'
 import type { DesignSession } from './session.ts'
 
@@ -28,11 +29,11 @@ export async function exportDesignFile(session: DesignSession, title: string, fi
   }
 }
 
-const wordsOf = (elements: readonly DesignElement[], stories: Readonly<Record<string, { blocks: never[] | unknown[] }>> = {}): string[] =>
+const wordsOf = (elements: readonly DesignElement[], stories: Readonly<Record<string, DesignText>> = {}): string[] =>
   elements.flatMap((element) => {
     if (element.type !== 'text') return []
     const story = stories[storyIdOf(element) ?? '']
-    const text = story ? storyPlainText(story as Parameters<typeof storyPlainText>[0]) : elementText(element)
+    const text = story ? storyPlainText(story) : elementText(element)
     return text.trim() ? [text.trim()] : []
   })
 
@@ -43,21 +44,19 @@ export const snippetWords = (snippet: Snippet): string => {
   return wordsOf(elements, stories).join(' ').replace(/\s+/g, ' ')
 }
 
-export async function saveDesignSnippet(session: DesignSession): Promise<void> {
+export function saveDesignSnippet(session: DesignSession): void {
   const elements = session.chosen as readonly DesignElement[]
-  if (!elements.length) return session.tell(NO_SELECTION)
-  const content = atCorner(contentOf(session.design, elements))
-  const [first = ''] = wordsOf(content.elements, content.stories)
-  const initial = first.split('\n')[0]?.slice(0, 60) || (elements.length > 1 ? `${elements.length} design elements` : 'Design element')
-  const name = await askForText({ title: 'Save as snippet', initial, confirmLabel: 'Save snippet' })
-  if (!name?.trim()) return
-  try {
-    const answer = await api.snippets.create({ kind: 'design', name: name.trim(), body: { kind: 'design', ...content } })
-    session.tell(answer.ok ? `Saved “${answer.snippet.name}”. Insert it in any design with Insert, Insert snippet.` : answer.error)
-  } catch (fault) {
-    console.error('[design] a snippet could not be saved', fault)
-    session.tell('The snippet could not be saved.')
+  if (!elements.length) {
+    session.tell(NO_SELECTION)
+    return
   }
+  const content = atCorner(contentOf(session.design, elements))
+  const words = wordsOf(content.elements, content.stories).join('\n')
+  openSaveSnippet({
+    body: { kind: 'design', ...content },
+    suggestedName: nameFromText(words) || (elements.length > 1 ? `${elements.length} design elements` : 'Design element'),
+    onClosed: () => session.focus(),
+  })
 }
 
 export function insertDesignSnippet(session: DesignSession, snippet: Snippet): void {

@@ -43,9 +43,10 @@ export function placeDesignElement(
   const h = drawn ? Math.max(tool === 'line' ? 0 : 8, drawn.h) : defaultH
   const [left, top] = STARTS[tool] ?? START
   const within = (value: number, length: number, limit: number) => Math.max(0, Math.min(Math.round(value), Math.round(limit - length)))
+  // What is drawn over the edge is meant to bleed.
   const box = {
-    x: within(drawn?.x ?? size.w * left, w, size.w),
-    y: within(drawn?.y ?? size.h * top, h, size.h),
+    x: drawn ? Math.round(drawn.x) : within(size.w * left, w, size.w),
+    y: drawn ? Math.round(drawn.y) : within(size.h * top, h, size.h),
     w: Math.round(w),
     h: Math.round(h),
   }

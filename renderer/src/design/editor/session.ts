@@ -2,7 +2,7 @@
 // `changeDesign`, which lays the stories out anew, so that what is shown, saved and printed are the same lines.
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import { changeShown, editedMaster, goToPage, shownOf } from '../../../../shared/design/changes.ts'
+import { changeShown, editedMaster, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
 import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
 import { measureAhead, reflowStories, storyFrames, storyParagraphs } from '../../../../shared/design/flow/reflow.ts'
 import type { FlowParagraph } from '../../../../shared/design/flow/types.ts'
@@ -170,7 +170,7 @@ export class DesignSession implements ElementHost {
     const { stories = {} } = this.design
     const fonts = Object.keys(stories).flatMap((id) => this.paragraphsOf(id).map(({ style }) => style.font))
     const fresh = [...new Set(fonts)].filter((font) => !this.#fonts.has(font))
-    if (!fresh.length) return null
+    if (!fresh.length || !document.fonts) return null
     for (const font of fresh) this.#fonts.add(font)
     const words = Object.values(stories).flatMap(({ blocks }) => blocks.map((block) => ('text' in block ? block.text : '')))
     return loadFonts(fresh, [...new Set(words.join(''))].join('')).catch((fault: unknown) =>
@@ -257,6 +257,13 @@ export class DesignSession implements ElementHost {
   endRun(): void {
     this.#history.endRun()
   }
+  /** Belongs to the last change, and is taken back with it. */
+  amend(change: (design: DesignBody) => DesignBody): void {
+    const next = change(this.design)
+    if (this.readOnly || this.#isOver || next === this.design) return
+    this.#take(this.reflow(next), {})
+    this.#onChange(this.design)
+  }
 
   get #step(): Step {
     const { design, selected, story } = this.state
@@ -265,7 +272,7 @@ export class DesignSession implements ElementHost {
   #travel(step: Step | undefined): void {
     if (!step) return
     const isTyping = this.state.story !== null
-    this.#take(this.reflow(step.design), { selected: step.selected, story: isTyping ? step.story : null })
+    this.#take(this.reflow(openAtChange(this.design, step.design)), { selected: step.selected, story: isTyping ? step.story : null })
     this.#onChange(this.design)
   }
   readonly undo = (): void => {

@@ -168,8 +168,8 @@ function HomeTab({ context }: { context: DesignContext }) {
       {hasText && <TextControls />}
       {hasText && <hr />}
       <FrameGroup />
-      <CommandControl id="dup" context={context} />
-      <CommandControl id="del" context={context} />
+      <CommandControl id="duplicate" context={context} />
+      <CommandControl id="delete" context={context} />
     </>
   )
 }
@@ -256,7 +256,7 @@ function PageTab({ context }: { context: DesignContext }) {
     <>
       <PageColour />
       <CommandControl id="add-page" context={context} showLabel />
-      <CommandControl id="dup-page" context={context} />
+      <CommandControl id="duplicate-page" context={context} />
       <CommandControl id="del-page" context={context} />
       <hr />
       <BarSelect
@@ -268,7 +268,7 @@ function PageTab({ context }: { context: DesignContext }) {
         testid="design-master"
       />
       <CommandControl id="edit-master" context={context} showLabel />
-      <CommandControl id="page-number" context={context} showLabel />
+      <CommandControl id="insert-page-number" context={context} showLabel />
       <hr />
       <CommandControl id="facing" context={context} showLabel />
       <CommandControl id="guides" context={context} showLabel />
@@ -282,7 +282,7 @@ function BrandTab({ context }: { context: DesignContext }) {
     <>
       <CommandControl id="brand" context={context} showLabel dialog />
       <CommandControl id="apply-brand" context={context} showLabel />
-      <CommandControl id="logo" context={context} showLabel />
+      <CommandControl id="insert-logo" context={context} showLabel />
       <CommandControl id="swatches" context={context} showLabel />
     </>
   )

@@ -12,6 +12,7 @@ import { docTypeOfKind } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
 import { copyTableForWidget } from '../../lib/widgetRemoval/specContent.ts'
+import { saveWidgetAsSnippet } from '../canvas/intake/pasteSnippet.ts'
 import { toDesk } from '../canvas/surface.ts'
 import type { FrameMenuHooks } from '../menus/types.ts'
 import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
@@ -58,6 +59,7 @@ export function frameMenuHooks(widget: Widget, insertTarget: InsertTarget | null
     onDuplicateIndependent: () => void duplicateWidget(id).catch(tellNotSaved),
     onDuplicateSynced: () => void duplicateWidget(id, true).catch(tellNotSaved),
     onMakeTask: () => openMakeDesk(widget, widgetDisplayTitle(widget)),
+    ...(widget.kind !== 'section' && { onSaveAsSnippet: () => void saveWidgetAsSnippet(id).catch(tellNotSaved) }),
     ...(insertTarget?.onPaste && { onPaste: () => void insertTarget.onPaste?.() }),
     ...(widget.parentSectionId && { onEjectFromSection: () => void ejectFromSection(id).catch(tellNotSaved) }),
     ...(documentOf(widget) && { onOpenFile: () => useViewStore.getState().goDocument(documentOf(widget) ?? '') }),

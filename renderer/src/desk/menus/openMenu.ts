@@ -4,13 +4,13 @@ import { api } from '../../lib/api/index.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
 import type { ContextMenuItem } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import { snippetLibrary } from '../../lib/services/snippets.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { addObject, addObjectAt } from '../canvas/addObject.ts'
 import { arrangeByType } from '../canvas/arrange/arrange.ts'
 import { pasteOntoDesk } from '../canvas/intake/intake.ts'
+import { insertSnippetOnDesk } from '../canvas/intake/pasteSnippet.ts'
 import { pasteWidgets } from '../canvas/intake/pasteWidgets.ts'
 import { selectableWidgets } from '../canvas/panAndSelect.ts'
 import { fitAllToView, resetDeskView } from '../canvas/views.ts'
@@ -57,12 +57,11 @@ export function openCanvasMenu(at: PressedPoint & { x: number; y: number }): voi
   if (!deskId) return
   const { customLayout, setDeskCustomLayout, setSelection } = useWidgetStore.getState()
   const ids = selectableWidgets().map(({ id }) => id)
-  const snippets = snippetLibrary()
   const items = buildCanvasMenu(
     {
       addObject: buildAddObjectMenu((entry) => addObjectAt(entry, at.x, at.y)),
       onPaste: () => pasteOntoDesk({ x: at.x, y: at.y }),
-      onInsertSnippet: snippets ? () => snippets.insertOnDesk({ x: at.x, y: at.y }) : undefined,
+      onInsertSnippet: () => insertSnippetOnDesk({ x: at.x, y: at.y }),
       onSelectAll: ids.length ? () => setSelection(ids) : undefined,
       onFitAll: fitAllToView,
       onResetView: resetDeskView,

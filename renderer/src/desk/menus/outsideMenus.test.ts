@@ -19,8 +19,10 @@ const made = (draft: WidgetDraft): Widget => ({
 
 it.each([
   ['page', { url: 'https://kiln.example/clay' }, ['webview', 'https://kiln.example/clay', 'Clay']],
-  ['selection', { text: ' Stoneware ' }, ['sticky', 'Stoneware\n\nhttps://kiln.example/clay', '']],
-  ['image', { url: 'https://kiln.example/a.png' }, ['image', 'https://kiln.example/a.png', '']],
+  ['selection', { text: ' Stoneware ' }, ['sticky', 'Stoneware', '']],
+  ['selection', { text: 'Clay\n\nis old' }, ['note', 'Clay\n\nis old\n\nFrom [Clay](https://kiln.example/clay)', 'Clay']],
+  ['video', { url: '' }, ['webview', 'https://kiln.example/clay', 'Clay']],
+  ['image', { url: 'https://kiln.example/a.png' }, ['image', 'https://kiln.example/a.png', 'kiln.example']],
   ['link', { url: 'javascript:alert(1)' }, undefined],
 ])('adds a %s of a web page to a desk, as one step', async (target, subject, expected) => {
   const drafts: WidgetDraft[] = []

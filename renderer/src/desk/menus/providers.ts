@@ -2,6 +2,7 @@
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { normaliseSectionLayout, SECTION_LAYOUTS } from '../../lib/deskGeometry/sections.ts'
+import { mayNotify, toggleSiteNotifications } from '../../lib/guests/siteNotifications.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { freedChildren } from '../frame/sectionActions.ts'
@@ -109,12 +110,24 @@ const section: Provider = (widget) => {
   }
 }
 
-const webview: Provider = ({ id }, { sub }) => {
+const webview: Provider = ({ id, content }, { sub }) => {
   const { linkURL, srcURL, mediaType } = sub?.payload ?? {}
   const link = webAddressOf(linkURL)
   const source = webAddressOf(srcURL)
   const open = (kind: string, content: string) => () => spawnAndTell({ sourceWidgetId: id, kind, content })
   const actions: DeskAction[] = []
+  const address = webAddressOf(content)
+  if (address) {
+    actions.push({
+      id: 'webview/notifications',
+      group: 'object',
+      priority: 5,
+      label: 'Notifications from this site',
+      icon: 'notifications',
+      checked: mayNotify(address),
+      onSelect: () => toggleSiteNotifications(address),
+    })
+  }
   if (link) {
     actions.push(
       {

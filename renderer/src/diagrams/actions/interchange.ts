@@ -25,14 +25,16 @@ import { parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { type ClipboardInput, DIAGRAM_TYPE, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
+import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import { wholeLabel } from '../data/tableText.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { boundsOfNodes, NOTHING, selectionSubset } from '../graph/graph.ts'
 import { chooseFiles, downloadBlob, fileNameOf, fitPicture, measureImage } from './files.ts'
+import { diagramTarget } from './insertShapes.ts'
 import { withPageName } from './pages.ts'
 import { addNodes, addShape, deleteSelection, fitSoon, insertGraph, insertionCorner, pasteSubset, setNode } from './shapes.ts'
-
-export const DIAGRAM_TYPE = 'application/x-ombrix-diagram'
 
 /** What this window copied last: the menu command cannot read the private form from the clipboard. */
 let lastCopy: { text: string; payload: DiagramPayload } | null = null
@@ -93,14 +95,20 @@ export interface PasteInput {
   own?: string
   text: string
   files: readonly File[]
+  /** All of it, for what comes from another editor or as a table. */
+  input?: ClipboardInput
 }
 
-export async function paste(session: DiagramSession, { own = '', text, files }: PasteInput): Promise<void> {
+export async function paste(session: DiagramSession, { own = '', text, files, input }: PasteInput): Promise<void> {
   if (session.readOnly) return
   const subset = readSubset(own) ?? (lastCopy && lastCopy.text === text && !files.length ? lastCopy.payload : readSubset(text))
   if (subset) {
     pastes += STEP
     pasteSubset(session, subset, { x: pastes, y: pastes })
+    return showPasted(session)
+  }
+  if (input && (Object.values(input.own ?? {}).some(Boolean) || /<table[\s>]/i.test(input.html))) {
+    await pasteOffer(offerOf(input), diagramTarget(session))
     return showPasted(session)
   }
   const pictures = files.filter(({ type }) => type.startsWith('image/'))
@@ -127,18 +135,9 @@ export async function paste(session: DiagramSession, { own = '', text, files }: 
 /** For the menu, which has no clipboard event to read from. */
 export async function pasteFromClipboard(session: DiagramSession): Promise<void> {
   const onPage = session.notePage()
-  const files: File[] = []
-  let text = ''
-  try {
-    for (const item of await navigator.clipboard.read()) {
-      const picture = item.types.find((type) => type.startsWith('image/'))
-      if (item.types.includes('text/plain')) text = await (await item.getType('text/plain')).text()
-      else if (picture) files.push(new File([await item.getType(picture)], 'pasted.png', { type: picture }))
-    }
-  } catch {
-    text = await navigator.clipboard.readText().catch(() => '')
-  }
-  if (onPage()) await paste(session, { text, files })
+  const input = await readSystemClipboard()
+  const { own = {}, text, pictures: files } = input
+  if (onPage()) await paste(session, { text, files, input, ...(own.diagram && { own: own.diagram }) })
   session.focus()
 }
 

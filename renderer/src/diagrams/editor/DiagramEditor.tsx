@@ -8,8 +8,11 @@ import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
+import { DIAGRAM_TYPE, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
-import { addImageFiles, copySelection, DIAGRAM_TYPE, paste, pictureBody } from '../actions/interchange.ts'
+import { useEditorSnippets } from '../../snippets/index.ts'
+import { diagramTarget } from '../actions/insertShapes.ts'
+import { addImageFiles, copySelection, paste, pictureBody } from '../actions/interchange.ts'
 import { addIcon, addShape } from '../actions/shapes.ts'
 import { DiagramCanvas } from '../canvas/DiagramCanvas.tsx'
 import { addWidget } from '../data/addWidget.ts'
@@ -38,7 +41,8 @@ function useClipboard(session: DiagramSession): void {
     const onPaste = (event: ClipboardEvent) =>
       take(event, (data) => {
         // Read at once: the browser empties it when the event is over.
-        void paste(session, { own: data.getData(DIAGRAM_TYPE), text: data.getData('text/plain'), files: [...data.files] })
+        const input = inputOf(data)
+        void paste(session, { own: data.getData(DIAGRAM_TYPE), text: input.text, files: [...data.files], input })
         return true
       })
     document.addEventListener('copy', onCopy, true)
@@ -53,13 +57,21 @@ function useClipboard(session: DiagramSession): void {
 }
 
 export function DiagramEditor(props: DocumentEditorProps) {
-  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const { documentId, documentOps, readOnly = false, onDesk = false, single: singlePage = false, panes = NO_PANES } = props
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(
     () => new DiagramSession(normalizeBody(props.body), { readOnly, onChange: (body: MapBody) => latest.current.onChange(body) }),
   )
   useClipboard(session)
+  useEditorSnippets({
+    of: session,
+    title: props.title,
+    noun: 'diagram',
+    readOnly,
+    host: 'diagram',
+    target: () => diagramTarget(session),
+  })
   useEffect(() => {
     const isSuccessor = takePlace(documentId, session)
     if (!isSuccessor && onDesk) session.view?.fit()
@@ -82,8 +94,8 @@ export function DiagramEditor(props: DocumentEditorProps) {
   )
 
   const context = useMemo<DiagramContext>(
-    () => ({ session, readOnly, onDesk, singlePage: false, commands: buildDiagramCommands({ session, singlePage: false }) }),
-    [session, readOnly, onDesk],
+    () => ({ session, readOnly, onDesk, singlePage, commands: buildDiagramCommands({ session, singlePage }) }),
+    [session, readOnly, onDesk, singlePage],
   )
   const around = useMemo(() => [documentId], [documentId])
   useEffect(

@@ -118,7 +118,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
         () => [
           ...items('undo', 'redo'),
           MENU_LINE,
-          ...items('cut', 'copy', 'paste', 'duplicate', 'delete'),
+          ...items('cut', 'copy', 'paste', 'duplicate', 'delete', 'save-snippet'),
           MENU_LINE,
           ...items('select-all', 'find', 'find-replace'),
           MENU_LINE,
@@ -152,7 +152,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
           MENU_LINE,
           ...items('insert-text', 'insert-table', 'insert-sticky', 'insert-swimlane', 'insert-image'),
           MENU_LINE,
-          ...items('insert-from-table', 'insert-template', 'insert-mermaid', 'ai-diagram'),
+          ...items('insert-from-table', 'insert-template', 'insert-mermaid', 'snippet', 'ai-diagram'),
           MENU_LINE,
           ...items('new-page'),
           MENU_LINE,

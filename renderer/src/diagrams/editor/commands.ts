@@ -3,6 +3,7 @@
 
 import type { MapSettings } from '../../../../shared/diagrams/types.ts'
 import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
+import { openSnippetsFor } from '../../snippets/index.ts'
 import { align, distribute, flip, layout, order, rotate, tidyConnections } from '../actions/arrange.ts'
 import { importFile, importVisio, pasteFromClipboard, pickImage } from '../actions/interchange.ts'
 import { addPage, setSettings } from '../actions/pages.ts'
@@ -23,6 +24,7 @@ import {
   ungroup,
   zoomToSelection,
 } from '../actions/shapes.ts'
+import { saveSnippet } from '../actions/snippets.ts'
 import { type TextStyle, textStyleOn, toggleTextStyle } from '../actions/textStyles.ts'
 import type { DiagramSession } from './session.ts'
 
@@ -96,6 +98,8 @@ export function buildDiagramCommands({ session, singlePage }: DiagramCommandsInp
     verbCommand('dg-copy', 'copy', () => document.execCommand('copy'), when(any)),
     verbCommand('dg-paste', 'paste', () => pasteFromClipboard(session), gate()),
     verbCommand('dg-duplicate', 'duplicate', () => duplicate(session), gate(shape)),
+    verbCommand('dg-save-snippet', 'saveAsSnippet', () => saveSnippet(session), when(shape)),
+    verbCommand('dg-snippet', 'insertSnippet', () => openSnippetsFor(session, () => session.focus()), gate()),
     verbCommand('dg-delete', 'delete', () => deleteSelection(session), gate(any)),
     verbCommand('dg-select-all', 'selectAll', () => selectAll(session), when(always)),
     verbCommand('dg-find', 'find', () => session.store.setState({ find: true }), { icon: 'search', ...when(always) }),

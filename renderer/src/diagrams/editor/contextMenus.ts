@@ -25,7 +25,7 @@ export function paneMenu(context: DiagramContext, point: MapPoint): ContextMenuI
   const rows = rowsOf(context)
   const add = (shape: string) => () => addShape(context.session, shape, { center: point, edit: true })
   return joinMenuGroups([
-    rows('paste'),
+    rows('paste', 'snippet'),
     [
       ...like(context, 'insert-shape', 'Add text here', 'title', add('note')),
       ...like(context, 'insert-shape', 'Add a box here', 'crop_square', add('process')),
@@ -69,7 +69,7 @@ export function shapeMenu(context: DiagramContext): ContextMenuItem[] {
     object: rows('edit-text'),
     clipboard: rows('cut', 'copy', 'paste', 'duplicate'),
     arrange: [...rows('front', 'back'), ...(nodes.size > 1 ? rows('group') : []), ...(isGrouped ? rows('ungroup') : [])],
-    more: rows('copy-style', 'paste-style', 'lock', 'hide', 'zoom-selection', 'tidy-selected'),
+    more: rows('save-snippet', 'copy-style', 'paste-style', 'lock', 'hide', 'zoom-selection', 'tidy-selected'),
     destructive: rows('delete'),
   })
 }

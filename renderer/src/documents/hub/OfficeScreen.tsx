@@ -19,6 +19,7 @@ const SCREENS = {
   calendar: 'calendar',
   files: 'files',
   vault: 'vault',
+  browser: 'browser',
   design: 'design',
   draw: 'draw',
 } as const satisfies Partial<Record<string, ViewKind>>

@@ -13,6 +13,7 @@ import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { boundsOf } from '../../../../shared/draw/ops/selection.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, firstReason, guardWhen, notReadOnly, writableOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import type { DrawStudioState } from '../core/state.ts'
 import { chosenIds, chosenPlaces, hasChosen } from './selectionChanges.ts'
 
 export const menus: readonly DrawMenu[] = [
@@ -42,9 +43,21 @@ function arrange([direction, label, icon]: (typeof DIRECTIONS)[number], order: n
 
 /** What objects are aligned to, kept for the open drawing. */
 export type AlignTo = 'selection' | 'key' | 'artboard'
-export const alignTo = (editor: DrawEditor): AlignTo => (editor.get().toolState['align.to'] as AlignTo | undefined) ?? 'selection'
-export const alignKey = (editor: DrawEditor): string | undefined => editor.get().toolState['align.key'] as string | undefined
-export const alignSpacing = (editor: DrawEditor): number | undefined => editor.get().toolState['align.spacing'] as number | undefined
+type Settings = Pick<DrawStudioState, 'toolState'>
+export const alignTo = ({ toolState }: Settings): AlignTo => (toolState['align.to'] as AlignTo | undefined) ?? 'selection'
+export const alignKey = ({ toolState }: Settings): string | undefined => toolState['align.key'] as string | undefined
+export const alignSpacing = ({ toolState }: Settings): number | undefined => toolState['align.spacing'] as number | undefined
+
+/** What is still missing for the chosen way of lining up. */
+export function alignHint(state: DrawStudioState): string | undefined {
+  const key = alignKey(state)
+  const hasKey = alignTo(state) === 'key' && key !== undefined && state.selection.includes(key)
+  if (alignTo(state) === 'key')
+    return hasKey
+      ? 'The key object stays where it is.'
+      : 'Select several objects, then click the one that stays: it becomes the key object.'
+  return alignSpacing(state) === undefined ? undefined : 'An exact gap is measured from a key object: choose “Align to key object” first.'
+}
 const remember = (editor: DrawEditor, name: string, value: unknown) =>
   editor.set(({ toolState }) => ({ toolState: { ...toolState, [name]: value } }))
 
@@ -60,20 +73,20 @@ const canAlign = firstReason(
   notReadOnly,
   hasChosen('Select something to align it.'),
   guardWhen(
-    (editor) => alignTo(editor) === 'artboard' || chosenIds(editor).length > 1,
+    (editor) => alignTo(editor.get()) === 'artboard' || chosenIds(editor).length > 1,
     'Select two or more objects, or align to the artboard.',
   ),
 )
 function align(editor: DrawEditor, line: ReferenceLine): void {
   const doc = editor.doc()
   const own = chosenPlaces(editor)
-  const key = alignTo(editor) === 'key' ? own.find(({ node }) => node.id === alignKey(editor)) : undefined
-  const to = alignTo(editor) === 'artboard' ? activeArtboard(doc) : boundsOf(key ? [key] : own)
+  const key = alignTo(editor.get()) === 'key' ? own.find(({ node }) => node.id === alignKey(editor.get())) : undefined
+  const to = alignTo(editor.get()) === 'artboard' ? activeArtboard(doc) : boundsOf(key ? [key] : own)
   if (to) editor.history.commit(alignDrawObjects(doc, chosenIds(editor), line, to, key?.node.id), 'Align')
 }
 const keySpacing = (editor: DrawEditor) => ({
-  keyId: alignTo(editor) === 'key' ? alignKey(editor) : undefined,
-  spacing: alignSpacing(editor),
+  keyId: alignTo(editor.get()) === 'key' ? alignKey(editor.get()) : undefined,
+  spacing: alignSpacing(editor.get()),
 })
 
 const always = (id: string, label: string, run: DrawCommand['run']): DrawCommand => ({ id, label, ...writableOnly, run })
@@ -109,7 +122,7 @@ export const commands: readonly DrawCommand[] = [
     (to): DrawCommand => ({
       id: `object.alignTo.${to}`,
       label: `Align to ${to === 'key' ? 'key object' : to}`,
-      checked: (editor) => alignTo(editor) === to,
+      checked: (editor) => alignTo(editor.get()) === to,
       run: (editor) => remember(editor, 'align.to', to),
     }),
   ),

@@ -1,14 +1,14 @@
 // Undo and redo, selecting, deleting, moving by the arrow keys, and the way out of whatever one is in.
 import type { DrawPoint } from '../../../../shared/draw/doc/types.ts'
-import { duplicateDrawObjects, moveObjectsBy } from '../../../../shared/draw/ops/arrange.ts'
+import { duplicateDrawObjects } from '../../../../shared/draw/ops/arrange.ts'
 import { activeArtboard, idsOnArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { isolationPath } from '../../../../shared/draw/ops/hits.ts'
 import { editableSelection, isSelectable } from '../../../../shared/draw/ops/selection.ts'
-import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, firstReason, guardWhen, notReadOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { enterIsolation, leaveIsolation } from '../isolation/isolation.ts'
-import { finishDrawnPath } from '../tools/penPath.ts'
+import { deleteChosen, moveChosen } from '../tools/anchorChoice.ts'
+import { finishDrawnPath, isDrawingPath, takeBackAnchor } from '../tools/penPath.ts'
 
 export const menus: readonly DrawMenu[] = [{ path: 'edit', label: 'Edit', order: 10 }]
 
@@ -57,7 +57,7 @@ function nudge(id: string, label: string, x: number, y: number): DrawCommand {
     run(editor, event) {
       const isFar = typeof event === 'object' && event !== null && 'shiftKey' in event && event.shiftKey === true
       const by = (editor.doc().settings.keyIncrement ?? 1) * (isFar ? 10 : 1)
-      editor.history.commit(moveObjectsBy(editor.doc(), chosen(editor), x * by, y * by), 'Move')
+      editor.history.commit(moveChosen(editor.get(), x * by, y * by), 'Move')
     },
   }
 }
@@ -72,10 +72,10 @@ export const commands: readonly DrawCommand[] = [
     ...availabilityOf(
       firstReason(
         notReadOnly,
-        guardWhen((editor) => editor.history.canUndo(), 'There is nothing to undo.'),
+        guardWhen((editor) => editor.history.canUndo() || isDrawingPath(editor.get()), 'There is nothing to undo.'),
       ),
     ),
-    run: (editor) => editor.settle().then(() => editor.history.undo()),
+    run: (editor) => takeBackAnchor(editor) || editor.settle().then(() => editor.history.undo()),
   },
   {
     id: 'edit.redo',
@@ -108,10 +108,9 @@ export const commands: readonly DrawCommand[] = [
     label: 'Delete',
     icon: 'delete',
     menu: { path: 'edit', order: 200 },
-    ...withSelection,
+    ...availabilityOf((editor) => (isDrawingPath(editor.get()) ? notReadOnly(editor) : withSelection.disabledReason(editor))),
     run(editor) {
-      editor.history.commit(removeDrawObjects(editor.doc(), new Set(chosen(editor))), 'Delete')
-      editor.select([])
+      if (!takeBackAnchor(editor)) deleteChosen(editor)
     },
   },
   { id: 'edit.selectAll', label: 'Select all', icon: 'select_all', menu: { path: 'edit', order: 300 }, run: selectAll },
@@ -143,7 +142,7 @@ export const commands: readonly DrawCommand[] = [
   {
     id: 'pen.finish',
     label: 'Finish the path',
-    keyWhen: (editor) => !!editor.get().pen || !!editor.get().curvature,
+    keyWhen: (editor) => isDrawingPath(editor.get()),
     run: (editor, argument) => finishDrawnPath(editor, (argument as { close?: unknown } | undefined)?.close === true),
   },
 ]

@@ -4,11 +4,13 @@ import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import { vectorLayer } from '../../../../shared/draw/doc/layers.ts'
 import type { DrawDocV2, DrawLayer } from '../../../../shared/draw/doc/types.ts'
 import { isNumber, type Stored, unit01 } from '../../../../shared/draw/doc/values.ts'
+import { activeArtboard, rasterFrame } from '../../../../shared/draw/ops/artboards.ts'
 import { patchLayer } from '../../../../shared/draw/ops/layers.ts'
 import { copyWithFreshIds } from '../../../../shared/draw/ops/tree.ts'
 import { type DrawCommand, type DrawMenu, writableOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { togglePanel } from '../shell/railItems.ts'
+import { mergeLayerDown, rasterizeLayer } from './layerPixels.ts'
 
 export const menus: readonly DrawMenu[] = [{ path: 'window', label: 'Window', order: 60 }]
 
@@ -63,8 +65,13 @@ export const commands: readonly DrawCommand[] = [
     editor.history.commit(addAbove(editor.doc(), vectorLayer(nextName(editor.doc()))), 'New layer'),
   ),
   own('layer.newRaster', 'New paint layer', 'brush', (editor) => {
-    const { objects: _, ...fields } = vectorLayer(nextName(editor.doc()))
-    editor.history.commit(addAbove(editor.doc(), { ...fields, kind: 'raster' }), 'New paint layer')
+    const doc = editor.doc()
+    const { objects: _, ...fields } = vectorLayer(nextName(doc))
+    // Without an area of its own it covers the first artboard.
+    const { x, y, w, h } = activeArtboard(doc)
+    const usual = rasterFrame(doc)
+    const isUsual = x === usual.x && y === usual.y && w === usual.w && h === usual.h
+    editor.history.commit(addAbove(doc, { ...fields, kind: 'raster', ...(!isUsual && { frame: { x, y, w, h } }) }), 'New paint layer')
   }),
   own('layer.duplicate', 'Duplicate layer', 'control_point_duplicate', (editor, id) => {
     const layer = layerOf(editor, id)
@@ -83,6 +90,14 @@ export const commands: readonly DrawCommand[] = [
     const activeLayerId = doc.activeLayerId === layer.id ? next.id : doc.activeLayerId
     editor.history.commit({ ...doc, layers, activeLayerId }, 'Delete layer')
     editor.select(editor.get().selection.filter((one) => !(layer.kind === 'vector' && layer.objects.some((object) => object.id === one))))
+  }),
+  own('layer.mergeDown', 'Merge down', 'merge', (editor, id) => {
+    const layer = layerOf(editor, id)
+    return layer && mergeLayerDown(editor, layer)
+  }),
+  own('layer.rasterize', 'Rasterize layer', 'grid_on', (editor, id) => {
+    const layer = layerOf(editor, id)
+    return layer && rasterizeLayer(editor, layer)
   }),
   own('layer.move', 'Move layer', 'swap_vert', (editor, argument) => {
     const { delta, id } = (argument ?? {}) as { id?: unknown; delta?: unknown }

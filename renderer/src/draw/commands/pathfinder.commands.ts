@@ -6,10 +6,10 @@ import type { DrawEditor } from '../core/editor.ts'
 export const menus: readonly DrawMenu[] = [{ path: 'object/Pathfinder', label: 'Pathfinder', icon: 'join_full', order: 100 }]
 
 const OPERATIONS: readonly (readonly [BooleanPathOp, string, string, string])[] = [
-  ['union', 'unite', 'Unite', 'join_full'],
-  ['subtract', 'minusFront', 'Minus front', 'join_left'],
-  ['intersect', 'intersect', 'Intersect', 'join_inner'],
-  ['exclude', 'exclude', 'Exclude', 'join'],
+  ['union', 'unite', 'Unite', 'ombrix:unite'],
+  ['subtract', 'minusFront', 'Minus front', 'ombrix:minus-front'],
+  ['intersect', 'intersect', 'Intersect', 'ombrix:intersect'],
+  ['exclude', 'exclude', 'Exclude', 'ombrix:exclude'],
 ]
 /** In the order of the menu. */
 export const PATHFINDER_COMMANDS: readonly string[] = OPERATIONS.map(([, name]) => `object.${name}`)

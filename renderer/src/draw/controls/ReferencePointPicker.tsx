@@ -1,4 +1,5 @@
 // The point of the selection that stays where it is, out of nine.
+import { useId } from 'react'
 import { REF_POINTS, type RefPoint } from '../transform/prefs.ts'
 import styles from './controls.module.css'
 
@@ -22,22 +23,23 @@ interface PickerProps {
   compact?: boolean
 }
 export function ReferencePointPicker({ value, onChange, disabledReason, compact = false }: PickerProps) {
+  const name = useId()
   return (
     <div role="radiogroup" aria-label="Reference point" className={compact ? styles.smallPoints : styles.points}>
       {REF_POINTS.map((point) => {
         const label = `Reference point: ${NAMES[point]}`
         return (
-          <button
+          <input
             key={point}
-            type="button"
-            // biome-ignore lint/a11y/useSemanticElements: nine dots, not a list of choices
-            role="radio"
-            aria-checked={point === value}
+            type="radio"
+            name={name}
+            checked={point === value}
             aria-label={label}
             data-tip={disabledReason ? `${label} — ${disabledReason}` : label}
             disabled={disabledReason !== undefined}
-            onMouseDown={(event) => event.preventDefault()}
-            onClick={() => onChange(point)}
+            // In a strip the keys stay with the artwork.
+            onMouseDown={(event) => compact && event.preventDefault()}
+            onChange={() => onChange(point)}
           />
         )
       })}

@@ -77,7 +77,7 @@ function Looks({ editor }: { editor: DrawEditor }) {
           value={opacity}
           min={0}
           max={100}
-          width={36}
+          width={40}
           suffix="%"
           {...whenNot(opacity !== undefined, NOTHING_SELECTED)}
           onChange={(percent) => editor.run('object.opacity', percent / 100)}

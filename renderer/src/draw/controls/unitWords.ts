@@ -20,7 +20,7 @@ export function unitWords(kind: UnitKind, { dpi, units: unit = 'px' }: DrawSetti
   }
   const own = (value: number) => convertLength(value, 'px', unit, dpi)
   return {
-    write: (value) => (unit === 'px' ? trimmed(value, 2) : `${trimmed(own(value), 3)} ${unit}`),
+    write: (value) => (unit === 'px' ? trimmed(value, Math.abs(value) < 100 ? 2 : 1) : `${trimmed(own(value), 3)} ${unit}`),
     read: (text) =>
       convertLength(
         evaluateUnitExpression(text, { unit, dpi, current: current === undefined ? undefined : own(current) }) ?? Number.NaN,

@@ -2,16 +2,13 @@
 import { BRUSH_PRESETS, type BrushSettings, brushWithColour } from '../../../../shared/draw/paint/brushes.ts'
 import { BarColorSwatch, BarGroup, BarToggle } from '../../editorKit/index.ts'
 import { NamedNumber } from '../controls/NamedNumber.tsx'
+import { PALETTE } from '../controls/palette.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawRibbonGroup } from '../core/registry.ts'
 import { commandKeyLabel } from '../keys/keyMap.ts'
 import { useDraw } from '../shell/controls.tsx'
 import { MOST_BRUSH } from './brush.commands.ts'
 
-const PALETTE = [
-  ...['#1c1917', '#57534e', '#a8a29e', '#ffffff', '#7f1d1d', '#dc2626', '#f97316', '#f59e0b'],
-  ...['#fde047', '#65a30d', '#16a34a', '#0d9488', '#0ea5e9', '#2563eb', '#6d5dfc', '#db2777'],
-]
 /** Shown in hundredths. */
 const PARTS: readonly (readonly [
   name: string,

@@ -4,7 +4,10 @@ import type { DrawLayer } from '../../../../shared/draw/doc/types.ts'
 import { LayerRow } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import type { ContextMenuItem } from '../../lib/menu/items.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
 import { blendLabel } from '../controls/blendLabel.ts'
+import { useOnePress } from '../controls/onePress.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawPanel } from '../core/registry.ts'
 import { useDraw } from '../shell/controls.tsx'
@@ -15,6 +18,7 @@ function Layers({ editor }: { editor: DrawEditor }) {
   const layers = useDraw(editor, (state) => state.doc.layers)
   const activeId = useDraw(editor, (state) => state.doc.activeLayerId)
   const readOnly = useDraw(editor, (state) => state.readOnly)
+  const press = useOnePress(editor)
   const active = layers.find(({ id }) => id === activeId)
   const patch = (id: string, change: Partial<DrawLayer>) => editor.run('layer.patch', { id, patch: change })
   return (
@@ -29,7 +33,7 @@ function Layers({ editor }: { editor: DrawEditor }) {
         )}
       </div>
       {active && (
-        <div className={styles.set}>
+        <div className={styles.set} {...press.whole}>
           <select
             aria-label="Blend"
             value={active.blend}
@@ -49,7 +53,7 @@ function Layers({ editor }: { editor: DrawEditor }) {
             max={100}
             disabled={readOnly}
             value={Math.round(active.opacity * 100)}
-            onChange={(event) => patch(active.id, { opacity: Number(event.target.value) / 100 })}
+            onChange={(event) => press.change(() => patch(active.id, { opacity: Number(event.target.value) / 100 }))}
           />
           <span>{Math.round(active.opacity * 100)}%</span>
         </div>
@@ -70,7 +74,7 @@ function Layers({ editor }: { editor: DrawEditor }) {
             onRename={(name) => patch(layer.id, { name })}
             onChoose={() => editor.run('layer.activate', layer.id)}
           >
-            {!readOnly && <Tools editor={editor} layer={layer} count={layers.length} />}
+            {!readOnly && <Tools editor={editor} layer={layer} at={layers.indexOf(layer)} count={layers.length} />}
           </LayerRow>
         ))}
       </ul>
@@ -78,19 +82,47 @@ function Layers({ editor }: { editor: DrawEditor }) {
   )
 }
 
-function Tools({ editor, layer: { id }, count }: { editor: DrawEditor; layer: DrawLayer; count: number }) {
-  const isLast = count < 2
+function Tools({ editor, layer, at, count }: { editor: DrawEditor; layer: DrawLayer; at: number; count: number }) {
+  const { id, kind, name } = layer
+  const isOnly = count < 2
+  const more = (): ContextMenuItem[] => [
+    { label: 'Duplicate layer', icon: 'control_point_duplicate', onClick: () => editor.run('layer.duplicate', id) },
+    { label: 'Merge down', icon: 'merge', disabled: at === 0, onClick: () => editor.run('layer.mergeDown', id) },
+    ...(kind === 'vector'
+      ? [{ label: 'Rasterize layer — turn its shapes into pixels', icon: 'grid_on', onClick: () => editor.run('layer.rasterize', id) }]
+      : []),
+    { separator: true },
+    {
+      label: 'Delete layer',
+      icon: 'delete',
+      danger: true,
+      disabled: isOnly,
+      ...(isOnly && { hint: 'A document needs at least one layer' }),
+      onClick: () => editor.run('layer.delete', id),
+    },
+  ]
   return (
     <span className={styles.tools}>
-      <IconButton icon="arrow_upward" label="Move layer up" small onClick={() => editor.run('layer.move', { id, delta: 1 })} />
-      <IconButton icon="arrow_downward" label="Move layer down" small onClick={() => editor.run('layer.move', { id, delta: -1 })} />
-      <IconButton icon="control_point_duplicate" label="Duplicate layer" small onClick={() => editor.run('layer.duplicate', id)} />
       <IconButton
-        icon="delete"
-        label={isLast ? 'A document needs at least one layer' : 'Delete layer'}
+        icon="arrow_upward"
+        label="Move layer up"
         small
-        disabled={isLast}
-        onClick={() => editor.run('layer.delete', id)}
+        disabled={at === count - 1}
+        onClick={() => editor.run('layer.move', { id, delta: 1 })}
+      />
+      <IconButton
+        icon="arrow_downward"
+        label="Move layer down"
+        small
+        disabled={at === 0}
+        onClick={() => editor.run('layer.move', { id, delta: -1 })}
+      />
+      <IconButton
+        icon="more_horiz"
+        label={`More for ${name}`}
+        small
+        aria-haspopup="menu"
+        onClick={(event) => openMenu(event.currentTarget, more(), { label: name })}
       />
     </span>
   )

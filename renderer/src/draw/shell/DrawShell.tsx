@@ -1,5 +1,5 @@
 // The frame of the studio: bar, rail, floating panels, the stage, and the status bar below it.
-import { memo, type ReactNode, type RefObject, useEffect, useMemo, useState } from 'react'
+import { memo, type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import {
   EditorPanels,
   OfficeMenuBar,
@@ -11,6 +11,7 @@ import {
   useOfficeChromePrefs,
 } from '../../editorKit/index.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
+import { FillStrokeChip } from '../controls/PaintControl.tsx'
 import type { DrawEditor } from '../core/editor.ts'
 import { type DrawRibbonGroup, type DrawRibbonTab, drawPanels, ribbonGroups } from '../core/registry.ts'
 import { onKeyMapChange } from '../keys/keyMap.ts'
@@ -19,7 +20,7 @@ import { wantedTab } from '../tools/pathTab.ts'
 import { drawToolById } from '../tools/registry.ts'
 import { DrawCommandButton, useDraw } from './controls.tsx'
 import { DrawStatusBar } from './DrawStatusBar.tsx'
-import { drawRailItems, togglePanel } from './railItems.ts'
+import { drawRailItems, type RailHand, togglePanel } from './railItems.ts'
 import styles from './shell.module.css'
 import { IsolationBar, ReadOnlyBanner } from './strips.tsx'
 
@@ -63,7 +64,14 @@ export function DrawShell({ editor, rootRef, panes, onDesk, children }: DrawShel
     <div ref={rootRef} className={styles.root}>
       <OfficeShellLayout
         bar={<DrawBar editor={editor} prefs={prefs} />}
-        rail={<DrawRail editor={editor} lastUsed={prefs.lastUsed} onFlyoutPick={prefs.onFlyoutPick} />}
+        rail={
+          <DrawRail
+            editor={editor}
+            lastUsed={prefs.lastUsed}
+            onFlyoutPick={prefs.onFlyoutPick}
+            chip={prefs.tab !== 'home' && <PaintsChip editor={editor} prefs={prefs} />}
+          />
+        }
         panels={<DrawPanels editor={editor} />}
         rightPane={
           all.length > 0 && <SidePaneTabs panes={all} activeId={pane} onChange={(next) => editor.set({ pane: next })} testid="draw-pane" />
@@ -110,15 +118,39 @@ const DrawBar = memo(function DrawBar({ editor, prefs }: { editor: DrawEditor; p
   )
 })
 
+/** Only while another tab than that of the paints is open. */
+function PaintsChip({ editor, prefs }: { editor: DrawEditor; prefs: ReturnType<typeof useOfficeChromePrefs> }) {
+  const open = () => {
+    prefs.setTab('home')
+    prefs.setCollapsed(false)
+  }
+  return <FillStrokeChip editor={editor} onOpen={open} />
+}
+
 interface DrawRailProps {
   editor: DrawEditor
+  chip: ReactNode
   lastUsed: Readonly<Record<string, string>>
   onFlyoutPick: (flyout: string, id: string) => void
 }
-function DrawRail({ editor, lastUsed, onFlyoutPick }: DrawRailProps) {
-  const [items, setItems] = useState(drawRailItems)
+function DrawRail({ editor, chip, lastUsed, onFlyoutPick }: DrawRailProps) {
+  const isAltHeld = useRef(false)
+  const pick = useRef(onFlyoutPick)
+  pick.current = onFlyoutPick
+  const [hand] = useState<RailHand>(() => ({
+    isAltHeld: () => isAltHeld.current,
+    onFlyoutPick: (flyout, id) => pick.current(flyout, id),
+  }))
+  const [items, setItems] = useState(() => drawRailItems(hand))
   // Their tooltips name the keys.
-  useEffect(() => onKeyMapChange(() => setItems(drawRailItems())), [])
+  useEffect(() => onKeyMapChange(() => setItems(drawRailItems(hand))), [hand])
+  useEffect(() => {
+    const note = ({ altKey }: MouseEvent) => {
+      isAltHeld.current = altKey
+    }
+    addEventListener('click', note, true)
+    return () => removeEventListener('click', note, true)
+  }, [])
   const tool = useDraw(editor, (state) => state.tool)
   const panels = useDraw(editor, (state) => state.openPanels)
   const pane = useDraw(editor, (state) => state.pane)
@@ -133,6 +165,7 @@ function DrawRail({ editor, lastUsed, onFlyoutPick }: DrawRailProps) {
       lastUsed={lastUsed}
       onFlyoutPick={onFlyoutPick}
       readOnly={readOnly}
+      abovePinned={chip}
       testid="draw-rail"
       ariaLabel="Drawing tools"
     />

@@ -1,5 +1,5 @@
 // The drawing studio on the screen, as a page of its own, on a desk, or wherever else a drawing is edited.
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { EmbeddingDocument } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
@@ -12,6 +12,7 @@ import { createDrawStudio, type DrawStudioController } from '../core/studio.ts'
 import { contextMenuEntries } from '../menus/menus.ts'
 import { DrawCanvas } from '../stage/DrawCanvas.tsx'
 import type { DrawView } from '../stage/view.ts'
+import { finishDrawnPath } from '../tools/penPath.ts'
 import { DrawDialogs } from './DrawDialogs.tsx'
 import { DrawShell } from './DrawShell.tsx'
 import { createDrawServices } from './services.ts'
@@ -35,6 +36,8 @@ export function DrawStudio(props: DocumentEditorProps) {
   const [{ services, studio }] = useState(() => makeStudio(() => latest.current, focus))
 
   useStudioKeys(root, studio, onDesk)
+  // Before those around it close the document: a path that is only half drawn belongs to what is saved.
+  useLayoutEffect(() => () => finishDrawnPath(studio), [studio])
   useEffect(() => {
     if (!onDesk) focus()
     return () => services.host.end()

@@ -14,7 +14,21 @@ const IMAGE_SECTION = 4
 const PANEL_SECTION = 8
 const KEEPS = 'Double-click to keep this tool after one shape'
 
-function toolItem(tool: DrawTool): Item {
+/** What the rail knows of the pointer and of earlier picks. */
+export interface RailHand {
+  isAltHeld: () => boolean
+  onFlyoutPick: (flyout: string, id: string) => void
+}
+/** Pressed with Alt, a button that several tools share goes on to its next one. */
+function takeNext(editor: DrawEditor, flyout: string, shown: string, { onFlyoutPick }: RailHand): void {
+  const members = listDrawTools().filter((tool) => tool.flyout === flyout && !tool.hidden)
+  const next = members[(members.findIndex(({ id }) => id === shown) + 1) % members.length]
+  if (!next) return
+  onFlyoutPick(flyout, next.id)
+  editor.setTool(next.id)
+}
+
+function toolItem(tool: DrawTool, hand?: RailHand): Item {
   const { flyout, group, icon, id, label, onOptions, order, readOnlySafe } = tool
   const combo = toolKey(id)
   const isShape = group === 2 || group === 3
@@ -33,7 +47,7 @@ function toolItem(tool: DrawTool): Item {
     ...(flyout && { flyout }),
     ...(combo && { shortcut: formatKeyCombo(combo) }),
     ...(readOnlySafe && { readOnlySafe }),
-    onSelect: (editor) => editor.setTool(id),
+    onSelect: (editor) => (flyout && hand?.isAltHeld() ? takeNext(editor, flyout, id, hand) : editor.setTool(id)),
     ...(onOptions && {
       onOptions: (editor: DrawEditor) => {
         editor.setTool(id)
@@ -56,12 +70,12 @@ export function openPanel(editor: DrawEditor, id: string): void {
   if (!openPanels.includes(id) && pane !== id) togglePanel(editor, id)
 }
 
-export function drawRailItems(): Item[] {
+export function drawRailItems(hand?: RailHand): Item[] {
   const place = commandById('file.place')
   const shortcut = commandKeyLabel('file.place')
   const tools = listDrawTools()
     .filter(({ hidden }) => !hidden)
-    .map(toolItem)
+    .map((tool) => toolItem(tool, hand))
   const image: Item[] = place
     ? [
         {

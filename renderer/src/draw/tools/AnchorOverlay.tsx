@@ -65,13 +65,19 @@ function HoveredPath({ k, state }: Shown) {
   )
 }
 
+/** White below the line: a drawing may have its very colour. */
+const Halo = ({ d, k }: { d: string; k: number }) => <path d={d} stroke="#ffffff" strokeWidth={3 * k} opacity={0.75} />
+
 function ChosenPath({ k, place, state }: Shown & { place: PathPlace }) {
   const { object } = place
   const chosen = selectedAnchorIndex(state)
+  const outline = outlineOf(place)
   const anchors = object.path.subpaths.flatMap(({ nodes }, si) => nodes.map((anchor, ni) => ({ anchor, ref: { id: object.id, si, ni } })))
   return (
     <g data-testid={`draw-anchors-${object.id}`}>
-      <path d={outlineOf(place)} />
+      <Halo d={outline} k={k} />
+      <path d={outline} />
+      <Halo d={squaresOf(place, 7 * k)} k={1.6 * k} />
       {anchors.map(({ anchor, ref }) =>
         showsAnchorHandles(state, ref) ? <Handles key={`${ref.si} ${ref.ni}`} anchor={anchor} place={place} k={k} /> : null,
       )}
@@ -103,6 +109,7 @@ export function Handles({ anchor, k, place, radius = 3 }: { anchor: DrawAnchor; 
     const { x, y } = place ? onPage(place, handle) : handle
     return (
       <g key={side}>
+        <line x1={from.x} y1={from.y} x2={x} y2={y} stroke="#ffffff" strokeWidth={3 * k} opacity={0.75} />
         <line x1={from.x} y1={from.y} x2={x} y2={y} opacity={0.7} />
         <circle cx={x} cy={y} r={radius * k} fill={ACCENT} stroke="#ffffff" />
       </g>

@@ -1,10 +1,13 @@
 // Changing which anchors are chosen, by one or by several at once.
-import type { DrawPathObject } from '../../../../shared/draw/doc/types.ts'
-import { findPathObject } from '../../../../shared/draw/ops/anchors.ts'
-import { pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
+import type { DrawDocV2, DrawPathObject } from '../../../../shared/draw/doc/types.ts'
+import { breakAtAnchors, findPathObject, moveAnchorsBy } from '../../../../shared/draw/ops/anchors.ts'
+import { moveObjectsBy } from '../../../../shared/draw/ops/arrange.ts'
+import { editableSelection, pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
+import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { type AnchorRef, selectDrawAnchors } from '../core/anchorSelection.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawStudioState } from '../core/state.ts'
+import { drawToolById } from './registry.ts'
 
 const allAnchors = (object: DrawPathObject): AnchorRef[] =>
   object.path.subpaths.flatMap(({ nodes }, si) => nodes.map((_, ni) => ({ id: object.id, si, ni })))
@@ -29,6 +32,32 @@ export function changeChoice(editor: DrawEditor, refs: readonly AnchorRef[], isI
   const rest = single.filter((ref) => !refs.some((one) => isSame(one, ref)))
   const keepEmpty = state.selection.filter((id) => !whole.includes(id))
   selectDrawAnchors(editor, isIn ? [...rest, ...refs] : rest, { whole, keepEmpty })
+}
+
+/** Only tools that show anchors act on single ones: with the others an object is one thing. */
+const actsOnAnchors = ({ tool }: DrawStudioState): boolean => !!drawToolById(tool)?.anchorTool
+export function moveChosen(state: DrawStudioState, dx: number, dy: number): DrawDocV2 {
+  const { doc, selection } = state
+  if (!actsOnAnchors(state)) return moveObjectsBy(doc, editableSelection(doc, selection), dx, dy)
+  const { objects, refs } = movingParts(state)
+  return moveObjectsBy(moveAnchorsBy(doc, refs, dx, dy), objects, dx, dy)
+}
+/** With an anchor the lines on both its sides go. */
+export function deleteChosen(editor: DrawEditor): void {
+  const state = editor.get()
+  if (!actsOnAnchors(state)) {
+    editor.history.commit(removeDrawObjects(state.doc, new Set(editableSelection(state.doc, state.selection))), 'Delete')
+    editor.select([])
+    return
+  }
+  const { objects, refs } = movingParts(state)
+  if (!objects.length && !refs.length) {
+    editor.status('Select the anchor points to delete first, or the whole path.')
+    return
+  }
+  const { doc, ids } = breakAtAnchors(state.doc, refs)
+  editor.history.commit(objects.length ? removeDrawObjects(doc, new Set(objects)) : doc, 'Delete')
+  selectDrawAnchors(editor, [], { keepEmpty: ids })
 }
 
 /** What a drag of the chosen anchors moves: single ones, and objects as a whole where all of them are chosen. */

@@ -132,6 +132,7 @@ export function makeOriginTransformTool({ clickWithOrigin, matrix, undo, ...word
       const { x, y } = origin
       return (
         <g data-testid={`draw-${id}-origin`} fill="none" stroke={ORIGIN} strokeWidth={k} pointerEvents="none">
+          <circle cx={x} cy={y} r={5 * k} stroke="#ffffff" strokeWidth={4 * k} opacity={0.75} />
           <circle cx={x} cy={y} r={5 * k} strokeWidth={1.5 * k} />
           <path d={`M${x - 10 * k} ${y}h${20 * k}M${x} ${y - 10 * k}v${20 * k}`} />
         </g>

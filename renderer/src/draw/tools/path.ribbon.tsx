@@ -10,6 +10,11 @@ import { drawToolById } from './registry.ts'
 
 /** Those whose width can be set. */
 const TRAIL_TOOLS = new Set(['smooth', 'pathEraser', 'join'])
+const OPEN_AND_CLOSE = [
+  ['object.closePath', 'pentagon'],
+  ['object.openPath', 'polyline'],
+  ['object.reverse', 'swap_horiz'],
+] as const
 const EDGES = ['left', 'hcenter', 'right', 'top', 'vcenter', 'bottom']
 
 function PathControls({ editor }: { editor: DrawEditor }) {
@@ -23,7 +28,12 @@ function PathControls({ editor }: { editor: DrawEditor }) {
         {button('path.join')}
         <DrawCommandButton editor={editor} id="path.average" dialog />
         <DrawCommandButton editor={editor} id="path.simplify" dialog />
-        {['path.cutAtAnchors', 'object.closePath', 'object.openPath', 'object.reverse'].map((id) => button(id))}
+        {button('path.cutAtAnchors')}
+      </BarGroup>
+      <BarGroup label="Open and close">
+        {OPEN_AND_CLOSE.map(([id, icon]) => (
+          <DrawCommandButton key={id} editor={editor} id={id} icon={icon} />
+        ))}
       </BarGroup>
       <BarGroup label={`Anchor points: ${count} selected`}>
         {['path.convertCorner', 'path.convertSmooth', 'path.toggleHandles', 'path.removeAnchors'].map((id) => button(id))}

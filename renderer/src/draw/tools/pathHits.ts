@@ -1,14 +1,14 @@
 // What of a path lies under the pointer: a handle, an anchor, or a place on the line between two.
 import type { DrawAnchor, DrawMatrix, DrawPathObject, DrawPoint } from '../../../../shared/draw/doc/types.ts'
 import { getHandle, type HandleSide } from '../../../../shared/draw/geometry/anchors.ts'
-import { grownBox, isInBox } from '../../../../shared/draw/geometry/boxes.ts'
+import { mapBox } from '../../../../shared/draw/geometry/boxes.ts'
 import { isNothing, plus, unit } from '../../../../shared/draw/geometry/cubic.ts'
 import { factsOf } from '../../../../shared/draw/geometry/facts.ts'
 import { invertMatrix, isIdentityMatrix, mapPoint, strokeScale } from '../../../../shared/draw/geometry/matrix.ts'
 import { nearestPointOnPath } from '../../../../shared/draw/geometry/nearest.ts'
 import { cornerRoundInfo } from '../../../../shared/draw/geometry/subpaths.ts'
 import { isolationPath } from '../../../../shared/draw/ops/hits.ts'
-import { isSelectable } from '../../../../shared/draw/ops/selection.ts'
+import { isSelectable, pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
 import { parentsMatrix, walkDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { type AnchorRef, selectedAnchorIndex, showsAnchorHandles } from '../core/anchorSelection.ts'
 import type { DrawStudioState } from '../core/state.ts'
@@ -45,7 +45,13 @@ export interface PathPlace {
   isPlain: boolean
 }
 type Looked = Pick<DrawStudioState, 'doc' | 'isolation'>
-let known: { looked: Looked; paths: readonly PathPlace[] } | undefined
+interface Known {
+  looked: Looked
+  paths: readonly PathPlace[]
+  /** Left, top, right and bottom of each on the page: a plain list of numbers is gone through in no time. */
+  edges: Float64Array
+}
+let known: Known | undefined
 
 /** The topmost first. Kept for as long as the drawing is the same: the pointer asks with every move. */
 export function editablePaths({ doc, isolation }: Looked): readonly PathPlace[] {
@@ -60,12 +66,37 @@ export function editablePaths({ doc, isolation }: Looked): readonly PathPlace[] 
     paths.push({ object: node, matrix, isPlain: isIdentityMatrix(matrix) })
   }
   paths.reverse()
-  known = { looked: { doc, isolation }, paths }
+  const edges = new Float64Array(4 * paths.length)
+  paths.forEach(({ isPlain, matrix, object }, at) => {
+    const { reach } = factsOf(object)
+    const box = reach && !isPlain ? mapBox(matrix, reach) : reach
+    edges.set(box ? [box.x, box.y, box.x + box.w, box.y + box.h] : [Infinity, Infinity, -Infinity, -Infinity], 4 * at)
+  })
+  known = { looked: { doc, isolation }, paths, edges }
   return paths
 }
-export const selectedPaths = (state: Looked & Pick<DrawStudioState, 'selection'>): readonly PathPlace[] => {
-  const chosen = new Set(state.selection)
-  return chosen.size ? editablePaths(state).filter(({ object }) => chosen.has(object.id)) : []
+/** Those whose box is no farther from the point. */
+function pathsNear(state: Looked, { x, y }: DrawPoint, within: number): PathPlace[] {
+  const paths = editablePaths(state)
+  const { edges } = known as Known
+  const near: PathPlace[] = []
+  for (let at = 0; at < paths.length; at++) {
+    const first = 4 * at
+    if (x < (edges[first] as number) - within || y < (edges[first + 1] as number) - within) continue
+    if (x <= (edges[first + 2] as number) + within && y <= (edges[first + 3] as number) + within) near.push(paths[at] as PathPlace)
+  }
+  return near
+}
+/** Found by their ids: while one of them is bent, the others are not gone through with every move. */
+export function selectedPaths({ doc, isolation, selection }: Looked & Pick<DrawStudioState, 'selection'>): readonly PathPlace[] {
+  const inside = isolationPath({ doc, isolation }).at(-1)
+  return pickedPlaces(doc, selection)
+    .flatMap(({ node, parents }): PathPlace[] => {
+      if (node.type !== 'path' || (inside && !parents.includes(inside))) return []
+      const matrix = parentsMatrix(parents)
+      return [{ object: node, matrix, isPlain: isIdentityMatrix(matrix) }]
+    })
+    .reverse()
 }
 export const onPage = ({ isPlain, matrix }: PathPlace, point: DrawPoint): DrawPoint => (isPlain ? point : mapPoint(matrix, point))
 
@@ -107,18 +138,11 @@ export function pathHitAt(
       if (hit) return hit
     }
   const ids = new Set(state.selection)
-  const all = onlySelected ? chosen : [...chosen, ...editablePaths(state).filter(({ object }) => !ids.has(object.id))]
-  // A plain list of boxes is asked first, in each path's own space.
-  const near = all.flatMap((place) => {
-    const back = place.isPlain ? undefined : invertMatrix(place.matrix)
-    if (!back && !place.isPlain) return []
-    const own = back ? mapPoint(back, point) : point
-    const within = tolerance * (back ? strokeScale(back) : 1)
-    const { reach } = factsOf(place.object)
-    return reach && isInBox(grownBox(reach, 4 * within + 1), own) ? [{ place, own }] : []
-  })
+  const all = pathsNear(state, point, 4 * tolerance)
+  const isChosen = ({ object }: PathPlace) => ids.has(object.id)
+  const near = onlySelected ? all.filter(isChosen) : [...all.filter(isChosen), ...all.filter((place) => !isChosen(place))]
   if (anchors)
-    for (const { place } of near) {
+    for (const place of near) {
       const hit = eachAnchor(place, (anchor, ref): AnchorHit | undefined => {
         const at = onPage(place, anchor)
         return isNear(at) ? { kind: 'anchor', ref, at } : undefined
@@ -126,8 +150,12 @@ export function pathHitAt(
       if (hit) return hit
     }
   if (segments)
-    for (const { own, place } of near) {
-      const found = nearestPointOnPath(place.object.path, own)
+    for (const place of near) {
+      const back = place.isPlain ? undefined : invertMatrix(place.matrix)
+      if (!back && !place.isPlain) continue
+      const own = back ? mapPoint(back, point) : point
+      // Twice as far, since a slanted space measures differently in its directions.
+      const found = nearestPointOnPath(place.object.path, own, tolerance * (back ? 2 * strokeScale(back) : 1))
       const at = found && onPage(place, found.point)
       if (found && at && isNear(at)) return { kind: 'segment', id: place.object.id, si: found.si, seg: found.seg, t: found.t, at }
     }

@@ -54,6 +54,16 @@ export function finishCurvature(editor: DrawEditor, close: boolean): void {
   editor.select([made.id])
 }
 
+export const isDrawingPath = ({ curvature, pen }: Pick<DrawStudioState, 'curvature' | 'pen'>): boolean => !!pen || !!curvature
+/** The last anchor of the path that is being drawn, before there is a step to undo. False when there is none. */
+export function takeBackAnchor(editor: DrawEditor): boolean {
+  const { curvature, gesture, pen } = editor.get()
+  if (gesture || (!pen && !curvature)) return false
+  if (pen) editor.set(pen.length > 1 ? { pen: pen.slice(0, -1) } : { pen: null, penTarget: null })
+  else if (curvature) editor.set({ curvature: curvature.points.length > 1 ? { points: curvature.points.slice(0, -1) } : null })
+  return true
+}
+
 /** Whichever of them is in hand. */
 export function finishDrawnPath(editor: DrawEditor, close = false): void {
   if (editor.get().pen) finishPenPath(editor, close)

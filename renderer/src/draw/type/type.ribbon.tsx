@@ -14,6 +14,7 @@ import {
   FontPicker,
   fontName,
 } from '../../editorKit/index.ts'
+import { PALETTE } from '../controls/palette.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawRibbonGroup } from '../core/registry.ts'
 import type { DrawStudioState } from '../core/state.ts'
@@ -34,7 +35,6 @@ const ALIGNMENTS = [
   ['center', 'Align center', 'format_align_center'],
   ['right', 'Align right', 'format_align_right'],
 ] as const
-const PALETTE = ['#1c1917', '#57534e', '#a8a29e', '#ffffff', '#dc2626', '#f59e0b', '#16a34a', '#0ea5e9', '#2563eb', '#6d5dfc', '#db2777']
 
 /** The one that is typed into, else the first that is selected. */
 function currentText({ doc, editingText, selection }: DrawStudioState): DrawText | undefined {

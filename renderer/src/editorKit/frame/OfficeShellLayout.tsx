@@ -81,7 +81,18 @@ export function OfficeShellLayout(props: OfficeShellLayoutProps) {
                 onClick={() => setAsideShown(!asideShown)}
               />
             )}
-            <div className={styles.body}>{children}</div>
+            <div className={styles.body}>
+              {children}
+              {panels && (
+                <div
+                  className={join(styles.panels, sheetPanels && styles.panelsOver)}
+                  data-front={sheetPanels && front === 'panels' ? 'true' : undefined}
+                  data-testid={`${testid}-panels`}
+                >
+                  {panels}
+                </div>
+              )}
+            </div>
             {bottom && (
               <div
                 className={styles.bottom}
@@ -89,15 +100,6 @@ export function OfficeShellLayout(props: OfficeShellLayoutProps) {
                 style={size.pillCorner && !rightPane ? { paddingRight: 'var(--zv-pill-clear-right, 0px)' } : undefined}
               >
                 {bottom}
-              </div>
-            )}
-            {panels && (
-              <div
-                className={join(styles.panels, sheetPanels && styles.panelsOver)}
-                data-front={sheetPanels && front === 'panels' ? 'true' : undefined}
-                data-testid={`${testid}-panels`}
-              >
-                {panels}
               </div>
             )}
           </div>

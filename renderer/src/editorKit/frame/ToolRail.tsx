@@ -19,6 +19,8 @@ export interface ToolRailProps<Context> {
   lastUsed?: Readonly<Record<string, string>>
   onFlyoutPick?: (flyout: string, id: string) => void
   readOnly?: boolean
+  /** Above the items at the bottom. */
+  abovePinned?: ReactNode
   footer?: ReactNode
   testid: string
   ariaLabel?: string
@@ -29,7 +31,18 @@ const NONE: readonly string[] = []
 const NO_PICKS = {}
 
 export function ToolRail<Context>(props: ToolRailProps<Context>) {
-  const { items, ctx, activeId, openPanels = NONE, lastUsed = NO_PICKS, readOnly = false, footer, testid, ariaLabel = 'Tools' } = props
+  const {
+    items,
+    ctx,
+    activeId,
+    openPanels = NONE,
+    lastUsed = NO_PICKS,
+    readOnly = false,
+    abovePinned,
+    footer,
+    testid,
+    ariaLabel = 'Tools',
+  } = props
   const rail = useRef<HTMLDivElement>(null)
   const [stop, setStop] = useState(0)
   const [flyout, setFlyout] = useState<{ key: string; button: HTMLElement } | null>(null)
@@ -87,7 +100,7 @@ export function ToolRail<Context>(props: ToolRailProps<Context>) {
     const release = () => clearTimeout(pressing.current)
     const before = entries[index - 1]
     return (
-      <div key={entry.key} className={join(styles.entry, entry.pinned && !before?.pinned && styles.firstPinned)}>
+      <div key={entry.key} className={styles.entry}>
         {before && before.pinned === entry.pinned && before.group !== entry.group && <hr />}
         <button
           type="button"
@@ -177,7 +190,11 @@ export function ToolRail<Context>(props: ToolRailProps<Context>) {
       className={styles.rail}
       onKeyDown={onKeyDown}
     >
-      {entries.map(draw)}
+      <div className={styles.tools}>{entries.map((entry, index) => (entry.pinned ? null : draw(entry, index)))}</div>
+      <div className={styles.pinned}>
+        {abovePinned}
+        {entries.map((entry, index) => (entry.pinned ? draw(entry, index) : null))}
+      </div>
       {footer && <div className={styles.footer}>{footer}</div>}
     </div>
   )

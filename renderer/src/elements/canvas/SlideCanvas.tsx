@@ -84,7 +84,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
       className={styles.surface}
       style={{ width, height: logicalH * scale, background: slideBackground(slide, theme), cursor: placing ? 'crosshair' : undefined }}
       data-slide-canvas
-      data-open={props.outside ? '' : undefined}
+      data-open={props.outside ? (placing ? 'wide' : '') : undefined}
       onPointerDownCapture={place}
       onPointerDown={pressSurface}
     >

@@ -1,5 +1,6 @@
 // Many files or a whole folder at once. They are stored first; their words follow.
 import { useState } from 'react'
+import { tellFolderImport } from '../../files/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
@@ -14,7 +15,10 @@ async function pickFiles(): Promise<string | null> {
 }
 async function pickFolder(): Promise<string | null> {
   const taken = await api.fileManager.importFolder(null)
-  return taken.ok ? `Added ${files(taken.files)} from the folder to the Brain` : null
+  if (!taken.ok) return null
+  // Whoever deletes the original must know what is not here.
+  if (taken.skipped || taken.stopped) tellFolderImport(taken)
+  return `Added ${files(taken.files)} from the folder to the Brain`
 }
 
 export function AddFiles() {

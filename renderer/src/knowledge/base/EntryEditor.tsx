@@ -34,11 +34,16 @@ function Source({ source }: { source: { kind: string; id: string } }) {
 
 function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: string[]) => void }) {
   const [text, setText] = useState('')
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !text.trim()) return
+  const take = () => {
+    if (!text.trim()) return
     const typed = [...tags, text].join(',').split(',')
     onChange?.([...new Set(typed.map((tag) => tag.trim()).filter(Boolean))])
     setText('')
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if ((event.key !== 'Enter' && event.key !== ',') || event.nativeEvent.isComposing || !text.trim()) return
+    event.preventDefault()
+    take()
   }
   return (
     <div className={styles.tags}>
@@ -67,6 +72,8 @@ function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (tags: s
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={onKeyDown}
+          // It looks like a tag already.
+          onBlur={take}
         />
       )}
     </div>
@@ -108,6 +115,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
   useUnmountFlush(`knowledge:${entry.id}`, save)
   const pause = useSavePause(save)
   const field = useRef<HTMLInputElement>(null)
+  const text = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     if (isNew) field.current?.select()
   }, [isNew])
@@ -140,12 +148,17 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
             pause.touch()
           }}
           onBlur={() => void save()}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+            event.preventDefault()
+            text.current?.focus()
+          }}
         />
-        {!isMirror && <IconButton icon="delete" label="Delete entry" onClick={onDelete} />}
       </header>
       <Tags tags={entry.tags} onChange={isMirror ? undefined : (tags) => void update(entry.id, { tags })} />
       {entry.source && <Source source={entry.source} />}
       <textarea
+        ref={text}
         className={styles.body}
         aria-label="Entry text"
         placeholder={isMirror ? '' : 'Write what should be remembered. The AI will ground its answers in this.'}
@@ -157,6 +170,14 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
         }}
         onBlur={() => void save()}
       />
+      {/* Behind the text: whoever goes on from the title by Tab is writing, not deleting. */}
+      {!isMirror && (
+        <footer>
+          <Button small tone="plain" icon="delete" onClick={onDelete}>
+            Delete entry
+          </Button>
+        </footer>
+      )}
     </article>
   )
 }

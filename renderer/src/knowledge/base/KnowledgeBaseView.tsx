@@ -1,10 +1,10 @@
 // The entries that people write down for themselves and for the assistant, and what the assistant has learned by itself.
 import { useEffect, useState } from 'react'
 import type { KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
+import { WorkspaceAskCard } from '../../assistant/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
-import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import { AddFiles } from './AddFiles.tsx'
@@ -14,6 +14,11 @@ import styles from './KnowledgeBase.module.css'
 import { MemoryPanel } from './MemoryPanel.tsx'
 
 const PAUSE_MS = 200
+const EXAMPLES = [
+  'What deadlines and dates are coming up across my work?',
+  'What have I written down about money lately?',
+  'Given everything on my plate, what should I focus on this week?',
+]
 
 /** null while nothing is searched for. Changed entries show as they are now. */
 function useFound(typed: string, entries: readonly KnowledgeEntry[]): readonly KnowledgeEntry[] | null {
@@ -36,7 +41,7 @@ function useFound(typed: string, entries: readonly KnowledgeEntry[]): readonly K
 }
 
 export default function KnowledgeBaseView() {
-  const { entries, loaded } = useKnowledgeStore()
+  const { entries, loaded, failed, load } = useKnowledgeStore()
   const wanted = useViewStore(({ view }) => (view.kind === 'knowledge' ? view.entryId : undefined))
   const [selected, setSelected] = useState<string | null>(wanted ?? null)
   const [fresh, setFresh] = useState<string | null>(null)
@@ -82,7 +87,15 @@ export default function KnowledgeBaseView() {
         </div>
         <AddFiles />
         <MemoryPanel />
-        {loaded && !shown.length ? (
+        {failed && (
+          <p className={styles.none} role="alert">
+            Your entries could not be read.{' '}
+            <Button small tone="plain" onClick={() => void load()}>
+              Try again
+            </Button>
+          </p>
+        )}
+        {loaded && !failed && !shown.length ? (
           <p className={styles.none}>
             {entries.length ? 'Nothing matches that search.' : 'No knowledge yet. Add what your team and your AI should remember.'}
           </p>
@@ -93,9 +106,12 @@ export default function KnowledgeBaseView() {
       {entry ? (
         <EntryEditor key={entry.id} entry={entry} isNew={entry.id === fresh} onDeleted={() => setSelected(null)} />
       ) : (
-        <EmptyState icon="neurology" title="Nothing is open" className={styles.placeholder}>
-          Select an entry to read or edit it, or add a new one. Everything here grounds the AI's answers in your own documented truth.
-        </EmptyState>
+        <div className={styles.placeholder}>
+          <div className={styles.ask}>
+            <WorkspaceAskCard examples={EXAMPLES} />
+            <p>Or select an entry to read or edit it. Everything here grounds the AI's answers in your own documented truth.</p>
+          </div>
+        </div>
       )}
     </div>
   )

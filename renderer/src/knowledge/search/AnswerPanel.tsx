@@ -1,7 +1,8 @@
 // The written answer above the results, with what it rests on.
+import { useState } from 'react'
 import type { WorkspaceAnswer } from '../../../../bridge/families/workspace.ts'
-import type { CitedSource } from '../../../../shared/assistant/types.ts'
-import { GroundedAnswerText, GroundingNote, openCitedSource, sourceTarget } from '../../assistant/index.ts'
+import type { AppliedProposal, CitedSource } from '../../../../shared/assistant/types.ts'
+import { GroundedAnswerText, GroundingNote, openCitedSource, ProposalCardList, sourceLook, sourceTarget } from '../../assistant/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -17,7 +18,7 @@ const citedOf = ({ citedDocIds, sources }: Answer): CitedSource[] =>
   })
 function open(source: CitedSource) {
   const target = sourceTarget(source)
-  if (target) void openCitedSource(target)
+  if (target) void openCitedSource(target, source.snippet)
 }
 
 function Answered({ answer }: { answer: Answer }) {
@@ -37,7 +38,7 @@ function Answered({ answer }: { answer: Answer }) {
               <li key={source.docId}>
                 <button type="button" data-tip={source.snippet.slice(0, 200) || undefined} onClick={() => open(source)}>
                   <b>{source.n}</b>
-                  <SymbolIcon name={source.docType === 'knowledge' ? 'neurology' : 'description'} size={14} />
+                  <SymbolIcon name={sourceLook(source.docType).icon} size={14} />
                   <span>{source.title}</span>
                 </button>
               </li>
@@ -45,6 +46,28 @@ function Answered({ answer }: { answer: Answer }) {
           </ul>
         </>
       )}
+      <Proposals proposals={answer.proposals} />
+    </>
+  )
+}
+
+/** What could be made of the answer. */
+function Proposals({ proposals = [] }: Pick<Answer, 'proposals'>) {
+  const [applied, setApplied] = useState<Readonly<Record<string, AppliedProposal>>>({})
+  const [gone, setGone] = useState<ReadonlySet<string>>(new Set())
+  const offered = proposals.filter(({ id }) => !gone.has(id))
+  if (!offered.length) return null
+  return (
+    <>
+      <h2 className={styles.sourcesHead}>I can create</h2>
+      <ProposalCardList
+        proposals={offered}
+        activeTaskId={null}
+        appliedProposals={applied}
+        onApplied={(id, record) => setApplied((all) => ({ ...all, [id]: record }))}
+        onUnapplied={(id) => setApplied(({ [id]: _, ...rest }) => rest)}
+        onConsume={(id) => setGone((all) => new Set(all).add(id))}
+      />
     </>
   )
 }
@@ -70,7 +93,8 @@ export function AnswerPanel({ state }: { state: AskState }) {
       {state.kind === 'nokey' && (
         <div className={styles.key}>
           <Note icon="key">
-            Add an Anthropic key in Settings to get a written answer drawn from your workspace. The results below still work without one.
+            Add an AI key in Settings, or a model for this device, to get a written answer drawn from your workspace. The results below work
+            without one.
           </Note>
           <Button small onClick={() => openSettings('ai')}>
             Add a key

@@ -1,5 +1,6 @@
 // Requests to the account service. Without an address every one fails, and the callers keep what they know.
 import { isObject } from '../../../../shared/records/common.ts'
+import { isKeptLocal } from '../services/keepLocal.ts'
 import { cloudEndpoints } from './endpoints.ts'
 
 export const accountServiceUrl = (path: string) => `${cloudEndpoints.httpUrl.replace(/\/+$/, '')}${path}`
@@ -68,12 +69,19 @@ export async function askAccountService(token: string, path: string, request: { 
   throw new Error(errorTextOf(answer) ?? `The account service answered ${response.status}.`)
 }
 
+/** Preferences belong to the person's own workspace: while that stays on this computer, so do they. */
+function demandSyncing(): void {
+  if (isKeptLocal()) throw new Error('This computer keeps its preferences to itself.')
+}
+
 export async function readAccountPreference(token: string, key: string): Promise<unknown> {
+  demandSyncing()
   const answer = await askAccountService(token, `/account/preferences/${encodeURIComponent(key)}`)
   return isObject(answer) && 'value' in answer ? answer.value : null
 }
 
 export async function writeAccountPreference(token: string, key: string, value: unknown): Promise<void> {
+  demandSyncing()
   await askAccountService(token, `/account/preferences/${encodeURIComponent(key)}`, { method: 'PUT', body: { value } })
 }
 

@@ -16,6 +16,8 @@ export interface DocumentEditorProps {
   /** For the File menu. Absent where the document has no life of its own, as in a snippet. */
   documentOps?: DocumentActions | undefined
   readOnly?: boolean
+  /** One slide or page alone, as a saved piece has it. */
+  single?: boolean
   /** On a desk there is less room, and the canvas has a zoom of its own. */
   onDesk?: boolean
   /** Panes that belong to the document rather than to its editor, such as its versions. */

@@ -7,6 +7,8 @@ export interface Controlled extends HTMLElement {
   stop(): void
   canGoBack(): Promise<boolean>
   canGoForward(): Promise<boolean>
+  clearData?(since: { since: number }, kinds: Record<string, boolean>): Promise<void>
+  getAudioState?(): Promise<boolean>
 }
 export interface PermissionRequest extends Event {
   readonly permission: string

@@ -16,14 +16,23 @@ export interface GuestPane {
   go(step: 'back' | 'forward' | 'reload' | 'stop'): void
   canGo(): { back: boolean; forward: boolean }
   run<T>(script: string): Promise<T | undefined>
+  /** Asleep, it runs nothing and keeps everything. */
+  sleep(asleep: boolean): Promise<void>
+  /** Whether it plays something that can be heard. */
+  sounds(): Promise<boolean>
   on(event: 'loading' | 'stopped' | 'dom-ready' | 'loaded' | 'failed', run: () => void): Remove
   onMove(run: (address: string, kind: 'page' | 'in-page' | 'redirect') => void): Remove
   onTitle(run: (title: string) => void): Remove
 }
+export interface PaneOptions {
+  popups?: boolean
+  /** Nobody sees it: it may use nothing and saves nothing. */
+  unseen?: boolean
+}
 export interface GuestPanes {
   readonly available: boolean
   /** null when the core refuses the guest. */
-  open(address: string, session: string, options?: { popups?: boolean }): Promise<GuestPane | null>
+  open(address: string, session: string, options?: PaneOptions): Promise<GuestPane | null>
   /** The pane of a pop-up that the rules sent to a card. */
   card(guest: number): GuestPane | null
 }
@@ -133,7 +142,7 @@ function makeElement(session: string): Controlled {
   return element
 }
 
-function makePane(session: string, popups: boolean): Kept {
+function makePane(session: string, { popups = true, unseen = false }: PaneOptions = {}): Kept {
   const element = makeElement(session)
   const listeners = new Map<string, Set<() => void>>()
   const movers = new Set<(...move: Move) => void>()
@@ -177,6 +186,8 @@ function makePane(session: string, popups: boolean): Kept {
     },
     canGo: () => can,
     run: async <T>(script: string) => (await (await ready).call('~guest.run', [await id, script])) as T | undefined,
+    sleep: async (asleep) => void (await (await ready).call('~guest.sleep', [await id, asleep])),
+    sounds: async () => (await element.getAudioState?.()) === true,
     on(event, run) {
       const own = listeners.get(event) ?? new Set()
       listeners.set(event, own)
@@ -225,7 +236,12 @@ function makePane(session: string, popups: boolean): Kept {
   hear('exit', () => tell('failed'))
   // A pop-up that has closed itself leaves an empty element behind.
   element.addEventListener('close', () => element.remove())
-  element.addEventListener('permissionrequest', (event) => void decide(event as PermissionRequest, number, address))
+  element.addEventListener('permissionrequest', (event) => {
+    const asked = event as PermissionRequest
+    if (!unseen) return void decide(asked, number, address)
+    event.preventDefault()
+    asked.request.deny()
+  })
   element.addEventListener('dialog', (event) => void answerDialog(event as SiteDialog, element, address))
   element.addEventListener('newwindow', (event) => {
     if (popups) void openPopup(event as NewWindow, number)
@@ -254,7 +270,7 @@ async function openPopup(event: NewWindow, opener: number) {
   }
   const admitted = (await link?.call('~guest.popup', [opener, request]).catch(() => null)) as { id: number; session: string } | null
   if (!admitted) return event.window.discard()
-  const pane = makePane(admitted.session, true)
+  const pane = makePane(admitted.session)
   // Unseen until somebody places it, but within the window: a page off screen stands still.
   pane.element.style.cssText = `position: absolute; inset: 0; width: ${width || 1180}px; height: ${height || 820}px; opacity: 0.001`
   layerOfPopups().append(pane.element)
@@ -270,7 +286,7 @@ export const guestPanes: GuestPanes = {
     const opened = await ready
     const admitted = (await opened.call('~guest.admit', [address, session])) as { ticket: string; blank: string; address: string } | null
     if (!admitted) return null
-    const pane = makePane(session, options.popups ?? true)
+    const pane = makePane(session, options)
     expected.set(admitted.ticket, { pane, address: admitted.address })
     pane.element.src = admitted.blank
     return pane

@@ -36,11 +36,18 @@ export const builtInIcons: Record<string, ReactNode> = {
       <path d="m15.3 8.7-2 4.6-4.6 2 2-4.6Z" />
     </>
   ),
+  exclude: <path d="M4 4h11v5H9v6H4ZM20 20H9v-5h6V9h5Z" fill="currentColor" />,
   home: (
     <>
       <path d="m4 11 8-6.8L20 11" />
       <path d="M6 9.6V18a1.5 1.5 0 0 0 1.5 1.5h9A1.5 1.5 0 0 0 18 18V9.6" />
       <path d="M10 19.3v-4.6h4v4.6" />
+    </>
+  ),
+  intersect: (
+    <>
+      <path d="M9 15H4V4h11v5M15 9h5v11H9v-5" />
+      <path d="M9 9h6v6H9Z" fill="currentColor" />
     </>
   ),
   meet: (
@@ -55,6 +62,12 @@ export const builtInIcons: Record<string, ReactNode> = {
       <path d="M5.8 11.5a6.2 6.2 0 0 0 12.4 0M12 17.7v2.8M9.2 20.5h5.6" />
     </>
   ),
+  'minus-front': (
+    <>
+      <path d="M4 4h11v5H9v6H4Z" fill="currentColor" />
+      <path d="M15 9h5v11H9v-5" strokeDasharray="0.1 3" />
+    </>
+  ),
   sign: (
     <>
       <path d="M4 15.5c2.5-7.5 6-11 7.3-9.8 1.5 1.4-3.6 7.7-2.6 9 .9 1.1 2.7-2.6 4-2 1 .5-.3 2.2.7 2.7 1.2.6 2.3-1.6 3.6-1.4 1 .1 1 1.4 3 1.4" />
@@ -67,6 +80,7 @@ export const builtInIcons: Record<string, ReactNode> = {
       <path d="M4 9.5h16M10 9.5V20" />
     </>
   ),
+  unite: <path d="M4 4h11v5h5v11H9v-5H4Z" fill="currentColor" />,
   vault: (
     <>
       <rect x="4" y="4" width="16" height="15" rx="2" />

@@ -2,8 +2,10 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { findMentionQuery, type MentionQuery, mentionToken } from '../../../../shared/mentions/mentions.ts'
 import { api } from '../api/index.ts'
+import { personName } from '../services/personName.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
 import { useNodeStore } from '../stores/nodes.ts'
+import { usePeopleStore } from '../stores/people.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { type MentionCandidate, type MentionSources, searchMentionCandidates } from './candidates.ts'
 
@@ -18,13 +20,12 @@ export interface MentionAutocomplete {
   close(): void
 }
 
-const nobody: MentionSources['people'] = []
-
 /** Everything is read when somebody types "@", not before. */
 function useSources(isAsked: boolean): () => MentionSources {
   const [tables, setTables] = useState<readonly { id: string; title: string }[]>([])
   const documents = useDocumentsStore((state) => (isAsked ? state.list : null))
   const nodes = useNodeStore((state) => (isAsked ? state.nodes : null))
+  const people = usePeopleStore((state) => (isAsked ? state.people : null))
   useEffect(() => {
     if (!isAsked) return
     if (!useNodeStore.getState().nodes.length) void useNodeStore.getState().refresh()
@@ -32,13 +33,14 @@ function useSources(isAsked: boolean): () => MentionSources {
       .getState()
       .refresh()
       .catch(() => {})
+    if (!usePeopleStore.getState().attempted) void usePeopleStore.getState().load()
     api.tables.list().then(setTables, () => {})
   }, [isAsked])
   return () => ({
     nodes: nodes ?? [],
     widgets: useWidgetStore.getState().widgets,
     documents: [...(documents ?? []), ...tables.map(({ id, title }) => ({ id, title, docType: 'table' }))],
-    people: nobody,
+    people: (people ?? []).map((person) => ({ accountId: person.accountId, name: personName(person), email: person.email })),
   })
 }
 

@@ -1,6 +1,9 @@
 // Reads what a paste or a drop brings into forms, the richest first.
+import { CELLS_TYPE } from '../../../../shared/interchange/cells/block.ts'
+import { DRAWING_TYPE } from '../../../../shared/interchange/drawingType.ts'
 import {
   type ClipboardForm,
+  type ClipboardOffer,
   type DocNode,
   form,
   markdownTable,
@@ -11,8 +14,21 @@ import {
   tableNode,
 } from '../../../../shared/interchange/forms.ts'
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
-import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
+
+export const ELEMENTS_TYPE = 'application/x-ombrix-elements'
+export const DESIGN_TYPE = 'application/x-ombrix-design'
+export const DIAGRAM_TYPE = 'application/x-ombrix-diagram'
+
+/** What our own editors add to a copy, as it came. An editor joins with a type of its own here and its reader in `ownForms.ts`. */
+const OWN_TYPES = {
+  drawing: DRAWING_TYPE,
+  design: DESIGN_TYPE,
+  elements: ELEMENTS_TYPE,
+  diagram: DIAGRAM_TYPE,
+  cells: CELLS_TYPE,
+} as const
+export type OwnTexts = { readonly [Form in keyof typeof OWN_TYPES]?: string }
 
 /** What the event held; read at once, since the browser empties it when the event is over. */
 export interface ClipboardInput {
@@ -21,26 +37,21 @@ export interface ClipboardInput {
   pictures: readonly File[]
   /** Elements of a slide or a laid-out page, as those editors exchange them. */
   elements?: string
+  own?: OwnTexts
 }
-export const ELEMENTS_TYPE = 'application/x-ombrix-elements'
+
+const ownTextsOf = (data: DataTransfer | null): OwnTexts =>
+  Object.fromEntries(Object.entries(OWN_TYPES).flatMap(([form, type]) => (data?.types.includes(type) ? [[form, data.getData(type)]] : [])))
+/** Shapes and their like: their plain forms hold only a part of what was copied. */
+export const isDrawnCopy = ({ drawing, design, elements, diagram }: OwnTexts = {}): boolean => !!(drawing || design || elements || diagram)
 
 export const inputOf = (data: DataTransfer | null): ClipboardInput => ({
   text: data?.getData('text/plain') ?? '',
   html: data?.getData('text/html') ?? '',
   pictures: [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/')),
   elements: data?.getData(ELEMENTS_TYPE) ?? '',
+  own: ownTextsOf(data),
 })
-
-/** A picture copied on a slide brings neither words nor markup along. */
-function pictureAmong(elements: string): ClipboardForm | null {
-  const payload = parseJson(elements)
-  const list = isObject(payload) && Array.isArray(payload.elements) ? payload.elements.filter(isObject) : []
-  const picture = list.find(({ type, src }) => type === 'image' && typeof src === 'string')
-  if (!picture) return null
-  const { src, alt, w, h } = picture
-  const size = typeof w === 'number' && typeof h === 'number' ? { width: Math.round(w), height: Math.round(h) } : {}
-  return form('image', { src: String(src), alt: typeof alt === 'string' ? alt : '', ...size })
-}
 
 /** Markup that is only a picture: copying one on a page brings its address along. */
 function hasWords(html: string): boolean {
@@ -93,10 +104,16 @@ const readImage = (file: File): Promise<{ width: number; height: number } | null
 /** `htmlToNodes` brings the editor along, so it is loaded with the first markup. */
 const htmlToNodes = async (html: string): Promise<DocNode[]> => (await import('./htmlNodes.ts')).htmlToNodes(html)
 
-export async function formsOf({ text, html, pictures, elements = '' }: ClipboardInput): Promise<ClipboardForm[]> {
+/** What was copied, whether in one of our own editors, on a page or in another program. */
+export async function offerOf(input: ClipboardInput): Promise<ClipboardOffer> {
+  const { own = {} } = input
+  const found = Object.values(own).some(Boolean) ? await (await import('./ownForms.ts')).readOwnOffer(own) : null
+  return found ?? { forms: await plainFormsOf(input) }
+}
+export const formsOf = async (input: ClipboardInput): Promise<ClipboardForm[]> => [...(await offerOf(input)).forms]
+
+async function plainFormsOf({ text, html, pictures }: ClipboardInput): Promise<ClipboardForm[]> {
   const forms: ClipboardForm[] = []
-  const onSlide = elements && !text.trim() ? pictureAmong(elements) : null
-  if (onSlide) return [onSlide]
   const [picture] = pictures
   // Spreadsheets and editors add a picture of what was copied: where there are words, they are meant.
   if (picture && !text.trim() && (!html || !hasWords(html))) {
@@ -129,6 +146,8 @@ export async function formsOf({ text, html, pictures, elements = '' }: Clipboard
 export function preferRowsForms(forms: readonly ClipboardForm[]): ClipboardForm[] {
   const lead = forms.find(({ kind }) => kind !== 'native')
   const rows = forms.find((one) => one.kind === 'rows')
+  // What our own editors offer is in its best order already.
+  if (forms.some(({ kind }) => kind === 'native')) return [...forms]
   if (!rows || (lead?.kind !== 'text' && lead?.kind !== 'rows')) return [...forms]
   const rest = forms.filter(({ kind }) => !['rows', 'docNodes', 'markdown'].includes(kind))
   const { value, lossy } = rows

@@ -2,6 +2,7 @@
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { api } from '../api/index.ts'
 import type { Picture } from './deskPlan.ts'
+import { drawAsPixels, holdsMarkup } from './drawMarkup.ts'
 
 const EXTENSIONS: Readonly<Record<string, string>> = {
   'image/png': 'png',
@@ -43,7 +44,7 @@ const baseName = (alt: string) =>
 export async function storePictureSource(src: string, alt = '', fileId?: unknown): Promise<string | null> {
   if (isStoredId(fileId)) return `zv-file://${fileId}`
   if (!isDataAddress(src)) return src
-  const data = parseDataUrl(src)
+  const data = parseDataUrl((holdsMarkup(src) && (await drawAsPixels(src))) || src)
   if (!data?.mime.startsWith('image/')) return null
   const originalName = `${baseName(alt)}.${EXTENSIONS[data.mime] ?? 'img'}`
   try {

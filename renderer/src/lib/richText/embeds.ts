@@ -46,9 +46,9 @@ export const OfficeEmbed = embed('officeEmbed', 'data-office-embed', () => ({
 export const SnippetEmbed = embed('snippetEmbed', 'data-snippet-embed', () => ({
   snippetId: text('snippetId', 'data-snippet-embed'),
   showChrome: {
-    default: true,
-    parseHTML: (element: HTMLElement) => element.getAttribute('data-show-chrome') !== 'false',
-    renderHTML: ({ showChrome }: Record<string, unknown>) => (showChrome === false ? { 'data-show-chrome': 'false' } : {}),
+    default: false,
+    parseHTML: (element: HTMLElement) => element.getAttribute('data-snippet-chrome') === 'true',
+    renderHTML: ({ showChrome }: Record<string, unknown>) => (showChrome === true ? { 'data-snippet-chrome': 'true' } : {}),
   },
 }))
 

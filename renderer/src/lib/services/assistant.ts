@@ -5,6 +5,8 @@ export interface TextForAssistant {
   /** Of the widget that the text came from. */
   widgetId?: string
   widgetKind?: string
+  /** The web page that the text came from. */
+  page?: { title: string; address: string }
 }
 export interface TextToTransform extends TextForAssistant {
   label: string

@@ -5,6 +5,8 @@ export interface AssistantHands {
   hasMailbox(): Promise<boolean>
   /** Opens a draft that the user sends; false while another mail is being written. */
   composeMail(draft: { to: string[]; subject: string; body: string }): Promise<boolean>
+  /** The list on the screen is read again: messages have moved. */
+  refreshMail(): Promise<void>
   /** The number of the message that is open in Mail. */
   openMail(): Promise<number | null>
   /** Puts the text into the composer of a conversation that the user has; false when they have none of that id. */

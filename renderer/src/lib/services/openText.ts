@@ -1,16 +1,39 @@
-// The written document that is open for editing, as far as others may add to it.
+// The written document that is open for editing, as far as others may add to it or lead to a passage of it.
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
-interface OpenTextStore {
-  /** Puts Markdown where the caret is; null while no document is open. */
-  insert: ((markdown: string) => void) | null
+export interface OpenText {
+  documentId: string
+  /** Puts Markdown where the caret is; absent where nothing may be changed. */
+  insert?: (markdown: string) => void
+  /** Marks the passage and brings it into view; false when it is not there. */
+  reveal(passage: string): boolean
 }
-export const useOpenTextStore = createWindowStore<OpenTextStore>(() => ({ insert: null }))
+export const useOpenTextStore = createWindowStore<{ open: OpenText | null }>(() => ({ open: null }))
 
 /** The answer takes the offer back. */
-export function offerTextInsertion(insert: (markdown: string) => void): () => void {
-  useOpenTextStore.setState({ insert })
+export function offerOpenText(open: OpenText): () => void {
+  useOpenTextStore.setState({ open })
   return () => {
-    if (useOpenTextStore.getState().insert === insert) useOpenTextStore.setState({ insert: null })
+    if (useOpenTextStore.getState().open === open) useOpenTextStore.setState({ open: null })
   }
+}
+
+const PATIENCE_MS = 6000
+/** Waits for a document that was just asked for. */
+export function revealInDocument(documentId: string, passage: string): void {
+  if (!passage.trim()) return
+  const show = () => {
+    const { open } = useOpenTextStore.getState()
+    if (open?.documentId !== documentId) return false
+    // Its page needs a frame to be laid out.
+    requestAnimationFrame(() => open.reveal(passage))
+    return true
+  }
+  if (show()) return
+  const stop = () => {
+    clearTimeout(timer)
+    unsubscribe()
+  }
+  const unsubscribe = useOpenTextStore.subscribe(() => show() && stop())
+  const timer = setTimeout(stop, PATIENCE_MS)
 }

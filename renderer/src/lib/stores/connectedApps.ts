@@ -39,7 +39,10 @@ export const useConnectedAppStore = createWindowStore<ConnectedApps>((set, get) 
     },
     update,
     async remove(id) {
-      if (await api.connectedApps.delete(id)) set(({ apps }) => ({ apps: apps.filter((app) => app.id !== id) }))
+      if (!(await api.connectedApps.delete(id))) return
+      set(({ apps }) => ({ apps: apps.filter((app) => app.id !== id) }))
+      const { clearSession } = await import('../guests/clearSession.ts')
+      await clearSession(id).catch((error: unknown) => console.warn('[connected-app] its data could not be cleared:', error))
     },
     touch: async (id) => patch(await api.connectedApps.touch(id)),
     async togglePinned(id) {

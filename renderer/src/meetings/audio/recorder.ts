@@ -13,6 +13,10 @@ export interface RecordedTrack {
 const SLICE_MS = 1000
 /** Decoding a longer piece takes more memory than a computer may have to spare. */
 const PIECE_MS = 600_000
+const LIVE_RATE = 16_000
+const LIVE_BUFFER = 4096
+/** Words show at most two seconds after they were spoken, and the model takes its part of that. */
+const LIVE_SECONDS = 1.25
 
 class Piece {
   readonly #recorder: MediaRecorder
@@ -50,7 +54,45 @@ class Piece {
   }
 }
 
+type TakeBlock = (speaker: string, samples: Float32Array) => void
+
+/** What a speaker says right now, in short blocks for words that show at once. */
+class LiveBlocks {
+  readonly #source: MediaStreamAudioSourceNode
+  readonly #processor: ScriptProcessorNode
+  #gathered: Float32Array[] = []
+  #length = 0
+
+  /** The context runs at the rate that speech models hear, so the browser does the resampling. */
+  constructor(context: AudioContext, stream: MediaStream, take: (samples: Float32Array) => void) {
+    this.#source = context.createMediaStreamSource(stream)
+    this.#processor = context.createScriptProcessor(LIVE_BUFFER, 1, 1)
+    this.#processor.onaudioprocess = ({ inputBuffer }) => {
+      this.#gathered.push(inputBuffer.getChannelData(0).slice())
+      this.#length += inputBuffer.length
+      if (this.#length < LIVE_SECONDS * context.sampleRate) return
+      const block = new Float32Array(this.#length)
+      let at = 0
+      for (const piece of this.#gathered) {
+        block.set(piece, at)
+        at += piece.length
+      }
+      this.#gathered = []
+      this.#length = 0
+      take(block)
+    }
+    // It runs only on the way to the loudspeakers; what it writes there is silence.
+    this.#source.connect(this.#processor).connect(context.destination)
+  }
+  end(): void {
+    this.#source.disconnect()
+    this.#processor.disconnect()
+    this.#processor.onaudioprocess = null
+  }
+}
+
 interface Tap {
+  live: LiveBlocks | null
   stream: MediaStream
   pieces: Piece[]
   running: boolean
@@ -60,19 +102,61 @@ export class MeetingAudioRecorder {
   readonly startedAt = Date.now()
   readonly #taps = new Map<string, Tap>()
   readonly #turn = setInterval(() => this.#renew(), PIECE_MS)
+  #context: AudioContext | null = null
+  #takeBlock: TakeBlock | null = null
 
-  /** Takes a speaker in, once. A stream without sound is none. */
+  isTapped(speaker: string): boolean {
+    return this.#taps.has(speaker)
+  }
+
+  /** Takes a speaker in, once. A stream without sound is none, and one that cannot be recorded is left out. */
   tap(speaker: string, stream: MediaStream): void {
     const tracks = stream.getAudioTracks()
     if (!tracks.length || this.#taps.has(speaker)) return
     const sound = new MediaStream(tracks)
-    this.#taps.set(speaker, { stream: sound, pieces: [new Piece(sound)], running: true })
+    try {
+      this.#taps.set(speaker, { stream: sound, pieces: [new Piece(sound)], running: true, live: null })
+    } catch (fault) {
+      console.warn('[meetings] a speaker cannot be recorded:', fault)
+    }
+    this.#followLive()
   }
+
+  /** Gives everybody's words in short blocks of 16 kHz until `disableLive`. */
+  enableLive(take: TakeBlock): void {
+    this.#takeBlock = take
+    this.#followLive()
+  }
+  disableLive(): void {
+    this.#takeBlock = null
+    for (const tap of this.#taps.values()) this.#endLive(tap)
+    void this.#context?.close().catch(() => {})
+    this.#context = null
+  }
+  #endLive(tap: Tap): void {
+    tap.live?.end()
+    tap.live = null
+  }
+  #followLive(): void {
+    if (!this.#takeBlock) return
+    for (const [speaker, tap] of this.#taps) {
+      if (!tap.running || tap.live) continue
+      try {
+        this.#context ??= new AudioContext({ sampleRate: LIVE_RATE })
+        void this.#context.resume()
+        tap.live = new LiveBlocks(this.#context, tap.stream, (samples) => this.#takeBlock?.(speaker, samples))
+      } catch (fault) {
+        console.warn('[meetings] no live words of a speaker:', fault)
+      }
+    }
+  }
+
   /** What the speaker said until now stays in the recording. */
   untap(speaker: string): void {
     const tap = this.#taps.get(speaker)
     if (!tap?.running) return
     tap.running = false
+    this.#endLive(tap)
     void tap.pieces.at(-1)?.stop()
   }
   #renew(): void {
@@ -90,6 +174,7 @@ export class MeetingAudioRecorder {
   }
   async stop(): Promise<RecordedTrack[]> {
     clearInterval(this.#turn)
+    this.disableLive()
     await Promise.all([...this.#taps.values()].flatMap(({ pieces }) => pieces.map((piece) => piece.stop())))
     return this.soFar()
   }

@@ -55,12 +55,30 @@ export function describedText(answer: unknown): string {
   return `${parts.join('')}. OmbrixAssist now has richer context to answer from.`
 }
 
-export function Coverage({ installed, embeddings }: { installed: boolean; embeddings: { installed: boolean; name: string } }) {
+/** A model server on this computer describes documents as well. */
+function useDescriber(): [boolean, () => void] {
+  const [isThere, setThere] = useState(false)
+  const read = useCallback(() => {
+    api.localAi.status().then(
+      (found) => setThere(isObject(found) && found.available === true),
+      () => setThere(false),
+    )
+  }, [])
+  useEffect(() => {
+    read()
+    return api.localAi.onChanged(read)
+  }, [read])
+  return [isThere, read]
+}
+
+export function Coverage({ embeddings }: { embeddings: { installed: boolean; name: string } }) {
+  const [canDescribe, lookAgain] = useDescriber()
   const [coverage, read] = useCoverage()
   const [busy, setBusy] = useState(false)
   const [note, setNote] = useState('')
   const refresh = () => {
     read()
+    lookAgain()
     void useLocalAiStatusStore.getState().sync()
   }
   async function describe() {
@@ -107,7 +125,7 @@ export function Coverage({ installed, embeddings }: { installed: boolean; embedd
         </div>
       )}
       <Buttons>
-        <Button disabled={busy || !installed} onClick={() => void describe()}>
+        <Button disabled={busy || !canDescribe} onClick={() => void describe()}>
           {busy ? 'Working…' : 'Describe my documents'}
         </Button>
         <Button tone="plain" disabled={busy} onClick={refresh}>

@@ -11,14 +11,11 @@ import { Coverage } from './Coverage.tsx'
 import { type OnDeviceProps, TierCard } from './TierCard.tsx'
 import { errorText } from './words.ts'
 
-/** Of the small model for search by meaning, which comes with the first model. */
-const SEARCH_MODEL_BYTES = 146_146_432
-
 export function OnDeviceModel({ status, busy, guard }: OnDeviceProps) {
   const { tiers, provider, hardware, embeddings } = status
   const active = tiers.find(({ id }) => id === status.activeTier)
   const missing = active?.offered && !active.installed
-  const bytes = (active?.sizeBytes ?? 0) + (embeddings.installed ? 0 : SEARCH_MODEL_BYTES)
+  const bytes = (active?.sizeBytes ?? 0) + (embeddings.installed ? 0 : embeddings.sizeBytes)
   return (
     <>
       <Note>
@@ -38,18 +35,21 @@ export function OnDeviceModel({ status, busy, guard }: OnDeviceProps) {
           on Apple silicon. Use Try it below to see how long an answer takes on this Mac before relying on it.
         </Note>
       )}
-      {!tiers.length && <Note>No on-device model is available in this version. Downloading one is not possible yet.</Note>}
+      {!tiers.length && <Note>No on-device model is available in this version.</Note>}
       {tiers.map((tier) => (
         <TierCard key={tier.id} {...{ tier, status, busy, guard }} />
       ))}
       {active?.installed && <TryIt />}
-      {tiers.length > 0 && (
-        <>
-          <LearnFromDocuments />
-          <Policy {...{ status, busy, guard }} />
-          <Coverage installed={active?.installed === true} embeddings={embeddings} />
-        </>
-      )}
+      <LearnFromDocuments />
+      <Policy {...{ status, busy, guard }} />
+      <Coverage embeddings={embeddings} />
+      <details className={styles.fold}>
+        <summary>Advanced: Ollama</summary>
+        <p className={styles.small}>
+          If no on-device model is downloaded, document descriptions and search by meaning use an Ollama server running on this computer
+          (localhost:11434, or ZV_OLLAMA_URL), if there is one. The on-device model above is used first whenever it is downloaded.
+        </p>
+      </details>
     </>
   )
 }

@@ -6,7 +6,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Radio } from '../../lib/kit/Check.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { Progress } from '../../lib/kit/Progress.tsx'
-import { gigabytes } from '../panel/format.ts'
+import { gigabytes, plural } from '../panel/format.ts'
 import { Note } from '../panel/pieces.tsx'
 import styles from './Ai.module.css'
 
@@ -22,6 +22,9 @@ const SPARE_BYTES = 1e9
 const isRunning = (download: ModelDownloadProgress | null) =>
   download !== null && ['checking', 'downloading', 'verifying'].includes(download.state)
 
+const USUAL_BYTES_A_MINUTE = (50e6 / 8) * 60
+const downloadMinutes = (bytes: number) => plural(Math.max(1, Math.round(bytes / USUAL_BYTES_A_MINUTE)), 'minute')
+
 function progressText({ state, error, receivedBytes, totalBytes }: ModelDownloadProgress, ofTier: boolean): string {
   if (state === 'verifying') return 'Checking the file’s checksum…'
   if (state === 'cancelled') return `Paused at ${gigabytes(receivedBytes)}. Download again to resume.`
@@ -32,7 +35,8 @@ function progressText({ state, error, receivedBytes, totalBytes }: ModelDownload
 /** A download goes on in the core while nobody looks, so the status is where it begins. */
 function useDownload(known: ModelDownloadProgress | null) {
   const [download, setDownload] = useState(known)
-  useEffect(() => setDownload(known), [known])
+  // One that was stopped is no longer known to the core, and still tells how far it came.
+  useEffect(() => setDownload((last) => known ?? (last?.state === 'cancelled' ? last : null)), [known])
   useEffect(() => api.localAi.onProgress(setDownload), [])
   return download
 }
@@ -43,8 +47,7 @@ export function TierCard({ tier, status, busy, guard }: OnDeviceProps & { tier: 
   const active = tier.id === status.activeTier
   const short = freeDiskBytes !== null && !tier.installed && freeDiskBytes < tier.sizeBytes + SPARE_BYTES
   const own = download?.tierId === tier.id ? download : null
-  // The search model is far smaller than any tier.
-  const fetchesTier = !own || own.totalBytes === 0 || own.totalBytes >= tier.sizeBytes
+  const bytes = tier.sizeBytes + (status.embeddings.installed ? 0 : status.embeddings.sizeBytes)
   return (
     <div className={styles.tier} data-active={active || undefined} data-testid={`model-${tier.id}`}>
       <div className={styles.tierHead}>
@@ -62,7 +65,7 @@ export function TierCard({ tier, status, busy, guard }: OnDeviceProps & { tier: 
         {tier.id === 'compact'
           ? `For computers with ${tier.minRamGB} GB of memory or more.`
           : `Better answers; for ${tier.recommendedRamGB} GB of memory or more.`}{' '}
-        {tier.license} licence · <a href={tier.licenseUrl}>source</a>
+        {tier.license} licence · <a href={tier.sourceUrl}>source</a>
       </p>
       {!tier.offered ? (
         <Note tone="warn">
@@ -70,6 +73,11 @@ export function TierCard({ tier, status, busy, guard }: OnDeviceProps & { tier: 
         </Note>
       ) : (
         short && <Note tone="warn">Not enough free disk space ({gigabytes(freeDiskBytes)} free).</Note>
+      )}
+      {tier.offered && !tier.installed && !own && (
+        <p className={styles.small}>
+          Takes {gigabytes(bytes)} on the disk and a one-time download of about {downloadMinutes(bytes)} (at 50 Mbit/s).
+        </p>
       )}
       <div className={styles.tierHead}>
         {tier.installed ? (
@@ -99,7 +107,7 @@ export function TierCard({ tier, status, busy, guard }: OnDeviceProps & { tier: 
       {own && own.state !== 'done' && (
         <>
           <Progress label={`Download of ${tier.name}`} value={own.receivedBytes / Math.max(1, own.totalBytes)} />
-          <p className={styles.small}>{progressText(own, fetchesTier)}</p>
+          <p className={styles.small}>{progressText(own, own.file === tier.file)}</p>
         </>
       )}
     </div>

@@ -34,7 +34,7 @@ function OnDeviceSettings() {
   if (!status) return null
   return (
     <>
-      <details className={styles.fold} open={mode === 'local' && status.tiers.length > 0} data-testid="on-device-ai">
+      <details className={styles.fold} open={mode === 'local'} data-testid="on-device-ai">
         <summary>Local on this device</summary>
         <div className={styles.folded}>
           <OnDeviceModel {...{ status, busy, guard }} />
@@ -54,4 +54,4 @@ function OnDeviceSettings() {
   )
 }
 
-export const block: SettingsBlock = { section: 'ai', order: 30, component: OnDeviceSettings }
+export const block: SettingsBlock = { section: 'ai', order: 15, component: OnDeviceSettings }

@@ -8,7 +8,7 @@ import { api } from '../../lib/api/index.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { gigabytes } from '../panel/format.ts'
 import { Group, Note, Tile, Tiles } from '../panel/pieces.tsx'
-import { listed, ROUTE_PHRASES } from './words.ts'
+import { hasModel, listed, ROUTE_PHRASES } from './words.ts'
 
 function aboutThisDevice(status: LocalAiStatus | null): string {
   if (!status) return 'Offline, free of charge'
@@ -18,16 +18,19 @@ function aboutThisDevice(status: LocalAiStatus | null): string {
   return tier.offered ? `${gigabytes(tier.sizeBytes)} to download first` : 'This computer has too little memory'
 }
 
-function localNote({ effectiveRoutes, tiers }: LocalAiStatus): string {
+function localNote(status: LocalAiStatus): string {
+  const { effectiveRoutes, tiers } = status
   const elsewhere = AI_FEATURES.filter((feature) => effectiveRoutes[feature] && effectiveRoutes[feature] !== 'local').map(
     (feature) => `${AI_FEATURE_COPY[feature].label} (${ROUTE_PHRASES[effectiveRoutes[feature]]})`,
   )
   if (elsewhere.length) {
-    const start = tiers.length ? 'AI runs on the on-device model below' : 'Nothing leaves this device without asking you'
+    const start = hasModel(status) ? 'AI runs on the on-device model below' : 'Nothing leaves this device without asking you'
     return `${start}, except ${listed(elsewhere)}, which send their requests there. Switch any of them back to this device under Feature by feature.`
   }
   // Without a model nothing runs here yet, whatever was chosen.
   if (!tiers.length) return 'This version has no on-device model yet, so AI needs one of your own keys below. Nothing is sent without it.'
+  if (!hasModel(status))
+    return 'AI runs on the on-device model below as soon as it is downloaded. Until then nothing is sent to any AI service without asking you.'
   return 'OmbrixAssist, OmbrixBrain and the other AI features run on the on-device model below. No prompt or content is sent to any AI service; a feature the on-device model is not good enough for asks before using cloud AI for that one request.'
 }
 

@@ -26,7 +26,11 @@ export const SOURCE_PHRASES: Record<LocalAiStatus['provider'], string> = {
 export const listed = (parts: string[]) =>
   parts.length < 2 ? parts.join('') : `${parts.slice(0, -1).join(', ')} and ${parts.at(-1) ?? ''}`
 
-export function whereNow(feature: AiFeature, { provider, effectiveRoutes, gates, cloudProviders, tiers }: LocalAiStatus): string {
+/** The model that runs here is on this computer, and not only on offer. */
+export const hasModel = ({ tiers, activeTier }: LocalAiStatus): boolean => tiers.some(({ id, installed }) => id === activeTier && installed)
+
+export function whereNow(feature: AiFeature, status: LocalAiStatus): string {
+  const { provider, effectiveRoutes, gates, cloudProviders } = status
   if (feature === 'media') {
     return provider === 'local'
       ? 'Asks before each request, then sends images to OpenAI and backgrounds to remove.bg. Never runs on this device'
@@ -34,7 +38,7 @@ export function whereNow(feature: AiFeature, { provider, effectiveRoutes, gates,
   }
   const route = effectiveRoutes[feature]
   if (route === 'local' && gates[feature].gate === 'cloud-only') return 'Asks before each request to use cloud AI'
-  if (route === 'local') return tiers.length ? 'This device' : 'This device, once it has a model'
+  if (route === 'local') return hasModel(status) ? 'This device' : 'This device, once it has a model'
   if (!cloudProviders[route === 'openai' ? 'openai' : 'anthropic']) return `Needs your ${route === 'openai' ? 'OpenAI' : 'Anthropic'} key`
   return { cloud: 'Cloud AI', anthropic: 'Anthropic, with your key', openai: 'OpenAI, with your key' }[route]
 }

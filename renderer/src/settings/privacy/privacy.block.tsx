@@ -58,7 +58,7 @@ function PrivacySettings() {
       <UpdateCheck />
       <ToggleRow
         label="Background AI tasks"
-        description="Off by default. On, the app sends your content to an AI provider without you asking each time, using your own API key: names for untitled items (up to 40 at each launch, the first 400 characters of each, to Anthropic), and search embeddings (the text of your documents and knowledge entries as they change, and your search questions, to OpenAI). Off, untitled items are named only from their own text and search matches words. Work a local model does on this computer is not affected by this switch; learning from your documents into Memory has its own switch, in Settings › AI › Local."
+        description="Off by default. On, the app sends your content to an AI provider without you asking each time, using your own API key: names for untitled items (up to 40 at each launch, the first 400 characters of each, to Anthropic), search embeddings (the text of your documents and knowledge entries as they change, and your search questions, to OpenAI), and a second look at what you tell the assistant, to remember what matters later. Off, untitled items are named only from their own text, search matches words, and nothing is remembered from chats. Work a local model does on this computer is not affected by this switch; learning from your documents into Memory has its own switch, in Settings › AI › Local."
         checked={prefs?.backgroundAi ?? false}
         disabled={!prefs}
         onChange={(backgroundAi) => change({ backgroundAi })}

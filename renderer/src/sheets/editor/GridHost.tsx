@@ -2,13 +2,14 @@
 import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from 'react'
 import type { EditorCommand } from '../../editorKit/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { useEditorSnippets } from '../../snippets/index.ts'
 import { Painter } from '../grid/painter.ts'
 import { SheetGrid, type SheetGridProps } from '../grid/SheetGrid.tsx'
 import { holds } from '../grid/types.ts'
 import { setCell } from '../tools/cells.ts'
 import { fillCells, fillEnd, fillTarget } from '../tools/fill.ts'
 import type { Line } from '../tools/structure.ts'
-import { copyCells, pasteData } from './clipboard.ts'
+import { cellsTarget, copyCells, pasteData } from './clipboard.ts'
 import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, pointedRange, typeText } from './editing.ts'
 import { enterHead, fitColumn, pressHead, releaseHead, selectedBand, startResize } from './heads.ts'
 import { answerKey } from './keys.ts'
@@ -175,6 +176,7 @@ export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCom
   const handlers = useMemo(() => handlersOf(session, getCommands), [session, getCommands])
   useClipboard(session)
   useFocusPlaces(session)
+  useEditorSnippets({ of: session, noun: 'sheet', readOnly: session.readOnly, host: 'sheet', target: () => cellsTarget(session) })
 
   const tab = useSheet(({ body }) => sheetOf(body))
   const results = useSheet((state) => state.results)

@@ -1,18 +1,20 @@
 // Cells on their way through the clipboard. The editor's own copy comes back as text whose formulas move along; a cut keeps them.
 
 import { splitSeparatedText } from '../../../../shared/delimitedText.ts'
-import type { ClipboardForm } from '../../../../shared/interchange/forms.ts'
+import { CELLS_TYPE, parseCellsPayload } from '../../../../shared/interchange/cells/block.ts'
 import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
 import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
-import { type ClipboardInput, formsOf, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { READ_ONLY_REASON } from '../../editorKit/index.ts'
+import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { type InsertTarget, pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
+import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { type BlockTransform, fillRangeWith, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
-import { CELLS_TYPE, insertCellsPayload, readCellsPayload } from '../tools/cellsPayload.ts'
+import { insertCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
 import { arrangeSheet, deletion } from '../tools/structure.ts'
-import { arrivingCells } from './arriving.ts'
 import { withRoom } from './files.ts'
 import type { SheetSession } from './session.ts'
 
@@ -57,9 +59,10 @@ function withoutFormulas({ sheet, valueText }: SheetSession, { r0, c0, r1, c1 }:
 export function copyCells(session: SheetSession, data: DataTransfer, cut: boolean): void {
   const { selection } = session
   const { sheet, range, shown } = cut ? { sheet: session.sheet, range: selection, shown: session.cellText } : visibleCells(session)
-  const { tsv, json, origin } = buildRangeCopySnapshot(sheet, range, shown)
+  const { tsv, json, origin, markup } = buildRangeCopySnapshot(sheet, range, shown)
   data.setData('text/plain', tsv)
   if (json) data.setData(CELLS_TYPE, json)
+  if (markup) data.setData('text/html', markup)
   lastCopy = {
     text: tsv,
     payload: json ?? '',
@@ -88,19 +91,8 @@ export const pasteData = (session: SheetSession, data: DataTransfer): void => pa
 
 /** For menus, which have no event to read from. */
 export async function pasteFromClipboard(session: SheetSession): Promise<void> {
-  const input = { text: '', html: '', pictures: [] as File[] }
-  try {
-    for (const item of await navigator.clipboard.read()) {
-      const textOf = async (type: string) => (item.types.includes(type) ? (await item.getType(type)).text() : '')
-      input.text ||= await textOf('text/plain')
-      input.html ||= await textOf('text/html')
-      const picture = item.types.find((type) => type.startsWith('image/'))
-      if (picture) input.pictures.push(new File([await item.getType(picture)], 'pasted', { type: picture }))
-    }
-  } catch {
-    input.text = await navigator.clipboard.readText().catch(() => '')
-  }
-  pasteInput(session, input)
+  const input = await readSystemClipboard()
+  pasteInput(session, input, input.own?.cells)
 }
 
 function pasteInput(session: SheetSession, input: ClipboardInput, own = ''): void {
@@ -108,23 +100,33 @@ function pasteInput(session: SheetSession, input: ClipboardInput, own = ''): voi
   // The markup knows merged cells, and line breaks within a cell.
   const isTable = /<table[\s>]/i.test(html) && html.length < MOST_MARKUP
   const isOwn = own !== '' || lastCopy?.text === withPlainLines(text)
-  if (isOwn || session.pastesValues || (text && !isTable)) {
+  const isPlain = text !== '' && !isTable && !isDrawnCopy(input.own)
+  if (isOwn || session.pastesValues || isPlain) {
     pasteCells(session, text, own)
     return
   }
   const { body } = session.state
-  void formsOf(input).then((forms) => {
-    // Something else may be typed or open by now.
-    if (session.state.body === body) pasteForms(session, forms)
-  })
+  void pasteOffer(
+    offerOf(input),
+    cellsTarget(session, () => session.state.body === body),
+  )
 }
 
-function pasteForms(session: SheetSession, forms: readonly ClipboardForm[]): void {
-  const arriving = arrivingCells(forms)
-  if (arriving && 'rows' in arriving) pasteCells(session, '', '', arriving.rows)
-  else if (forms.some(({ kind }) => kind === 'image' || kind === 'svg')) session.tell('Cells hold no pictures.')
-  else if (forms.length) session.tell('Nothing of this can stand in cells.')
-}
+/** Cells with their looks from another workbook, or rows of texts. `isCurrent`: something else may be typed or open by now. */
+export const cellsTarget = (session: SheetSession, isCurrent = () => true): InsertTarget<'sheet'> => ({
+  kind: 'sheet',
+  insert(body) {
+    if (session.readOnly) return { declined: READ_ONLY_REASON }
+    if (!isCurrent()) return { declined: 'The sheet has changed meanwhile. Please paste again.' }
+    if (!body.origin && !body.formats && !body.merges) {
+      pasteCells(session, '', '', body.rows)
+      return true
+    }
+    const { r0: r, c0: c } = session.selection
+    const answer = insertCellsPayload(session.sheet, { body }, { r, c })
+    return 'declined' in answer ? answer : session.change(() => answer.sheet, selectionOfBlock(answer.range))
+  },
+})
 
 /** Lines whose fields are parted by semicolons or commas are a table too, when each has as many. */
 const splitPasted = (text: string): string[][] => splitSeparatedText(text) ?? splitTextRows(text)
@@ -141,7 +143,11 @@ export function pasteCells(session: SheetSession, text: string, given = '', rows
   // Commands read only the text, from which the copy is known.
   const payload = given || (copied?.payload ?? '')
   if (!own && payload && !onlyValues) {
-    const cells = readCellsPayload(payload)
+    const cells = parseCellsPayload(payload)
+    if (cells && 'refused' in cells) {
+      session.tell(cells.refused)
+      return
+    }
     if (cells) {
       const answer = insertCellsPayload(session.sheet, cells, { r: selection.r0, c: selection.c0 })
       if ('declined' in answer) session.tell(answer.declined)

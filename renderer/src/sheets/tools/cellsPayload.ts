@@ -1,7 +1,7 @@
 // A block of cells with its formats, merges and validations, as it travels from one sheet to another.
 
-import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import type { SnippetBody } from '../../../../shared/records/snippet.ts'
+import type { CellsBody, CellsPayload } from '../../../../shared/interchange/cells/block.ts'
+import { cellsOfSheet } from '../../../../shared/interchange/cells/fromSheet.ts'
 import {
   cellKey,
   columnLetters,
@@ -13,21 +13,10 @@ import {
   type Rect,
 } from '../../../../shared/sheets/address.ts'
 import type { CellFormat, Merge, Sheet, ValidationRule } from '../../../../shared/sheets/body.ts'
-import { withCellFormats } from '../../../../shared/sheets/formats.ts'
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
+import { sanitizeCellFormat, sanitizeValidationRule } from '../../../../shared/sheets/sanitise.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 import { growRangeToMerges, longestRow, writeBlockAt } from './cells.ts'
-
-export const CELLS_TYPE = 'application/x-ombrix-cells'
-const KIND = 'ombrix-cells'
-const VERSION = 1
-
-export type CellsBody = Extract<SnippetBody, { kind: 'sheet' }>
-export interface CellsPayload {
-  body: CellsBody
-  /** What each cell showed. */
-  values?: string[][]
-}
 
 const meet = (one: Rect, { r0, c0, r1, c1 }: Selection): Rect | null => {
   const met = { r1: Math.max(one.r1, r0), c1: Math.max(one.c1, c0), r2: Math.min(one.r2, r1), c2: Math.min(one.c2, c1) }
@@ -38,45 +27,8 @@ const inside = (merge: Merge, { r0, c0, r1, c1 }: Selection) => merge.r1 >= r0 &
 
 /** The cells of a selection, grown to whole merges; null when there is nothing in them. */
 export function buildCellsSnippetBody(sheet: Sheet, selection: Selection): CellsBody | null {
-  const range = growRangeToMerges(sheet, selection)
-  const { r0, c0, r1, c1 } = range
-  const rows = Array.from({ length: r1 - r0 + 1 }, (_, r) =>
-    Array.from({ length: c1 - c0 + 1 }, (_, c) => sheet.rows[r0 + r]?.[c0 + c] ?? ''),
-  )
-  const formats: Record<string, CellFormat> = {}
-  for (const [key, format] of Object.entries(withCellFormats(sheet, r0, r1).formats ?? {})) {
-    const [r = -1, c = -1] = key.split(',').map(Number)
-    if (r >= r0 && r <= r1 && c >= c0 && c <= c1 && Object.keys(format).length) formats[cellKey(r - r0, c - c0)] = { ...format }
-  }
-  const merges = (sheet.merges ?? []).filter((merge) => inside(merge, range)).map((merge) => moved(merge, -r0, -c0))
-  const validations = (sheet.validations ?? []).flatMap(({ range: text, rule, strict }) => {
-    const rect = parseRange(text)
-    const met = rect && meet(rect, range)
-    return met ? [{ ...moved(met, -r0, -c0), rule, ...(strict && { strict: true }) }] : []
-  })
-  const hasFormats = Object.keys(formats).length > 0
-  if (!hasFormats && !merges.length && !validations.length && rows.every((row) => row.every((text) => !text.trim()))) return null
-  return {
-    kind: 'sheet',
-    rows,
-    origin: { r: r0, c: c0 },
-    ...(hasFormats && { formats }),
-    ...(merges.length && { merges }),
-    ...(validations.length && { validations }),
-  }
-}
-
-export const writeCellsPayload = ({ body, values }: CellsPayload): string =>
-  JSON.stringify({ kind: KIND, version: VERSION, body, ...(values && { values }) })
-
-const isGrid = (value: unknown): value is string[][] =>
-  Array.isArray(value) && value.every((row) => Array.isArray(row) && row.every((text) => typeof text === 'string'))
-
-export function readCellsPayload(text: string): CellsPayload | null {
-  const value = parseJson(text)
-  if (!isObject(value) || value.kind !== KIND || value.version !== VERSION || !isObject(value.body) || !isGrid(value.body.rows)) return null
-  if (!longestRow(value.body.rows)) return null
-  return { body: value.body as unknown as CellsBody, ...(isGrid(value.values) && { values: value.values }) }
+  const { r0, c0, r1, c1 } = growRangeToMerges(sheet, selection)
+  return cellsOfSheet(sheet, { r1: r0, c1: c0, r2: r1, c2: c1 })
 }
 
 /** What is left of a rectangle around an area. */
@@ -135,15 +87,25 @@ export function insertCellsPayload(
   })
   const brought = Object.entries(body.formats ?? {}).flatMap(([key, format]): [string, CellFormat][] => {
     const [r = -1, c = -1] = key.split(',').map(Number)
-    return r >= 0 && r < height && c >= 0 && c < width && isObject(format) ? [[cellKey(at.r + r, at.c + c), format as CellFormat]] : []
+    const clean = r >= 0 && r < height && c >= 0 && c < width ? sanitizeCellFormat(format) : null
+    return clean ? [[cellKey(at.r + r, at.c + c), clean]] : []
   })
   if (sheet.formats || brought.length) next.formats = Object.fromEntries([...kept, ...brought])
-  const merges = (body.merges ?? []).map((merge) => moved(merge, at.r, at.c)).filter((merge) => inside(merge, range))
+  const merges: Merge[] = []
+  for (const merge of body.merges ?? []) {
+    const own = moved(merge, at.r, at.c)
+    const isSound = own.r2 >= own.r1 && own.c2 >= own.c1 && (own.r2 > own.r1 || own.c2 > own.c1) && inside(own, range)
+    const overlaps = merges.some((one) => one.r1 <= own.r2 && one.r2 >= own.r1 && one.c1 <= own.c2 && one.c2 >= own.c1)
+    if (isSound && !overlaps) merges.push(own)
+  }
   if (sheet.merges || merges.length) next.merges = [...keptMerges, ...merges]
   else delete next.merges
-  const rules = (body.validations ?? []).map(({ rule, strict, ...rect }): ValidationRule => {
+  const rules = (body.validations ?? []).flatMap(({ rule, strict, ...rect }): ValidationRule[] => {
+    const clean = sanitizeValidationRule(rule)
+    const place = moved(rect, at.r, at.c)
+    if (!clean || !inside(place, range)) return []
     const id = `dv-${crypto.randomUUID().slice(0, 8)}`
-    return { id, range: formatRange(moved(rect, at.r, at.c)), rule: rule as ValidationRule['rule'], ...(strict && { strict: true }) }
+    return [{ id, range: formatRange(place), rule: clean, ...(strict === true && { strict: true }) }]
   })
   const keptRules = (sheet.validations ?? []).flatMap((validation): ValidationRule[] => {
     const rect = parseRange(validation.range)

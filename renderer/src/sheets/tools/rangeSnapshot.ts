@@ -1,8 +1,10 @@
 // A selection in every form that its copy offers.
-import { writeTextRows } from '../../../../shared/interchange/textRows.ts'
+import { writeCellsPayload } from '../../../../shared/interchange/cells/block.ts'
+import { cellsMarkup, shownRows } from '../../../../shared/interchange/cells/look.ts'
+import { guessHeaderRow, writeTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import type { Cell, Selection } from '../grid/types.ts'
-import { buildCellsSnippetBody, writeCellsPayload } from './cellsPayload.ts'
+import { buildCellsSnippetBody } from './cellsPayload.ts'
 
 export interface RangeCopySnapshot {
   /** The cells as typed, with tabs between them. */
@@ -12,7 +14,11 @@ export interface RangeCopySnapshot {
   origin: Cell
   /** What each cell shows. */
   values: string[][]
+  /** Values and looks for every other program; empty for nothing, and for more than one of them reads in a moment. */
+  markup: string
 }
+
+const MOST_MARKED_UP = 20_000
 
 export function buildRangeCopySnapshot(
   sheet: Sheet,
@@ -26,7 +32,7 @@ export function buildRangeCopySnapshot(
   const tsv = writeTextRows(grid((r, c) => sheet.rows[r]?.[c] ?? '', origin, height, width))
   const values = grid(shown, origin, height, width)
   const body = buildCellsSnippetBody(sheet, { r0, c0, r1, c1 })
-  if (!body) return { tsv, json: null, origin, values }
+  if (!body) return { tsv, json: null, origin, values, markup: '' }
   const block = body.origin ?? origin
   const blockWidth = body.rows[0]?.length ?? 0
   const widths = Array.from({ length: blockWidth }, (_, c) => [c, sheet.colWidths?.[block.c + c] ?? 0] as const).filter(
@@ -36,5 +42,8 @@ export function buildRangeCopySnapshot(
   const isSame = block.r === r0 && block.c === c0 && body.rows.length === height && blockWidth === width
   const display = isSame ? values : grid(shown, block, body.rows.length, blockWidth)
   const differs = display.some((row, r) => row.some((text, c) => text !== body.rows[r]?.[c]))
-  return { tsv, json: writeCellsPayload({ body, ...(differs && { values: display }) }), origin, values }
+  const rows = shownRows(body, display)
+  const isSmall = rows.length * blockWidth <= MOST_MARKED_UP
+  const markup = isSmall ? cellsMarkup({ rows, header: guessHeaderRow(rows), body }) : ''
+  return { tsv, json: writeCellsPayload({ body, ...(differs && { values: display }) }), origin, values, markup }
 }

@@ -22,6 +22,7 @@ const names: Partial<Record<ViewKind, [label: string, icon: string]>> = {
   task: ['Desk', 'desk'],
   'connected-app': ['Connected app', 'hub'],
   vault: ['OmbrixVault', 'lock'],
+  browser: ['Browser', 'public'],
   messages: ['OmbrixChat', 'forum'],
   inbox: ['Inbox', 'inbox'],
   mail: ['Mail', 'mail'],

@@ -33,7 +33,7 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
     () =>
       new SlidesSession(migrateSlidesBody(props.body), {
         readOnly,
-        singleSlide: props.singleSlide === true,
+        singleSlide: props.singleSlide === true || props.single === true,
         index: lastShown.get(documentId) ?? 0,
         onChange: (deck) => latest.current.onChange(deck),
       }),

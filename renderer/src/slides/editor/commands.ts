@@ -23,6 +23,7 @@ import {
   toggleMark,
   ungroup,
 } from '../../elements/index.ts'
+import { openSnippetsFor } from '../../snippets/index.ts'
 import type { SlidesSession } from './session.ts'
 import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
 import { saveSnippet } from './snippets.ts'
@@ -181,7 +182,7 @@ export function buildSlideCommands({ session, exportFile, importPptx, more = [] 
       keywords: 'saved reuse library keep',
       ...when(some),
     }),
-    verbCommand('sl-snippet', 'insertSnippet', () => session.openDialog('snippet'), {
+    verbCommand('sl-snippet', 'insertSnippet', () => openSnippetsFor(session, () => session.focus()), {
       group: 'Insert',
       keywords: 'saved reuse library',
       ...edit(),

@@ -3,16 +3,16 @@ import { lazy, Suspense, useEffect, useMemo } from 'react'
 import { checkDeckAccessibility } from '../../../../shared/slides/accessibility.ts'
 import { STARTER_SLIDES } from '../../../../shared/slides/starters.ts'
 import type { Slide } from '../../../../shared/slides/types.ts'
-import { type EditorCommand, KeyboardShortcutsDialog, SnippetPicker } from '../../editorKit/index.ts'
-import { ChartLinkDialog, CropDialog, placeWidget, SlideView } from '../../elements/index.ts'
+import { type EditorCommand, KeyboardShortcutsDialog } from '../../editorKit/index.ts'
+import { ChartLinkDialog, CropDialog, elementsTarget, placeWidget, SlideView } from '../../elements/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useEditorSnippets } from '../../snippets/index.ts'
 import { AiSlidesDialog } from '../ai/AiSlidesDialog.tsx'
 import styles from './editor.module.css'
 import { slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'
 import { addSlideFromTemplate } from './slideList.ts'
-import { insertSnippet, snippetWords } from './snippets.ts'
 
 const WidgetPicker = lazy(async () => ({ default: (await import('../../files/index.ts')).WorkWidgetPickerDialog }))
 
@@ -23,6 +23,7 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
   const open = useSlides((state) => state.dialog)
   const element = useSlides((state) => slideOf(state)?.elements.find(({ id }) => id === state.dialog?.elementId))
   const close = () => session.closeDialog()
+  useEditorSnippets({ of: session, noun: 'deck', readOnly: session.readOnly, host: 'slide', target: () => elementsTarget(session) })
   const isOpen = !!open
   useEffect(() => {
     if (!isOpen) return
@@ -57,16 +58,6 @@ export function SlidesDialogs({ commands }: { commands: ReadonlyMap<string, Edit
             }}
           />
         </Suspense>
-      )
-    case 'snippet':
-      return (
-        <SnippetPicker
-          kind="slide"
-          wordsOf={snippetWords}
-          onPick={(snippet) => insertSnippet(session, snippet)}
-          onClose={close}
-          testid="slides-snippets"
-        />
       )
     case 'ai':
       return <AiSlidesDialog onClose={close} />

@@ -12,10 +12,12 @@ const SETTLE_MS = 6000
 const LONGEST_MS = 45_000
 const AT_ONCE = 2
 const BETWEEN_MS = 10 * 60_000
+/** Ends the look into an application. */
+const underWay = new Map<string, () => void>()
 
 async function look(app: ConnectedApp, isOver: () => boolean): Promise<void> {
   const { report, reportCount, releaseMessageClaim, setLiveness } = useAppLivenessStore.getState()
-  const pane = await guestPanes.open(app.url, `persist:connectedapp-${app.id}`, { popups: false })
+  const pane = await guestPanes.open(app.url, `persist:connectedapp-${app.id}`, { popups: false, unseen: true })
   if (!pane) return setLiveness(app.id, 'asleep')
   // Within the window, since a page that is off screen draws no counts.
   pane.element.style.cssText =
@@ -26,6 +28,7 @@ async function look(app: ConnectedApp, isOver: () => boolean): Promise<void> {
   let title = ''
   await new Promise<void>((done) => {
     let settle = setTimeout(done, LONGEST_MS)
+    underWay.set(app.id, done)
     const again = () => {
       clearTimeout(settle)
       settle = setTimeout(done, SETTLE_MS)
@@ -43,7 +46,8 @@ async function look(app: ConnectedApp, isOver: () => boolean): Promise<void> {
     setTimeout(done, LONGEST_MS)
     guestLayer().append(pane.element)
   })
-  if (!isOver()) await observeSignIn(pane, app.id, title).catch(() => {})
+  const isWanted = underWay.delete(app.id)
+  if (isWanted && !isOver()) await observeSignIn(pane, app.id, title).catch(() => {})
   pane.element.remove()
 
   async function read(of: GuestPane, { id, url }: ConnectedApp): Promise<boolean> {
@@ -90,6 +94,9 @@ export function probeConnectedApps(): void {
     ids = now
     clearTimeout(timer)
     const own = ++round
+    // Each begins anew: one that was removed must not go on in its session.
+    for (const end of [...underWay.values()]) end()
+    underWay.clear()
     for (const app of apps) if (!isProbed(app)) useAppLivenessStore.getState().setLiveness(app.id, 'asleep')
     if (now) timer = setTimeout(() => void pass(own), FIRST_MS)
   }

@@ -3,8 +3,11 @@
 import { provideDeskPages } from '../../lib/guests/deskLayer.ts'
 import type { GuestPane } from '../../lib/guests/panes.ts'
 import { guestPanes } from '../../lib/guests/panes.ts'
+import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { onWidgetChange } from '../../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { isDriven } from '../agent/runs.ts'
+import { isPlaying, type Place, readPlace, restAfter, returnTo } from './rest.ts'
 
 export interface LayerPage {
   readonly partition: string
@@ -15,16 +18,22 @@ export interface LayerPage {
 }
 interface Kept extends LayerPage {
   readonly slotId: string
+  /** The address that it began with. */
+  readonly first: string
   readonly layer: Element
   readonly wrapper: HTMLElement
   /** The newest is shown. */
   claims: HTMLElement[]
   parkedAt: number | null
+  /** Ends the wait for its sleep. */
+  stopResting: () => void
   placed: string
 }
 
-const MOST_PARKED = 6
+const MOST_PARKED = 8
 const MOST_VISITED = 50
+/** Where sites were that have ended while they waited. */
+const left = new Map<string, Place & { first: string }>()
 const pages = new Map<string, Kept>()
 provideDeskPages(() => [...pages.values()].some(({ layer }) => layer !== onScreen))
 
@@ -50,7 +59,10 @@ export function claimWebLayerPage(slotId: string, slot: HTMLElement, src: string
   }
   page ??= make(slotId, layer, src, partition)
   page.claims = [...page.claims.filter((one) => one !== slot && one.isConnected), slot]
+  slotSizes.observe(slot)
+  if (page.parkedAt !== null) void page.pane.then((pane) => pane?.sleep(false)).catch(() => {})
   page.parkedAt = null
+  page.stopResting()
   page.placed = ''
   wake()
   return page
@@ -60,11 +72,49 @@ export function releaseWebLayerPage(slotId: string, slot: HTMLElement): void {
   const page = pages.get(slotId)
   if (!page) return
   page.claims = page.claims.filter((one) => one !== slot)
+  slotSizes.unobserve(slot)
   if (page.claims.length) return
   page.parkedAt = Date.now()
   page.wrapper.style.visibility = 'hidden'
+  void page.pane.then(async (pane) => {
+    // A page that nobody sees draws nothing, and whoever works on it would wait for that.
+    if (pane && isDriven(await pane.id) && page.parkedAt !== null)
+      page.wrapper.style.cssText += '; visibility: visible; opacity: 0.001; pointer-events: none'
+  })
+  page.stopResting = restAfter(page.pane, {
+    isBusy: async (pane) => isDriven(await pane.id) || countsUnread(page.slotId) || (await isPlaying(pane)),
+    end: (place) => end(page, place),
+  })
+  void endOldest()
+}
+
+/** Asleep, a connected application could not tell that something has come. */
+const countsUnread = (slotId: string) =>
+  useConnectedAppStore.getState().apps.some(({ id, notifications }) => notifications && slotId === `connected-app-${id}`)
+
+/** The oldest that is silent, holds nothing that was typed and is not worked on. */
+async function endOldest(): Promise<void> {
   const parked = [...pages.values()].filter(({ parkedAt }) => parkedAt !== null).sort((a, b) => (a.parkedAt ?? 0) - (b.parkedAt ?? 0))
-  for (const old of parked.slice(0, -MOST_PARKED)) destroy(old)
+  let tooMany = parked.length - MOST_PARKED
+  for (const page of parked) {
+    if (tooMany <= 0) return
+    const pane = await page.pane
+    if (!pane) destroy(page)
+    else {
+      if (isDriven(await pane.id) || (await isPlaying(pane).catch(() => false))) continue
+      const place = await readPlace(pane)
+      if (!place && page.parkedAt !== null) void pane.sleep(true).catch(() => {})
+      if (!place || page.parkedAt === null) continue
+      end(page, place)
+    }
+    tooMany--
+  }
+}
+
+function end(page: Kept, place: Place): void {
+  if (page.parkedAt === null) return
+  left.set(page.slotId, { ...place, first: page.first })
+  destroy(page)
 }
 
 function make(slotId: string, layer: Element, src: string, partition: string): Kept {
@@ -72,8 +122,12 @@ function make(slotId: string, layer: Element, src: string, partition: string): K
   wrapper.dataset.webFor = slotId
   wrapper.style.cssText = 'position: absolute; top: 0; left: 0; overflow: clip; visibility: hidden; pointer-events: auto'
   layer.append(wrapper)
+  const before = left.get(slotId)
+  left.delete(slotId)
   const visited = new Set([src])
-  const pane = guestPanes.open(src, partition).then((opened) => {
+  // Where it was, unless somebody has since wished for another page.
+  const isSame = before && (before.first === src || before.address === src)
+  const pane = guestPanes.open(isSame ? before.address : src, partition).then((opened) => {
     if (!opened || !wrapper.isConnected) return null
     opened.element.style.cssText = 'display: block; width: 100%; height: 100%'
     opened.onMove((address) => {
@@ -82,21 +136,26 @@ function make(slotId: string, layer: Element, src: string, partition: string): K
       const [oldest] = visited
       if (visited.size > MOST_VISITED && oldest) visited.delete(oldest)
     })
+    if (isSame) returnTo(opened, before)
     wrapper.append(opened.element)
     return opened
   })
-  const page: Kept = { slotId, layer, wrapper, partition, pane, visited, claims: [], parkedAt: null, placed: '' }
+  const stopResting = () => {}
+  const page: Kept = { slotId, first: src, layer, wrapper, partition, pane, visited, claims: [], parkedAt: null, stopResting, placed: '' }
   pages.set(slotId, page)
   return page
 }
 
 function destroy(page: Kept): void {
+  page.stopResting()
   page.wrapper.remove()
   if (pages.get(page.slotId) === page) pages.delete(page.slotId)
 }
 // A site that waits goes on sounding, so that of a deleted widget must not.
 onWidgetChange(({ id }, { type }) => {
-  const page = type === 'removed' ? pages.get(id) : undefined
+  if (type !== 'removed') return
+  left.delete(id)
+  const page = pages.get(id)
   if (page) destroy(page)
 })
 
@@ -139,6 +198,8 @@ export function wake(): void {
   until = performance.now() + AWAKE_MS
   if (!frame && pages.size) frame = requestAnimationFrame(step)
 }
+/** What stands beside a site may take room from it at any time. */
+const slotSizes = new ResizeObserver(wake)
 const press = (down: boolean) => () => {
   held = down
   wake()

@@ -9,16 +9,22 @@ import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { AgentButton } from '../agent/AgentButton.tsx'
+import { AgentRunPanel } from '../agent/AgentRunPanel.tsx'
+import { stopRunsOn, useAgentPage } from '../agent/useAgentPage.ts'
 import { BrowserView } from '../view/BrowserView.tsx'
 import styles from './panel.module.css'
 
 export default function WebSidePanel() {
-  const { url, expanded, close, toggleExpanded, setWcId } = useWebPanel()
+  const { url, expanded, close, toggleExpanded } = useWebPanel()
   const address = toHttpUrl(url)?.href ?? ''
   const deskId = useNodeStore((state) => state.activeTaskId)
   const panel = useRef<HTMLElement>(null)
   const shown = useRef({ url: address, title: '' })
   const place = useMainArea(expanded)
+  const { wcId, askOpen, setAskOpen, take } = useAgentPage('web-panel', () => {})
+  // The page ends with the panel.
+  useEffect(() => () => stopRunsOn(wcId), [wcId])
 
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
@@ -55,9 +61,10 @@ export default function WebSidePanel() {
         onNav={(navigation) => {
           shown.current = navigation
         }}
-        onPane={async (pane) => setWcId(pane && (await pane.id))}
+        onPane={take}
         controls={
           <>
+            <AgentButton open={askOpen} onToggle={setAskOpen} testId="web-panel-agent" />
             {deskId && (
               <IconButton
                 small
@@ -78,6 +85,7 @@ export default function WebSidePanel() {
           </>
         }
       />
+      <AgentRunPanel wcId={wcId} askOpen={askOpen} onCloseAsk={() => setAskOpen(false)} />
     </aside>
   )
 }

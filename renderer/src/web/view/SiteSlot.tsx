@@ -2,12 +2,15 @@ import { guestPanes } from '../../lib/guests/panes.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import styles from './browser.module.css'
+import { DrmNoticeBar, useDrmNotice } from './DrmNoticeBar.tsx'
 import type { Browser } from './useBrowser.ts'
 
 /** Where the site appears, and what stands there when it cannot. */
-export function SiteSlot({ browser: { slot, state, go } }: { browser: Browser }) {
+export function SiteSlot({ browser: { slot, state, go, page } }: { browser: Browser }) {
+  const [notice, dismiss] = useDrmNotice(page)
   return (
     <div className={styles.place}>
+      {notice && <DrmNoticeBar notice={notice} onDismiss={dismiss} />}
       <div ref={slot} className={styles.slot} data-web-slot hidden={state === 'failed' || state === 'refused'} />
       {state === 'failed' && (
         <div className={styles.message}>

@@ -25,6 +25,8 @@ export interface BrowserOptions {
 }
 export interface Browser {
   slot: RefObject<HTMLDivElement | null>
+  /** The page itself, once it is there. */
+  page: GuestPane | null
   address: string
   title: string
   loading: boolean
@@ -47,6 +49,7 @@ export function useBrowser(options: BrowserOptions): Browser {
   const [loading, setLoading] = useState(false)
   const [can, setCan] = useState({ back: false, forward: false })
   const [state, setState] = useState<Browser['state']>('opening')
+  const [page, setPage] = useState<GuestPane | null>(null)
   const hasAddress = isWeb(src)
 
   useEffect(() => {
@@ -63,6 +66,7 @@ export function useBrowser(options: BrowserOptions): Browser {
       if (!isHere) return
       if (!opened) return setState('refused')
       pane.current = opened
+      setPage(opened)
       setState('open')
       latest.current.onPane?.(opened)
       const known = { url: opened.address() || first, title: '' }
@@ -108,6 +112,7 @@ export function useBrowser(options: BrowserOptions): Browser {
       for (const remove of removals) remove()
       if (pane.current) latest.current.onPane?.(null)
       pane.current = null
+      setPage(null)
       layerPage.current = null
       if (claimed) releaseWebLayerPage(surfaceId, place)
       else place.replaceChildren()
@@ -130,6 +135,7 @@ export function useBrowser(options: BrowserOptions): Browser {
   )
   return {
     slot,
+    page,
     address,
     title,
     loading,

@@ -37,12 +37,14 @@ function cellsOf({ schema }: Pick<Table, 'schema'>, proposal: Proposal): Cells |
 
 interface AiRowsProps {
   table: Table
+  /** What the user has asked for elsewhere. */
+  wished?: string
   write: (edit: TableEdit, label: string) => Promise<unknown>
   onClose: () => void
 }
 
-export function AiRows({ table, write, onClose }: AiRowsProps) {
-  const [prompt, setPrompt] = useState('')
+export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
+  const [prompt, setPrompt] = useState(wished)
   const [count, setCount] = useState(5)
   const [isFree, setIsFree] = useState(true)
   const [busy, setBusy] = useState(false)

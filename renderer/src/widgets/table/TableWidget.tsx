@@ -8,6 +8,7 @@ import { type ContextMenuItem, joinMenuGroups } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { insertRowsIntoTable } from '../../lib/pastePayload/tableImport.ts'
+import { useTableAiWish } from '../../lib/services/tableAi.ts'
 import { type ChangeOptions, type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -170,6 +171,14 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const columns = table?.schema.columns
   const arranged = useMemo(() => (columns && rows ? arrangeRows(columns, rows, config) : null), [columns, rows, config])
 
+  const wish = useTableAiWish((state) => (state.wish?.widgetId === widget.id ? state.wish : null))
+  const [wished, setWished] = useState('')
+  useEffect(() => {
+    if (!wish) return
+    setWished(wish.prompt)
+    setPanel('assistant')
+    useTableAiWish.setState({ wish: null })
+  }, [wish])
   const toggle = (name: typeof panel) => setPanel((open) => (open === name ? null : name))
   const menu = (): ContextMenuItem[] =>
     joinMenuGroups([
@@ -227,7 +236,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
             totalCount={rows.length}
           />
         )}
-        {panel === 'assistant' && <AiRows table={table} write={save} onClose={() => setPanel(null)} />}
+        {panel === 'assistant' && <AiRows key={wished} wished={wished} table={table} write={save} onClose={() => setPanel(null)} />}
         {file && (
           <Suspense>
             <ImportDialog {...{ table, rows, file }} onClose={() => setFile(null)} />

@@ -5,15 +5,17 @@ import { addBesideWidget } from '../../desk/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { registerDeskWebview, unregisterDeskWebview } from '../../lib/guests/deskWebviews.ts'
 import type { GuestPane } from '../../lib/guests/panes.ts'
+import { learnSiteNotifications } from '../../lib/guests/siteNotifications.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
-import { BrowserBar, SiteSlot, useBrowser } from '../../web/index.ts'
+import { AgentButton, AgentRunPanel, BrowserBar, isDriven, SiteSlot, useAgentPage, useBrowser } from '../../web/index.ts'
 import styles from './web.module.css'
 
 export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
@@ -24,6 +26,7 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
   const given = useRef(widget.title)
   const put = (patch: { content?: string; title?: string }) => void useWidgetStore.getState().update(id, patch, { record: false })
   const guest = useRef<number | null>(null)
+  const { wcId, askOpen, setAskOpen, take } = useAgentPage(`desk-${id}`, () => showOnDesk(taskId, id), { waits: true })
 
   const browser = useBrowser({
     surfaceId: id,
@@ -31,6 +34,7 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
     partition: sourceAppId ? `persist:connectedapp-${sourceAppId}` : 'persist:webview-default',
     taskId,
     onNav({ url, title }) {
+      learnSiteNotifications(url)
       const now = widgetById(id)
       if (!now || !editable) return
       if (/^https?:/i.test(url) && url !== now.content) put({ content: url })
@@ -40,6 +44,7 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       }
     },
     async onPane(pane: GuestPane | null) {
+      take(pane)
       if (!pane) {
         guest.current = null
         return unregisterDeskWebview(id)
@@ -48,10 +53,14 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       registerDeskWebview(guest.current, id, pane.element)
     },
   })
+  const loadHere = useRef(browser.load)
+  loadHere.current = browser.load
   useEffect(
     () =>
       api.webview.onLinkClicked(({ sourceWebContentsId, url }) => {
         if (sourceWebContentsId !== guest.current || !/^https?:/i.test(url)) return
+        // Ombrix goes on in the page that it was given.
+        if (isDriven(sourceWebContentsId)) return void loadHere.current(url)
         void addBesideWidget({ sourceWidgetId: id, kind: 'webview', content: url })
       }),
     [id],
@@ -71,12 +80,16 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
             {src && !sourceAppId && editable && (
               <IconButton small icon="add_to_home_screen" label="Add to apps" onClick={() => void attachToConnectedApp(id)} />
             )}
+            {src && editable && <AgentButton open={askOpen} onToggle={setAskOpen} testId="webview-agent" />}
           </BrowserBar>
         </>
       }
     >
       {src ? (
-        <SiteSlot browser={browser} />
+        <div className={styles.site}>
+          <SiteSlot browser={browser} />
+          <AgentRunPanel wcId={wcId} askOpen={askOpen} onCloseAsk={() => setAskOpen(false)} />
+        </div>
       ) : (
         <p className={styles.empty}>
           {content.trim() ? 'This work widget points at an address the browser cannot open.' : 'No address set.'}
@@ -84,6 +97,11 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
       )}
     </WidgetBodyFrame>
   )
+}
+
+async function showOnDesk(deskId: string, widgetId: string): Promise<void> {
+  await useViewStore.getState().goTask(deskId)
+  useWidgetStore.getState().setActive(widgetId)
 }
 
 /** Links the site to the connected application of its host, which is made when there is none. */

@@ -7,11 +7,12 @@ import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import type { NaturalShape } from '../../lib/documents/editors.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
-import { OfficeEmbed, WidgetEmbed } from '../../lib/richText/embeds.ts'
+import { OfficeEmbed, SnippetEmbed, WidgetEmbed } from '../../lib/richText/embeds.ts'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './embeds.module.css'
+import { SnippetPlace } from './SnippetPlace.tsx'
 
 interface Place {
   key: number
@@ -32,6 +33,8 @@ declare module '@tiptap/core' {
     embedPlaces: {
       insertWidgetEmbed: (reference: string) => ReturnType
       insertOfficeEmbed: (documentId: string) => ReturnType
+      /** A saved piece that follows its changes. */
+      insertSnippetLive: (snippetId: string) => ReturnType
     }
   }
 }
@@ -48,6 +51,10 @@ export const embedPlaces = Extension.create<object, PlaceStorage>({
       (documentId) =>
       ({ commands }) =>
         commands.insertContent([{ type: 'officeEmbed', attrs: { documentId } }, { type: 'paragraph' }]),
+    insertSnippetLive:
+      (snippetId) =>
+      ({ commands }) =>
+        commands.insertContent([{ type: 'snippetEmbed', attrs: { snippetId } }, { type: 'paragraph' }]),
   }),
 })
 
@@ -86,6 +93,13 @@ const view: NodeViewRenderer = ({ node, editor, getPos }) => {
 
 export const WidgetEmbedView = WidgetEmbed.extend({ addNodeView: () => view })
 export const OfficeEmbedView = OfficeEmbed.extend({ addNodeView: () => view })
+export const SnippetEmbedView = SnippetEmbed.extend({ addNodeView: () => view })
+
+function contentOf(editor: Editor, place: Place) {
+  if (place.type === 'officeEmbed') return <OfficeCard place={place} />
+  if (place.type === 'snippetEmbed') return <SnippetPlace editor={editor} attrs={place.attrs} getPos={place.getPos} />
+  return <EmbedBox editor={editor} place={place} />
+}
 
 export function Embeds({ editor }: { editor: Editor }) {
   const [places, setPlaces] = useState(editor.storage.embedPlaces.places)
@@ -97,13 +111,7 @@ export function Embeds({ editor }: { editor: Editor }) {
     setPlaces(editor.storage.embedPlaces.places)
     return () => void watchers.delete(watch)
   }, [editor])
-  return places.map((place) =>
-    createPortal(
-      place.type === 'officeEmbed' ? <OfficeCard place={place} /> : <EmbedBox editor={editor} place={place} />,
-      place.dom,
-      String(place.key),
-    ),
-  )
+  return places.map((place) => createPortal(contentOf(editor, place), place.dom, String(place.key)))
 }
 
 const LEAST = { width: 160, height: 80 }

@@ -1,6 +1,6 @@
 import { provideAssistantHands } from '../../../lib/services/assistantHands.ts'
 import { widgetById } from '../../../lib/stores/widgets.ts'
-import { aiOfWidget, useWidgetAiSetupStore } from './widgetAi.ts'
+import { aiOfWidget, startWidgetAi } from './widgetAi.ts'
 
 /** The assistant hands wishes about what a widget shows to the widget's own AI. */
 export function offerWidgetAiToAssistant(): void {
@@ -8,7 +8,7 @@ export function offerWidgetAiToAssistant(): void {
     askWidgetAi(widgetId, intent) {
       const widget = widgetById(widgetId)
       if (!widget || !aiOfWidget(widget)) return false
-      useWidgetAiSetupStore.getState().start(widgetId, intent)
+      startWidgetAi(widget, intent)
       return true
     },
   })

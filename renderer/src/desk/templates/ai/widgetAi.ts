@@ -2,6 +2,7 @@
 import { isObject, parseJson } from '../../../../../shared/records/common.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { assistant } from '../../../lib/services/assistant.ts'
+import { suggestTableRows } from '../../../lib/services/tableAi.ts'
 import { createWindowStore } from '../../../lib/storeKit/createWindowStore.ts'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
 import { bodyOfKind } from '../../../lib/widgetBodies.ts'
@@ -85,11 +86,31 @@ export const useWidgetAiSetupStore = createWindowStore<WidgetAiSetup>((set) => (
   close: () => set({ open: false, widgetId: null, intent: null }),
 }))
 
+const REWRITE = 'Rewrite this text to read more clearly and naturally, preserving the meaning.'
+
+/** What is there already is worked on, not added to or exchanged: a text is rewritten, a table gets rows. */
+export function startWidgetAi(widget: Widget, intent?: string) {
+  const { id, kind, content } = widget
+  if (kind === 'table' && content.trim()) return suggestTableRows(id, intent)
+  const text = families.get(kind) === 'text' ? textOfWidget(widget) : ''
+  const services = assistant()
+  if (!text || !services) return useWidgetAiSetupStore.getState().start(id, intent)
+  services.transform({
+    label: widgetAiVerbFamilies.text[1],
+    instruction: intent || REWRITE,
+    text,
+    widgetId: id,
+    widgetKind: kind,
+    wholeContent: true,
+    awaitsInput: !intent,
+  })
+}
+
 /** Its own set-up; of a document, the editor, where the assistant works in it; else the conversation, with the widget in it. */
 export function openWidgetAi(widget: Widget) {
   const { id, kind, content } = widget
   if (families.get(kind) === 'document' && content.trim()) return useViewStore.getState().goDocument(content.trim())
-  if (aiOfWidget(widget)) return useWidgetAiSetupStore.getState().start(id)
+  if (aiOfWidget(widget)) return startWidgetAi(widget)
   const text = textOfWidget(widget)
   assistant()?.ask({ text: text || widgetDisplayTitle(widget), widgetId: id, widgetKind: kind })
 }

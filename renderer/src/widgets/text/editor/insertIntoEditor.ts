@@ -1,6 +1,7 @@
 // What is pasted or dropped into formatted text. Words are the editor's own work; pictures become stored files first.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { useMemo } from 'react'
+import { takeOwnCopy } from '../../../lib/pastePayload/intoText.ts'
 import { picturesIn, storePictures } from '../../../lib/richText/storePictures.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
@@ -30,6 +31,7 @@ async function insertPictures(editor: Editor, files: readonly File[]) {
 /** True when the files were taken; everything else is left to the editor. */
 export function takePastedFiles(editor: Editor | null, data: DataTransfer | null): boolean {
   if (!editor) return false
+  if (takeOwnCopy(editor, data)) return true
   const { text, html, files } = pastedFrom(data)
   if (html.includes('<img')) {
     const before = picturesIn(editor)

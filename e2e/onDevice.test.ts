@@ -1,0 +1,190 @@
+// Everything that AI and speech do on this computer, with tiny models. A service that would answer stands by with the user's keys, and
+// must never hear a word.
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { loadMaker, piecesOf, testFolder, testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../main/ai/device/testing.ts'
+import { findBrowser } from '../main/platform/browser.ts'
+import { type Application, startApplication } from './application.ts'
+
+const { folder, end } = testFolder()
+const WORDS = Array.from({ length: 1200 }, (_, at) => `▁word${at}`)
+const reply = (text: string) => ['{"reply":"', ...piecesOf(text), '"}']
+/** Reads its prompt letter by letter, so it needs much room. */
+const CONTEXT = 65_536
+
+/** Serves the models, breaking off once, and hears whatever would go to an AI service. */
+async function startServices() {
+  const heard: string[] = []
+  let breaksOff = true
+  const send = (file: string, range: string | undefined, response: ServerResponse) => {
+    if (!existsSync(file)) return void response.writeHead(404).end()
+    const bytes = readFileSync(file).subarray(Number(/\d+/.exec(range ?? '')?.[0] ?? 0))
+    response.writeHead(range ? 206 : 200, { 'content-length': bytes.length })
+    if (!breaksOff || !file.endsWith('small.gguf')) return void response.end(bytes)
+    breaksOff = false
+    response.write(bytes.subarray(0, bytes.length / 2), () => setTimeout(() => response.destroy(), 300))
+  }
+  const models = createServer(({ url = '', headers }, response) => {
+    const speech = /\/resolve\/main(\/.*)$/.exec(url)?.[1]
+    send(speech ? join(WHISPER_FOLDER, speech.replace('_quantized', '')) : join(folder, url), headers.range, response)
+  })
+  const cloud = createServer(({ url, method }, response) => {
+    heard.push(`${method} ${url}`)
+    response.writeHead(400).end('{}')
+  })
+  const listen = async (server: Server) => {
+    await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+    return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  }
+  return {
+    heard,
+    models: await listen(models),
+    cloud: await listen(cloud),
+    end() {
+      for (const server of [models, cloud]) {
+        server.closeAllConnections()
+        server.close()
+      }
+    },
+  }
+}
+
+async function makeModels(): Promise<string> {
+  const { chatModel, embedModel } = await loadMaker()
+  const path = (name: string) => {
+    mkdirSync(join(folder, name, '1'), { recursive: true })
+    return join(folder, name, '1', `${name}.gguf`)
+  }
+  chatModel(path('small'), [piecesOf('I help you keep track.'), reply('The roof is done on Friday.')], CONTEXT)
+  chatModel(
+    path('talker'),
+    [
+      ['Once', ...WORDS],
+      ['{"reply":"', ...WORDS, '"}'],
+    ],
+    CONTEXT,
+  )
+  embedModel(path('search'), [
+    ['holiday', 'vacation'],
+    ['invoice', 'bill'],
+  ])
+  const spec = (name: string) => {
+    const bytes = readFileSync(path(name))
+    const sha256 = createHash('sha256').update(bytes).digest('hex')
+    writeFileSync(join(folder, name, '1', 'manifest.sha256'), `${sha256}  ${name}.gguf\n`)
+    const about = { license: 'MIT', licenseUrl: '', sourceUrl: '', version: '1' }
+    return { ...about, id: name, bundleId: name, name: `The ${name}`, file: `${name}.gguf`, sizeBytes: bytes.length, sha256 }
+  }
+  const needs = { contextSize: CONTEXT, kvCache: 'q8_0', minRamGB: 0 }
+  const tiers = [
+    { ...spec('small'), ...needs, recommendedRamGB: 1 },
+    { ...spec('talker'), ...needs, recommendedRamGB: 0 },
+  ]
+  const file = join(folder, 'models.json')
+  writeFileSync(file, JSON.stringify({ tiers, embedding: { ...spec('search'), label: 'search' } }))
+  return file
+}
+
+// The stand-in for the browser is a shell script.
+const isPossible = testModelsPresent && process.platform !== 'win32'
+let services: Awaited<ReturnType<typeof startServices>> | undefined
+let app: Application | undefined
+beforeAll(async () => {
+  if (!isPossible) return console.log('The makers of test models are absent.')
+  const browser = join(folder, 'browser')
+  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@" --use-fake-device-for-media-stream\n`)
+  chmodSync(browser, 0o755)
+  services = await startServices()
+  const { models, cloud } = services
+  app = await startApplication({
+    env: {
+      OMBRIX_BROWSER: browser,
+      ZV_TEST_MODELS: await makeModels(),
+      OMBRIX_MODEL_THREADS: '1',
+      OMBRIX_MODEL_BASE_URL: models,
+      OMBRIX_SPEECH_BASE_URL: `${models}/`,
+      ANTHROPIC_BASE_URL: cloud,
+      OPENAI_BASE_URL: `${cloud}/v1`,
+      ANTHROPIC_API_KEY: 'k',
+      OPENAI_API_KEY: 'k',
+    },
+  })
+})
+afterAll(async () => {
+  await app?.end()
+  services?.end()
+  end()
+})
+
+test.runIf(isPossible)('set up, asked, searched, spoken to and written down: nothing leaves this computer', async () => {
+  if (!app || !services) return
+  const { page } = app
+  const inPage = <T>(code: string) => page.evaluate(code) as Promise<T>
+  const openAiSettings = () => inPage(`dispatchEvent(new CustomEvent('zv:open-settings', { detail: { tab: 'ai' } }))`)
+
+  await openAiSettings()
+  await page.getByTestId('ai-source-local').click()
+  const small = page.getByTestId('model-small')
+  await small.getByRole('button', { name: 'Download' }).click()
+  await page
+    .getByText(/^The download was interrupted/)
+    .first()
+    .waitFor()
+  await small.getByRole('button', { name: 'Download' }).click()
+  await small.getByText('Downloaded and verified').waitFor()
+  await page.getByRole('button', { name: 'Try it' }).click()
+  await page.getByText('“I help you keep track.”').waitFor()
+  await page.getByTestId('model-talker').getByRole('button', { name: 'Download' }).click()
+  await page.getByTestId('model-talker').getByText('Downloaded and verified').waitFor()
+  await page.getByRole('button', { name: 'Close settings' }).click()
+
+  await page.getByTestId('assistant-launcher').click()
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  await composer.click()
+  // Spoken into the field that has the caret.
+  await page.keyboard.down('Control')
+  await page.keyboard.down('Shift')
+  await page.keyboard.down('Space')
+  await page.getByText('Listening — release to review').waitFor()
+  await page.waitForTimeout(800)
+  for (const key of ['Space', 'Shift', 'Control']) await page.keyboard.up(key)
+  await expect.poll(() => composer.innerText()).toContain(WHISPER_WORDS)
+  await page.keyboard.press('Enter')
+  await page.getByText('The roof is done on Friday.').waitFor()
+
+  // A model that dies in the middle of a sentence: the question says why, and the next one is answered.
+  await inPage(`api.localAi.setTier('talker')`)
+  await composer.click()
+  await page.keyboard.type('Tell me a story.')
+  await page.keyboard.press('Enter')
+  await page
+    .getByText(/word5 word6/)
+    .first()
+    .waitFor()
+  process.kill(Number(execFileSync('pgrep', ['-P', String(app.pid), '-f', 'worker/model.js'])), 'SIGKILL')
+  await page
+    .getByText(/stopped unexpectedly \(signal SIGKILL\)/)
+    .first()
+    .waitFor()
+  await inPage(`api.localAi.setTier('small')`)
+  await page.keyboard.type('And the roof?')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.getByText('The roof is done on Friday.').count()).toBe(2)
+
+  // Found by its meaning: the word that is searched for stands nowhere.
+  await inPage(`api.knowledge.create({ title: 'Vacation', body: 'vacation' })`)
+  await expect.poll(() => inPage(`api.knowledge.search('holiday').then((found) => found.map(({ title }) => title))`)).toEqual(['Vacation'])
+
+  await inPage('__zvView.getState().goMeetings()')
+  await page.getByRole('button', { name: 'Record', exact: true }).click()
+  const bar = page.getByTestId('recording-bar')
+  await bar.getByText(/0:0[2-9]/).waitFor()
+  await bar.getByRole('button').click()
+  await page.getByTestId('meeting-record').getByText(WHISPER_WORDS).first().waitFor()
+  expect(services.heard).toEqual([])
+})

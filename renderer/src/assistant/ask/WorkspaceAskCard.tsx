@@ -1,0 +1,257 @@
+// Answers a typed question from the user's own material while it is being written, and offers what could be made of it.
+import { type FormEvent, useEffect, useRef, useState } from 'react'
+import type { AskedBefore, WorkspaceSource } from '../../../../bridge/families/workspace.ts'
+import type { AppliedProposal, ChatGrounding, ChatProposal } from '../../../../shared/assistant/types.ts'
+import { newId } from '../../../../shared/newId.ts'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { GroundedAnswerText, GroundingNote } from '../answer/ReplyBlockView.tsx'
+import { sourceLook, sourceTarget } from '../answer/sources.ts'
+import { ProposalCardList } from '../cards/ProposalCardList.tsx'
+import { openCitedSource } from '../panel/openCitedSource.ts'
+import styles from './ask.module.css'
+
+const HISTORY = 4
+const COPIED_MS = 1500
+const NO_KEY = 'Add an AI key in Settings → AI, or a model for this device, to let the assistant read across your whole workspace.'
+const FAILED = 'Could not answer that.'
+const EXAMPLES = [
+  'Summarise what my workspace already says about this.',
+  'What deadlines and dates are coming up across my work?',
+  'Given everything on my plate, what should I focus on and schedule this week?',
+]
+const SCOPES = [
+  { value: 'workspace', label: 'Whole workspace' },
+  { value: 'doc', label: 'This document' },
+] as const
+type Scope = (typeof SCOPES)[number]['value']
+
+interface AskEntry {
+  question: string
+  answer: string
+  sources: readonly WorkspaceSource[]
+  /** In the order in which the answer counts them. */
+  citedDocIds: readonly string[]
+  proposals: readonly ChatProposal[]
+  grounding?: ChatGrounding
+}
+
+export interface WorkspaceAskCardProps {
+  /** The text of the open document, which can then be asked alone. */
+  documentText?: () => string
+  /** Puts an answer into the document. */
+  onInsert?: (answer: string) => void
+  examples?: readonly string[]
+}
+
+export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }: WorkspaceAskCardProps) {
+  const [scope, setScope] = useState<Scope>('workspace')
+  const [entries, setEntries] = useState<readonly AskEntry[]>([])
+  const [text, setText] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const [applied, setApplied] = useState<Readonly<Record<string, AppliedProposal>>>({})
+  const [consumed, setConsumed] = useState<ReadonlySet<string>>(new Set())
+  const [copied, setCopied] = useState(-1)
+  const history = useRef<AskedBefore[]>([])
+  const running = useRef(false)
+  // Nothing is shown any more once the card has gone.
+  const isThere = useRef(true)
+  useEffect(() => {
+    isThere.current = true
+    return () => {
+      isThere.current = false
+    }
+  }, [])
+  useEffect(() => {
+    if (copied < 0) return
+    const timer = setTimeout(() => setCopied(-1), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  const changeLast = (change: (entry: AskEntry) => AskEntry | null) =>
+    setEntries((all) => {
+      const last = all.at(-1)
+      const next = last && change(last)
+      return next ? [...all.slice(0, -1), next] : all.slice(0, -1)
+    })
+
+  async function ask(typed: string) {
+    const question = typed.trim()
+    if (!question || running.current) return
+    running.current = true
+    setBusy(true)
+    setError('')
+    setText('')
+    setEntries((all) => [...all, { question, answer: '', sources: [], citedDocIds: [], proposals: [] }])
+    const fail = (said: string) => {
+      changeLast(() => null)
+      setError(said)
+    }
+    const onDelta = (piece: string) => isThere.current && changeLast((entry) => ({ ...entry, answer: entry.answer + piece }))
+    const document = scope === 'doc' && documentText ? { text: documentText() } : undefined
+    try {
+      const result = await api.workspace.askStream(question, history.current.slice(-HISTORY), newId(), onDelta, document)
+      if (!isThere.current) return
+      if (!result.ok) return fail(result.needsApiKey ? NO_KEY : result.error || FAILED)
+      const { answer, sources, citedDocIds, proposals = [], grounding } = result
+      changeLast(() => ({ question, answer, sources, citedDocIds, proposals, ...(grounding && { grounding }) }))
+      history.current = [...history.current, { question, answer }]
+    } catch (fault) {
+      if (isThere.current) fail((fault instanceof Error && fault.message) || FAILED)
+    } finally {
+      running.current = false
+      if (isThere.current) setBusy(false)
+    }
+  }
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    void ask(text)
+  }
+
+  return (
+    <section className={styles.card} data-testid="workspace-ask">
+      <header>
+        <h2>Ask your workspace</h2>
+        <p>Draws on every document, sheet and note across all your desks, and answers with citations.</p>
+      </header>
+      {documentText && <Segmented label="What to ask" value={scope} options={SCOPES} onChange={setScope} />}
+      {entries.map((entry, at) => {
+        const key = at
+        const isAnswered = !busy || at < entries.length - 1
+        return (
+          <Entry
+            key={key}
+            entry={entry}
+            isAnswered={isAnswered}
+            isCopied={copied === at}
+            onCopy={() => {
+              void navigator.clipboard.writeText(entry.answer).catch(() => {})
+              setCopied(at)
+            }}
+            onInsert={onInsert}
+            applied={applied}
+            consumed={consumed}
+            onApplied={(id, record) => setApplied((all) => ({ ...all, [id]: record }))}
+            onUnapplied={(id) => setApplied(({ [id]: _, ...rest }) => rest)}
+            onConsume={(id) => setConsumed((all) => new Set(all).add(id))}
+          />
+        )
+      })}
+      {busy && (
+        <p className={styles.quiet} role="status">
+          Reading across your workspace…
+        </p>
+      )}
+      {error && (
+        <p className={styles.problem} role="alert">
+          {error}
+        </p>
+      )}
+      {!entries.length && !busy && (
+        <div className={styles.examples}>
+          {examples.map((example) => (
+            <button key={example} type="button" onClick={() => void ask(example)}>
+              {example}
+            </button>
+          ))}
+        </div>
+      )}
+      <form onSubmit={submit}>
+        <input
+          type="text"
+          className="zv-field"
+          aria-label="Question"
+          placeholder="Ask anything about your work…"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <IconButton type="submit" icon="arrow_upward" label="Ask" disabled={busy || !text.trim()} />
+      </form>
+    </section>
+  )
+}
+
+interface EntryProps {
+  entry: AskEntry
+  isAnswered: boolean
+  isCopied: boolean
+  onCopy: () => void
+  onInsert?: (answer: string) => void
+  applied: Readonly<Record<string, AppliedProposal>>
+  consumed: ReadonlySet<string>
+  onApplied: (id: string, record: AppliedProposal) => void
+  onUnapplied: (id: string) => void
+  onConsume: (id: string) => void
+}
+function Entry({ entry, isAnswered, isCopied, onCopy, onInsert, applied, consumed, ...changes }: EntryProps) {
+  const { question, answer, sources, citedDocIds, proposals, grounding } = entry
+  const cited = citedDocIds.flatMap((id, at) => {
+    const source = sources.find(({ docId }) => docId === id)
+    return source ? [{ ...source, n: at + 1, title: source.title || 'Untitled' }] : []
+  })
+  const open = (source: { docId: string; docType: string; snippet: string }) => {
+    const target = sourceTarget(source)
+    if (target) void openCitedSource(target, source.snippet)
+  }
+  const offered = proposals.filter(({ id }) => !consumed.has(id))
+  return (
+    <article className={styles.entry}>
+      <h3>{question}</h3>
+      {answer && (
+        <div className={styles.answer}>
+          <GroundedAnswerText text={answer} grounding={grounding} sources={isAnswered ? cited : undefined} onOpenSource={open} />
+          <GroundingNote grounding={grounding} />
+        </div>
+      )}
+      {cited.length > 0 && (
+        <ul className={styles.sources} aria-label="Sources">
+          {cited.map((source) => {
+            const { icon, place } = sourceLook(source.docType)
+            // The open document is in sight already.
+            const canOpen = source.docId !== 'current-doc' && sourceTarget(source) !== null
+            const words = (
+              <>
+                <b>{source.n}</b>
+                <SymbolIcon name={icon} size={14} />
+                {source.title}
+              </>
+            )
+            return (
+              <li key={source.docId}>
+                {canOpen ? (
+                  <button type="button" data-tip={`Open ${place}: ${source.title}`} onClick={() => open(source)}>
+                    {words}
+                  </button>
+                ) : (
+                  <span data-tip={`Source: ${place}`}>{words}</span>
+                )}
+              </li>
+            )
+          })}
+        </ul>
+      )}
+      {isAnswered && answer && (
+        <div className={styles.row}>
+          {onInsert && (
+            <Button small tone="soft" onClick={() => onInsert(answer)}>
+              Insert
+            </Button>
+          )}
+          <Button small tone="plain" onClick={onCopy}>
+            {isCopied ? 'Copied' : 'Copy'}
+          </Button>
+        </div>
+      )}
+      {offered.length > 0 && (
+        <>
+          <h4>I can create</h4>
+          <ProposalCardList proposals={offered} activeTaskId={null} appliedProposals={applied} {...changes} />
+        </>
+      )}
+    </article>
+  )
+}

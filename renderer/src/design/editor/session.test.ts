@@ -1,0 +1,110 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { newDesignBody } from '../../../../shared/design/body.ts'
+import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
+import { addElement, nudge, removeSelection } from '../../elements/index.ts'
+import { copyFromDesign, pasteIntoDesign, pourText } from './clipboard.ts'
+import { buildDesignCommands } from './commands.ts'
+import { insertPageNumberFrame, placeDesignElement } from './place.ts'
+import { readCustomSize } from './StartMenu.tsx'
+import { DesignSession } from './session.ts'
+
+afterEach(() => localStorage.clear())
+
+const shape = (id: string, more: Partial<DesignElement> = {}): DesignElement =>
+  ({ id, type: 'shape', shape: 'rect', x: 0, y: 0, w: 50, h: 50, z: 1, ...more }) as DesignElement
+function open(elements: DesignElement[] = [], { readOnly = false, pages = 2 } = {}) {
+  const onChange = vi.fn<(design: DesignBody) => void>()
+  const blank = newDesignBody({ w: 800, h: 600, category: 'custom' }, pages)
+  const [first, ...rest] = blank.pages
+  const design = { ...blank, elements, pages: [{ ...(first as DesignBody['pages'][number]), elements }, ...rest] }
+  return { session: new DesignSession(design, { readOnly, onChange }), onChange }
+}
+const boxes = (session: DesignSession) => session.elements.map(({ type, x, y, w, h }) => [type, x, y, w, h].join(' '))
+
+test('new things are as large as the page asks for, and lie on a layer that can be seen', () => {
+  const { session } = open()
+  for (const kind of ['text', 'line', 'ellipse', 'nothing']) placeDesignElement(session, kind)
+  expect(boxes(session)).toEqual(['text 80 60 640 112', 'line 160 300 480 0', 'shape 240 180 240 240'])
+  session.changeDesign((design) => ({
+    ...design,
+    layers: [
+      { id: 'base', name: 'Layer 1', visible: true, locked: true },
+      { id: 'top', name: 'Layer 2', visible: true, locked: false },
+    ],
+  }))
+  placeDesignElement(session, 'rect')
+  expect(session.single).toMatchObject({ layerId: 'top' })
+})
+
+test('turning a page is no step, but undo shows the page it changes', () => {
+  const { session, onChange } = open([shape('a')])
+  session.select(['a'])
+  nudge(session, 10, 0)
+  session.endRun()
+  session.goTo(1)
+  expect(onChange).toHaveBeenCalledTimes(1)
+  expect(session.state.selected.size).toBe(0)
+  session.undo()
+  expect([session.design.activePage, session.elements[0]?.x]).toEqual([0, 0])
+  expect(session.design.elements).toBe(session.design.pages[0]?.elements)
+  session.redo()
+  expect(session.elements[0]?.x).toBe(10)
+  expect(session.state.canRedo).toBe(false)
+})
+
+test('what is done on a master stands on the master, and its numbers count the pages', () => {
+  const { session } = open([shape('a')])
+  insertPageNumberFrame(session)
+  expect(session.state.notice).toContain('Placed on this page only')
+  session.editMaster('master-1')
+  insertPageNumberFrame(session)
+  addElement(session, { type: 'shape', shape: 'rect', x: 0, y: 0, w: 9, h: 9 })
+  expect(session.design.masters?.[0]?.elements).toHaveLength(2)
+  expect(JSON.stringify(session.design.masters)).toContain('{#}')
+  session.editMaster(null)
+  expect(session.elements).toHaveLength(2)
+})
+
+test('frames that go take a story along only with the last of them; copies have their own', () => {
+  const { session } = open()
+  pourText(session, { blocks: [{ kind: 'paragraph', text: 'Words that are kept.' }] })
+  const frame = session.elements[0]?.id ?? ''
+  session.select([frame])
+  copyFromDesign(session)
+  pasteIntoDesign(session)
+  expect(Object.keys(session.design.stories ?? {})).toHaveLength(2)
+  removeSelection(session)
+  expect(Object.keys(session.design.stories ?? {})).toHaveLength(1)
+  session.undo()
+  expect(Object.keys(session.design.stories ?? {})).toHaveLength(2)
+})
+
+test('commands say why they are off, and nothing of a read-only design can be changed', () => {
+  const commands = ({ session }: ReturnType<typeof open>) => buildDesignCommands({ session, exportFile: () => undefined })
+  const reasons = (all: ReturnType<typeof commands>, ...ids: string[]) => ids.map((id) => all.get(`ds-${id}`)?.reason?.())
+  const made = open([shape('a'), shape('b')])
+  made.session.select(['a'])
+  expect(reasons(commands(made), 'al', 'dh', 'bold', 'link-frames', 'unlink-frame', 'delete')).toEqual([
+    'Select two or more things.',
+    'Select three or more things.',
+    'Select a text frame first.',
+    'Select two or more text frames.',
+    'Select a frame in a story.',
+    undefined,
+  ])
+  const closed = open([shape('a')], { readOnly: true })
+  closed.session.select(['a'])
+  const all = commands(closed)
+  for (const command of all.values()) if (command.enabled?.() === false) expect(command.reason?.()).toBeTruthy()
+  nudge(closed.session, 5, 5)
+  expect([closed.onChange.mock.calls.length, all.get('ds-delete')?.enabled?.(), all.get('ds-copy')?.enabled?.()]).toEqual([0, false, true])
+})
+
+test.each([
+  [['210', '297'], 'mm', null, { w: 794, h: 1123 }],
+  [['11', '8,5'], 'in', 'portrait', { w: 816, h: 1056 }],
+  [['16', '10000'], 'px', 'landscape', { w: 10_000, h: 16 }],
+  [['15', '100'], 'px', null, null],
+  [['', '100'], 'px', null, null],
+  [['20000', '100'], 'px', null, null],
+] as const)('a page of %j %s', (sides, unit, turn, size) => expect(readCustomSize(sides, unit, turn)).toEqual(size))

@@ -1,0 +1,66 @@
+// Saved pieces on a desk, and widgets of a desk as saved pieces.
+import type { Spot } from '../../../../../shared/placement/types.ts'
+import type { Snippet, SnippetBody } from '../../../../../shared/records/snippet.ts'
+import type { Widget } from '../../../../../shared/records/widget.ts'
+import { api } from '../../../lib/api/index.ts'
+import { flushDrafts } from '../../../lib/drafts.ts'
+import { showNotice } from '../../../lib/notice/notices.ts'
+import { planDeskPlacement } from '../../../lib/pastePayload/deskPlan.ts'
+import { useNodeStore } from '../../../lib/stores/nodes.ts'
+import { widgetById } from '../../../lib/stores/widgets.ts'
+import { docTypeOfKind } from '../../../lib/widgetFrame/bodyHelpers.ts'
+import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
+import { openSaveSnippet, openSnippetLibrary } from '../../../snippets/index.ts'
+import { addArrival, finishArrival, spotFor } from './arrivals.ts'
+import { createDeskWidgetFromPlan } from './pasteContent.ts'
+
+async function place({ id, name, body }: Snippet, taskId: string, at?: Spot): Promise<void> {
+  const label = `Insert “${name}”`
+  const tell = (text: string) => showNotice({ text, icon: 'info' }, 8000)
+  if (body.kind === 'widget') {
+    const { widgetKind: kind, title, content, width, height, color } = body
+    const size = { width: Math.max(width, 160), height: Math.max(height, 120) }
+    finishArrival([await addArrival({ taskId, kind, title, content, color, ...spotFor(size, kind, at), ...size })], label)
+  } else {
+    const { offerOfBody } = await import('../../../lib/pastePayload/ownForms.ts')
+    const plan = planDeskPlacement((await offerOfBody(body)).forms, 'paste')
+    const made = plan.ok ? await createDeskWidgetFromPlan(plan, { taskId, title: name, ...(at && { at }) }) : plan
+    if (!made.ok) return tell(made.reason)
+    finishArrival([made.widget], label)
+    if (made.lossy.length) tell(made.lossy.slice(0, 3).join(' '))
+  }
+  api.snippets.recordUse(id).catch(() => undefined)
+}
+
+/** Lets the user choose one for the open desk, at a point of it or where there is room. */
+export function insertSnippetOnDesk(at?: Spot): void {
+  const taskId = useNodeStore.getState().activeTaskId
+  if (taskId) openSnippetLibrary({ onPick: (snippet) => place(snippet, taskId, at) })
+}
+
+/** What an office widget shows is its document; of all others the widget itself is kept. */
+async function bodyOfWidget({
+  kind,
+  title,
+  content,
+  width,
+  height,
+  color,
+}: Widget): Promise<{ body: SnippetBody | null; notKept?: string }> {
+  const docType = docTypeOfKind(kind)
+  if (!docType) return { body: { kind: 'widget', widgetKind: kind, title: title ?? '', content, width, height, color } }
+  const document = content.trim() ? await api.documents.get(content.trim()) : null
+  if (!document) return { body: null }
+  const { snippetBodyFromDocument } = await import('../../../../../shared/snippets/ofDocument.ts')
+  const { body, lossy } = snippetBodyFromDocument(document)
+  return { body, ...(lossy.length && { notKept: lossy.join(' ') }) }
+}
+
+export async function saveWidgetAsSnippet(id: string): Promise<void> {
+  await flushDrafts(id)
+  const widget = widgetById(id)
+  if (!widget) return
+  const { body, notKept } = await bodyOfWidget(widget)
+  if (body) openSaveSnippet({ body, suggestedName: widgetDisplayTitle(widget), ...(notKept && { notKept }) })
+  else showNotice({ text: 'There is nothing in this work widget to save yet.', icon: 'info' }, 6000)
+}

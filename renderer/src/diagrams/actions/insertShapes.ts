@@ -1,0 +1,51 @@
+// Whatever arrives in a diagram from elsewhere, as shapes: in the middle of what is seen, or around the point where it was dropped.
+import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import type { MapGraph, MapPoint } from '../../../../shared/diagrams/types.ts'
+import { pictureInside } from '../../lib/pastePayload/drawMarkup.ts'
+import type { InsertTarget } from '../../lib/pastePayload/insertOffer.ts'
+import type { DiagramSession } from '../editor/session.ts'
+import { boundsOfNodes } from '../graph/graph.ts'
+import { fitPicture } from './files.ts'
+import { insertionCorner, pasteSubset } from './shapes.ts'
+
+const STEP = 24
+const MOST_STEPS = 20
+
+/** On the grid, and aside from shapes that stand there exactly. */
+export function placeGraph(session: DiagramSession, graph: MapGraph, middle?: MapPoint): void {
+  const { x, y, w, h } = boundsOfNodes(graph.nodes)
+  const { gridSize = 16, snap } = session.settings
+  const step = snap === false ? 1 : Math.max(1, gridSize)
+  const onGrid = (value: number) => Math.round(value / step) * step
+  const corner = middle ? { x: onGrid(middle.x - w / 2), y: onGrid(middle.y - h / 2) } : insertionCorner(session, { w, h })
+  const by = { x: corner.x - x, y: corner.y - y }
+  const taken = new Set(session.page.nodes.map((node) => `${Math.round(node.x)} ${Math.round(node.y)}`))
+  const isTaken = () => graph.nodes.some((node) => taken.has(`${Math.round(node.x + by.x)} ${Math.round(node.y + by.y)}`))
+  for (let count = 0; count < MOST_STEPS && isTaken(); count++) {
+    by.x += STEP
+    by.y += STEP
+  }
+  pasteSubset(session, graph, by)
+}
+
+export function diagramTarget(session: DiagramSession, at?: MapPoint): InsertTarget<'diagram'> {
+  const onPage = session.notePage()
+  return {
+    kind: 'diagram',
+    async insert(body) {
+      const { nodes, edges } = normalizeBody({ nodes: body.nodes, edges: body.edges })
+      // A diagram holds its pictures itself, so they have to be small.
+      const held = await Promise.all(
+        nodes.map(async (node) => {
+          const own = node.image && (await pictureInside(node.image))
+          const image = own && (await fitPicture(own))
+          return image ? { ...node, image } : node
+        }),
+      )
+      if (!held.length || session.readOnly) return false
+      if (!onPage()) return { declined: 'Another page is open by now. Please paste again.' }
+      placeGraph(session, { nodes: held, edges }, at)
+      return true
+    },
+  }
+}

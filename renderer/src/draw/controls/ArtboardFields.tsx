@@ -1,0 +1,93 @@
+// The fields of one artboard, as they stand in its panel and in the ribbon.
+import { useEffect, useState } from 'react'
+import { DRAW_SIZES, findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
+import type { DrawArtboard } from '../../../../shared/draw/doc/types.ts'
+import type { DrawEditor } from '../core/editor.ts'
+import styles from './controls.module.css'
+
+export const LEAST_ARTBOARD_SIDE = 16
+export const MOST_ARTBOARD_SIDE = 12_000
+
+interface NumberProps {
+  /** One letter. */
+  name: string
+  label: string
+  value: number
+  min?: number
+  max?: number
+  onCommit: (value: number) => void
+}
+/** Whole numbers; anything else puts back what was there. */
+export function ArtboardNumberField({ name, label, value, min = -Infinity, max = Infinity, onCommit }: NumberProps) {
+  const [text, setText] = useState(String(value))
+  useEffect(() => setText(String(value)), [value])
+  const commit = () => {
+    const typed = text.trim() ? Number(text.replace(',', '.')) : Number.NaN
+    const next = Number.isFinite(typed) ? Math.round(Math.max(min, Math.min(max, typed))) : value
+    setText(String(next))
+    if (next !== value) onCommit(next)
+  }
+  return (
+    <label className={styles.figure}>
+      <span>{name}</span>
+      <input
+        type="text"
+        inputMode="numeric"
+        aria-label={label}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onFocus={(event) => event.target.select()}
+        onBlur={commit}
+        onKeyDown={(event) => {
+          event.stopPropagation()
+          if (event.key === 'Enter') event.currentTarget.blur()
+          if (event.key === 'Escape') setText(String(value))
+        }}
+      />
+    </label>
+  )
+}
+
+interface NameProps {
+  value: string
+  disabledReason?: string | undefined
+  onCommit: (name: string) => void
+}
+export function ArtboardNameField({ value, disabledReason, onCommit }: NameProps) {
+  const label = disabledReason ? `Artboard name — ${disabledReason}` : 'Artboard name'
+  return (
+    <input
+      key={value}
+      type="text"
+      className={styles.name}
+      maxLength={120}
+      aria-label={label}
+      data-tip={label}
+      disabled={disabledReason !== undefined}
+      defaultValue={value}
+      onFocus={(event) => event.target.select()}
+      onBlur={(event) => {
+        const name = event.target.value.trim()
+        if (name && name !== value) onCommit(event.target.value)
+        else event.target.value = value
+      }}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        if (event.key === 'Escape') event.currentTarget.value = value
+        if (event.key === 'Escape' || event.key === 'Enter') event.currentTarget.blur()
+      }}
+    />
+  )
+}
+
+export const customSize = ({ h, w }: DrawArtboard): string => `Custom — ${w}×${h}`
+export const artboardSizes = (board: DrawArtboard) => [
+  { value: '', label: customSize(board) },
+  ...DRAW_SIZES.map(({ h, id, label, w }) => ({ value: id, label: `${label} — ${w}×${h}` })),
+]
+export function chooseArtboardSize(editor: DrawEditor, { id }: DrawArtboard, presetId: string): void {
+  const size = findDrawSize(presetId)
+  if (size) editor.run('artboard.patch', { id, label: 'Artboard preset', patch: { w: size.w, h: size.h, presetId } })
+}
+export const patchArtboardField = (editor: DrawEditor, { id }: DrawArtboard, field: 'x' | 'y' | 'w' | 'h', value: number): void =>
+  editor.run('artboard.patch', { id, label: field === 'x' || field === 'y' ? 'Move Artboard' : 'Artboard size', patch: { [field]: value } })

@@ -1,0 +1,126 @@
+// All artboards in their order, and the figures of the active one.
+import { useState } from 'react'
+import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
+import { Check } from '../../lib/kit/Check.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { artboardEditBlocker, movesArtWithArtboard } from '../commands/artboards.ts'
+import {
+  ArtboardNumberField,
+  artboardSizes,
+  chooseArtboardSize,
+  LEAST_ARTBOARD_SIDE,
+  MOST_ARTBOARD_SIDE,
+  patchArtboardField,
+} from '../controls/ArtboardFields.tsx'
+import type { DrawEditor } from '../core/editor.ts'
+import type { DrawPanel } from '../core/registry.ts'
+import { useDraw } from '../shell/controls.tsx'
+import styles from './panels.module.css'
+
+function Artboards({ editor }: { editor: DrawEditor }) {
+  const artboards = useDraw(editor, ({ doc }) => doc.artboards)
+  const active = useDraw(editor, ({ doc }) => activeArtboard(doc))
+  const isLocked = useDraw(editor, (state) => artboardEditBlocker(state) !== undefined)
+  const movesArt = useDraw(editor, movesArtWithArtboard)
+  const [naming, setNaming] = useState<string | null>(null)
+  const { length } = artboards
+  const action = (icon: string, label: string, command: string, isOff = false) => (
+    <IconButton icon={icon} label={label} small disabled={isLocked || isOff} onClick={() => editor.run(command)} />
+  )
+  const figure = (name: string, field: 'x' | 'y' | 'w' | 'h', label: string) => (
+    <ArtboardNumberField
+      key={`${active.id} ${field}`}
+      name={name}
+      label={label}
+      value={active[field]}
+      {...((field === 'w' || field === 'h') && { min: LEAST_ARTBOARD_SIDE, max: MOST_ARTBOARD_SIDE })}
+      onCommit={(value) => patchArtboardField(editor, active, field, value)}
+    />
+  )
+  return (
+    <div className={styles.artboards}>
+      <div className={styles.head}>
+        <span>
+          {length} artboard{length === 1 ? '' : 's'}
+        </span>
+        {action('add', 'New artboard', 'artboard.new')}
+        {action('library_add', 'Duplicate artboard', 'artboard.duplicate')}
+        {action('grid_view', 'Rearrange all artboards', 'artboard.rearrange', length < 2)}
+        {action('delete', 'Delete artboard', 'artboard.delete', length < 2)}
+      </div>
+      <ol>
+        {artboards.map(({ h, id, name, w }, at) => (
+          <li key={id} aria-current={id === active.id || undefined}>
+            <span className={styles.number}>{at + 1}</span>
+            {naming === id ? (
+              <input
+                // biome-ignore lint/a11y/noAutofocus: it stands where the name was that somebody wants to change
+                autoFocus
+                aria-label="Artboard name"
+                maxLength={120}
+                defaultValue={name}
+                onFocus={(event) => event.currentTarget.select()}
+                onKeyDown={(event) => {
+                  event.stopPropagation()
+                  if (event.key === 'Escape') event.currentTarget.value = name
+                  if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+                }}
+                onBlur={(event) => {
+                  const typed = event.target.value
+                  if (typed.trim() && typed.trim() !== name) editor.run('artboard.rename', { id, name: typed })
+                  setNaming(null)
+                }}
+              />
+            ) : (
+              <button
+                type="button"
+                className={styles.row}
+                data-tip={`${name} — ${w} × ${h}`}
+                onClick={() => editor.run('artboard.activate', id)}
+                onDoubleClick={() => !isLocked && setNaming(id)}
+              >
+                {name}
+              </button>
+            )}
+            <span className={styles.tools}>
+              <IconButton
+                icon="arrow_upward"
+                label={`Move ${name} up`}
+                small
+                disabled={isLocked || at === 0}
+                onClick={() => editor.run('artboard.reorder', { id, index: at - 1 })}
+              />
+              <IconButton
+                icon="arrow_downward"
+                label={`Move ${name} down`}
+                small
+                disabled={isLocked || at === length - 1}
+                onClick={() => editor.run('artboard.reorder', { id, index: at + 1 })}
+              />
+            </span>
+          </li>
+        ))}
+      </ol>
+      <div className={styles.figures}>
+        {figure('W', 'w', 'Artboard width')}
+        {figure('H', 'h', 'Artboard height')}
+        {figure('X', 'x', 'Artboard position X')}
+        {figure('Y', 'y', 'Artboard position Y')}
+      </div>
+      <select
+        aria-label="Preset"
+        className={styles.preset}
+        value={active.presetId ?? ''}
+        onChange={(event) => chooseArtboardSize(editor, active, event.target.value)}
+      >
+        {artboardSizes(active).map(({ label, value }) => (
+          <option key={value} value={value}>
+            {label}
+          </option>
+        ))}
+      </select>
+      <Check label="Move/copy artwork with artboard" checked={movesArt} onChange={() => editor.run('artboard.toggleMoveArt')} />
+    </div>
+  )
+}
+export default { id: 'artboards', title: 'Artboards', icon: 'dashboard', order: 20, Body: Artboards } satisfies DrawPanel

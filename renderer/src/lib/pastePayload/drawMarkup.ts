@@ -1,0 +1,57 @@
+// Pictures that have to stand by themselves. A vector picture that holds markup of a page is only drawn by browsers: as pixels every
+// program can show it.
+import { dataAddressOf } from '../link/dataAddressOf.ts'
+import { pageAddress } from '../link/pageAddress.ts'
+
+const SHARPNESS = 2
+const LONGEST_SIDE = 8000
+
+export const holdsMarkup = (address: string): boolean => /^data:image\/svg/i.test(address) && /foreignObject/i.test(address)
+
+function load(address: string): Promise<HTMLImageElement> {
+  return new Promise((done, fail) => {
+    const picture = new Image()
+    picture.onload = () => done(picture)
+    picture.onerror = () => fail(new Error('The picture could not be drawn.'))
+    picture.src = address
+  })
+}
+
+/** Null when it could not be drawn. */
+export async function drawAsPixels(address: string): Promise<string | null> {
+  try {
+    const picture = await load(address)
+    const { naturalWidth, naturalHeight } = picture
+    const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(naturalWidth, naturalHeight, 1))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.max(1, Math.round(naturalWidth * scale))
+    canvas.height = Math.max(1, Math.round(naturalHeight * scale))
+    canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    return canvas.toDataURL('image/png')
+  } catch (error) {
+    console.warn('[paste] a picture stays as it came', error)
+    return null
+  }
+}
+
+/** With all that it shows inside its address, for whoever keeps its pictures itself; null when it could not be read. */
+export async function pictureInside(address: string): Promise<string | null> {
+  if (holdsMarkup(address)) return (await drawAsPixels(address)) ?? address
+  if (!/^zv-/.test(address)) return address
+  try {
+    const answer = await fetch(pageAddress(address))
+    return answer.ok ? await dataAddressOf(await answer.blob()) : null
+  } catch {
+    return null
+  }
+}
+
+/** Its own size in pixels; null when it cannot be shown. */
+export async function measurePicture(address: string): Promise<{ width: number; height: number } | null> {
+  try {
+    const { naturalWidth: width, naturalHeight: height } = await load(address)
+    return width && height ? { width, height } : null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,43 @@
+// Whatever arrives in a rich text from elsewhere in the application.
+import type { Editor, JSONContent } from '@tiptap/core'
+import type { DocNode } from '../../../../shared/interchange/forms.ts'
+import { prepareTree } from '../richText/body.ts'
+import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from './clipboardForms.ts'
+import { type InsertTarget, pasteOffer } from './insertOffer.ts'
+
+/** At the caret, or at a place of the text. */
+export function insertNodes(editor: Editor, nodes: readonly DocNode[], at?: number): boolean {
+  if (editor.isDestroyed || !editor.isEditable) return false
+  const content = prepareTree({ type: 'doc', content: nodes as JSONContent[] }, editor.schema).content ?? []
+  const [only] = content
+  // Words alone go on in the line that they were put into.
+  const isLine = content.length === 1 && only?.type === 'paragraph' && !!only.content?.length
+  const given = isLine ? (only.content ?? []) : content.at(-1)?.type === 'paragraph' ? content : [...content, { type: 'paragraph' }]
+  const place = at === undefined ? null : Math.min(at, editor.state.doc.content.size)
+  return place === null ? editor.chain().focus().insertContent(given).run() : editor.chain().focus().insertContentAt(place, given).run()
+}
+
+export const textTarget = (editor: Editor, at?: number): InsertTarget<'doc'> => ({
+  kind: 'doc',
+  insert: ({ content }) => insertNodes(editor, content as DocNode[], at),
+})
+
+/** More of them would hold up every key. */
+const MOST_CELLS = 5000
+
+/** True when the copy was one that the editor's own paste would lose: shapes, slides, very large tables. Cells and texts it reads itself. */
+export function takeOwnCopy(editor: Editor, data: DataTransfer | null): boolean {
+  const input = data ? inputOf(data) : null
+  return !!input && takeOwnInput(editor, input)
+}
+
+export function takeOwnInput(editor: Editor, input: ClipboardInput): boolean {
+  if (!editor.isEditable) return false
+  if (input.own?.cells && (input.text.match(/[\t\n]/g)?.length ?? 0) > MOST_CELLS) {
+    editor.view.pasteText(input.text)
+    return true
+  }
+  if (!isDrawnCopy(input.own)) return false
+  void pasteOffer(offerOf(input), textTarget(editor))
+  return true
+}

@@ -1,0 +1,11 @@
+// Saved pieces of content: kept once, inserted as copies or shown live.
+export { openSaveSnippet, openSnippetLibrary, openSnippetSession, type SaveRequest } from './dialogs.ts'
+export { SnippetEmbed } from './embed/lazyEmbed.tsx'
+export {
+  registerSnippetTarget,
+  type SnippetInsertResult,
+  type SnippetTarget,
+  subscribeSnippetChanged,
+  useSnippetStore,
+} from './snippetStore.ts'
+export { type EditorPlace, insertForTarget, openSnippetsFor, useEditorSnippets } from './useEditorSnippets.ts'

@@ -1,0 +1,37 @@
+// Where a passage stands in a document, when it is known only as plain words that a search has cut out of it.
+import type { Node } from '@tiptap/pm/model'
+
+const WINDOWS = [10, 6, 4, 2]
+
+/** Windows of so many words, those from the middle first: what was searched for stands there. */
+function* windowsOf(words: readonly string[], size: number): Generator<readonly string[]> {
+  const last = words.length - size
+  const middle = Math.floor(last / 2)
+  for (let step = 0; step <= Math.ceil(last / 2); step++) {
+    if (middle + step <= last) yield words.slice(middle + step, middle + step + size)
+    if (step && middle - step >= 0) yield words.slice(middle - step, middle - step + size)
+  }
+}
+const patternOf = (words: readonly string[]) =>
+  new RegExp(words.map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join('\\s+'), 'i')
+
+export function findPassage(doc: Node, passage: string): { from: number; to: number } | null {
+  const words = passage.replaceAll('…', ' ').split(/\s+/).filter(Boolean)
+  const blocks: { at: number; text: string }[] = []
+  doc.descendants((node, at) => {
+    // One character for each place, so that the two count alike.
+    if (node.isTextblock) blocks.push({ at: at + 1, text: node.textBetween(0, node.content.size, undefined, '\ufffc') })
+    return !node.isTextblock
+  })
+  for (const size of WINDOWS.map((wanted) => Math.min(wanted, words.length))) {
+    if (!size) return null
+    for (const some of windowsOf(words, size)) {
+      const pattern = patternOf(some)
+      for (const { at, text } of blocks) {
+        const found = pattern.exec(text)
+        if (found) return { from: at + found.index, to: at + found.index + found[0].length }
+      }
+    }
+  }
+  return null
+}
