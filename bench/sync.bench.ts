@@ -5,10 +5,9 @@ import { join } from 'node:path'
 import PouchDB from 'pouchdb'
 import { type Application, startApplication } from '../e2e/application.ts'
 import { startKeyring } from '../e2e/keyring.ts'
-import { createNode } from '../main/db/nodes.ts'
 import { inTransaction } from '../main/db/statements.ts'
+import { changeTable, createTable } from '../main/db/tables.ts'
 import { openTestDatabase } from '../main/db/testing.ts'
-import { createWidget } from '../main/db/widgets.ts'
 import { applyItems } from '../main/sync/apply.ts'
 import { markPushed, pendingPersonal } from '../main/sync/pending.ts'
 import { startServices } from '../service/test/services.ts'
@@ -19,24 +18,25 @@ export const title = 'Syncing'
 const ROWS = 10_000
 /** As many as the window hands over at once. */
 const ITEMS_A_CALL = 120
+const MARKED_AT_ONCE = 60
 const words = (k: number) => `Note ${k}: ring the florist about the flowers for the opening, and ask what they cost.`
 
 function ownRows(): { taken: number; longest: number } {
   const from = openTestDatabase()
-  inTransaction(() => {
-    createNode({ id: 'desk', kind: 'task', title: 'Desk' })
-    // Each brings its file along: two rows.
-    for (let k = 0; k < ROWS / 2; k++) createWidget({ id: `w${k}`, taskId: 'desk', kind: 'sticky', content: words(k) })
-  })
+  createTable({ id: 'table', title: 'Guests' })
+  changeTable('table', { create: Array.from({ length: ROWS }, (_, k) => ({ id: `r${k}`, cells: { words: words(k) } })) })
   const started = performance.now()
   const items: unknown[] = []
   for (let rev = 1; ; ) {
     const { upserts } = pendingPersonal()
     if (!upserts.length) break
-    for (const { id, itemType, body } of upserts) {
-      items.push({ id, itemType, body, rev, deleted: false })
-      markPushed(itemType, id, rev++)
-    }
+    for (let at = 0; at < upserts.length; at += MARKED_AT_ONCE)
+      inTransaction(() => {
+        for (const { id, itemType, body } of upserts.slice(at, at + MARKED_AT_ONCE)) {
+          items.push({ id, itemType, body, rev, deleted: false })
+          markPushed(itemType, id, rev++)
+        }
+      })
   }
   const collected = performance.now() - started
   from.end()
@@ -58,7 +58,7 @@ async function peerRows(): Promise<number> {
   const [from, to] = ['from', 'to'].map((name) => new PouchDB(join(folder, name)))
   try {
     if (!from || !to) return Number.NaN
-    await from.bulkDocs(Array.from({ length: ROWS }, (_, k) => ({ _id: `w${k}`, taskId: 'desk', kind: 'sticky', content: words(k) })))
+    await from.bulkDocs(Array.from({ length: ROWS }, (_, k) => ({ _id: `r${k}`, tableId: 'table', cells: { words: words(k) } })))
     const started = performance.now()
     await from.replicate.to(to, { batch_size: 500 })
     return performance.now() - started

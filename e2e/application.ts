@@ -19,6 +19,8 @@ export interface Application {
   readonly page: Page
   readonly folder: string
   readonly pid: number
+  /** Where its browser can be spoken with. */
+  readonly port: number
   /** Everything the core has printed so far. */
   log(): string
   /** Ends it as the system would, and waits until nothing of it runs. */
@@ -65,6 +67,7 @@ export async function startApplication({ folder, env, arguments: given = [] }: S
     page,
     folder: data,
     pid: core.pid ?? 0,
+    port,
     log: () => said,
     stop,
     async end() {

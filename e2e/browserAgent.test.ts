@@ -40,6 +40,8 @@ beforeAll(async () => {
   provider = await startProviderServer()
   keyring = await startKeyring()
   application = await startApplication({ env: keyring?.env })
+  // Its first page would be one from the outside.
+  await inPage(`localStorage.setItem('zv.browser.last', JSON.stringify('${address}/first'))`)
   if (keyring) await inPage(`api.settings.saveAnthropicKey('made-up-key-7a3f')`)
 })
 afterAll(async () => {
@@ -54,16 +56,12 @@ const click = (elementIndex: number) => step({ kind: 'click', elementIndex })
 
 async function begin(path: string, task: string, replies: string[]) {
   const { page } = application
-  await inPage(`(() => {
-    __zvView.getState().goHome()
-    localStorage.setItem('zv.browser.last', JSON.stringify('${address}${path}'))
-  })()`)
-  await page.waitForTimeout(300)
-  await inPage(`localStorage.setItem('zv.browser.last', JSON.stringify('${address}${path}')); __zvView.getState().go({ kind: 'browser' })`)
-  const field = page.getByLabel('Address')
-  await field.waitFor()
-  await field.fill(`${address}${path}`)
-  await field.press('Enter')
+  await inPage(`__zvView.getState().go({ kind: 'browser' })`)
+  await page.getByLabel('Address').click()
+  await page.waitForTimeout(200)
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.type(`${address}${path}`)
+  await page.keyboard.press('Enter')
   await expect.poll(() => requests).toContain(path)
   await page.waitForTimeout(500)
   provider.answer(...replies)

@@ -137,3 +137,41 @@ test('a leaf by the pen, a heading and a stroke of the brush are kept, and each 
   await page.keyboard.press('Control+z')
   await expect.poll(async () => (await stored()).layers.flatMap(({ objects = [] }) => objects.map(({ type }) => type))).toEqual(['path'])
 })
+
+test('a mark is united, sized in millimetres, coloured and masked, and goes back step by step', async () => {
+  await page.evaluate(`api.documents.list().then((all) => Promise.all(all.map(({ id }) => api.documents.delete(id))))`)
+  await page.evaluate('__zvView.getState().goDraw()')
+  await page.getByTestId('hub-size-landscape-1920').click()
+  const [x, y] = await middle()
+  const looks = async () =>
+    (await stored()).layers
+      .flatMap(({ objects }) => objects as { type: string; fill?: { type: string } }[])
+      .map(({ fill, type }) => fill?.type ?? type)
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click()
+  for (const left of [x - 200, x - 100]) {
+    await page.keyboard.press('l')
+    await drag([left, y - 100], [left + 200, y + 100])
+  }
+  await page.keyboard.press('Control+a')
+  await tab('Path')
+  await page.getByTestId('draw-object.unite').click()
+  await tab('Home')
+  await page.getByTestId('draw-fill').click()
+  await page.getByRole('button', { name: 'Radial gradient' }).click()
+  await page.keyboard.press('Escape')
+  await expect.poll(looks).toEqual(['radial'])
+  const width = page.getByTestId('draw-place-w')
+  await width.fill('10mm*2')
+  await width.press('Enter')
+  // 72 dots an inch.
+  await expect.poll(() => width.inputValue()).toBe('56.69')
+
+  await page.keyboard.press('m')
+  await drag([x - 20, y - 20], [x + 200, y + 150])
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+7')
+  await expect.poll(looks).toEqual(['group'])
+  const undo = page.getByTestId('draw-edit.undo')
+  while (await undo.isEnabled()) await undo.click()
+  await expect.poll(looks).toEqual([])
+})

@@ -129,6 +129,8 @@ test.runIf(isPossible)('set up, asked, searched, spoken to and written down: not
 
   await openAiSettings()
   await page.getByTestId('ai-source-local').click()
+  await page.getByText('Feature by feature').last().click()
+  await page.getByLabel('OmbrixAssist, writing and drafts').selectOption('local')
   const small = page.getByTestId('model-small')
   await small.getByRole('button', { name: 'Download' }).click()
   await page

@@ -37,6 +37,8 @@ export const workspaceSync = {
   advanceBaseRev: call<Push>(pushed, { channel: 'workspace:advanceBaseRev' }),
   pending: call<() => PendingChanges>([], { channel: 'workspace:pending' }),
   markPushed: call<Push>(pushed, { channel: 'workspace:markPushed' }),
+  /** Many at once are one write to the disk. */
+  markAllPushed: call<(rows: readonly { itemType: SyncItemType; id: string; rev: number }[]) => void>([any]),
   applyRemote: call<(items: readonly unknown[]) => AppliedItems>([any], { channel: 'workspace:applyRemote', large: true }),
   getCursor: call<() => number>([], { channel: 'workspace:getCursor' }),
   setCursor: call<(cursor: number) => void>([number], { channel: 'workspace:setCursor' }),

@@ -3,7 +3,17 @@ import { isObject } from '../records/common.ts'
 import type { Fill } from '../slides/types.ts'
 import type { DesignSizePreset } from './sizes.ts'
 import { type DesignText, normalizeContent, parsePlainText } from './text.ts'
-import type { DesignBody, DesignElement, DesignLayer, DesignMaster, DesignPage, DesignSwatch, StyleRecord, StyleSheet } from './types.ts'
+import type {
+  DesignBody,
+  DesignElement,
+  DesignLayer,
+  DesignMaster,
+  DesignPage,
+  DesignSwatch,
+  Sides,
+  StyleRecord,
+  StyleSheet,
+} from './types.ts'
 
 export const BASE_LAYER_ID = 'base'
 export const BASE_LAYER: DesignLayer = { id: BASE_LAYER_ID, name: 'Layer 1', visible: true, locked: false }
@@ -176,12 +186,16 @@ export const blankDesign = ({ w, h, category }: Size) => ({
 /** A share of the shorter side. */
 const MARGIN = 0.08
 
+export function defaultMargins({ w, h }: Pick<Size, 'w' | 'h'>): Sides {
+  const margin = Math.round(Math.min(w, h) * MARGIN)
+  return { top: margin, right: margin, bottom: margin, left: margin }
+}
+
 export function newDesignBody(size: Size, pageCount = 1): DesignBody {
-  const margin = Math.round(Math.min(size.w, size.h) * MARGIN)
   const pages = Array.from({ length: Math.max(1, pageCount) }, (_, at) => ({ id: `pg-${at + 1}`, background: white(), elements: [] }))
   return {
     ...normalizeDesignBody({ ...blankDesign(size), pages }),
-    margins: { top: margin, right: margin, bottom: margin, left: margin },
+    margins: defaultMargins(size),
     columns: { count: 1, gutter: 16 },
     masters: [{ id: 'master-1', name: 'Master A', elements: [] }],
     layers: [{ ...BASE_LAYER }],

@@ -137,3 +137,13 @@ test('words are found in stories and frames, and replaced where they stand', () 
   const next = JSON.stringify(designFindRecords(replaceDesignHits(design, hits, 'glass')))
   expect([next.match(/glass/g)?.length, next.includes('clay')]).toEqual([11, false])
 })
+
+test('a text that comes to a page with a title begins below it, and goes elsewhere where there is no room', () => {
+  const titled = withElements(blank(2), [{ ...loose('title', 50, 'The kiln letter'), y: 40 } as DesignElement])
+  const { design, storyId } = pourStory(titled, words(3), reflow)
+  expect(storyFrames(design, storyId).map(({ element, page }) => [element.y, design.pages.indexOf(page)])).toEqual([[156, 0]])
+  const full = withElements(blank(2), [{ ...loose('low', 50, 'At the foot'), y: 250 } as DesignElement])
+  const moved = pourStory(full, words(3), reflow)
+  expect(storyFrames(moved.design, moved.storyId).map(({ page }) => moved.design.pages.indexOf(page))).toEqual([1])
+  expect(moved.design.activePage).toBe(1)
+})

@@ -5,7 +5,7 @@ import type { Paragraph, SlideElement, TextRun } from '../slides/types.ts'
 import { type DesignContent, fillOf } from './copies.ts'
 import type { DesignText, DesignTextBlock } from './text.ts'
 import { isTextFrame, storyIdOf } from './threads.ts'
-import type { DesignElement } from './types.ts'
+import type { DesignElement, FlowLine } from './types.ts'
 
 function nodeText({ text, content = [], type }: DocNode): string {
   if (type === 'hardBreak') return ' '
@@ -127,8 +127,14 @@ function slideParagraphs(
   })
 }
 
+/** In the size that most of the text has. */
+function usualLine(lines: readonly FlowLine[]): FlowLine | undefined {
+  const own = lines.filter(({ footnote }) => !footnote).sort((a, b) => a.size - b.size)
+  return own[Math.floor(own.length / 2)]
+}
+
 /** As slides take them: a story stands whole in its first frame, and the others stay behind. */
-export function toSlideElements({ elements, stories = {} }: DesignContent): SlideElement[] {
+export function toSlideElements({ elements, stories = {} }: DesignContent, usualSize?: number): SlideElement[] {
   const firsts = new Map<string, DesignElement>()
   const orderOf = (element: DesignElement) => (isTextFrame(element) ? (element.storyOrder ?? 0) : 0)
   for (const element of elements) {
@@ -144,12 +150,12 @@ export function toSlideElements({ elements, stories = {} }: DesignContent): Slid
     if (!isTextFrame(element)) return [bare]
     const story = stories[element.storyId ?? '']
     if (story && firsts.get(element.storyId ?? '') !== element) return []
-    const line = element.flowLines?.find(({ footnote, lastOfPara }) => !footnote && !lastOfPara) ?? element.flowLines?.[0]
+    const line = usualLine(element.flowLines ?? [])
     const { storyId, storyOrder, flowLines, overset, ...text } = bare as typeof element
     return [
       {
         ...text,
-        paragraphs: story ? slideParagraphs(story, { color: line?.color, fontSize: line?.size }) : element.paragraphs,
+        paragraphs: story ? slideParagraphs(story, { color: line?.color, fontSize: line?.size ?? usualSize }) : element.paragraphs,
       },
     ]
   })

@@ -1,7 +1,9 @@
 // Stories run through linked text frames. Here frames are linked and set loose, and a story gets room to go on.
 import { newId } from '../newId.ts'
+import { boxOf } from '../slides/arrange.ts'
 import { isSlideElement } from '../slides/deck.ts'
-import type { Box, Paragraph, TextElement, TextRun } from '../slides/types.ts'
+import type { Box, Paragraph, SlideElement, TextElement, TextRun } from '../slides/types.ts'
+import { defaultMargins } from './body.ts'
 import { changeEverywhere, withPages } from './changes.ts'
 import { storyFrames } from './flow/reflow.ts'
 import { columnBoxes } from './grid.ts'
@@ -148,6 +150,23 @@ export function addStoryPage(design: DesignBody, storyId: string): DesignBody {
 }
 
 const MOST_POURED_PAGES = 200
+/** Shares of the page: a ground below everything else, and what is left to be worth beginning in. */
+const GROUND = 0.8
+const LEAST_ROOM = 0.25
+
+/** The columns below what stands on the page; none where hardly any room is left. */
+function roomOn(design: DesignBody, page: DesignPage | undefined): Box[] {
+  const { width: w, height: h, margins = defaultMargins({ w, h }), columns = { count: 1, gutter: 0 } } = design
+  const boxes = columnBoxes({ width: w, height: h, margins, columns })
+  const things = (page?.elements ?? []).filter((element) => element.w * element.h < GROUND * w * h).map((one) => boxOf(one as SlideElement))
+  if (!things.length) return boxes
+  const top = Math.max(...things.map((box) => box.y + box.h)) + columns.gutter
+  return boxes.flatMap((box) => {
+    const y = Math.max(box.y, top)
+    const left = box.y + box.h - y
+    return left >= LEAST_ROOM * h ? [{ ...box, y, h: left }] : []
+  })
+}
 
 /** Lays a text into the columns of the open page and of the empty ones after it, and adds pages until it has room. `reflow` fills frames. */
 export function pourStory(
@@ -156,21 +175,26 @@ export function pourStory(
   reflow: (design: DesignBody) => DesignBody,
 ): { design: DesignBody; storyId: string } {
   const storyId = newId()
-  const boxes = columnBoxes(design)
-  const start = design.activePage
   let next: DesignBody = { ...design, stories: { ...design.stories, [storyId]: story } }
+  let open = design.activePage
   let order = 0
-  for (let index = start; index < start + MOST_POURED_PAGES; index++) {
-    const page = next.pages[index]
-    const isFree = index === start || !page?.elements.length
+  for (let index = open; index < design.activePage + MOST_POURED_PAGES; index++) {
+    const isFirst = index === design.activePage
+    const isTaken = !isFirst && !!next.pages[index]?.elements.length
+    const page = isTaken ? undefined : next.pages[index]
+    const boxes = roomOn(next, page)
+    if (!boxes.length && isFirst) continue
+    if (!order) open = index
     const top = topOf(page?.elements ?? [])
     const frames = boxes.map((box) => newFrame(box, storyId, ++order, top + 1))
-    if (!page) next = withPages(next, [...next.pages, newPage(next, frames)])
-    else if (isFree) next = withPages(next, next.pages.with(index, { ...page, elements: [...page.elements, ...frames] }))
-    else next = withPages(next, next.pages.toSpliced(index, 0, newPage(next, frames)))
-    next = reflow(next)
-    const last = storyFrames(next, storyId).at(-1)
-    if (!last?.element.overset || !boxes.length) break
+    const pages = page
+      ? next.pages.with(index, { ...page, elements: [...page.elements, ...frames] })
+      : next.pages.toSpliced(index, 0, newPage(next, frames))
+    next = reflow(withPages(next, pages, open))
+    const placed = storyFrames(next, storyId)
+    // A note that is higher than any frame would ask for pages without end.
+    const isUseful = placed.slice(-boxes.length).some(({ element }) => element.flowLines?.length)
+    if (!isUseful || !placed.at(-1)?.element.overset) break
   }
   return { design: next, storyId }
 }

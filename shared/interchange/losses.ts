@@ -14,7 +14,7 @@ const LOSSES = {
   someStyles: 'Some styles are not kept.',
   linksPlain: 'Links become plain text.',
   formulasValues: 'Formulas come across as their current values.',
-  cellFormatting: 'Cell colours and styles are not kept.',
+  cellFormatting: 'Some cell styles are not kept.',
   validation: 'Rules of the cells are not kept.',
   cellsCut: 'Some cell text is cut short in the picture.',
   tablesAsLines: 'Tables become lines of text.',

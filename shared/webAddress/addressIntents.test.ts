@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { rankWidgetsByTitle, suggestAddressBarIntents, type TitledTarget } from './addressIntents.ts'
+import { listAddressBarIntents, rankWidgetsByTitle, suggestAddressBarIntents, type TitledTarget } from './addressIntents.ts'
 
 const desk = (title: string): TitledTarget => ({ kind: 'desk', id: title, title })
 
@@ -20,5 +20,18 @@ test.each<[string, string]>([
   ['javascript:alert(1)', 'ask search'],
 ])('"%s" means %s', (text, kinds) => {
   const found = suggestAddressBarIntents(text, [desk('Studio opening')], { chatFirst: true })
+  expect(found.map(({ kind }) => kind).join(' ')).toBe(kinds)
+})
+
+test.each<[string, string]>([
+  ['example.com', 'url search ask'],
+  ['open studio', 'goto ask search'],
+  ['what is due today?', 'ask search'],
+  ['studio OPENING', 'goto search ask'],
+  ['opening', 'search ask goto'],
+  ['kiln wiring', 'search ask'],
+  [' ', ''],
+])('all choices for "%s": %s', (text, kinds) => {
+  const found = listAddressBarIntents(text, [desk('Studio opening')])
   expect(found.map(({ kind }) => kind).join(' ')).toBe(kinds)
 })

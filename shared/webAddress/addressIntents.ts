@@ -87,3 +87,25 @@ export function suggestAddressBarIntents(
   const search: AddressIntent = { kind: 'search', url: text }
   return chatFirst ? [ask, search] : [search, ask]
 }
+
+/** For a box that shows every choice, the best first and none twice. */
+export function listAddressBarIntents(typed: string, targets: readonly TitledTarget[]): AddressIntent[] {
+  const text = typed.trim()
+  if (!text) return []
+  const ask: AddressIntent = { kind: 'ask' }
+  const search: AddressIntent = { kind: 'search', url: text }
+  const address = readTypedAddress(text)
+  if (address) return [{ kind: 'url', url: address }, search, ask]
+  const goTo = (target: TitledTarget): AddressIntent => ({ kind: 'goto', target })
+  const place = OPEN.exec(text)?.[2]?.trim()
+  if (place) {
+    const url = readTypedAddress(place)
+    const found: AddressIntent[] = url ? [{ kind: 'url', url }] : []
+    found.push(...rankWidgetsByTitle(place, targets, 3).map(goTo))
+    if (found.length) return [...found, ask, search]
+  }
+  if (text.endsWith('?') || QUESTION.test(text) || REQUEST.test(text)) return [ask, search]
+  const [best] = rankWidgetsByTitle(text, targets, 1)
+  if (!best) return [search, ask]
+  return best.title.toLowerCase() === text.toLowerCase() ? [goTo(best), search, ask] : [search, ask, goTo(best)]
+}

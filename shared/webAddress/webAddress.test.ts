@@ -7,7 +7,7 @@ import { toHttpUrl } from './toHttpUrl.ts'
 it.each([
   ['example.org/a b', 'https://example.org/a%20b'],
   [' HTTP://Example.org ', 'http://example.org/'],
-  ['localhost:3000/x', 'https://localhost:3000/x'],
+  ['localhost:3000/x', 'http://localhost:3000/x'],
   ['ftp://example.org', undefined],
   ['//example.org', undefined],
   ['\\\\server\\share', undefined],

@@ -9,6 +9,8 @@ import type {
   MentionReport,
 } from '../../../shared/assistant/types.ts'
 import { extractMentions } from '../../../shared/mentions/extractMentions.ts'
+import { fromWidgetFileRef } from '../../../shared/widgetFiles.ts'
+import { getWidget } from '../../db/widgetRecords.ts'
 import { mentionedDeskIds, reportResolutions, resolveMentions } from '../../knowledge/content/index.ts'
 import { openDeskIndex } from '../prompt/deskIndex.ts'
 import {
@@ -125,12 +127,12 @@ function sendWhole({ desk, resolved, attachments, pinnedWidgetId, candidates }: 
   const found = packSources(candidates)
   // What was found can be cited, and what the user named comes first: then it need not stand under the open content too.
   const texts = new Map(found.kept.map(({ docId, text }) => [docId, squeezed(text)]))
-  const isNew = ({ widgetId, text }: ChatAttachment) =>
-    !widgetId ||
-    !(
-      texts.get(widgetId)?.includes(squeezed(text)) ||
-      (mentions.admitted.get(mentionKey({ kind: 'widget', id: widgetId }))?.chars ?? 0) >= text.length
-    )
+  const isNew = ({ widgetId, text }: ChatAttachment) => {
+    if (!widgetId) return true
+    const file = fromWidgetFileRef(getWidget(widgetId)?.syncGroupId ?? null)
+    const isFound = [widgetId, file].some((id) => id && texts.get(id)?.includes(squeezed(text)))
+    return !isFound && (mentions.admitted.get(mentionKey({ kind: 'widget', id: widgetId }))?.chars ?? 0) < text.length
+  }
   return {
     desk: desk.without(attachedWidgets(attachments)),
     mentions,

@@ -291,7 +291,6 @@ test('what is open on the desk stands in a question once, and its tasks go along
   provider.answer('{"reply":"Two hundred."}')
   const attachments = [{ widgetId: note.id, kind: 'note', title: 'Florist', text }]
   await ask('What does Greta Blum take for the bouquets?', { taskId: desk.id, attachments }).ended
-  for (const m of sent().matchAll(/.{300}two hundred for the bouquets/g)) console.warn('HIT', m[0])
   expect(sent().split('two hundred for the bouquets')).toHaveLength(2)
   expect(sent()).toContain('- Ring the florist')
 })

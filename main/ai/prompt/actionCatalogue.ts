@@ -34,6 +34,15 @@ const EXAMPLES: readonly [example: object | string, rule?: string][] = [
     'only for an address OUTSIDE OmbrixDesk that begins with http:// or https://. Never to make or open something inside: use create-page, drill-in-widget, focus-widget or navigate-to',
   ],
   [
+    {
+      kind: 'agent-browse',
+      task: 'Find three pottery courses in Bath and note their price and first day',
+      url: 'https://example.com/courses',
+      reason: 'Saves you going through the pages one by one',
+    },
+    'works in a web page step by step while the user watches: for what takes several pages, or a form. "task" holds everything it needs to know. Without "url" it goes on in the page that is open. It can neither sign in nor pay. To show one page, use open-url',
+  ],
+  [
     { kind: 'drill-in-widget', widgetId: '<id from the canvas>', label: 'Budget', reason: 'You want to work in it undisturbed' },
     'opens ONE work widget full-screen in focus mode: "open X in focus view", "zoom into X"',
   ],

@@ -25,8 +25,8 @@ afterEach(() => workspace.end())
 
 const note = (taskId: string, content: string, title = '') => createWidget({ taskId, kind: 'note', title, content, x: 0, y: 0 })
 
-/** Nothing can drive a page or write to a conversation yet. */
-const UNTAUGHT = ['agent-browse', 'post-chat']
+/** Nothing can write to a conversation yet. */
+const UNTAUGHT = ['post-chat']
 
 test('every kind of action that can be done is taught with an example that would work', () => {
   const lines = `${ACTION_KINDS_CATALOG}\n${workItemCatalogAddendum()}`.split('\n').filter((line) => line.startsWith('- {"kind"'))

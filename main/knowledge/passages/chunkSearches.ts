@@ -5,8 +5,6 @@ import { type ChunkSearchHit, type ChunkSourceType, searchChunks } from '../chun
 import { getDocMetadata } from '../metadata.ts'
 import { mergeScopedPools, PASSAGE_GAP, type RetrievalSource, selectPassages, snippetFor } from '../ranking/index.ts'
 
-const SNIPPET = 200
-
 /** The score of a source that is known by its place in a list only. */
 export const scoreOfPlace = (place: number): number => 1 - 0.01 * place
 
@@ -44,7 +42,7 @@ function find(query: string, { type, untitled, docType }: Kind, limit: number): 
         docId: hit.sourceId,
         title: hit.title || untitled,
         docType: docType(hit),
-        snippet: joined.replace(/\s+/g, ' ').trim().slice(0, SNIPPET),
+        snippet: snippetFor(joined, query),
         text: selectPassages(query, joined),
         score: scoreOfPlace(place),
         roomId: hit.roomId,

@@ -93,9 +93,9 @@ function watch(session) {
 const host = location.hostname.toLowerCase().replace(/\.$/, '')
 if (/(^|\.)netflix\.(com|[a-z]{2}|com?\.[a-z]{2})$/.test(host)) {
   const told = new Set()
-  let timer = 0
+  let isDue = false
   const scan = () => {
-    timer = 0
+    isDue = false
     // biome-ignore lint/performance/useDomNodeTextContent: only what is shown counts
     for (const [code, family] of (document.body?.innerText ?? '').matchAll(new RegExp(codes, 'g'))) {
       if (told.has(code) || !families.includes(family)) continue
@@ -104,7 +104,9 @@ if (/(^|\.)netflix\.(com|[a-z]{2}|com?\.[a-z]{2})$/.test(host)) {
     }
   }
   const soon = () => {
-    timer ||= later(scan, 800)
+    if (isDue) return
+    isDue = true
+    later(scan, 800)
   }
   new MutationObserver(soon).observe(document, { childList: true, subtree: true, characterData: true })
   soon()

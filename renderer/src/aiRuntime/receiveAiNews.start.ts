@@ -33,9 +33,14 @@ export function receiveAiNews() {
 
 /** Once: AI now runs on this computer. */
 async function introduceLocalAi() {
-  if (useAiStatusStore.getState().status?.mode !== 'local' || !(await api.localAi.getIntro()).pending) return
+  if (useAiStatusStore.getState().status?.mode !== 'local') return
+  const { pending, contentKey } = await api.localAi.getIntro()
+  if (!pending) return
+  const key = contentKey === 'openai' ? 'OpenAI' : 'Anthropic'
   showNotice({
-    text: 'AI now runs on this computer. Nothing you ask it leaves the device.',
+    text: contentKey
+      ? `AI now runs on this computer. Answers and writing still go to ${key} with your key; the settings can change that.`
+      : 'AI now runs on this computer. Nothing you ask it leaves the device.',
     icon: 'computer',
     action: { label: 'Open settings', run: () => openSettings('ai') },
   })

@@ -1,10 +1,9 @@
 // Elements on their way through the clipboard, between slides and decks. What comes from elsewhere becomes a text, a table or a picture.
-import { type DocNode, form } from '../../../shared/interchange/forms.ts'
+import { form } from '../../../shared/interchange/forms.ts'
 import { nodesMarkup } from '../../../shared/interchange/markup.ts'
 import { elementForms } from '../../../shared/interchange/offers/elementForms.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { isSlideElement } from '../../../shared/slides/deck.ts'
-import { paragraphsOfNodes } from '../../../shared/slides/fromNodes.ts'
 import { elementText } from '../../../shared/slides/text.ts'
 import type { SlideElement } from '../../../shared/slides/types.ts'
 import { dataAddressOf } from '../lib/link/dataAddressOf.ts'
@@ -12,7 +11,7 @@ import { ELEMENTS_TYPE, inputOf, isDrawnCopy, offerOf } from '../lib/pastePayloa
 import { pasteOffer } from '../lib/pastePayload/insertOffer.ts'
 import type { ElementHost } from './host.ts'
 import { elementsTarget, isEmptyOffer } from './insertElements.ts'
-import { addCopies, addElement, placed, placePicture } from './place.ts'
+import { addCopies, placePicture } from './place.ts'
 
 const VERSION = 1
 
@@ -73,52 +72,6 @@ export async function addPictures(host: ElementHost, files: readonly File[], at?
     if (source) await placePicture(host, source, file.name.replace(/\.\w+$/, ''), place)
     else host.tell(`${file.name} could not be read as a picture.`)
   }
-}
-
-/** Three quarters of a slide, and as much of a smaller page. */
-const widthOfText = ({ size }: ElementHost) => Math.min(960, Math.round(0.75 * size.w))
-
-export function addText(host: ElementHost, text: string, at?: { x: number; y: number }): void {
-  const { theme } = host
-  const lines = text.trim().split('\n')
-  const { fontSize } = theme.bodyStyle
-  const h = Math.min(600, Math.max(60, Math.round(lines.length * fontSize * 1.35)))
-  addElement(host, {
-    type: 'text',
-    ...placed(host, { w: widthOfText(host), h }, at),
-    fontFamily: theme.fontBody,
-    vAlign: 'top',
-    paragraphs: lines.map((line) => ({ runs: [{ text: line, fontSize, color: theme.textColor }], align: 'left' })),
-  })
-}
-
-const TALLEST = 600
-const SMALLEST_WORDS = 12
-const LINE = 1.35
-const SIGN = 0.5
-const MOST_PARAGRAPHS = 40
-
-/** Rich text as a text box, small enough to fit on the page. */
-export function addNodes(host: ElementHost, nodes: readonly DocNode[], at?: { x: number; y: number }): void {
-  const { theme } = host
-  const all = paragraphsOfNodes(nodes, theme)
-  const w = widthOfText(host)
-  const heightAt = (scale: number) =>
-    kept.reduce((sum, { runs }) => {
-      const size = Math.max(...runs.map(({ fontSize = 0 }) => fontSize)) * scale
-      const length = runs.reduce((width, { text }) => width + text.length * size * SIGN, 0)
-      return sum + Math.max(1, Math.ceil(length / w)) * size * LINE
-    }, 0)
-  const kept = all.slice(0, MOST_PARAGRAPHS)
-  let scale = 1
-  while (heightAt(scale) > TALLEST && theme.bodyStyle.fontSize * scale > SMALLEST_WORDS) scale -= 0.05
-  const paragraphs = kept.map((paragraph) => ({
-    ...paragraph,
-    runs: paragraph.runs.map((run) => ({ ...run, ...(run.fontSize && { fontSize: Math.round(run.fontSize * scale) }) })),
-  }))
-  const h = Math.min(TALLEST, Math.max(60, Math.ceil(heightAt(scale))))
-  addElement(host, { type: 'text', ...placed(host, { w, h }, at), fontFamily: theme.fontBody, vAlign: 'top', paragraphs })
-  if (all.length > kept.length) host.tell(`Only the first ${MOST_PARAGRAPHS} paragraphs came along.`)
 }
 
 /** Reads the event at once: its data is gone afterwards. */

@@ -164,7 +164,10 @@ export async function placeWidget(host: ElementHost, widgetId: string, at?: Poin
 export function addCopies(host: ElementHost, source: readonly SlideElement[]): boolean {
   const { w, h } = sizeOf(host)
   const { x, y, ...own } = boundsOf(source) ?? { x: 0, y: 0, w: 0, h: 0 }
-  const by = { x: x + own.w + 20 <= w ? 20 : -20, y: y + own.h + 20 <= h ? 20 : -20 }
+  // A copy from a larger page would lie beside this one.
+  const onPage = (at: number, length: number, limit: number) =>
+    Math.max(0, Math.min(at + (at + length + 20 <= limit ? 20 : -20), limit - length)) - at
+  const by = { x: onPage(x, own.w, w), y: onPage(y, own.h, h) }
   const made = copyElements(source, host.elements, by)
   if (!made.length) return false
   return host.changeElements((elements) => [...elements, ...made], { selected: new Set(made.map(({ id }) => id)) })

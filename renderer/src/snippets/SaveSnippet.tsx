@@ -5,6 +5,7 @@ import type { SnippetScope } from '../../../shared/records/snippet.ts'
 import { snippetBodyIsEmpty } from '../../../shared/snippetBodies.ts'
 import { ORG_REACH_NOTE, SNIPPET_KIND_ICONS, SNIPPET_KIND_LABELS } from '../../../shared/snippets/kinds.ts'
 import { summarizeSnippetBody } from '../../../shared/snippets/summary.ts'
+import { api } from '../lib/api/index.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
@@ -26,6 +27,8 @@ export default function SaveSnippet() {
   }
   return <SaveSnippetDialog {...request} onClose={close} />
 }
+
+const SAVE_KEYS = api.platform === 'darwin' ? 'Cmd+Enter' : 'Ctrl+Enter'
 
 const Optional = ({ children }: { children: string }) => <span className={styles.optional}>{children}</span>
 
@@ -76,7 +79,7 @@ export function SaveSnippetDialog({
   }
   const actions = !isEmpty && (
     <>
-      <small className={styles.hint}>Cmd+Enter</small>
+      <small className={styles.hint}>{SAVE_KEYS}</small>
       <Button tone="primary" icon="bookmark_add" disabled={saving} onClick={() => void save()}>
         {saving ? 'Saving…' : 'Save snippet'}
       </Button>

@@ -199,7 +199,7 @@ function SnippetRow({ snippet, busy, canCopy, canShowLive, onInsert, onFork, onD
           <Chip>{SNIPPET_KIND_LABELS[kind]}</Chip>
           {usageCount > 0 && <small data-tip="Times inserted">used {usageCount}×</small>}
         </div>
-        <p title={description || undefined}>{summarizeSnippetBody(body)}</p>
+        <p data-tip={description || undefined}>{summarizeSnippetBody(body)}</p>
         {tags.length > 0 && (
           <div className={styles.tags}>
             {tags.map((tag, at) => (
@@ -236,11 +236,11 @@ function SnippetRow({ snippet, busy, canCopy, canShowLive, onInsert, onFork, onD
             small
             icon="content_copy"
             label="Copy into my snippets"
-            title="Copy into my snippets so I can change it"
+            data-tip="Copy into my snippets so I can change it"
             onClick={onFork}
           />
         )}
-        <IconButton small icon="delete" label={`Delete ${name}`} title="Delete this snippet" onClick={onDelete} />
+        <IconButton small icon="delete" label={`Delete ${name}`} data-tip="Delete this snippet" onClick={onDelete} />
       </div>
     </li>
   )

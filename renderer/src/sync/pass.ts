@@ -19,6 +19,7 @@ const MOST_PASSES_IN_A_ROW = 5
 let isRunning = false
 let isAskedAgain = false
 let inARow = 0
+export const isSyncing = (): boolean => isRunning
 
 const sentListeners = new Set<() => void>()
 /** After a pass that sent something, for this person's other devices: nobody else tells them. */
@@ -68,8 +69,12 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
   const organisations = orgsToSync()
   for (const orgId of organisations) await alone(pass, () => syncScope(orgScope(orgId), pass))
   const takesPersonal = isOurs && !isKeptLocal()
+  const own = () => syncScope(personalScope, pass)
+  // On a new computer the rooms come first: a desk that its owner shares then stands in its own place.
+  const isNewHere = takesPersonal && (await personalScope.readCursor()) === 0
+  if (isNewHere) await alone(pass, own)
   if (isOurs) await alone(pass, () => syncSharedDesks(pass))
-  if (takesPersonal) await alone(pass, () => syncScope(personalScope, pass))
+  if (takesPersonal && !isNewHere) await alone(pass, own)
   const takesPart = (orgId: string) => (isPersonalOrg(orgId) ? takesPersonal : organisations.includes(orgId))
   await alone(pass, () => carryFileBytes(takesPart, pass))
   if (pass.changedTypes.size) {

@@ -1,6 +1,7 @@
 // When the workspace is synced, and what begins and ends with a sign-in.
 import { api } from '../lib/api/index.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
+import { connectRealtime } from '../lib/realtime/socket.ts'
 import { onKeepLocal } from '../lib/services/keepLocal.ts'
 import { scheduleChangeNotice, setChangeNoticeHandler } from '../lib/storeKit/changeNotice.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -14,6 +15,7 @@ import { onWorkspaceGiven } from './workspaceQuestion.ts'
 const EVERY_MS = 60_000
 /** A change that is sent sooner never shows as one that waits. */
 const BEHIND_AFTER_MS = 3000
+const SOCKET_AGAIN_MS = 30_000
 
 let behind: ReturnType<typeof setTimeout> | undefined
 async function sync(): Promise<void> {
@@ -34,6 +36,15 @@ async function beginSession(): Promise<void> {
 async function endSession(): Promise<void> {
   useSyncStatusStore.getState().setDisabled()
   await useOrgStore.getState().load()
+}
+
+/** The socket says that the session is over. If the service itself does not, the socket is tried again later. */
+async function checkSession(): Promise<void> {
+  await useAccountStore.getState().recheck()
+  setTimeout(() => {
+    const { sessionToken } = useAccountStore.getState()
+    if (sessionToken) connectRealtime(sessionToken)
+  }, SOCKET_AGAIN_MS)
 }
 
 const toldOrNot = (accountId: string | null) =>
@@ -71,7 +82,7 @@ export function startSyncPasses(): () => void {
     }),
     onRealtime('sharedWorkspace', again),
     onRealtime('reconnect', again),
-    onRealtime('signedOut', () => void useAccountStore.getState().recheck()),
+    onRealtime('signedOut', () => void checkSession()),
     api.documents.onChanged(written),
     api.tables.onRowsChanged(written),
     api.tables.onChanged(written),

@@ -1,6 +1,6 @@
 // Sends what was changed here. What the service does not take stays marked and goes out again with the next pass.
 import { isObject } from '../../../shared/records/common.ts'
-import { type PendingDelete, type PendingUpsert, SYNC_ITEM_TYPES } from '../../../shared/sync/items.ts'
+import { type PendingDelete, type PendingUpsert, SYNC_ITEM_TYPES, type SyncItemType } from '../../../shared/sync/items.ts'
 import { api } from '../lib/api/index.ts'
 import { type CloudAnswer, cloudRequest } from '../lib/cloud/accountService.ts'
 import type { SyncPass } from './passState.ts'
@@ -9,9 +9,16 @@ import type { SyncScope } from './scopes.ts'
 const AT_A_TIME = 6
 /** As many as the core hands out at once. */
 const FULL = 500
+/** Marked as sent in one go: each go is a write to the disk. */
+const MARKED_AT_ONCE = 60
 const MOST_ROUNDS = 400
 
 type Change = PendingUpsert | PendingDelete
+interface Taken {
+  itemType: SyncItemType
+  id: string
+  rev: number
+}
 const isUpsert = (change: Change): change is PendingUpsert => 'body' in change
 
 function request(change: Change, scope: SyncScope, token: string): Promise<CloudAnswer> {
@@ -34,7 +41,7 @@ function request(change: Change, scope: SyncScope, token: string): Promise<Cloud
 const revOf = (item: unknown): number => (isObject(item) && typeof item.rev === 'number' ? item.rev : 0)
 
 /** True when the service has it now, or has told what stands against it. */
-async function sendChange(change: Change, scope: SyncScope, pass: SyncPass): Promise<boolean> {
+async function sendChange(change: Change, scope: SyncScope, pass: SyncPass, taken: Taken[]): Promise<boolean> {
   const { id, itemType, baseRev } = change
   const answer = await request(change, scope, pass.token)
   const { ok, status, json } = answer
@@ -52,7 +59,8 @@ async function sendChange(change: Change, scope: SyncScope, pass: SyncPass): Pro
     return false
   }
   if (isUpsert(change) && !isObject(item)) return false
-  await api.workspaceSync.markPushed(itemType, id, revOf(item) || baseRev)
+  taken.push({ itemType, id, rev: revOf(item) || baseRev })
+  if (taken.length >= MARKED_AT_ONCE) await api.workspaceSync.markAllPushed(taken.splice(0))
   pass.hasSent = true
   if (itemType === 'file' && !isUpsert(change)) await removeBytes(id, scope, pass)
   return true
@@ -68,10 +76,15 @@ async function removeBytes(id: string, { filesPath, headers }: SyncScope, { toke
 async function sendAll(changes: readonly Change[], scope: SyncScope, pass: SyncPass): Promise<number> {
   let sent = 0
   const rest = [...changes]
+  const taken: Taken[] = []
   const work = async () => {
-    for (let next = rest.shift(); next && !pass.isCut; next = rest.shift()) if (await sendChange(next, scope, pass)) sent++
+    for (let next = rest.shift(); next && !pass.isCut; next = rest.shift()) if (await sendChange(next, scope, pass, taken)) sent++
   }
-  await Promise.all(Array.from({ length: AT_A_TIME }, work))
+  try {
+    await Promise.all(Array.from({ length: AT_A_TIME }, work))
+  } finally {
+    if (taken.length) await api.workspaceSync.markAllPushed(taken)
+  }
   return sent
 }
 

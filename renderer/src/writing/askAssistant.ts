@@ -19,7 +19,36 @@ export function askAboutText(editor: Editor) {
   else tell('The assistant is not ready yet.')
 }
 
-export function rewriteText(editor: Editor) {
+const LONGEST = 12_000
+/** Of the beginning, where the document is long; the summary is put where the caret is. */
+export function summariseText(editor: Editor) {
+  const services = assistant()
+  const text = textOf(editor.state.doc)
+  if (!services) return tell('The assistant is not ready yet.')
+  if (!text.trim()) return tell('There is nothing to summarize yet.')
+  services.transform({
+    text: text.slice(0, LONGEST),
+    label: 'Summarize this document',
+    instruction: 'Summarise this text concisely, keeping the key points.',
+    awaitsInput: false,
+    async apply(result) {
+      if (editor.isDestroyed || !editor.isEditable) return 'This document cannot be changed. Copy the result to keep it.'
+      editor
+        .chain()
+        .focus()
+        .insertContent(markdownToPage(result).content ?? [])
+        .run()
+      return null
+    },
+  })
+}
+
+const REWRITE = {
+  label: 'Rewrite with AI',
+  instruction: 'Rewrite this text to read more clearly and naturally, preserving the meaning.',
+}
+/** Without an action the user says first what they want. */
+export function rewriteText(editor: Editor, action?: { label: string; instruction: string }) {
   const services = assistant()
   const text = selectedText(editor)
   const { from, to } = editor.state.selection
@@ -27,9 +56,8 @@ export function rewriteText(editor: Editor) {
   else if (services) {
     services.transform({
       text,
-      label: 'Rewrite with AI',
-      instruction: 'Rewrite this text to read more clearly and naturally, preserving the meaning.',
-      awaitsInput: true,
+      ...(action ?? REWRITE),
+      awaitsInput: !action,
       async apply(result) {
         // The words may have moved or changed while the answer was on its way.
         if (editor.isDestroyed || editor.state.doc.content.size < to || editor.state.doc.textBetween(from, to, '\n') !== text)

@@ -1,19 +1,18 @@
 // What is dropped into a document from elsewhere in the window: entries of Files, work widgets, kinds from the catalogue.
 import type { Editor, JSONContent } from '@tiptap/core'
 import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../shared/interchange/fileDrag.ts'
-import { type ClipboardForm, pickBestForm } from '../../../shared/interchange/forms.ts'
 import { officeDocType } from '../../../shared/officeFiles.ts'
 import { toWidgetFileRef } from '../../../shared/widgetFiles.ts'
 import { isCatalogueDrag, resolveDroppedEmbed } from '../editorKit/index.ts'
 import { api } from '../lib/api/index.ts'
 import { tellNotKept } from '../lib/documents/imported.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { storeNodePictures, storePictureSource } from '../lib/pastePayload/storePictures.ts'
-import { formsOfWidget } from '../lib/pastePayload/widgetForms.ts'
+import { insertOffer } from '../lib/pastePayload/insertOffer.ts'
+import { textTarget } from '../lib/pastePayload/intoText.ts'
+import { storeNodePictures } from '../lib/pastePayload/storePictures.ts'
 import { prepareTree } from '../lib/richText/body.ts'
 import { pasteWords } from './pasteText.ts'
 
-const MARKDOWN = /^\.(?:md|markdown)$/i
 const MOST_TEXT = 2 * 1024 * 1024
 const isFilesDrag = (data: DataTransfer | null) => !!data?.types.includes(FILE_DRAG_TYPE)
 
@@ -60,28 +59,6 @@ export function takeTexts(editor: Editor, data: DataTransfer | null, at?: number
   return true
 }
 
-/** Puts the best form that a document can hold at the cursor. */
-async function insertForms(editor: Editor, forms: readonly ClipboardForm[]): Promise<boolean> {
-  const best = pickBestForm(forms, ['docNodes', 'image', 'svg', 'markdown', 'text', 'link'])
-  if (!best || editor.isDestroyed) return false
-  if (best.kind === 'docNodes') {
-    const { nodes } = await storeNodePictures(best.value)
-    if (editor.isDestroyed) return false
-    return editor.commands.insertContent(prepareTree({ type: 'doc', content: nodes as JSONContent[] }, editor.schema).content ?? [])
-  }
-  if (best.kind === 'image' || best.kind === 'svg') {
-    const given = best.kind === 'image' ? best.value.src : `data:image/svg+xml;charset=utf-8,${encodeURIComponent(best.value.svg)}`
-    const alt = best.kind === 'image' ? (best.value.alt ?? '') : `Picture from ${best.value.app}`
-    const src = await storePictureSource(given, alt, best.kind === 'image' ? best.value.fileId : undefined)
-    return !!src && !editor.isDestroyed && editor.commands.insertContent([{ type: 'image', attrs: { src, alt } }, { type: 'paragraph' }])
-  }
-  if (best.kind === 'link') {
-    const { href, label } = best.value
-    return editor.commands.insertContent({ type: 'text', text: label || href, marks: [{ type: 'link', attrs: { href } }] })
-  }
-  return pasteWords(editor, best.value)
-}
-
 /** True when the drop was taken over from the editor. */
 export function takeDrop(editor: Editor, event: DragEvent, documentId: string): boolean {
   const { dataTransfer: data, altKey } = event
@@ -98,19 +75,16 @@ export function takeDrop(editor: Editor, event: DragEvent, documentId: string): 
     }
     const live = altKey ? [] : read.payload.refs.filter((ref) => ref.docType === 'widget' && ref.docId)
     const others = read.payload.refs.filter((ref) => !live.includes(ref))
-    const target = { ownDocumentId: documentId, readOnly: !editor.isEditable }
+    const target = { ownDocumentId: documentId, readOnly: !editor.isEditable, holdsLinks: true, alt: altKey }
     if (editor.isEditable) {
       goThere()
       for (const { docId } of live) editor.commands.insertWidgetEmbed(toWidgetFileRef(docId ?? ''))
     }
     if (others.length || !editor.isEditable) {
       void import('../files/index.ts').then(({ applyDroppedItems }) =>
-        applyDroppedItems(editor.isEditable ? others : read.payload.refs, target, async (forms, { docType, docId, ext = '' }) => {
-          const own = docType === 'widget' && docId ? await formsOfWidget(docId) : []
-          // Its lines alone would show the marks.
-          const written = MARKDOWN.test(ext) ? forms.filter(({ kind }) => kind === 'text') : []
-          return insertForms(editor, [own, written, forms].find(({ length }) => length) ?? [])
-        }),
+        applyDroppedItems(editor.isEditable ? others : read.payload.refs, target, (forms) =>
+          insertOffer({ forms }, { ...textTarget(editor), verb: 'drop' }),
+        ),
       )
     }
     return true

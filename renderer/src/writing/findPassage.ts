@@ -15,7 +15,11 @@ function* windowsOf(words: readonly string[], size: number): Generator<readonly 
 const patternOf = (words: readonly string[]) =>
   new RegExp(words.map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join('\\s+'), 'i')
 
-export function findPassage(doc: Node, passage: string): { from: number; to: number } | null {
+interface Place {
+  from: number
+  to: number
+}
+export function findPassage(doc: Node, passage: string): Place | null {
   const words = passage.replaceAll('…', ' ').split(/\s+/).filter(Boolean)
   const blocks: { at: number; text: string }[] = []
   doc.descendants((node, at) => {
@@ -23,15 +27,20 @@ export function findPassage(doc: Node, passage: string): { from: number; to: num
     if (node.isTextblock) blocks.push({ at: at + 1, text: node.textBetween(0, node.content.size, undefined, '\ufffc') })
     return !node.isTextblock
   })
+  let first: Place | null = null
   for (const size of WINDOWS.map((wanted) => Math.min(wanted, words.length))) {
     if (!size) return null
     for (const some of windowsOf(words, size)) {
       const pattern = patternOf(some)
-      for (const { at, text } of blocks) {
+      const places = blocks.flatMap(({ at, text }): Place[] => {
         const found = pattern.exec(text)
-        if (found) return { from: at + found.index, to: at + found.index + found[0].length }
-      }
+        return found ? [{ from: at + found.index, to: at + found.index + found[0].length }] : []
+      })
+      // Words that stand in several places lead to the wrong one.
+      if (places.length === 1) return places[0] ?? null
+      first ??= places[0] ?? null
     }
+    if (first) return first
   }
   return null
 }

@@ -2,15 +2,7 @@
 // space of the group around it.
 import { drawId } from '../doc/ids.ts'
 import type { DrawAnchor, DrawDocV2, DrawMatrix, DrawPathObject, DrawPoint, DrawSubpath } from '../doc/types.ts'
-import {
-  getHandle,
-  nodesEndingAt,
-  type PathEnd,
-  reverseNodes,
-  toCornerAnchor,
-  toSmoothAnchor,
-  translateAnchor,
-} from '../geometry/anchors.ts'
+import { nodesEndingAt, type PathEnd, reverseNodes, toCornerAnchor, toSmoothAnchor, translateAnchor } from '../geometry/anchors.ts'
 import { distance } from '../geometry/cubic.ts'
 import { IDENTITY, invertMatrix, isIdentityMatrix, mapPoint, multiplyMatrix, strokeScale } from '../geometry/matrix.ts'
 import { transformPathNodes } from '../geometry/path.ts'
@@ -384,4 +376,3 @@ export function endAnchorOnPage(doc: DrawDocV2, { end, id, si }: PathEndRef): Dr
   const [moved] = transformPathNodes({ subpaths: [{ closed: false, nodes: [anchor] }] }, objectWorldMatrix(doc, id)).subpaths
   return moved?.nodes[0]
 }
-export const anchorHasHandles = (anchor: DrawAnchor): boolean => !!getHandle(anchor, 'in') || !!getHandle(anchor, 'out')

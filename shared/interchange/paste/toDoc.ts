@@ -17,7 +17,8 @@ const picture = (src: string, alt: string, width?: number): DocNode => ({ type: 
 
 export const toDoc: Conversion<'doc'> = ({ body, forms, verb }) => {
   if (body?.kind === 'doc') return body.content.length ? made(body.content as DocNode[]) : nothingToInsert(verb)
-  const best = pickBestForm(forms, ['docNodes', 'image', 'svg', 'rows', 'link', 'text'])
+  // Rows and plain text say less than the table or paragraphs made of them, which stand behind them in some offers.
+  const best = pickBestForm(forms, ['docNodes', 'image', 'svg', 'link']) ?? pickBestForm(forms, ['rows', 'text'])
   switch (best?.kind) {
     case 'docNodes':
       return best.value.length ? made(best.value, best.lossy) : nothingToInsert(verb)

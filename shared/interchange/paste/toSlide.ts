@@ -2,16 +2,18 @@
 import { readContent } from '../../design/copies.ts'
 import { toSlideElements } from '../../design/interchange.ts'
 import { newId } from '../../newId.ts'
+import { sanitizeCellFormat } from '../../sheets/sanitise.ts'
 import { boundsOf, moveElement } from '../../slides/arrange.ts'
 import { isSlideElement } from '../../slides/deck.ts'
 import { resolveTheme } from '../../slides/themes.ts'
 import { SLIDE_H, SLIDE_W, type SlideElement } from '../../slides/types.ts'
+import { isPlainColour } from '../../writing/headingStyles.ts'
 import { normaliseLines, paragraphNode, pickBestForm, type RowsForm } from '../forms.ts'
 import { cameAsPicture, joinLosses, lossesOf, pictureFrom } from '../losses.ts'
 import { addressOfSvg, fitInto, linkText } from './pictures.ts'
 import { explainInsertRefusal, nothingToInsert } from './refusals.ts'
 import { docNodesToSlideParagraphs, textBoxOf } from './slideText.ts'
-import type { Conversion, Converted, Incoming } from './types.ts'
+import type { BodyOf, Conversion, Converted, Incoming } from './types.ts'
 
 const fresh = <E extends object>(element: E): SlideElement => ({ ...element, id: newId(), z: 1 }) as unknown as SlideElement
 
@@ -45,6 +47,21 @@ export function tableElement({ rows, header }: RowsForm, { w, h }: { w: number; 
   })
 }
 
+/** Colours and merged cells, which tables of a slide have too. */
+function looksOfCells({ formats = {}, merges = [], rows, colWidths }: BodyOf<'sheet'>) {
+  const fills = Object.entries(formats).flatMap(([key, format]) => {
+    const bg = sanitizeCellFormat(format)?.bg
+    return bg && isPlainColour(bg) ? [[key, bg] as const] : []
+  })
+  const joined = merges.filter(({ r1, c1, r2, c2 }) => r2 >= r1 && c2 >= c1 && r2 < rows.length)
+  const width = rows.reduce((longest, row) => Math.max(longest, row.length), 0)
+  return {
+    ...(fills.length && { fills: Object.fromEntries(fills) }),
+    ...(joined.length && { merges: joined.map(({ r1, c1, r2, c2 }) => ({ r: r1, c: c1, rows: r2 - r1 + 1, cols: c2 - c1 + 1 })) }),
+    ...(colWidths && { columnWidths: Array.from({ length: width }, (_, c) => colWidths[c] ?? 100) }),
+  }
+}
+
 export function placedAtCorner(elements: readonly SlideElement[]): SlideElement[] {
   const { x, y } = boundsOf(elements) ?? { x: 0, y: 0 }
   return elements.map((element) => moveElement(element, -x, -y))
@@ -61,8 +78,11 @@ export function elementsOf({
   const best = pickBestForm(forms, ['rows', 'docNodes', 'image', 'svg', 'text', 'link'])
   const room = { width: Math.round(0.8 * size.w), height: Math.round(0.8 * size.h) }
   switch (best?.kind) {
-    case 'rows':
-      return best.value.rows.length ? { elements: [tableElement(best.value, size)], lossy: [...best.lossy] } : null
+    case 'rows': {
+      if (!best.value.rows.length) return null
+      const element = tableElement(best.value, size)
+      return { elements: [body?.kind === 'sheet' ? { ...element, ...looksOfCells(body) } : element], lossy: [...best.lossy] }
+    }
     case 'docNodes': {
       const [only] = best.value
       // A picture alone is a picture; among words it would have to be left out.

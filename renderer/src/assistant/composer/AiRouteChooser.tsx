@@ -1,6 +1,6 @@
 // Where AI runs, and with which model: a small button in the composer.
 import { useEffect, useRef, useState } from 'react'
-import { MODEL_CHOICES, useAiStatusStore, useModelChoice } from '../../aiRuntime/index.ts'
+import { MODEL_CHOICES, useAiStatusStore, useLocalAiStatusStore, useModelChoice } from '../../aiRuntime/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { MenuLine, MenuRow, MenuSurface, MenuTitle } from '../../lib/kit/Menu.tsx'
@@ -12,20 +12,24 @@ const ROUTES = [
   { id: 'byok', icon: 'cloud', label: 'Claude', text: 'Runs at Anthropic with your own key.' },
   { id: 'openai', icon: 'cloud', label: 'ChatGPT', text: 'Runs at OpenAI with your own key.' },
 ] as const
+const ROUTE_OF = { local: 'local', cloud: 'byok', anthropic: 'byok', openai: 'openai' } as const
 
 export function AiRouteChooser() {
   const [open, setOpen] = useState(false)
   const [changing, setChanging] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
   const mode = useAiStatusStore(({ status }) => status?.provider ?? status?.mode)
+  // With AI on this device answers may still go to a saved key: what is shown is where they go.
+  const answersAt = useLocalAiStatusStore(({ status }) => status?.effectiveRoutes.assistant)
   const { choice, load, choose } = useModelChoice()
   useEffect(() => {
     void useAiStatusStore.getState().refresh()
+    void useLocalAiStatusStore.getState().refresh()
     void load().catch(() => {})
   }, [load])
   if (!mode) return null
 
-  const route = ROUTES.find(({ id }) => id === mode) ?? ROUTES[1]
+  const route = ROUTES.find(({ id }) => id === (answersAt ? ROUTE_OF[answersAt] : mode)) ?? ROUTES[1]
   const model = MODEL_CHOICES.find(({ value }) => value === choice) ?? MODEL_CHOICES[0]
   const usesClaude = route.id === 'byok'
   const shown = usesClaude && choice !== 'auto' ? model?.label : route.label
@@ -41,7 +45,9 @@ export function AiRouteChooser() {
     setChanging(true)
     try {
       await api.ai.setMode(id)
-      await useAiStatusStore.getState().sync()
+      // Nothing is sent anywhere, whichever key is saved.
+      await api.localAi.setFeatureRoute('assistant', id === 'local' ? 'local' : null)
+      await Promise.all([useAiStatusStore.getState().sync(), useLocalAiStatusStore.getState().sync()])
     } catch (error) {
       console.warn('[assistant] where AI runs could not be changed', error)
     } finally {

@@ -12,6 +12,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { parseFocusCapture } from '../../workItems/index.ts'
+import { endEarlyKeys } from '../overlay/earlyKeys.ts'
 import type { AssistantContext } from '../panel/context.ts'
 import { type ComposerDocument, mentionKey, type SendExtras, useChatStore } from '../store/chatStore.ts'
 import { useAssistantPanelStore } from '../store/panelStore.ts'
@@ -38,6 +39,8 @@ function focusWhenAsked(editor: Editor | null) {
   if (!editor || focusToken === answered) return
   answered = focusToken
   editor.commands.focus('end')
+  // The command waits for the next frame, and the next letter may not.
+  editor.view.focus()
 }
 
 interface ChatComposerProps {
@@ -80,7 +83,7 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
   const forget = useRef(forgetRefused)
   forget.current = forgetRefused
   // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation
-  useEffect(() => forget.current(), [key])
+  useEffect(() => void forget.current(), [key])
 
   const take = attachments.add
   const takeLatest = useRef(take)
@@ -185,6 +188,7 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: files are dropped here; the button beside does the same */}
       <div
         ref={box}
+        data-assistant-field
         className={join(styles.composer, dragging && styles.dragging)}
         onDragOver={(event) => {
           if (!event.dataTransfer.types.includes('Files')) return
@@ -225,7 +229,12 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
             onSubmit={() => void send()}
             onReady={(ready) => {
               editor.current = ready
+              // What was typed while it loaded.
+              const typed = useChatStore.getState().draftDocByThread[key] ?? null
+              if (ready && textOf(ready.getJSON() as ComposerDocument) !== textOf(typed))
+                ready.commands.setContent(typed as JSONContent | null, { emitUpdate: false })
               focusWhenAsked(ready)
+              if (ready) endEarlyKeys()
             }}
             onFiles={take}
           />

@@ -49,7 +49,8 @@ export function useAttachments(): Attachments {
     },
     remove: (id) => change((all) => all.filter((one) => one.id !== id)),
     clear: () => change(() => []),
-    forgetRefused: () =>
-      latest.current.some(({ status }) => status === 'error') && change((all) => all.filter(({ status }) => status !== 'error')),
+    forgetRefused() {
+      if (latest.current.some(({ status }) => status === 'error')) change((all) => all.filter(({ status }) => status !== 'error'))
+    },
   }
 }

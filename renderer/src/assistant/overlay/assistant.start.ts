@@ -7,6 +7,7 @@ import { useAiAssistStore } from '../assist/assistStore.ts'
 import { serializeComposer } from '../composer/serialize.ts'
 import { useChatStore } from '../store/chatStore.ts'
 import { useAssistantPanelStore } from '../store/panelStore.ts'
+import { keepEarlyKeys } from './earlyKeys.ts'
 
 function show() {
   const { setTab, openPanel } = useAssistantPanelStore.getState()
@@ -41,6 +42,7 @@ export function offerAssistant() {
   // What answers may change while the window is open: a key, a model on this device.
   api.localAi.onChanged(() => void store().checkApiKey())
   void store().checkApiKey()
+  keepEarlyKeys()
 
   const onStage = (event: Event) => event instanceof CustomEvent && typeof event.detail === 'string' && stage(event.detail)
   addEventListener('zv:open-assistant', show)

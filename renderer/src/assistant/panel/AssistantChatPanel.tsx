@@ -69,11 +69,13 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
   }, [])
 
   // A desk brings its own conversation along, unless an answer is on its way here.
+  const shownDesk = context.kind === 'desk' || context.kind === 'widget' ? desk : null
   useEffect(() => {
     const store = useChatStore.getState()
-    if (!desk || !isShown || rail || store.isSending(store.conversationKey())) return
-    void store.defaultToDeskConversation(desk)
-  }, [desk, isShown, rail])
+    const thread = store.conversationKey()
+    if (!shownDesk || !isShown || rail || store.isSending(thread) || store.draftDocByThread[thread]) return
+    void store.defaultToDeskConversation(shownDesk)
+  }, [shownDesk, isShown, rail])
 
   const send = useCallback(
     (text: string, extras?: SendExtras) => {

@@ -1,4 +1,5 @@
 // The pages below the canvas, and how large the open one is and is shown.
+import { useEffect, useRef, useState } from 'react'
 import { normalizeDesignBody } from '../../../../shared/design/body.ts'
 import { addPage, deletePage, duplicatePage, spreadsOf } from '../../../../shared/design/pageList.ts'
 import { masterForPage, pageNumberOf } from '../../../../shared/design/pages.ts'
@@ -7,18 +8,19 @@ import type { DesignBody } from '../../../../shared/design/types.ts'
 import { BarDropdownMenu } from '../../editorKit/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { openMenu } from '../../lib/menu/openMenu.ts'
+import { toStyleLength } from '../../lib/kit/place.ts'
 import { designTemplates } from '../hub/templates.ts'
+import { bringIntoView } from './bringIntoView.ts'
 import type { DesignContext } from './context.ts'
 import styles from './editor.module.css'
 import { DesignStartMenu, type PageSize } from './StartMenu.tsx'
 import { useDesign } from './session.ts'
 
 const ZOOMS = [0.5, 1, 1.5, 2, 4]
-/** Of a page's menu, which stands above its number. */
-const MENU_HEIGHT = 80
+/** Long enough to reach them from the page they belong to. */
+const HIDE_MS = 300
 
-const showInRail = (button: HTMLButtonElement | null) => button?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+const showInRail = (button: HTMLButtonElement | null) => bringIntoView(button, button?.closest('ol'))
 
 /** "Master A" is an A on the page. */
 const letterOf = (name: string) => name.replace(/^Master\s*/, '')
@@ -33,26 +35,23 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
   const { pages, activePage, editingMasterId, width, height } = design
   const fresh = { selected: new Set<string>(), story: null }
 
-  const openPageMenu = (event: React.MouseEvent, index: number) => {
-    if (readOnly) return
-    event.preventDefault()
-    event.stopPropagation()
-    const number = pageNumberOf(design, index)
-    const { left, top } = event.currentTarget.getBoundingClientRect()
-    openMenu({ clientX: left, clientY: top - MENU_HEIGHT }, [
-      {
-        label: `Duplicate page ${number}`,
-        icon: 'file_copy',
-        onClick: () => session.changeDesign((one) => duplicatePage(one, index), fresh),
-      },
-      {
-        label: `Delete page ${number}`,
-        icon: 'delete',
-        danger: true,
-        ...(pages.length < 2 && { disabled: true, hint: 'A design keeps at least one page.' }),
-        onClick: () => session.changeDesign((one) => deletePage(one, index), fresh),
-      },
-    ])
+  const list = useRef<HTMLOListElement>(null)
+  const [near, setNear] = useState<{ index: number; left: number } | null>(null)
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(leaving.current), [])
+  const showTools = (button: HTMLElement, index: number) => {
+    clearTimeout(leaving.current)
+    const rail = list.current?.parentElement?.getBoundingClientRect()
+    if (readOnly || !rail) return
+    setNear({ index, left: toStyleLength(button.getBoundingClientRect().left - rail.left) })
+  }
+  const hideTools = () => {
+    clearTimeout(leaving.current)
+    leaving.current = setTimeout(() => setNear(null), HIDE_MS)
+  }
+  const act = (change: (one: DesignBody) => DesignBody) => {
+    setNear(null)
+    session.changeDesign(change, fresh)
   }
   const start = (id: string) => {
     const template = designTemplates().find((one) => one.id === id)
@@ -61,7 +60,30 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
   }
   return (
     <div className={join(styles.rail, !onDesk && styles.clear)} data-testid="design-pages">
-      <ol aria-label="Pages">
+      {near && pages[near.index] && (
+        <div
+          className={styles.pageTools}
+          style={{ left: near.left }}
+          onPointerEnter={() => clearTimeout(leaving.current)}
+          onPointerLeave={hideTools}
+        >
+          {pages.length > 1 && (
+            <IconButton
+              icon="delete"
+              label={`Delete page ${pageNumberOf(design, near.index)}`}
+              small
+              onClick={() => act((one) => deletePage(one, near.index))}
+            />
+          )}
+          <IconButton
+            icon="file_copy"
+            label={`Duplicate page ${pageNumberOf(design, near.index)}`}
+            small
+            onClick={() => act((one) => duplicatePage(one, near.index))}
+          />
+        </div>
+      )}
+      <ol ref={list} aria-label="Pages" onScroll={() => setNear(null)}>
         {spreadsOf(design).map((spread) => (
           <li key={pages[spread[0] ?? 0]?.id} className={styles.spread} data-facing={design.facing}>
             {spread.map((index) => {
@@ -79,7 +101,8 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
                       session.goTo(index)
                       session.focus()
                     }}
-                    onContextMenu={(event) => openPageMenu(event, index)}
+                    onPointerEnter={(event) => showTools(event.currentTarget, index)}
+                    onPointerLeave={hideTools}
                   >
                     {number}
                     {master && <small className={styles.letter}>{letterOf(master.name)}</small>}
@@ -99,12 +122,6 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
             small
             data-testid="design-add-page"
             onClick={() => session.changeDesign(addPage, fresh)}
-          />
-          <IconButton
-            icon="more_horiz"
-            label={`Page ${pageNumberOf(design, activePage)}: more`}
-            small
-            onClick={(event) => openPageMenu(event, activePage)}
           />
         </>
       )}

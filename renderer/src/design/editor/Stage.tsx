@@ -29,7 +29,7 @@ import { LayoutOverlay } from '../page/LayoutOverlay.tsx'
 import { masterElements, PageView } from '../page/PageView.tsx'
 import { DesignRulers } from '../page/Rulers.tsx'
 import { StoryCanvas } from '../story/StoryCanvas.tsx'
-import { copyFromDesign, pasteEvent } from './clipboard.ts'
+import { copyFromDesign, designTarget, pasteEvent } from './clipboard.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
 import { placeDesignElement, toolSize } from './place.ts'
@@ -345,7 +345,7 @@ export function Stage({ commands, documentId }: StageProps) {
         onContextMenu={openCanvasMenu}
         onPointerDown={(event) => (event.target as Element).matches('[data-ground]') && session.select([])}
         onDragOver={(event) => acceptDrag(session, event)}
-        onDrop={(event) => takeDrop(session, event, toPage(event), documentId)}
+        onDrop={(event) => takeDrop(session, event, toPage(event), documentId, (at) => designTarget(session, at))}
       >
         <div className={styles.ground} data-ground style={isBeside ? { paddingLeft: MARGIN + PANEL } : undefined}>
           {fit > 0 && (

@@ -2,13 +2,13 @@
 import { contentOf, type DesignContent, insertContent, MASTER_REFUSES_STORIES, readContent } from '../../../../shared/design/copies.ts'
 import { designTextOfNodes, toSlideElements } from '../../../../shared/design/interchange.ts'
 import { type DesignText, designTextStats, parsePlainText } from '../../../../shared/design/text.ts'
-import { pourStory } from '../../../../shared/design/threads.ts'
+import { pourStory, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { pickBestForm } from '../../../../shared/interchange/forms.ts'
-import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
-import { copiedElements, copySelection, pasteCopy, pasteFrom } from '../../elements/index.ts'
-import { type ClipboardInput, DESIGN_TYPE, ELEMENTS_TYPE, formsOf, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { addPictures, copiedElements, copySelection, pasteCopy, placePicture } from '../../elements/index.ts'
+import { type ClipboardInput, DESIGN_TYPE, formsOf, inputOf, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { type InsertTarget, pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
 import type { DesignSession } from './session.ts'
 
 /** By the elements that slides were given, so that the newest copy of all counts. */
@@ -48,16 +48,9 @@ export function pasteIntoDesign(session: DesignSession): boolean {
 
 /** More than this is no caption but something to be read, in columns. */
 const LONG_TEXT = { words: 60, blocks: 4 }
-
-async function storyOf(input: ClipboardInput): Promise<DesignText | null> {
-  const isOurs = Object.values(input.own ?? {}).some(Boolean)
-  if (isOurs || input.pictures.length || !input.text.trim()) return null
-  // Cells stay a table.
-  const forms = await formsOf(input)
-  if (forms.some(({ kind }) => kind === 'rows')) return null
-  const story = await readStory(input)
+function isLong(story: DesignText): boolean {
   const { words } = designTextStats(story)
-  return words > LONG_TEXT.words || (story.blocks.length >= LONG_TEXT.blocks && words > LONG_TEXT.words / 3) ? story : null
+  return words > LONG_TEXT.words || (story.blocks.length >= LONG_TEXT.blocks && words > LONG_TEXT.words / 3)
 }
 
 /** Markup tells headings and lists apart; without it, signs such as "#" and "-" do. */
@@ -91,21 +84,64 @@ export function pourText(session: DesignSession, story: DesignText): void {
   )
 }
 
+/** A long text runs through columns, a short one stands in a frame of its own, and pictures are as large as the page allows. */
+export function designTarget(session: DesignSession, at?: { x: number; y: number }): InsertTarget<'design'> {
+  return {
+    kind: 'design',
+    size: session.size,
+    theme: session.theme,
+    insert(body) {
+      const content = readContent(body)
+      const [only, ...others] = content.elements
+      if (!only) return false
+      const story = others.length ? undefined : content.stories?.[storyIdOf(only) ?? '']
+      if (only.type === 'image' && !others.length) {
+        void placePicture(session, only.src, only.alt, at)
+        return true
+      }
+      if (story && isLong(story) && session.design.editingMasterId === null) {
+        pourText(session, story)
+        return true
+      }
+      const middle = { x: session.size.w / 2, y: session.size.h / 2 }
+      return insertIntoDesign(session, story ? looseText(session, content) : content, at ?? middle)
+    },
+  }
+}
+
+/** As large as words of this page are. */
+function looseText({ size, theme, kit }: DesignSession, content: DesignContent): DesignContent {
+  const fontSize = Math.max(14, Math.round(size.w * 0.03))
+  const elements = toSlideElements(content, fontSize).map((element) => ({
+    ...element,
+    fontFamily: kit.fontBody,
+    w: Math.round(Math.min(element.w, 0.8 * size.w)),
+    h: Math.round(Math.min(size.h, (element.h * fontSize) / theme.bodyStyle.fontSize)),
+  }))
+  return { elements: elements as DesignElement[] }
+}
+
+async function pasteInput(session: DesignSession, input: ClipboardInput): Promise<void> {
+  const offer = await offerOf(input)
+  const isOurs = Object.values(input.own ?? {}).some(Boolean)
+  const target = designTarget(session)
+  // Signs such as "#" and "[^1]" say what is what where there is no markup. Cells stay a table.
+  if (!isOurs && input.text.trim() && session.design.editingMasterId === null && !offer.forms.some(({ kind }) => kind === 'rows')) {
+    const story = await readStory(input)
+    if (isLong(story)) {
+      pourText(session, story)
+      return
+    }
+  }
+  // What was copied on a page comes as it was.
+  if (input.own?.design) target.insert = (body) => insertIntoDesign(session, readContent(body))
+  if (offer.forms.length || offer.refused) await pasteOffer(offer, target)
+  else pasteIntoDesign(session)
+}
+
 /** Reads the event at once: its data is gone afterwards. */
 export function pasteEvent(session: DesignSession, data: DataTransfer): void {
-  const own = parseJson(data.getData(DESIGN_TYPE))
-  if (isObject(own) && Array.isArray(own.elements)) {
-    insertIntoDesign(session, readContent(own as Parameters<typeof readContent>[0]))
-    return
-  }
-  if (data.getData(ELEMENTS_TYPE) || session.design.editingMasterId !== null) {
-    pasteFrom(session, data)
-    return
-  }
   const input = inputOf(data)
-  // The event is over before the text is read: what a short one needs is kept in a transfer of our own.
-  const kept = new DataTransfer()
-  for (const type of data.types) if (type !== 'Files') kept.setData(type, data.getData(type))
-  for (const file of data.files) kept.items.add(file)
-  void storyOf(input).then((story) => (story ? pourText(session, story) : pasteFrom(session, kept)))
+  if (input.pictures.length && !input.text && !isDrawnCopy(input.own)) void addPictures(session, input.pictures)
+  else void pasteInput(session, input)
 }

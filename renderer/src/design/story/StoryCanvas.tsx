@@ -24,6 +24,7 @@ import {
   wordAround,
 } from '../../../../shared/design/story/places.ts'
 import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { bringIntoView } from '../editor/bringIntoView.ts'
 import { readStory } from '../editor/clipboard.ts'
 import { type StoryEditing, useDesign, useDesignSession } from '../editor/session.ts'
 import { textMeasure } from '../measure.ts'
@@ -66,7 +67,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each move of the caret
   useLayoutEffect(() => {
     if (page !== undefined) session.followTo(page)
-    if (follows) mark.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (follows) bringIntoView(mark.current, session.stage.current)
   }, [selection, page, follows, session])
 
   const apply = ({ doc, caret: next }: StoryEdit, run?: string) => session.changeStory(storyId, doc, { caret: next, ...(run && { run }) })

@@ -1,8 +1,11 @@
 // Whatever arrives in a diagram from elsewhere, as shapes: in the middle of what is seen, or around the point where it was dropped.
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import type { MapGraph, MapPoint } from '../../../../shared/diagrams/types.ts'
+import { parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
+import { toWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { pictureInside } from '../../lib/pastePayload/drawMarkup.ts'
-import type { InsertTarget } from '../../lib/pastePayload/insertOffer.ts'
+import { type InsertTarget, insertOffer } from '../../lib/pastePayload/insertOffer.ts'
+import { addWidget } from '../data/addWidget.ts'
 import type { DiagramSession } from '../editor/session.ts'
 import { boundsOfNodes } from '../graph/graph.ts'
 import { fitPicture } from './files.ts'
@@ -48,4 +51,22 @@ export function diagramTarget(session: DiagramSession, at?: MapPoint): InsertTar
       return true
     },
   }
+}
+
+/** Entries of Files: widgets live, everything else as what a diagram can make of it. */
+export async function dropEntries(
+  session: DiagramSession,
+  text: string,
+  { at, alt, ownDocumentId }: { at: MapPoint; alt: boolean; ownDocumentId: string },
+): Promise<void> {
+  const read = parseFileDragPayload(text)
+  if (!read.ok) return session.tell(read.reason)
+  const live = alt ? [] : read.payload.refs.filter((ref) => ref.docType === 'widget' && ref.docId)
+  for (const { docId = '' } of live) await addWidget(session, toWidgetFileRef(docId), at)
+  const others = read.payload.refs.filter((ref) => !live.includes(ref))
+  if (!others.length) return
+  const { applyDroppedItems } = await import('../../files/index.ts')
+  await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly, alt }, (forms) =>
+    insertOffer({ forms }, { ...diagramTarget(session, at), verb: 'drop' }),
+  )
 }

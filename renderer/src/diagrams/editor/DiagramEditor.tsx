@@ -3,6 +3,7 @@ import { type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import { isShapeId } from '../../../../shared/diagrams/registry.ts'
 import type { MapBody } from '../../../../shared/diagrams/types.ts'
+import { FILE_DRAG_TYPE } from '../../../../shared/interchange/fileDrag.ts'
 import { EmbeddingDocument, isCatalogueDrag, resolveDroppedEmbed } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
@@ -11,7 +12,7 @@ import { onFlush } from '../../lib/link/flush.ts'
 import { DIAGRAM_TYPE, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
-import { diagramTarget } from '../actions/insertShapes.ts'
+import { diagramTarget, dropEntries } from '../actions/insertShapes.ts'
 import { addImageFiles, copySelection, paste, pictureBody } from '../actions/interchange.ts'
 import { addIcon, addShape } from '../actions/shapes.ts'
 import { DiagramCanvas } from '../canvas/DiagramCanvas.tsx'
@@ -120,7 +121,8 @@ export function DiagramEditor(props: DocumentEditorProps) {
 
   const onDragOver = (event: DragEvent) => {
     const { types } = event.dataTransfer
-    const isOurs = types.includes(SHAPE_DRAG_TYPE) || types.includes(ICON_DRAG_TYPE) || types.includes('Files')
+    const isOurs =
+      types.includes(SHAPE_DRAG_TYPE) || types.includes(ICON_DRAG_TYPE) || types.includes('Files') || types.includes(FILE_DRAG_TYPE)
     if (readOnly || !(isOurs || isCatalogueDrag(event.dataTransfer))) return
     event.preventDefault()
     event.dataTransfer.dropEffect = 'copy'
@@ -130,13 +132,15 @@ export function DiagramEditor(props: DocumentEditorProps) {
     const [shape, icon] = [data.getData(SHAPE_DRAG_TYPE), data.getData(ICON_DRAG_TYPE)]
     const files = [...data.files].filter(({ type }) => type.startsWith('image/'))
     const isEmbed = isCatalogueDrag(data)
-    if (readOnly || !(shape || icon || files.length || isEmbed)) return
+    const entries = data.getData(FILE_DRAG_TYPE)
+    if (readOnly || !(shape || icon || files.length || isEmbed || entries)) return
     event.preventDefault()
     event.stopPropagation()
     const center = session.camera.onPage(event)
     if (isShapeId(shape)) addShape(session, shape, { center })
     else if (icon) addIcon(session, icon, center)
     else if (files.length) void addImageFiles(session, files, center)
+    else if (entries) void dropEntries(session, entries, { at: center, alt: event.altKey, ownDocumentId: documentId })
     else {
       void resolveDroppedEmbed(data).then((widgetId) => {
         if (widgetId === `doc:${documentId}`) session.tell('A document cannot be put into itself.')

@@ -13,8 +13,9 @@ import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { boundsOf } from '../../../../shared/draw/ops/selection.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, firstReason, guardWhen, notReadOnly, writableOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { perSelection } from '../core/perSelection.ts'
 import type { DrawStudioState } from '../core/state.ts'
-import { chosenIds, chosenPlaces, hasChosen } from './selectionChanges.ts'
+import { chosenIds, chosenIn, chosenPlaces, hasChosen } from './selectionChanges.ts'
 
 export const menus: readonly DrawMenu[] = [
   { path: 'object/Arrange', label: 'Arrange', icon: 'layers', order: 110 },
@@ -29,7 +30,14 @@ const DIRECTIONS: readonly (readonly [StackDirection, string, string])[] = [
 ]
 function arrange([direction, label, icon]: (typeof DIRECTIONS)[number], order: number): DrawCommand {
   const isUp = direction === 'front' || direction === 'forward'
-  const arranged = (editor: DrawEditor) => arrangeDrawObjects(editor.doc(), chosenIds(editor), direction)
+  const arrangedIn = perSelection((state) =>
+    arrangeDrawObjects(
+      state.doc,
+      chosenIn(state).map(({ node }) => node.id),
+      direction,
+    ),
+  )
+  const arranged = (editor: DrawEditor) => arrangedIn(editor.get())
   const changes = guardWhen((editor) => arranged(editor) !== editor.doc(), `The selection is already at the ${isUp ? 'front' : 'back'}.`)
   return {
     id: `object.arrange.${direction}`,

@@ -34,7 +34,7 @@ function withStroke(object: DrawNode, stroke: DrawStroke | undefined): DrawNode 
 }
 
 /** Run by a key, a command is given the event: it would be read as a black stroke. */
-const isEvent = (argument: unknown): boolean => isObject(argument) && 'isTrusted' in argument
+const isEvent = (argument: unknown): boolean => argument instanceof Event
 const NONE: DrawPaint = { type: 'none' }
 
 function setFill(editor: DrawEditor, argument: unknown): void {

@@ -2,12 +2,15 @@
 import type { DrawNode } from '../../../../shared/draw/doc/types.ts'
 import { clipShapeOf } from '../../../../shared/draw/geometry/clip.ts'
 import { changeObjects } from '../../../../shared/draw/ops/objects.ts'
-import { editableSelection, isSelectable, pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
+import { isSelectable, pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
 import { type DrawCommandGuard, guardWhen } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { perSelection } from '../core/perSelection.ts'
 
-export const chosenIds = (editor: DrawEditor): string[] => editableSelection(editor.doc(), editor.get().selection)
-export const chosenPlaces = (editor: DrawEditor) => pickedPlaces(editor.doc(), editor.get().selection)
+export const chosenIn = perSelection(({ doc, selection }) => pickedPlaces(doc, selection))
+const idsIn = perSelection((state) => chosenIn(state).map(({ node }) => node.id))
+export const chosenIds = (editor: DrawEditor): readonly string[] => idsIn(editor.get())
+export const chosenPlaces = (editor: DrawEditor) => chosenIn(editor.get())
 export const hasChosen = (reason: string): DrawCommandGuard => guardWhen((editor) => chosenIds(editor).length > 0, reason)
 export const hasPath = (reason: string): DrawCommandGuard =>
   guardWhen((editor) => chosenPlaces(editor).some(({ node }) => node.type === 'path'), reason)

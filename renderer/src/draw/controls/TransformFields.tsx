@@ -36,7 +36,7 @@ export function TransformFields({ editor, whole = false }: { editor: DrawEditor;
         name="X"
         label="X"
         testid="draw-place-x"
-        width={54}
+        width={58}
         value={place?.x}
         onCommit={(x) => moveTo(editor, 'x', x)}
       />
@@ -45,7 +45,7 @@ export function TransformFields({ editor, whole = false }: { editor: DrawEditor;
         name="Y"
         label="Y"
         testid="draw-place-y"
-        width={54}
+        width={58}
         value={place?.y}
         onCommit={(y) => moveTo(editor, 'y', y)}
       />
@@ -54,7 +54,7 @@ export function TransformFields({ editor, whole = false }: { editor: DrawEditor;
         name="W"
         label="Width"
         testid="draw-place-w"
-        width={54}
+        width={58}
         value={frame?.box.w}
         disabledReason={sideReason('w', 'width')}
         onCommit={(w) => resizeTo(editor, 'w', w)}
@@ -71,7 +71,7 @@ export function TransformFields({ editor, whole = false }: { editor: DrawEditor;
         name="H"
         label="Height"
         testid="draw-place-h"
-        width={54}
+        width={58}
         value={frame?.box.h}
         disabledReason={sideReason('h', 'height')}
         onCommit={(h) => resizeTo(editor, 'h', h)}

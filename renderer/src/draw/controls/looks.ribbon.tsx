@@ -8,7 +8,7 @@ import type { DrawEditor } from '../core/editor.ts'
 import type { DrawRibbonGroup } from '../core/registry.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import { useDraw } from '../shell/controls.tsx'
-import { blendLabel } from './blendLabel.ts'
+import { blendWords } from './blendLabel.ts'
 import { NamedNumber } from './NamedNumber.tsx'
 import { DrawPaintControl } from './PaintControl.tsx'
 import styles from './paint.module.css'
@@ -85,7 +85,7 @@ function Looks({ editor }: { editor: DrawEditor }) {
         <BarSelect
           label="Blend mode"
           value={blend}
-          options={DRAW_BLEND_MODES.map((value) => ({ value, label: blendLabel(value) }))}
+          options={DRAW_BLEND_MODES.map((value) => ({ value, label: blendWords(value) }))}
           width={100}
           {...whenNot(opacity !== undefined, NOTHING_SELECTED)}
           onChange={(value) => editor.run('object.blend', value)}

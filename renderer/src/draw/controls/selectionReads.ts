@@ -1,26 +1,14 @@
-// What strips and panels tell of the selection. They ask with every move of the pointer, so each answer is worked out once.
-import type { DrawBox, DrawDocV2, DrawNode, DrawPaint, DrawPathObject, DrawStroke, DrawText } from '../../../../shared/draw/doc/types.ts'
+// What strips and panels tell of the selection.
+import type { DrawBox, DrawNode, DrawPaint, DrawPathObject, DrawStroke, DrawText } from '../../../../shared/draw/doc/types.ts'
 import { clipShapeOf } from '../../../../shared/draw/geometry/clip.ts'
-import { boundsOf, isSelectable, pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
+import { boundsOf, isSelectable } from '../../../../shared/draw/ops/selection.ts'
 import { type Stance, stanceOf } from '../../../../shared/draw/ops/turns.ts'
+import { chosenIn } from '../commands/selectionChanges.ts'
+import { perSelection, type SelectionState } from '../core/perSelection.ts'
 import type { DrawStudioState } from '../core/state.ts'
 
-type Read = Pick<DrawStudioState, 'doc' | 'selection'>
-export function perSelection<Value>(read: (state: Read) => Value): (state: Read) => Value {
-  const known = new WeakMap<DrawDocV2, { selection: readonly string[]; value: Value }>()
-  return (state) => {
-    const own = known.get(state.doc)
-    if (own?.selection === state.selection) return own.value
-    const value = read(state)
-    known.set(state.doc, { selection: state.selection, value })
-    return value
-  }
-}
-
-export const selectedObjects = perSelection(({ doc, selection }): readonly DrawNode[] =>
-  pickedPlaces(doc, selection).map(({ node }) => node),
-)
-export const onlySelected = (state: Read): DrawNode | undefined => {
+export const selectedObjects = perSelection((state): readonly DrawNode[] => chosenIn(state).map(({ node }) => node))
+export const onlySelected = (state: SelectionState): DrawNode | undefined => {
   const [only, another] = selectedObjects(state)
   return another ? undefined : only
 }
@@ -30,7 +18,7 @@ export interface SelectionFrame {
   stance: Stance
 }
 export const selectionFrame = perSelection((state): SelectionFrame | undefined => {
-  const box = boundsOf(pickedPlaces(state.doc, state.selection))
+  const box = boundsOf(chosenIn(state))
   const only = onlySelected(state)
   return box && { box, stance: only ? stanceOf(only) : { rotate: 0, shear: 0 } }
 })
@@ -57,7 +45,7 @@ const sharedStroke = perSelection((state): { stroke?: DrawStroke | undefined } |
 })
 export const currentFill = (state: DrawStudioState): DrawPaint => (sharedFill(state) ?? state).fill
 export const currentStroke = (state: DrawStudioState): DrawStroke | undefined => (sharedStroke(state) ?? state).stroke
-export const selectionSuffix = (state: Read): string => {
+export const selectionSuffix = (state: SelectionState): string => {
   const { length } = selectedObjects(state)
   if (length === 0) return ' — next shape'
   return length > 1 ? ` — ${length} selected` : ''

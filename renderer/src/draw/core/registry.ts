@@ -12,6 +12,8 @@ export interface DrawDialog {
   id: string
   title: string | ((props: Readonly<Record<string, unknown>>) => string)
   width?: number
+  /** It shows in the drawing what it would do, so it stands beside it. */
+  besideWork?: true
   Body: ComponentType<{ editor: DrawEditor; props: Readonly<Record<string, unknown>>; onClose: () => void }>
 }
 /** `<name>.panel.tsx`, the default export: floats beside the artwork, and has its button at the foot of the tool rail. */

@@ -19,14 +19,16 @@ interface AxisFieldsProps {
   axis: AxisChoice
   angle: number
   settings: DrawSettings
+  /** It is what the dialog is about. */
+  isFirst?: boolean
   onAxis: (axis: AxisChoice) => void
   onAngle: (angle: number) => void
 }
-export function AxisFields({ axis, angle, settings, onAxis, onAngle }: AxisFieldsProps) {
+export function AxisFields({ axis, angle, settings, isFirst = false, onAxis, onAngle }: AxisFieldsProps) {
   return (
     <fieldset className={styles.axis}>
       <legend>Axis</legend>
-      <RadioRow name="Axis" value={axis} options={AXES} onChange={onAxis} />
+      <RadioRow name="Axis" value={axis} options={AXES} onChange={onAxis} takesFocus={isFirst} />
       <UnitInput label="Axis angle" kind="deg" settings={settings} value={axisAngle(axis, angle)} onCommit={onAngle} />
     </fieldset>
   )

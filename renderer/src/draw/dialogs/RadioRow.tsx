@@ -8,13 +8,22 @@ interface RadioRowProps<Value extends string> {
   value: Value
   options: readonly (readonly [value: Value, label: string])[]
   onChange: (value: Value) => void
+  /** When the dialog opens. */
+  takesFocus?: boolean
 }
-export function RadioRow<Value extends string>({ name, value, options, onChange }: RadioRowProps<Value>) {
+export function RadioRow<Value extends string>({ name, value, options, onChange, takesFocus = false }: RadioRowProps<Value>) {
   const group = useId()
   return (
     <div role="radiogroup" aria-label={name} className={styles.choices}>
       {options.map(([own, label]) => (
-        <Radio key={own} name={group} label={label} checked={own === value} onChange={() => onChange(own)} />
+        <Radio
+          key={own}
+          name={group}
+          autoFocus={takesFocus && own === value}
+          label={label}
+          checked={own === value}
+          onChange={() => onChange(own)}
+        />
       ))}
     </div>
   )

@@ -65,4 +65,4 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
     </TransformFrame>
   )
 }
-export default { id: 'transform-each', title: 'Transform Each', width: 360, Body } satisfies DrawDialog
+export default { id: 'transform-each', title: 'Transform Each', width: 360, besideWork: true, Body } satisfies DrawDialog

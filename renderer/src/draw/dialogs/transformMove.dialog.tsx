@@ -48,4 +48,4 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
     </TransformFrame>
   )
 }
-export default { id: 'transform-move', title: 'Move', width: 360, Body } satisfies DrawDialog
+export default { id: 'transform-move', title: 'Move', width: 360, besideWork: true, Body } satisfies DrawDialog

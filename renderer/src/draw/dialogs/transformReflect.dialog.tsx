@@ -26,6 +26,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
     >
       <AxisFields
         {...mirror}
+        isFirst
         settings={settings}
         onAxis={(axis) => setMirror({ axis, angle: axisAngle(axis, mirror.angle) })}
         onAngle={(next) => setMirror({ axis: 'angle', angle: next })}
@@ -33,4 +34,4 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
     </TransformFrame>
   )
 }
-export default { id: 'transform-reflect', title: 'Reflect', width: 360, Body } satisfies DrawDialog
+export default { id: 'transform-reflect', title: 'Reflect', width: 360, besideWork: true, Body } satisfies DrawDialog

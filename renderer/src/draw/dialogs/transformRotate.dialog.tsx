@@ -27,4 +27,4 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
     </TransformFrame>
   )
 }
-export default { id: 'transform-rotate', title: 'Rotate', width: 360, Body } satisfies DrawDialog
+export default { id: 'transform-rotate', title: 'Rotate', width: 360, besideWork: true, Body } satisfies DrawDialog

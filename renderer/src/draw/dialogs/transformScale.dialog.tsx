@@ -40,6 +40,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
     >
       <RadioRow
         name="Scale"
+        takesFocus
         value={uniform ? 'uniform' : 'apart'}
         options={MODES}
         onChange={(mode) => setScale({ ...scale, uniform: mode === 'uniform' })}
@@ -55,4 +56,4 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
     </TransformFrame>
   )
 }
-export default { id: 'transform-scale', title: 'Scale', width: 360, Body } satisfies DrawDialog
+export default { id: 'transform-scale', title: 'Scale', width: 360, besideWork: true, Body } satisfies DrawDialog

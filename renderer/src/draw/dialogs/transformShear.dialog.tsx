@@ -44,4 +44,4 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
     </TransformFrame>
   )
 }
-export default { id: 'transform-shear', title: 'Shear', width: 360, Body } satisfies DrawDialog
+export default { id: 'transform-shear', title: 'Shear', width: 360, besideWork: true, Body } satisfies DrawDialog

@@ -10,14 +10,19 @@ export function DrawDialogs({ editor }: { editor: DrawEditor }) {
   const open = useDraw(editor, (state) => state.dialog)
   const dialog = open && dialogById(open.id)
   if (!dialog) return null
-  const { Body, title, width } = dialog
+  const { besideWork, Body, title, width } = dialog
   const props = open.props ?? NONE
   const close = () => {
     editor.set({ dialog: null })
     editor.ui.focus()
   }
   return (
-    <OfficeDialog title={typeof title === 'function' ? title(props) : title} onClose={close} {...(width && { width })}>
+    <OfficeDialog
+      title={typeof title === 'function' ? title(props) : title}
+      onClose={close}
+      {...(width && { width })}
+      {...(besideWork && { besideWork })}
+    >
       <Body editor={editor} props={props} onClose={close} />
     </OfficeDialog>
   )

@@ -2,6 +2,7 @@
 import type { DrawAnchor } from '../../../../shared/draw/doc/types.ts'
 import { getHandle } from '../../../../shared/draw/geometry/anchors.ts'
 import { pathData, transformPathNodes } from '../../../../shared/draw/geometry/path.ts'
+import { pickedPlaces, placeBounds } from '../../../../shared/draw/ops/selection.ts'
 import { selectedAnchorIndex, showsAnchorHandles } from '../core/anchorSelection.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import { ACCENT } from './marquee.tsx'
@@ -27,6 +28,7 @@ export function AnchorOverlay({ hover = true, k, state, widgets = false }: Shown
   return (
     <g id="draw-anchor-overlay" data-testid="draw-anchor-overlay" fill="none" stroke={ACCENT} strokeWidth={k} pointerEvents="none">
       {hover && <HoveredPath state={state} k={k} />}
+      <OtherObjects state={state} />
       {selectedAnchorIndex(state).count > MOST_SINGLE
         ? chosen.map((place) => (
             <g key={place.object.id}>
@@ -49,6 +51,14 @@ export function AnchorOverlay({ hover = true, k, state, widgets = false }: Shown
         ))}
     </g>
   )
+}
+
+/** What is chosen and has no anchors: texts, pictures, whole groups. */
+function OtherObjects({ state: { doc, selection } }: { state: DrawStudioState }) {
+  return pickedPlaces(doc, selection).map((place) => {
+    const box = place.node.type === 'path' ? undefined : placeBounds(place)
+    return box && <rect key={place.node.id} x={box.x} y={box.y} width={box.w} height={box.h} />
+  })
 }
 
 function HoveredPath({ k, state }: Shown) {

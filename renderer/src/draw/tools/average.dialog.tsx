@@ -3,15 +3,17 @@ import { useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import type { DrawDialog } from '../core/registry.ts'
 import styles from '../dialogs/dialogs.module.css'
+import { RadioRow } from '../dialogs/RadioRow.tsx'
 
 const AXES = [
   ['horizontal', 'Horizontal'],
   ['vertical', 'Vertical'],
   ['both', 'Both'],
 ] as const
+type Axis = (typeof AXES)[number][0]
 
 const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
-  const [axis, setAxis] = useState<string>('both')
+  const [axis, setAxis] = useState<Axis>('both')
   return (
     <form
       className={styles.form}
@@ -21,15 +23,7 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
         onClose()
       }}
     >
-      <fieldset>
-        <legend>Axis</legend>
-        {AXES.map(([value, label]) => (
-          <label key={value}>
-            <input type="radio" name="axis" checked={axis === value} onChange={() => setAxis(value)} />
-            {label}
-          </label>
-        ))}
-      </fieldset>
+      <RadioRow name="Axis" value={axis} options={AXES} onChange={setAxis} takesFocus />
       <p>
         Horizontal puts the points on one horizontal line, Vertical on one vertical line, Both on a single point at their average position.
       </p>

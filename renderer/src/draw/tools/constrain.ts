@@ -1,7 +1,10 @@
-// What Shift does to a drag: it keeps to the nearest of eight directions.
+// The directions of a drag, and what Shift does to it: it keeps to the nearest of eight.
 import type { DrawPoint } from '../../../../shared/draw/doc/types.ts'
 
 const STEP = Math.PI / 4
+
+/** Of a point as seen from another, in degrees. */
+export const angleFrom = (from: DrawPoint, { x, y }: DrawPoint): number => (Math.atan2(y - from.y, x - from.x) * 180) / Math.PI
 
 /** The point on the nearest of the eight lines through `from`. */
 export function constrainDrag({ x, y }: DrawPoint, to: DrawPoint): DrawPoint {

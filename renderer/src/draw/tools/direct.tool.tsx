@@ -11,16 +11,10 @@ import { AnchorOverlay } from './AnchorOverlay.tsx'
 import { changeChoice, chosenAnchors, movingParts } from './anchorChoice.ts'
 import { bendSegment, type HandleDrag, holdHandle, holdSegment, pullHandle, type SegmentDrag } from './anchorGestures.ts'
 import { heldStraight } from './constrain.ts'
-import { DashedBox } from './marquee.tsx'
+import { DashedBox, type Marquee } from './marquee.tsx'
 import { type CornerWidget, cornerWidgets, editablePaths, onPage, pathHitAt, type SegmentHit } from './pathHits.ts'
 import type { DrawPointerEvent, DrawTool } from './registry.ts'
 
-interface Marquee {
-  kind: 'marquee'
-  from: DrawPoint
-  to: DrawPoint
-  additive: boolean
-}
 interface Held {
   base: DrawDocV2
   txn: HistoryTransaction

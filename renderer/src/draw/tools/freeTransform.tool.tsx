@@ -16,6 +16,7 @@ import {
   resizeBoxByHandle,
 } from '../transform/handles.ts'
 import { type Held, holdSelection, showHeld } from '../transform/hold.ts'
+import { angleFrom } from './constrain.ts'
 import { ACCENT } from './marquee.tsx'
 import { type DrawPointerEvent, type DrawTool, gestureData } from './registry.ts'
 
@@ -40,7 +41,6 @@ interface Modifiers {
   shiftKey: boolean
   altKey: boolean
 }
-const angleFrom = (centre: DrawPoint, { x, y }: DrawPoint) => (Math.atan2(y - centre.y, x - centre.x) * 180) / Math.PI
 const withLinear = (m: DrawMatrix, ref: Extract<TransformOrigin, { kind: 'ref' }>['ref']): FreeResult => ({
   m,
   record: { kind: 'ref', ref },

@@ -6,17 +6,11 @@ import { moveObjectsBy } from '../../../../shared/draw/ops/arrange.ts'
 import { findDrawObject } from '../../../../shared/draw/ops/tree.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { type Held, holdSelection, showHeld } from '../transform/hold.ts'
-import { DashedBox } from './marquee.tsx'
+import { DashedBox, type Marquee } from './marquee.tsx'
 import { leafObjectsInRegion } from './region.ts'
 import type { DrawPointerEvent, DrawTool } from './registry.ts'
 import { type SnapLines, snapLinesFor, snapMove } from './snapping.ts'
 
-interface Marquee {
-  kind: 'marquee'
-  from: DrawPoint
-  to: DrawPoint
-  additive: boolean
-}
 interface Move extends Held {
   kind: 'move'
   start: DrawPoint

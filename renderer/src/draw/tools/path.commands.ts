@@ -69,7 +69,7 @@ export function runJoin(editor: DrawEditor, average: boolean): void {
   editor.select([made.id])
 }
 
-/** The anchors come to lie on their middle; the last two arguments say how, and whether it is only shown. */
+/** On their common middle, or only on one line with it. */
 export function averagedAnchors(doc: DrawDocV2, refs: readonly AnchorRef[], axis: string): DrawDocV2 {
   const places = refs.map((ref) => anchorPosition(doc, ref) ?? { x: 0, y: 0 })
   const middle = averagePoint(places)

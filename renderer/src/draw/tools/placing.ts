@@ -6,6 +6,7 @@ import type { DrawBox, DrawDocV2, DrawNode, DrawPoint, VectorLayer } from '../..
 import { boxBetween } from '../../../../shared/draw/geometry/boxes.ts'
 import { addObjectToLayer } from '../../../../shared/draw/ops/layers.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { dialogById } from '../core/registry.ts'
 
 export interface PlaceReport {
   name: string
@@ -89,9 +90,12 @@ export function placeStatus({ items }: PlaceQueue): string {
   return first ? `Click to place ${first.name}, or drag to give it a size.${more}` : ''
 }
 
-/** Shows what was lost on the way; the dialog comes with the files. */
-export const showPlaceReports = (editor: DrawEditor, reports: readonly PlaceReport[]): void =>
-  editor.set({ dialog: { id: 'import-report', props: { reports } } })
+const REPORT = 'import-report'
+/** What was lost on the way, in its dialog or, where there is none, on the status line. */
+export function showPlaceReports(editor: DrawEditor, reports: readonly PlaceReport[]): void {
+  if (dialogById(REPORT)) editor.set({ dialog: { id: REPORT, props: { reports } } })
+  else editor.status(reports.map(({ lines, name }) => `${name}: ${lines.join(' ')}`).join(' '))
+}
 
 export function placeNextItem(editor: DrawEditor, box: DrawBox, newId: MakeId = drawId): void {
   const { placing } = editor.get()

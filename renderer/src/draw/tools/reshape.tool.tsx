@@ -6,7 +6,7 @@ import { insertDrawAnchor, toObjectSpace, updatePathSubpaths } from '../../../..
 import type { DrawEditor } from '../core/editor.ts'
 import type { HistoryTransaction } from '../core/history.ts'
 import type { DrawStudioState } from '../core/state.ts'
-import { ACCENT, DashedBox } from './marquee.tsx'
+import { ACCENT, DashedBox, type Marquee } from './marquee.tsx'
 import { onPage, type PathPlace, pathHitAt, selectedPaths } from './pathHits.ts'
 import type { DrawPointerEvent, DrawTool } from './registry.ts'
 import { type Focus, reshapedPath } from './reshapeWeights.ts'
@@ -25,14 +25,7 @@ interface Drag {
   moved: boolean
   txn: HistoryTransaction
 }
-interface Marquee {
-  kind: 'marquee'
-  id: string
-  from: DrawPoint
-  to: DrawPoint
-  additive: boolean
-}
-type ReshapeData = Drag | Marquee
+type ReshapeData = Drag | (Marquee & { id: string })
 
 const STORED = 'reshape.focus'
 const MOVE_PIXELS = 2

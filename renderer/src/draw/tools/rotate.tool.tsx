@@ -1,10 +1,9 @@
-import type { DrawPoint } from '../../../../shared/draw/doc/types.ts'
 import { rotationAbout } from '../../../../shared/draw/geometry/matrix.ts'
+import { angleFrom } from './constrain.ts'
 import { makeOriginTransformTool } from './originTool.tsx'
 
 const STEP = 45
 const TINY = 1e-6
-const angleFrom = (origin: DrawPoint, { x, y }: DrawPoint) => (Math.atan2(y - origin.y, x - origin.x) * 180) / Math.PI
 
 export default makeOriginTransformTool({
   id: 'rotate',

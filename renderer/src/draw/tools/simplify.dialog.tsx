@@ -8,6 +8,7 @@ import { findPathObject, objectWorldMatrix } from '../../../../shared/draw/ops/a
 import { selectionBounds } from '../../../../shared/draw/ops/selection.ts'
 import { autoSimplifyPrecision, countPathPoints, simplifyPaths } from '../../../../shared/draw/ops/simplify.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
 import type { DrawDialog } from '../core/registry.ts'
 import form from '../dialogs/dialogs.module.css'
 import { ACCENT } from './marquee.tsx'
@@ -30,6 +31,7 @@ function Range({ ends, label, max, onChange, unit, value }: RangeProps) {
         <input type="range" aria-label={label} min={0} max={max} value={value} onChange={(event) => onChange(event.target.valueAsNumber)} />
         <input
           type="number"
+          className="zv-field"
           aria-label={`${label}, typed`}
           min={0}
           max={max}
@@ -91,12 +93,6 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
     editor.set({ anchors: {} })
     onClose()
   }
-  const check = (label: string, checked: boolean, onChange: (value: boolean) => void) => (
-    <label>
-      <input type="checkbox" checked={checked} onChange={(event) => onChange(event.target.checked)} />
-      {label}
-    </label>
-  )
   return (
     <form
       className={form.form}
@@ -122,9 +118,13 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
         onChange={(angleThreshold) => setOptions({ ...options, angleThreshold })}
       />
       <fieldset>
-        {check('Convert to Straight Lines', options.straightLines, (straightLines) => setOptions({ ...options, straightLines }))}
-        {check('Show Original Path', hasOriginal, setOriginal)}
-        {check('Preview', hasPreview, setPreview)}
+        <Check
+          label="Convert to Straight Lines"
+          checked={options.straightLines}
+          onChange={(straightLines) => setOptions({ ...options, straightLines })}
+        />
+        <Check label="Show Original Path" checked={hasOriginal} onChange={setOriginal} />
+        <Check label="Preview" checked={hasPreview} onChange={setPreview} />
       </fieldset>
       {hasOriginal && <SimplifyComparison before={doc} after={made} ids={ids} />}
       <p>
@@ -145,4 +145,4 @@ const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
     </form>
   )
 }
-export default { id: 'simplify', title: 'Simplify', width: 340, Body } satisfies DrawDialog
+export default { id: 'simplify', title: 'Simplify', width: 340, besideWork: true, Body } satisfies DrawDialog

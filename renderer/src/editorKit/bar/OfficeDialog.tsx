@@ -8,12 +8,14 @@ export interface OfficeDialogProps {
   title: string
   onClose: () => void
   width?: number
+  /** Not over the work, which it shows a preview in. */
+  besideWork?: boolean
   children: ReactNode
 }
 
-export function OfficeDialog({ title, onClose, width = 340, children }: OfficeDialogProps) {
+export function OfficeDialog({ title, onClose, width = 340, besideWork, children }: OfficeDialogProps) {
   return (
-    <ModalDialog label={title} onClose={onClose} onlyFields>
+    <ModalDialog label={title} onClose={onClose} onlyFields {...(besideWork && { besideWork })}>
       <DialogSurface title={title} width={width} corner={<IconButton icon="close" label="Close" small onClick={onClose} />}>
         {children}
       </DialogSurface>

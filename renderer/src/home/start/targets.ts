@@ -4,6 +4,7 @@ import type { AddressIntent, TitledTarget } from '../../../../shared/webAddress/
 import { assistant } from '../../lib/services/assistant.ts'
 import { runLauncherAction } from '../../lib/services/launcher.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { openWidgetOnDesk } from '../actions/openWidget.ts'
@@ -14,6 +15,7 @@ export function goToTargets(nodes: readonly Node[]): TitledTarget[] {
   return [
     ...startPages().map((page) => ({ kind: 'page' as const, ...page })),
     ...desks.map(({ id, title }) => ({ kind: 'desk' as const, id, title: title || 'Untitled desk' })),
+    ...useDocumentsStore.getState().list.flatMap(({ id, title }) => (title.trim() ? [{ kind: 'document' as const, id, title }] : [])),
   ]
 }
 

@@ -155,7 +155,6 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
           }}
         />
       </header>
-      <Tags tags={entry.tags} onChange={isMirror ? undefined : (tags) => void update(entry.id, { tags })} />
       {entry.source && <Source source={entry.source} />}
       <textarea
         ref={text}
@@ -170,14 +169,15 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
         }}
         onBlur={() => void save()}
       />
-      {/* Behind the text: whoever goes on from the title by Tab is writing, not deleting. */}
-      {!isMirror && (
-        <footer>
+      {/* Behind the text: whoever goes on from the title by Tab is writing. */}
+      <footer>
+        <Tags tags={entry.tags} onChange={isMirror ? undefined : (tags) => void update(entry.id, { tags })} />
+        {!isMirror && (
           <Button small tone="plain" icon="delete" onClick={onDelete}>
             Delete entry
           </Button>
-        </footer>
-      )}
+        )}
+      </footer>
     </article>
   )
 }

@@ -18,6 +18,8 @@ export interface ModalDialogProps {
   closeOnBackdrop?: boolean
   /** At first only a field takes the focus: there is nothing else that the dialog asks for. */
   onlyFields?: boolean
+  /** It stands at the side of a window that is not dimmed: what it changes is seen meanwhile, and a press there does not close it. */
+  besideWork?: boolean
   testId?: string
   children: ReactNode
 }
@@ -31,7 +33,8 @@ export function ModalDialog({
   labelledById,
   className,
   z = 200,
-  closeOnBackdrop = true,
+  besideWork = false,
+  closeOnBackdrop = !besideWork,
   onlyFields = false,
   testId,
   children,
@@ -72,7 +75,7 @@ export function ModalDialog({
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the dialog closes it; Escape does the same from the keyboard
     <div
-      className={join('zv-scrim', styles.scrim)}
+      className={join('zv-scrim', styles.scrim, besideWork && styles.beside)}
       style={{ zIndex: z }}
       onMouseDown={(event) => {
         if (event.target !== event.currentTarget) return

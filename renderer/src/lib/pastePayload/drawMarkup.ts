@@ -17,10 +17,43 @@ function load(address: string): Promise<HTMLImageElement> {
   })
 }
 
+const withFonts = new Map<string, Promise<string>>()
+
+/** The rules of the window's own fonts that the markup names: from inside a picture none can be loaded. */
+async function fontsFor(markup: string): Promise<string> {
+  const rules = [...document.styleSheets].flatMap((sheet) => {
+    try {
+      return [...sheet.cssRules].filter((rule) => rule instanceof CSSFontFaceRule)
+    } catch {
+      return []
+    }
+  })
+  const used = rules.filter(({ style }) => {
+    const family = style.getPropertyValue('font-family').replace(/["']/g, '').trim()
+    // Letters beyond the first range are rare, and each range is a file.
+    const isBasic = !style.getPropertyValue('unicode-range') || /U\+0(?:000)?-0*FF/i.test(style.getPropertyValue('unicode-range'))
+    return family !== '' && isBasic && markup.includes(family)
+  })
+  const written = await Promise.all(
+    used.map((rule) => {
+      const address = /url\(["']?([^"')]+)["']?\)/.exec(rule.style.getPropertyValue('src'))?.[1]
+      if (!address) return ''
+      const whole = new URL(address, rule.parentStyleSheet?.href ?? location.href).href
+      const read = withFonts.get(whole) ?? fetch(whole).then(async (answer) => dataAddressOf(await answer.blob()))
+      withFonts.set(whole, read)
+      return read.then((data) => rule.cssText.replace(address, data))
+    }),
+  )
+  return written.join('')
+}
+
 /** Null when it could not be drawn. */
 export async function drawAsPixels(address: string): Promise<string | null> {
   try {
-    const picture = await load(address)
+    const markup = decodeURIComponent(address.slice(address.indexOf(',') + 1))
+    const fonts = await fontsFor(markup).catch(() => '')
+    const own = fonts && markup.replace(/(<svg[^>]*>)/, (start) => `${start}<style><![CDATA[${fonts}]]></style>`)
+    const picture = await load(own ? `data:image/svg+xml;charset=utf-8,${encodeURIComponent(own)}` : address)
     const { naturalWidth, naturalHeight } = picture
     const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(naturalWidth, naturalHeight, 1))
     const canvas = document.createElement('canvas')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formsOf } from './clipboardForms.ts'
+import { formsOf, type OwnTexts, offerOf } from './clipboardForms.ts'
 import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
 import { planDeskPlacement } from './deskPlan.ts'
 import { plainTextFrom } from './plainText.ts'
@@ -111,9 +111,22 @@ it.each([
   expect((await plainTextFrom({ text: 'as the browser has it', html })).text).toBe(text)
 })
 
-it('a picture copied on a slide is a picture on a desk', async () => {
-  const elements = JSON.stringify({ v: 1, app: 'slide', elements: [{ type: 'image', src: 'data:image/png;base64,AA', w: 320, h: 200 }] })
-  expect(await formsOf({ text: '', html: '', pictures: [], elements })).toMatchObject([
-    { kind: 'image', value: { width: 320, height: 200 } },
-  ])
+const picture = { id: 'p', type: 'image', src: 'data:image/png;base64,AA', x: 0, y: 0, w: 320, h: 200, z: 1 }
+const shape = { id: 'a', x: 40, y: 60, label: 'Start', shape: 'process', color: '#2563eb' }
+const cells = { kind: 'ombrix-cells', version: 1, body: { kind: 'sheet', rows: [['Sum'], ['=A9']] }, values: [['Sum'], ['12']] }
+it.each<[string, OwnTexts, object]>([
+  ['a picture of a slide', { elements: JSON.stringify({ v: 1, elements: [picture] }) }, { widget: 'image', width: 320, height: 200 }],
+  ['shapes of a diagram', { diagram: JSON.stringify({ nodes: [shape], edges: [] }) }, { widget: 'image', picture: { svg: {} } }],
+  ['cells with formulas', { cells: JSON.stringify(cells) }, { widget: 'table', rows: [['Sum'], ['12']] }],
+  ['what is none of it', { cells: '{}', elements: 'x', drawing: '[]' }, { widget: 'sticky', text: 'plain' }],
+])('from our own editors come %s', async (_name, own, expected) => {
+  expect(planDeskPlacement(await formsOf({ text: 'plain', html: '', pictures: [], own }), 'paste')).toMatchObject(expected)
+})
+
+it('a copy of another version refuses the paste instead of bringing less', async () => {
+  const own = { cells: JSON.stringify({ ...cells, version: 9 }) }
+  expect(await offerOf({ text: '=A9', html: '', pictures: [], own })).toMatchObject({
+    forms: [],
+    refused: expect.stringContaining('another version'),
+  })
 })

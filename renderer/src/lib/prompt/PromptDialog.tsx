@@ -68,7 +68,7 @@ function Question({ req }: { req: PromptRequest }) {
           <>
             {!alertOnly && (
               <Button ref={cancel} onClick={callOff}>
-                Cancel
+                {req.cancelLabel ?? 'Cancel'}
               </Button>
             )}
             {!choices && (

@@ -27,6 +27,8 @@ export interface PromptRequest {
   /** Enter cancels. */
   cancelIsDefault?: boolean
   confirmLabel?: string
+  /** "Cancel" unless a word says better what happens. */
+  cancelLabel?: string
   danger?: boolean
 }
 
@@ -64,6 +66,7 @@ export interface ConfirmRequest {
   title: string
   body?: string
   confirmLabel?: string
+  cancelLabel?: string
   danger?: boolean
   cancelIsDefault?: boolean
 }

@@ -4,6 +4,8 @@ import { Button } from '../kit/Button.tsx'
 import { openMenu } from '../menu/openMenu.ts'
 import { useWebPanel } from '../stores/webPanel.ts'
 
+const NOTE = { label: 'The assistant’s own web answers stay on DuckDuckGo', disabled: true, onClick: () => {} }
+
 export function SearchEngineMenu() {
   const { engine, setEngine } = useWebPanel()
   const { label } = findSearchEngine(engine)
@@ -19,7 +21,7 @@ export function SearchEngineMenu() {
       icon="search"
       aria-label="Choose search engine"
       data-tip={`Search engine — ${label}`}
-      onClick={(event) => openMenu(event.currentTarget, rows, { label: 'Search engine' })}
+      onClick={(event) => openMenu(event.currentTarget, [...rows, { separator: true }, NOTE], { label: 'Search engine' })}
     >
       {label}
     </Button>

@@ -8,6 +8,7 @@ import { type CloudAccount, useAccountStore } from '../../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
+import { askForWorkspace, useOtherOwner } from '../../sync/index.ts'
 import { Buttons, Group, Note, SettingRow } from '../panel/pieces.tsx'
 import styles from './Account.module.css'
 import { TwoFactor } from './TwoFactor.tsx'
@@ -88,6 +89,7 @@ function NameFields({ account }: { account: CloudAccount }) {
 
 function AccountSettings() {
   const { account, sessionToken, signOut } = useAccountStore()
+  const otherOwner = useOtherOwner((state) => state.otherOwner)
   const [leaving, setLeaving] = useState(false)
   if (!account || !sessionToken) return <SignedOut />
   const leave = async () => {
@@ -116,6 +118,14 @@ function AccountSettings() {
       {account.emailVerified === false && (
         <SettingRow label="Your email is not confirmed yet." description="Others can find and invite you once it is.">
           <Button onClick={askToVerify}>Enter the code</Button>
+        </SettingRow>
+      )}
+      {otherOwner && (
+        <SettingRow
+          label="This workspace is not synced with your account."
+          description={`It was synced with ${otherOwner} and stays on this computer.`}
+        >
+          <Button onClick={() => void askForWorkspace(account, otherOwner)}>Sync it…</Button>
         </SettingRow>
       )}
       <NameFields key={account.id} account={account} />

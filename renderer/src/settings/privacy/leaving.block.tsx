@@ -1,28 +1,48 @@
+import { supportAddress } from '../../lib/cloud/account.ts'
+import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
+import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
-import { Group } from '../panel/pieces.tsx'
+import { Group, Note } from '../panel/pieces.tsx'
 import styles from './Privacy.module.css'
 
 const LEAVING = [
-  'AI requests that you send with your own key, to Anthropic or OpenAI: the question, the conversation so far, what is open on the screen or desk, what your workspace and mail have about it, your open tasks and calendar, and pictures and files you attach.',
-  'With web search on (the globe under the message box, or "research" when a desk is built): words of your question, to DuckDuckGo, and then the pages it finds, read from their sites.',
-  'Agents and wires you have set up: what is wired into them, to the same AI service, each time they run.',
-  'With “Background AI tasks” on: names for untitled items, search embeddings, and what is worth remembering from your chats, to the AI service.',
+  'AI requests that you send with your own key: the question and what it is about, to Anthropic or OpenAI; recordings and pictures that you have transcribed or made go to OpenAI.',
+  'Web searches that you or the assistant make, to the search service; searches for GIFs and photos, to their services.',
   'Addresses of pages you open in a browser widget or connected app, to those sites.',
   'Pictures of websites beside their links, asked from the sites themselves.',
-  'The sharing, sync and reports that you turned on above.',
+  'Mail and calendars of the accounts that you connect, to and from their servers.',
+  'The part of a map that you look at and the places you search for, to the map service.',
+  'Pictures whose background you have removed online, to remove.bg.',
+  'Webhooks that you set up, to the addresses you gave them.',
+  'With an account: what you sync and share, to the account service, and the reports that you turned on above.',
 ]
+const support = supportAddress ?? 'the people who run your account service'
+const write = supportAddress ? `email ${supportAddress}` : `ask ${support}`
 
-const WhatLeaves = () => (
-  <Group
-    title="What leaves this computer"
-    text="Your work is saved on this computer first. The app has no third-party analytics or advertising trackers. What does leave this computer:"
-  >
-    <ul className={styles.list}>
-      {LEAVING.map((line) => (
-        <li key={line}>{line}</li>
-      ))}
-    </ul>
-  </Group>
-)
+function WhatLeaves() {
+  const { account_export: canExport, account_archive: canClose } = useCapabilitiesStore()
+  const copy = canExport ? 'download all of it as one file in Account > Your data, at any time.' : `for a copy of all of it, ${write}.`
+  const closing = canClose
+    ? ` Closing your account archives it: nothing uses it, you can restore it for 12 months, then it is erased. Ask ${support} to erase it sooner. Usage data and crash reports leave use after their time (30 days for crashes, 13 months for usage) and are archived, unread, then erased 12 months later; turning a switch off deletes them at once.`
+    : ` To close your account, ${write}.`
+  return (
+    <Group
+      title="What leaves this computer"
+      text="Your work is saved on this computer first. The app has no third-party analytics or advertising trackers. What does leave this computer:"
+    >
+      <ul className={styles.list}>
+        {LEAVING.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+      {cloudEndpoints.httpUrl && (
+        <Note>
+          Your data on our server: {copy}
+          {closing}
+        </Note>
+      )}
+    </Group>
+  )
+}
 
 export const block: SettingsBlock = { section: 'advanced', order: 90, component: WhatLeaves }

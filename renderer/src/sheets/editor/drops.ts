@@ -56,7 +56,7 @@ async function dropFiles(session: SheetSession, refs: readonly FileRef[], from: 
   const others = refs.filter((ref) => !widgets.includes(ref))
   if (!others.length) return
   const { applyDroppedItems } = await import('../../files/index.ts')
-  await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly }, (forms, ref) => {
+  await applyDroppedItems(others, { ownDocumentId, readOnly: session.readOnly, alt }, (forms, ref) => {
     const arriving = arrivingCells(forms)
     if (!arriving) return { ok: false, reason: `“${ref.name}” has no lines or tables that cells could hold.` }
     const { body } = session.state

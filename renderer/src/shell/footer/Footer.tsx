@@ -44,6 +44,12 @@ async function checkForUpdates() {
 }
 
 function Version() {
+  const [isPreview, setPreview] = useState(false)
+  useEffect(() => {
+    // Not knowing it only leaves the button where it is.
+    api.app.isPreviewBuild().then(setPreview, () => {})
+  }, [])
+  if (isPreview) return null
   const built = buildDate ? ` · build ${buildDate}` : ''
   return (
     <button

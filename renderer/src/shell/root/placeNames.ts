@@ -45,6 +45,8 @@ const names: Partial<Record<ViewKind, [label: string, icon: string]>> = {
   suite: ['Home', 'home'],
   product: ['Product', 'apps'],
   knowledge: ['Knowledge', 'menu_book'],
+  recent: ['Recent', 'schedule'],
+  ops: ['Agentic Ops', 'monitoring'],
   meetings: ['Meetings', 'video_call'],
   apps: ['Apps', 'apps'],
   forms: ['Forms', 'dynamic_form'],

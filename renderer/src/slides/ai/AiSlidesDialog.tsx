@@ -2,6 +2,7 @@
 import { useRef, useState } from 'react'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
 import type { SlideDeck } from '../../../../shared/slides/types.ts'
+import { AiRouteNote } from '../../aiRuntime/index.ts'
 import { SlideView } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -29,12 +30,14 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
   const [error, setError] = useState<string | null>(null)
   const [made, setMade] = useState<SlideDeck | null>(null)
   const isRunning = useRef(false)
+  const [askedAt, setAskedAt] = useState(0)
   const own = slideText(session.slide)
 
   const generate = async (text = prompt) => {
     const wanted = text.trim()
     if (isRunning.current || !wanted) return
     isRunning.current = true
+    setAskedAt(Date.now())
     setBusy(true)
     setError(null)
     setMade(null)
@@ -121,6 +124,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
             ))}
           </div>
         )}
+        <AiRouteNote feature="office" since={askedAt} />
       </div>
     </Dialog>
   )

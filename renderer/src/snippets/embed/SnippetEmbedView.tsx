@@ -23,6 +23,15 @@ type Shown =
   | { phase: 'refused'; reason: string }
   | { phase: 'error'; message: string }
 
+/** A picture of slides has the fonts of the window only when it is drawn here. */
+async function holdPictures(nodes: readonly DocNode[]): Promise<void> {
+  const { holdsMarkup, pictureInside } = await import('../../lib/pastePayload/drawMarkup.ts')
+  for (const { type, attrs } of nodes) {
+    const src = type === 'image' && typeof attrs?.src === 'string' && holdsMarkup(attrs.src) ? await pictureInside(attrs.src) : null
+    if (attrs && src) attrs.src = src
+  }
+}
+
 async function readShown(id: string, host: SnippetKind): Promise<Shown> {
   try {
     const snippet = id ? await api.snippets.get(id) : null
@@ -33,6 +42,7 @@ async function readShown(id: string, host: SnippetKind): Promise<Shown> {
       import('../../../../shared/interchange/paste/convert.ts'),
     ])
     const converted = convertOfferTo(await offerOfBody(snippet.body), host)
+    if (converted.ok && converted.body.kind === 'doc') await holdPictures(converted.body.content as DocNode[])
     return converted.ok
       ? { phase: 'ready', snippet, body: converted.body, lossy: converted.lossy }
       : { phase: 'refused', reason: converted.reason }
@@ -177,7 +187,7 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
       <header className={styles.chrome}>
         <SymbolIcon name={SNIPPET_KIND_ICONS[kind]} size={16} />
         <strong>{name}</strong>
-        <span className={styles.badge} title={title}>
+        <span className={styles.badge} data-tip={title}>
           {label}
         </span>
         {mode === 'editable' && body.kind === 'doc' && (
@@ -185,7 +195,7 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
             small
             icon="edit"
             label="Edit the saved snippet here"
-            title="Edit the saved snippet here — changes appear everywhere it is used"
+            data-tip="Edit the saved snippet here — changes appear everywhere it is used"
             onClick={() => setEditing({ content: body.content as DocNode[], revision: snippet.revision })}
           />
         )}
@@ -199,7 +209,7 @@ function Ready({ snippet, body, lossy, host, showChrome = false, onShowChromeCha
             icon="push_pin"
             on={showChrome}
             label={showChrome ? 'Stop showing this snippet’s frame' : 'Keep this snippet’s frame shown'}
-            title={showChrome ? 'Stop showing the frame' : 'Keep the frame shown'}
+            data-tip={showChrome ? 'Stop showing the frame' : 'Keep the frame shown'}
             onClick={() => onShowChromeChange(!showChrome)}
           />
         )}

@@ -3,6 +3,8 @@ import { Editor, type JSONContent } from '@tiptap/core'
 import { EditorContent } from '@tiptap/react'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
+import { plainTextOfNodes } from '../../../../shared/interchange/nodes.ts'
+import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { type DocTree, prepareTree, restoreTree } from '../../lib/richText/body.ts'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
@@ -37,7 +39,7 @@ export default function SnippetInlineEditor({ content, busy, onCommit, onCancel 
   }, [editor])
   const commit = () => {
     const { content: now = [] } = restoreTree(editor.getJSON() as DocTree)
-    if (!busy && now.length) onCommit(now as DocNode[], editor.getText())
+    if (!busy && now.length) onCommit(now as DocNode[], plainTextOfNodes(now as DocNode[]))
   }
   const onKeyDown = (event: KeyboardEvent) => {
     const isCommit = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
@@ -57,7 +59,7 @@ export default function SnippetInlineEditor({ content, busy, onCommit, onCancel 
         <Button small disabled={busy} onClick={onCancel}>
           Cancel
         </Button>
-        <small>⌘↩ saves · Esc cancels</small>
+        <small>{api.platform === 'darwin' ? '⌘↩' : 'Ctrl+↩'} saves · Esc cancels</small>
       </footer>
     </div>
   )

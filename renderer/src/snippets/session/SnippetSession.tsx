@@ -1,5 +1,5 @@
 // A saved piece in the full editor of its kind. What is saved here changes everywhere the piece is shown.
-import { type KeyboardEvent, type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Snippet, SnippetAnswer, SnippetBody } from '../../../../shared/records/snippet.ts'
 import { ORG_REACH_NOTE, SNIPPET_KIND_LABELS } from '../../../../shared/snippets/kinds.ts'
 import { sessionOf } from '../../../../shared/snippets/sessions.ts'
@@ -67,7 +67,15 @@ function Frame({ title, onClose, children }: { title: string; onClose: () => voi
   // What something inside has answered is no wish to leave.
   const onKeyDown = (event: KeyboardEvent) => event.key === 'Escape' && event.defaultPrevented && event.stopPropagation()
   return (
-    <ModalDialog label={title} onClose={onClose} closeOnBackdrop={false} z={300} className={styles.frame} testId="snippet-session">
+    <ModalDialog
+      label={title}
+      onClose={onClose}
+      closeOnBackdrop={false}
+      onlyFields
+      z={300}
+      className={styles.frame}
+      testId="snippet-session"
+    >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of what stands inside */}
       <div className={styles.inside} onKeyDown={onKeyDown}>
         <header className={styles.head}>
@@ -79,6 +87,18 @@ function Frame({ title, onClose, children }: { title: string; onClose: () => voi
       </div>
     </ModalDialog>
   )
+}
+
+/** Texts wait for a click elsewhere; here they are what the window was opened for. Its effect runs when the editor is there. */
+function TakeKeys({ place }: { place: RefObject<HTMLDivElement | null> }) {
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      // The other editors take the keys themselves.
+      place.current?.querySelector<HTMLElement>('[data-testid=doc-text]')?.focus()
+    })
+    return () => clearTimeout(timer)
+  }, [place])
+  return null
 }
 
 const bodyOf = (given: NewBody): unknown => plainBody(typeof given === 'function' ? given() : given)
@@ -158,6 +178,7 @@ function OpenSnippet({ snippet: opened, onClose }: { snippet: Snippet; onClose: 
     )
       onClose()
   }
+  const place = useRef<HTMLDivElement>(null)
   const isSaving = save.phase === 'saving'
   const Editor = entry?.component
   return (
@@ -182,9 +203,10 @@ function OpenSnippet({ snippet: opened, onClose }: { snippet: Snippet; onClose: 
           {save.message}
         </p>
       )}
-      <div className={styles.editor}>
+      <div ref={place} className={styles.editor}>
         {Editor && document !== undefined ? (
           <Suspense fallback={<p className={styles.said}>Opening the editor…</p>}>
+            <TakeKeys place={place} />
             <Editor
               key={generation}
               documentId={`snippet:${snippet.id}:${generation}`}

@@ -1,10 +1,18 @@
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 
-export function AgentButton({ open, onToggle, testId }: { open: boolean; onToggle(open: boolean): void; testId: string }) {
+interface Props {
+  open: boolean
+  onToggle(open: boolean): void
+  testId: string
+  /** Where the assistant's mark already stands for something else. */
+  icon?: string
+}
+
+export function AgentButton({ open, onToggle, testId, icon = 'ombrix:ai' }: Props) {
   return (
     <IconButton
       small
-      icon="ombrix:ai"
+      icon={icon}
       label="Let Ombrix do something on this page"
       on={open}
       data-testid={testId}

@@ -1,13 +1,21 @@
 import { guestPanes } from '../../lib/guests/panes.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { EmbeddedSite } from '../embed/EmbeddedSite.tsx'
 import styles from './browser.module.css'
 import { DrmNoticeBar, useDrmNotice } from './DrmNoticeBar.tsx'
 import type { Browser } from './useBrowser.ts'
 
 /** Where the site appears, and what stands there when it cannot. */
-export function SiteSlot({ browser: { slot, state, go, page } }: { browser: Browser }) {
+export function SiteSlot({ browser: { slot, state, go, page, address } }: { browser: Browser }) {
   const [notice, dismiss] = useDrmNotice(page)
+  if (!guestPanes.available) {
+    return (
+      <div className={styles.place}>
+        <EmbeddedSite address={address} />
+      </div>
+    )
+  }
   return (
     <div className={styles.place}>
       {notice && <DrmNoticeBar notice={notice} onDismiss={dismiss} />}
@@ -24,9 +32,7 @@ export function SiteSlot({ browser: { slot, state, go, page } }: { browser: Brow
       {state === 'refused' && (
         <div className={styles.message}>
           <SymbolIcon name="public_off" size={28} />
-          <strong>
-            {guestPanes.available ? 'This address cannot be opened here' : 'This browser cannot show sites inside the window'}
-          </strong>
+          <strong>This address cannot be opened here</strong>
         </div>
       )}
     </div>

@@ -77,29 +77,38 @@ export function useBrowser(options: BrowserOptions): Browser {
         api.history.record(known.url, known.title, taskId, admitted).catch(() => {})
         onNav?.({ ...known, admitted })
       }
+      const named = (name: string) => {
+        known.title = name
+        setTitle(name)
+        if (!name || !isWeb(known.url)) return
+        const { taskId = null, onNav } = latest.current
+        api.history.record(known.url, name, taskId, false).catch(() => {})
+        onNav?.({ ...known, admitted: false })
+      }
       const look = () => {
         if (!isHere) return
         setAddress(known.url)
         setCan(opened.canGo())
       }
       removals.push(
-        opened.onMove((to) => {
+        opened.onMove((to, kind) => {
           if (!isWeb(to)) return
+          // Until the new page has told its own, it has none.
+          if (kind !== 'in-page' && to !== known.url) known.title = ''
           known.url = to
           look()
           tell()
         }),
-        opened.onTitle((name) => {
-          known.title = name
-          setTitle(name)
-          if (isWeb(known.url)) latest.current.onNav?.({ ...known, admitted: false })
-        }),
+        opened.onTitle(named),
         opened.on('loading', () => {
           setLoading(true)
           setState('open')
         }),
         opened.on('stopped', () => setLoading(false)),
-        opened.on('loaded', look),
+        opened.on('loaded', () => {
+          look()
+          void opened.run<string>('document.title').then((name) => isHere && name && name !== known.title && named(name))
+        }),
         opened.on('failed', () => {
           setLoading(false)
           setState('failed')

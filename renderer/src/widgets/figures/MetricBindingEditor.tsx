@@ -49,7 +49,7 @@ interface MetricBindingEditorProps {
 
 export function MetricBindingEditor({ anchor, binding, onChange, onClose, children }: MetricBindingEditorProps) {
   const tables = useTableChoices(true)
-  const { table } = useSource(binding?.source.tableId)
+  const { table, error } = useSource(binding?.source.tableId)
   const columns = (table?.schema.columns ?? NO_COLUMNS).filter(({ type }) => type !== 'button')
   const change = (part: Partial<MetricBinding>) => binding && onChange({ ...binding, ...part })
   const measurable = (agg: MetricAgg) => columns.filter(({ type }) => !MEASURED[agg] || MEASURED[agg].includes(type))
@@ -67,6 +67,11 @@ export function MetricBindingEditor({ anchor, binding, onChange, onClose, childr
           ...tables.map(({ id, title }) => ({ value: id, label: title || 'Untitled table' })),
         ]}
       />
+      {binding && !table && error && (
+        <p className={styles.sentence} role="alert">
+          {/gone/.test(error) ? 'That table is no longer there.' : `That table could not be read: ${error}.`}
+        </p>
+      )}
       {binding && table && (
         <>
           <div className={styles.pair}>
@@ -93,6 +98,9 @@ export function MetricBindingEditor({ anchor, binding, onChange, onClose, childr
               />
             )}
           </div>
+          {!measurable('sum').length && (
+            <p className={styles.sentence}>This table has no column of numbers, so sum, average, least and most can’t be worked out.</p>
+          )}
           <Filters
             columns={columns}
             filters={binding.filters ?? []}
@@ -123,6 +131,12 @@ export function MetricBindingEditor({ anchor, binding, onChange, onClose, childr
               value={binding.format ?? 'plain'}
               onChange={(format) => change({ format: format as MetricBinding['format'] })}
               options={optionsOf({ plain: 'Number', currency: 'Money', percent: 'Percent' })}
+            />
+            <SelectField
+              label="Decimals"
+              value={binding.decimals === undefined ? '' : String(binding.decimals)}
+              onChange={(decimals) => change({ decimals: decimals ? Number(decimals) : undefined })}
+              options={[{ value: '', label: 'As needed' }, ...['0', '1', '2', '3', '4'].map((value) => ({ value, label: value }))]}
             />
             <Check label="Short: 12K" checked={!!binding.compact} onChange={(compact) => change({ compact })} />
           </div>

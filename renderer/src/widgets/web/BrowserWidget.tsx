@@ -80,7 +80,7 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
             {src && !sourceAppId && editable && (
               <IconButton small icon="add_to_home_screen" label="Add to apps" onClick={() => void attachToConnectedApp(id)} />
             )}
-            {src && editable && <AgentButton open={askOpen} onToggle={setAskOpen} testId="webview-agent" />}
+            {src && editable && <AgentButton open={askOpen} onToggle={setAskOpen} testId="webview-agent" icon="travel_explore" />}
           </BrowserBar>
         </>
       }

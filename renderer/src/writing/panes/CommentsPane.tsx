@@ -122,7 +122,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
             </div>
           ) : (
             <footer>
-              {canComment && (
+              {canComment && !thread.resolved && (
                 <Button
                   small
                   tone="plain"

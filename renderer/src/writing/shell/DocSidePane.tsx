@@ -1,8 +1,11 @@
 // The panes beside a document: its own, then those that come with it.
-import { useMemo } from 'react'
+import { lazy, Suspense, useMemo } from 'react'
 import { type SidePane, SidePaneTabs } from '../../editorKit/index.ts'
 import { CommentsPane, type DocCommenting } from '../panes/CommentsPane.tsx'
 import { OutlinePane } from '../panes/OutlinePane.tsx'
+
+// The cards of the assistant come with it, and most documents are written without.
+const AssistPane = lazy(() => import('../panes/AssistPane.tsx'))
 
 interface DocSidePaneProps {
   active: string | null
@@ -15,6 +18,16 @@ export function DocSidePane({ active, onChange, commenting, more }: DocSidePaneP
   const open = commenting?.threads.filter(({ resolved }) => !resolved).length ?? 0
   const panes = useMemo<SidePane[]>(
     () => [
+      {
+        id: 'ai',
+        title: 'OmbrixAssist',
+        icon: 'auto_awesome',
+        render: () => (
+          <Suspense>
+            <AssistPane />
+          </Suspense>
+        ),
+      },
       {
         id: 'comments',
         title: 'Comments',

@@ -1,0 +1,89 @@
+// Sites that outlive a change of desk and screen, and sign-ins in a window of their own.
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from './application.ts'
+import { bareWindow } from './bareWindow.ts'
+
+let application: Application
+let site: Server
+let address = ''
+const requests: string[] = []
+const inPage = <T>(code: string) => application.page.evaluate(code) as Promise<T>
+
+const PAGES: Record<string, string> = {
+  '/letter':
+    '<title>Letter</title><textarea></textarea><p style="height: 4000px">Long</p><script>let ticks = 0; setInterval(() => { document.title = "Letter " + ++ticks }, 100)</script>',
+  '/app': `<title>App</title>
+    <script>addEventListener('message', (event) => { document.title = 'Hello ' + event.data })</script>`,
+  '/login': `<title>Sign in</title><script>setTimeout(() => { opener.postMessage('Ada', '*'); close() }, 4000)</script>`,
+}
+
+beforeAll(async () => {
+  site = createServer((request, response) => {
+    requests.push(request.url ?? '')
+    response.writeHead(200, { 'content-type': 'text/html' }).end(PAGES[request.url ?? ''] ?? 'Nothing here')
+  })
+  await new Promise<void>((done) => site.listen(0, '127.0.0.1', done))
+  address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
+  application = await startApplication()
+})
+afterAll(async () => {
+  await application.end()
+  site.close()
+})
+
+async function openDeskWith(path: string): Promise<{ desk: string; guest: number }> {
+  const { desk, widget } = await inPage<{ desk: string; widget: string }>(`(async () => {
+    const desk = await __zvNodes.getState().create({ kind: 'task', title: 'Sites' })
+    const widget = await api.widgets.create({ taskId: desk.id, kind: 'webview', x: 60, y: 80, width: 420, height: 300, title: '', content: '${address}${path}' })
+    await __zvView.getState().goTask(desk.id)
+    return { desk: desk.id, widget: widget.id }
+  })()`)
+  // Guests are counted from one.
+  const find = () =>
+    inPage<number>(`(() => {
+      const element = document.querySelector('[data-web-for="${widget}"] controlledframe')
+      return element ? Array.from({ length: 50 }, (_, id) => id).find((id) => __zvWebPages.card(id)?.element === element) ?? 0 : 0
+    })()`)
+  await expect.poll(find).toBeGreaterThan(0)
+  return { desk, guest: await find() }
+}
+const ask = <T>(guest: number, code: string) => inPage<T>(`__zvWebPages.card(${guest}).run(${JSON.stringify(code)})`)
+
+test('what was typed and where one had read to is there after other desks and screens; asleep, a site stands still', async () => {
+  const { desk, guest } = await openDeskWith('/letter')
+  await expect.poll(() => ask(guest, '!!document.querySelector("textarea")')).toBe(true)
+  await ask(guest, 'document.querySelector("textarea").value = "Dear Ada"; scrollTo(0, 900)')
+  await openDeskWith('/other')
+  await inPage(`__zvView.getState().goHome()`)
+  await application.page.waitForTimeout(500)
+
+  const title = () => ask<string>(guest, 'document.title')
+  const isStill = async () => {
+    const before = await title()
+    await application.page.waitForTimeout(600)
+    return before === (await title())
+  }
+  expect(await isStill()).toBe(false)
+  await inPage(`__zvWebPages.card(${guest}).sleep(true)`)
+  expect(await isStill()).toBe(true)
+
+  // Whoever comes back wakes it.
+  await inPage(`__zvView.getState().goTask('${desk}')`)
+  await expect.poll(isStill).toBe(false)
+  expect(await ask(guest, '[document.querySelector("textarea").value, scrollY]')).toEqual(['Dear Ada', 900])
+  expect(requests.filter((one) => one === '/letter')).toHaveLength(1)
+})
+
+test('a sign-in opens as a card, tells its opener, and goes', async () => {
+  const { guest } = await openDeskWith('/app')
+  const run = await bareWindow(application)
+  const inGuest = (code: string) => run<string>(`__zvWebPages.card(${guest}).run(${JSON.stringify(code)})`)
+  await expect.poll(() => inGuest('document.title')).toBe('App')
+  await inGuest("void open('/login', 'sign-in', 'width=400,height=300')")
+  const cards = () => run<string[]>(`[...document.querySelectorAll('[data-testid=desk-popup-title]')].map((title) => title.textContent)`)
+  await expect.poll(cards).toEqual(['Sign in'])
+  await expect.poll(() => inGuest('document.title')).toBe('Hello Ada')
+  await expect.poll(cards).toEqual([])
+})

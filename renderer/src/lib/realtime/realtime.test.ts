@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { answerCalls, type FakeCore } from '../api/fakeApi.ts'
+import { useWidgetStore } from '../stores/widgets.ts'
+import { onRealtime } from './handlers.ts'
+import { connectRealtime, disconnectRealtime, sendRealtimeFrame, useRealtimeStore } from './socket.ts'
+
+let core: FakeCore
+const ends: (() => void)[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+  core = answerCalls({ realtime: { open: () => undefined, close: () => undefined } })
+})
+afterEach(() => {
+  disconnectRealtime()
+  for (const end of ends.splice(0)) end()
+  vi.useRealTimers()
+})
+
+const opened = () => core.argsOf('realtime:open').map(([id]) => id as string)
+const newest = () => opened().at(-1) ?? ''
+const sent = () => core.argsOf('realtime:send').map(([message]) => JSON.parse((message as { text: string }).text))
+const receive = (frame: object | string) => core.tell('realtime:text', newest(), typeof frame === 'string' ? frame : JSON.stringify(frame))
+const heard = (slot: Parameters<typeof onRealtime>[0], list: unknown[]) =>
+  void ends.push(onRealtime(slot, ((...values: unknown[]) => void list.push([slot, ...values])) as () => void))
+
+test('a socket that broke off comes back after 1, 2 and 4 seconds, and after a good one begins anew', async () => {
+  connectRealtime('token')
+  for (const wait of [1000, 2000, 4000]) {
+    const before = opened().length
+    core.tell('realtime:closed', newest(), 1006)
+    await vi.advanceTimersByTimeAsync(wait - 1)
+    expect(opened()).toHaveLength(before)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(opened()).toHaveLength(before + 1)
+  }
+  core.tell('realtime:opened', newest())
+  receive({ type: 'authenticated' })
+  expect(useRealtimeStore.getState().state).toBe('open')
+  core.tell('realtime:closed', newest(), 1012)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(opened()).toHaveLength(5)
+  disconnectRealtime()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(opened()).toHaveLength(5)
+})
+
+test('the session goes first, frames without an open socket are lost, and the same session opens no second one', () => {
+  connectRealtime('token')
+  sendRealtimeFrame({ type: 'presenceLeave' })
+  core.tell('realtime:opened', newest())
+  const messages: unknown[] = []
+  connectRealtime('token', (message) => messages.push(message))
+  sendRealtimeFrame({ type: 'typing', payload: { conversationId: 'c' } })
+  expect(opened()).toHaveLength(1)
+  expect(sent()).toEqual([
+    { type: 'authenticate', payload: { token: 'token' } },
+    { type: 'typing', payload: { conversationId: 'c' } },
+  ])
+  receive({ type: 'message', payload: { conversationId: 'c', message: { id: 'm' } } })
+  receive({ type: 'message' })
+  expect(messages).toEqual([{ conversationId: 'c', message: { id: 'm', conversationId: 'c' } }])
+  const former = newest()
+  connectRealtime('other')
+  core.tell('realtime:text', former, JSON.stringify({ type: 'message', payload: { conversationId: 'c', message: { id: 'late' } } }))
+  expect(messages).toHaveLength(1)
+})
+
+test('frames reach whoever waits for them, in order, and one that fails keeps none from the others', () => {
+  const list: unknown[] = []
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  ends.push(
+    onRealtime('orgWorkspace', () => {
+      throw new Error('mine')
+    }),
+  )
+  for (const slot of ['replicationRejoin', 'presenceRejoin', 'reconnect', 'orgWorkspace', 'sharedWorkspace', 'yjs', 'signedOut'] as const)
+    heard(slot, list)
+  connectRealtime('token')
+  core.tell('realtime:opened', newest())
+  receive('no frame')
+  for (const type of ['authenticated', 'docLockChanged', 'orgWorkspaceChanged', 'sharedWorkspaceChanged']) receive({ type })
+  receive({ type: 'orgWorkspaceChanged', payload: { orgId: 'crew' } })
+  receive({ type: 'yjsSync', payload: { docId: 'd', updates: [] } })
+  core.tell('realtime:closed', newest(), 4401)
+  expect(list).toEqual([
+    ['reconnect'],
+    ['presenceRejoin'],
+    ['replicationRejoin'],
+    ['orgWorkspace', 'crew'],
+    ['yjs', { type: 'yjsSync', payload: { docId: 'd', updates: [] } }],
+    ['signedOut'],
+  ])
+})
+
+test('what another service posts stands in its widget, and in no other', () => {
+  const update = vi.fn(async () => {})
+  const widgets = [
+    { id: 'hook', kind: 'inbound-hook', content: '{"url":"u","lastPayload":"old"}' },
+    { id: 'note', kind: 'sticky', content: 'mine' },
+  ]
+  useWidgetStore.setState({ widgets, update } as never)
+  connectRealtime('token')
+  core.tell('realtime:opened', newest())
+  for (const targetId of ['hook', 'note', 'elsewhere'])
+    receive({ type: 'webhookReceived', payload: { targetKind: 'widget', targetId, payload: 'new' } })
+  expect(update.mock.calls).toEqual([['hook', { content: '{"url":"u","lastPayload":"new"}' }]])
+})

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PendingChanges } from '../../../shared/sync/items.ts'
+import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
+import { usePromptStore } from '../lib/prompt/prompts.ts'
+import { keepLocal } from '../lib/services/keepLocal.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { useOrgStore } from '../lib/stores/organisations.ts'
+import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
+import { isSyncing, syncWorkspaceOnce } from './pass.ts'
+
+const NOTHING: PendingChanges = { upserts: [], deletes: [] }
+const page = { ok: true, items: [], more: false, nextCursor: null, now: 7 }
+let core: FakeCore
+let asked: string[] = []
+let reply: (request: string) => Response | undefined
+beforeEach(() => {
+  localStorage.clear()
+  asked = []
+  reply = () => undefined
+  takeServiceAddress('https://account.test')
+  useAccountStore.setState({ sessionToken: 'token', account: { id: 'a', email: 'ada@example.org' } })
+  useOrgStore.setState({ orgs: [] })
+  useSyncStatusStore.getState().setDisabled()
+  core = answerCalls({
+    nodes: { list: () => [] },
+    workItems: { list: () => [] },
+    crdt: { settleWaitingWires: () => [] },
+    accountService: { sendFile: () => 200 },
+    workspaceSync: {
+      beginPass: () => ({ otherOwner: null, refused: 0 }),
+      giveWorkspaceTo: () => undefined,
+      pending: () => NOTHING,
+      pendingOrg: () => NOTHING,
+      pendingShared: () => NOTHING,
+      getCursor: () => 3,
+      getCursorOrg: () => 0,
+      getCursorShared: () => 0,
+      setCursor: () => undefined,
+      setCursorOrg: () => undefined,
+      setCursorShared: () => undefined,
+      applyRemote: () => ({ applied: 1, waiting: 0 }),
+      applyRemoteShared: () => ({ applied: 0, waiting: 0 }),
+      advanceBaseRev: () => undefined,
+      markAllPushed: () => undefined,
+      adoptSharedDesk: () => false,
+      localSharedRoots: () => [],
+      pruneSharedDesk: () => 0,
+      filesToSend: () => [],
+      filesToFetch: () => [],
+      noteFileSent: () => undefined,
+      hasLocalFileBytes: () => true,
+    },
+  })
+  vi.stubGlobal('fetch', async (address: string, { method, headers }: { method: string; headers: Record<string, string> }) => {
+    const request = `${method} ${address.slice('https://account.test'.length)}`
+    asked.push(headers['x-ombri-org'] ? `${request} for ${headers['x-ombri-org']}` : request)
+    return reply(request) ?? Response.json(page)
+  })
+})
+afterEach(async () => {
+  // A pass that was asked for meanwhile may still run, and would answer the next test's first request with nothing.
+  useAccountStore.setState({ sessionToken: null })
+  await vi.waitFor(() => expect(isSyncing()).toBe(false))
+  vi.unstubAllGlobals()
+})
+
+const status = () => useSyncStatusStore.getState()
+const row = (id: string, baseRev: number) => ({ id, itemType: 'node' as const, baseRev, body: { title: id } })
+
+test('one pass at a time, and one more for all who asked meanwhile', async () => {
+  await Promise.all([syncWorkspaceOnce(), syncWorkspaceOnce(), syncWorkspaceOnce()])
+  await vi.waitFor(() => expect(core.argsOf('workspaceSync:beginPass')).toHaveLength(2))
+  await vi.waitFor(() => expect(status().state).toBe('ok'))
+  expect(core.argsOf('workspaceSync:beginPass')).toHaveLength(2)
+})
+
+test('each organisation is asked under its own name, and a workspace that is kept here is not touched', async () => {
+  keepLocal(true)
+  useOrgStore.setState({ orgs: [{ id: 'crew', name: 'Crew', personal: false }] })
+  await syncWorkspaceOnce()
+  expect(asked).toEqual(['GET /workspace/org/items?since=0&limit=500 for crew', 'GET /workspace/shared/items?since=0&limit=500'])
+  expect(core.argsOf('workspace:pending')).toEqual([])
+  expect([status().state, status().note]).toEqual(['ok', expect.stringContaining('stays on this computer')])
+})
+
+test.each([
+  ['taken', 200, { ok: true, item: { rev: 9 } }, [[[{ itemType: 'node', id: 'a', rev: 9 }]]], [], 'ok'],
+  ['met by a newer one', 409, { item: { id: 'a', itemType: 'node', rev: 8, body: {} } }, [], [['node', 'a', 8]], 'ok'],
+  ['refused', 507, { error: 'The storage is full.' }, [], [], 'offline'],
+])('a row that is %s', async (_, code, answer, pushed, advanced, state) => {
+  let pending = [row('a', 4)]
+  core.answer({
+    workspaceSync: {
+      pending: () => {
+        const upserts = pending
+        pending = []
+        return { upserts, deletes: [] }
+      },
+    },
+  })
+  reply = (request) => (request.startsWith('PUT') ? Response.json(answer, { status: code }) : undefined)
+  await syncWorkspaceOnce()
+  expect([core.argsOf('workspaceSync:markAllPushed'), core.argsOf('workspace:advanceBaseRev')]).toEqual([pushed, advanced])
+  await vi.waitFor(() => expect(status().state).toBe(state))
+  if (code === 507) expect(status().lastError).toBe('The server rejected a sync request. The storage is full.')
+})
+
+test('a pull that breaks off brings nothing, and the next one begins where it did', async () => {
+  const item = { id: 'n', itemType: 'node', rev: 5, deleted: false, body: { title: 'n' } }
+  reply = (request) => {
+    if (!request.startsWith('GET /workspace/items')) return undefined
+    return request.includes('cursor=')
+      ? Response.json({ ok: false })
+      : Response.json({ ...page, items: [item], more: true, nextCursor: 'c' })
+  }
+  await syncWorkspaceOnce()
+  expect([core.argsOf('workspace:applyRemote'), core.argsOf('workspace:setCursor')]).toEqual([[], []])
+})
+
+test('only desks of others may ever be taken away, and none without a list', async () => {
+  core.answer({ workspaceSync: { localSharedRoots: () => ['mine', 'theirs', 'left'] } })
+  const item = { id: 'theirs', itemType: 'node', rev: 5, deleted: false, rootId: 'theirs', body: { title: 'n' } }
+  const desks = { roots: ['mine', 'theirs'], owned: ['mine'], ownerHandles: { mine: 'ada', theirs: 'bob' } }
+  reply = (request) => (request.includes('/shared/') ? Response.json({ ...page, items: [item], ...desks }) : undefined)
+  await syncWorkspaceOnce()
+  expect(core.argsOf('workspace:applyRemoteShared')).toEqual([[[item], { theirs: 'bob' }]])
+  expect(core.argsOf('workspace:pruneSharedDesk')).toEqual([['left']])
+  reply = () => undefined
+  await syncWorkspaceOnce()
+  expect(core.argsOf('workspace:pruneSharedDesk')).toHaveLength(1)
+})
+
+test('with another account nothing of the workspace leaves before the user agrees', async () => {
+  core.answer({ workspaceSync: { beginPass: () => ({ otherOwner: 'bob@example.org', refused: 0 }) } })
+  await syncWorkspaceOnce()
+  expect(usePromptStore.getState().req?.title).toBe('Sync this workspace with ada@example.org?')
+  expect([asked, core.argsOf('workspace:pending'), status().state]).toEqual([[], [], 'disabled'])
+  usePromptStore.getState().settle('yes')
+  await vi.waitFor(() => expect(core.argsOf('workspaceSync:giveWorkspaceTo')).toEqual([['a', 'ada@example.org']]))
+})
