@@ -11,12 +11,16 @@ import { LARGE, makeWorkspace } from './workspace.ts'
 
 export const title = 'Search'
 
-/** The longest time in which nothing else could run. */
+/** The most work that the core's thread did at a stretch, whatever else the computer has to do. */
 async function longestHold(work: () => Promise<unknown>): Promise<number> {
-  let last = performance.now()
+  const worked = () => {
+    const { user, system } = process.threadCpuUsage()
+    return (user + system) / 1000
+  }
+  let last = worked()
   let longest = 0
   const timer = setInterval(() => {
-    const now = performance.now()
+    const now = worked()
     longest = Math.max(longest, now - last)
     last = now
   }, 1)
@@ -39,18 +43,18 @@ export async function run(): Promise<Row[]> {
     })
     const rows: Row[] = [
       { name: `first index of ${LARGE.widgets.toLocaleString('en')} widgets and all documents`, value: first, unit: 'ms' },
-      { name: 'longest hold of the core meanwhile', value: hold, unit: 'ms', target: 20 },
+      { name: 'longest hold of the core meanwhile', value: hold, unit: 'ms', target: 10 },
       { name: 'looking for changes after a start', value: await median(3, sweepWidgetChunks), unit: 'ms' },
       { name: 'the first search after a start', value: await median(1, () => searchAll('first')), unit: 'ms' },
     ]
     for (const query of ['pl', 'plan', 'river garden', 'recip', 'nowhere', 'Ärzte'])
-      rows.push({ name: `"${query}"`, value: await median(9, () => searchAll(query)), unit: 'ms', target: 30 })
+      rows.push({ name: `"${query}"`, value: await median(9, () => searchAll(query)), unit: 'ms', target: 20 })
     const orgId = PERSONAL_ORG_ID
     rows.push({
       name: 'passages for a question',
       value: await median(9, () => searchChunks('plan the river garden', { orgId })),
       unit: 'ms',
-      target: 50,
+      target: 20,
     })
     const text = Array.from({ length: 20 }, (_, at) => `The plan has a draft number ${at}. `.repeat(35)).join('\n\n')
     let edit = 0

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import PouchDB from 'pouchdb'
 import { type Application, startApplication } from '../e2e/application.ts'
 import { startKeyring } from '../e2e/keyring.ts'
-import { inTransaction } from '../main/db/statements.ts'
+import { asSyncApply } from '../main/db/origin.ts'
 import { changeTable, createTable } from '../main/db/tables.ts'
 import { openTestDatabase } from '../main/db/testing.ts'
 import { applyItems } from '../main/sync/apply.ts'
@@ -31,7 +31,7 @@ function ownRows(): { taken: number; longest: number } {
     const { upserts } = pendingPersonal()
     if (!upserts.length) break
     for (let at = 0; at < upserts.length; at += MARKED_AT_ONCE)
-      inTransaction(() => {
+      asSyncApply(() => {
         for (const { id, itemType, body } of upserts.slice(at, at + MARKED_AT_ONCE)) {
           items.push({ id, itemType, body, rev, deleted: false })
           markPushed(itemType, id, rev++)
@@ -100,9 +100,9 @@ async function wordAcross(): Promise<Row[]> {
     await there.evaluate(`__zvView.getState().goTask('${desk}')`)
     await there.locator('[data-widget-kind=sticky]').filter({ hasText: 'first' }).waitFor({ timeout: 60_000 })
     const taken: number[] = []
-    for (let k = 0; k < 20; k++) {
+    for (let k = 10; k < 30; k++) {
       const seen = there.evaluate(`new Promise((done) => {
-        const look = () => document.querySelector('[data-widget-kind=sticky] textarea')?.value === 'word ${k}'
+        const look = () => document.querySelector('[data-widget-kind=sticky]')?.textContent.includes('word ${k}')
           ? requestAnimationFrame(() => done(performance.timeOrigin + performance.now())) : requestAnimationFrame(look)
         look()
       })`) as Promise<number>

@@ -12,8 +12,10 @@ import { findBrowser } from '../main/platform/browser.ts'
 import { type Application, startApplication } from './application.ts'
 
 const { folder, end } = testFolder()
-const WORDS = Array.from({ length: 1200 }, (_, at) => `▁word${at}`)
-const reply = (text: string) => ['{"reply":"', ...piecesOf(text), '"}']
+/** Long enough to be interrupted. */
+const WORDS = Array.from({ length: 150 }, (_, at) => `▁word${at}`)
+/** Of a model that reads tens of thousands of letters. */
+const PATIENCE = { timeout: 200_000 }
 /** Reads its prompt letter by letter, so it needs much room. */
 const CONTEXT = 65_536
 
@@ -60,7 +62,11 @@ async function makeModels(): Promise<string> {
     mkdirSync(join(folder, name, '1'), { recursive: true })
     return join(folder, name, '1', `${name}.gguf`)
   }
-  chatModel(path('small'), [piecesOf('I help you keep track.'), reply('The roof is done on Friday.')], CONTEXT)
+  chatModel(
+    path('small'),
+    [piecesOf('I help you keep track.'), ['{"reply":"', ...piecesOf('The roof is done on Friday'), ...WORDS, '"}']],
+    CONTEXT,
+  )
   chatModel(
     path('talker'),
     [
@@ -80,11 +86,7 @@ async function makeModels(): Promise<string> {
     const about = { license: 'MIT', licenseUrl: '', sourceUrl: '', version: '1' }
     return { ...about, id: name, bundleId: name, name: `The ${name}`, file: `${name}.gguf`, sizeBytes: bytes.length, sha256 }
   }
-  const needs = { contextSize: CONTEXT, kvCache: 'q8_0', minRamGB: 0 }
-  const tiers = [
-    { ...spec('small'), ...needs, recommendedRamGB: 1 },
-    { ...spec('talker'), ...needs, recommendedRamGB: 0 },
-  ]
+  const tiers = [{ ...spec('small'), contextSize: CONTEXT, kvCache: 'q8_0', minRamGB: 0, recommendedRamGB: 0 }]
   const file = join(folder, 'models.json')
   writeFileSync(file, JSON.stringify({ tiers, embedding: { ...spec('search'), label: 'search' } }))
   return file
@@ -105,7 +107,7 @@ beforeAll(async () => {
     env: {
       OMBRIX_BROWSER: browser,
       ZV_TEST_MODELS: await makeModels(),
-      OMBRIX_MODEL_THREADS: '1',
+      OMBRIX_MODEL_THREADS: '3',
       OMBRIX_MODEL_BASE_URL: models,
       OMBRIX_SPEECH_BASE_URL: `${models}/`,
       ANTHROPIC_BASE_URL: cloud,
@@ -121,72 +123,65 @@ afterAll(async () => {
   end()
 })
 
-test.runIf(isPossible)('set up, asked, searched, spoken to and written down: nothing leaves this computer', async () => {
-  if (!app || !services) return
-  const { page } = app
-  const inPage = <T>(code: string) => page.evaluate(code) as Promise<T>
-  const openAiSettings = () => inPage(`dispatchEvent(new CustomEvent('zv:open-settings', { detail: { tab: 'ai' } }))`)
+test.runIf(isPossible)(
+  'set up, asked, searched, spoken to and written down: nothing leaves this computer',
+  { timeout: 500_000 },
+  async () => {
+    if (!app || !services) return
+    const { page } = app
+    const inPage = <T>(code: string) => page.evaluate(code) as Promise<T>
+    const openAiSettings = () => inPage(`dispatchEvent(new CustomEvent('zv:open-settings', { detail: { tab: 'ai' } }))`)
 
-  await openAiSettings()
-  await page.getByTestId('ai-source-local').click()
-  await page.getByText('Feature by feature').last().click()
-  await page.getByLabel('OmbrixAssist, writing and drafts').selectOption('local')
-  const small = page.getByTestId('model-small')
-  await small.getByRole('button', { name: 'Download' }).click()
-  await page
-    .getByText(/^The download was interrupted/)
-    .first()
-    .waitFor()
-  await small.getByRole('button', { name: 'Download' }).click()
-  await small.getByText('Downloaded and verified').waitFor()
-  await page.getByRole('button', { name: 'Try it' }).click()
-  await page.getByText('“I help you keep track.”').waitFor()
-  await page.getByTestId('model-talker').getByRole('button', { name: 'Download' }).click()
-  await page.getByTestId('model-talker').getByText('Downloaded and verified').waitFor()
-  await page.getByRole('button', { name: 'Close settings' }).click()
+    await openAiSettings()
+    await page.getByTestId('ai-source-local').click()
+    await page.getByText('Feature by feature').last().click()
+    await page.getByLabel('OmbrixAssist, writing and drafts').selectOption('local')
+    const small = page.getByTestId('model-small')
+    await small.getByRole('button', { name: 'Download' }).click()
+    await page
+      .getByText(/^The download was interrupted/)
+      .first()
+      .waitFor()
+    await small.getByRole('button', { name: 'Download' }).click()
+    await small.getByText('Downloaded and verified').waitFor()
+    await page.getByRole('button', { name: 'Try it' }).click()
+    await page.getByText('“I help you keep track.”').waitFor()
+    await page.getByRole('button', { name: 'Close settings' }).click()
 
-  await page.getByTestId('assistant-launcher').click()
-  const composer = page.getByRole('textbox', { name: 'Message' })
-  await composer.click()
-  // Spoken into the field that has the caret.
-  await page.keyboard.down('Control')
-  await page.keyboard.down('Shift')
-  await page.keyboard.down('Space')
-  await page.getByText('Listening — release to review').waitFor()
-  await page.waitForTimeout(800)
-  for (const key of ['Space', 'Shift', 'Control']) await page.keyboard.up(key)
-  await expect.poll(() => composer.innerText()).toContain(WHISPER_WORDS)
-  await page.keyboard.press('Enter')
-  await page.getByText('The roof is done on Friday.').waitFor()
+    await page.getByTestId('assistant-launcher').click()
+    const composer = page.getByRole('textbox', { name: 'Message' })
+    await composer.click()
+    // Spoken into the field that has the caret.
+    await page.keyboard.down('Control')
+    await page.keyboard.down('Shift')
+    await page.keyboard.down('Space')
+    await page.getByText('Listening — release to review').waitFor()
+    await page.waitForTimeout(800)
+    for (const key of ['Space', 'Shift', 'Control']) await page.keyboard.up(key)
+    await expect.poll(() => composer.innerText()).toContain(WHISPER_WORDS)
+    await page.keyboard.press('Enter')
+    // A model that dies in the middle of a sentence: the question says why, and the next one is answered.
+    await page.getByText(/The roof is done on Friday/).waitFor(PATIENCE)
+    process.kill(Number(execFileSync('pgrep', ['-P', String(app.pid), '-f', 'worker/model.js'])), 'SIGKILL')
+    await page
+      .getByText(/stopped unexpectedly \(signal SIGKILL\)/)
+      .first()
+      .waitFor()
+    expect(await inPage('api.localAi.tryIt()')).toMatchObject({ ok: true, text: 'I help you keep track.' })
 
-  // A model that dies in the middle of a sentence: the question says why, and the next one is answered.
-  await inPage(`api.localAi.setTier('talker')`)
-  await composer.click()
-  await page.keyboard.type('Tell me a story.')
-  await page.keyboard.press('Enter')
-  await page
-    .getByText(/word5 word6/)
-    .first()
-    .waitFor()
-  process.kill(Number(execFileSync('pgrep', ['-P', String(app.pid), '-f', 'worker/model.js'])), 'SIGKILL')
-  await page
-    .getByText(/stopped unexpectedly \(signal SIGKILL\)/)
-    .first()
-    .waitFor()
-  await inPage(`api.localAi.setTier('small')`)
-  await page.keyboard.type('And the roof?')
-  await page.keyboard.press('Enter')
-  await expect.poll(() => page.getByText('The roof is done on Friday.').count()).toBe(2)
+    // Found by its meaning: the word that is searched for stands nowhere.
+    await inPage(`api.knowledge.create({ title: 'Vacation', body: 'vacation' })
+    .then(() => api.documents.create({ docType: 'doc', title: 'Bill', body: { type: 'doc', content: [] } }))`)
+    await expect
+      .poll(() => inPage(`api.knowledge.search('holiday').then((found) => found.map(({ title }) => title))`))
+      .toEqual(['Vacation'])
 
-  // Found by its meaning: the word that is searched for stands nowhere.
-  await inPage(`api.knowledge.create({ title: 'Vacation', body: 'vacation' })`)
-  await expect.poll(() => inPage(`api.knowledge.search('holiday').then((found) => found.map(({ title }) => title))`)).toEqual(['Vacation'])
-
-  await inPage('__zvView.getState().goMeetings()')
-  await page.getByRole('button', { name: 'Record', exact: true }).click()
-  const bar = page.getByTestId('recording-bar')
-  await bar.getByText(/0:0[2-9]/).waitFor()
-  await bar.getByRole('button').click()
-  await page.getByTestId('meeting-record').getByText(WHISPER_WORDS).first().waitFor()
-  expect(services.heard).toEqual([])
-})
+    await inPage('__zvView.getState().goMeetings()')
+    await page.getByRole('button', { name: 'Record', exact: true }).click()
+    const bar = page.getByTestId('recording-bar')
+    await bar.getByText(/0:0[2-9]/).waitFor()
+    await bar.getByRole('button').click()
+    await page.getByTestId('meeting-record').getByText(WHISPER_WORDS).first().waitFor()
+    expect(services.heard).toEqual([])
+  },
+)

@@ -21,16 +21,19 @@ const menu = async (name: string, item: string | RegExp) => {
 async function make(name: string, docType: string, body: unknown): Promise<void> {
   ids[name] = await run(`return (await api.documents.create(${JSON.stringify({ docType, title: name, body })})).id`)
 }
+const PLACES: Readonly<Record<string, string>> = {
+  doc: '[data-testid=doc-text]',
+  sheet: '[data-cell-field]',
+  slides: '[data-testid=slides-stage]',
+  map: '[data-diagram-canvas]',
+}
 /** The office editors take the keys themselves; a text waits for a click. */
 async function open(name: string, docType: string): Promise<void> {
   await run(`__zvView.getState().goDocument('${ids[name]}')`)
-  await page
-    .getByRole('heading', { name, exact: true })
-    .or(page.getByRole('textbox', { name: 'Document title' }))
-    .first()
-    .waitFor()
-  if (docType === 'doc') await page.getByTestId('doc-text').click({ position: { x: 4, y: 4 } })
-  else await expect.poll(() => run<boolean>(`return document.activeElement !== document.body`)).toBe(true)
+  await expect.poll(() => page.getByTestId('document-title').inputValue()).toBe(name)
+  const place = page.locator(PLACES[docType] ?? '')
+  if (docType === 'doc') await place.click({ position: { x: 4, y: 4 } })
+  else await place.and(page.locator(':focus')).waitFor()
 }
 
 const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
@@ -79,7 +82,7 @@ afterAll(() => app?.end())
 
 const SOURCES = [
   ['Letter', 'doc', { sheet: '["Fire twice."', slides: '"text":"Kiln plan"', map: '"label":"Fire twice."' }],
-  ['Costs', 'sheet', { doc: '"background":"#fde68a"', slides: '["Clay","1280"]', map: '["Clay","1280"]' }],
+  ['Costs', 'sheet', { doc: '"background":"rgb(253, 230, 138)"', slides: '["Clay","1280"]', map: '["Clay","1280"]' }],
   ['Deck', 'slides', { doc: '"alt":"Picture from OmbrixDeck"', sheet: '["News"', map: '"shape":"image"' }],
   ['Flow', 'map', { doc: '"alt":"Picture from OmbrixDiagrams"', sheet: '["Start"', slides: '"alt":"Picture from OmbrixDiagrams"' }],
 ] as const

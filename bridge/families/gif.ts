@@ -9,10 +9,13 @@ export interface GifResult {
   height: number
   description: string
 }
+export type GifBytes = { ok: true; bytes: Uint8Array; mimeType: string } | { ok: false; error: string }
 export type GifAnswer = { ok: true; results: GifResult[] } | { ok: false; needsKey: true } | { ok: false; error: string }
 
 export const gif = {
   search: call<(query: string) => GifAnswer>([string]),
+  /** A found picture, which the page may not load itself. */
+  fetch: call<(address: string) => GifBytes>([string]),
 }
 
 declare module '../api.ts' {

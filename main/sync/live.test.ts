@@ -1,6 +1,7 @@
 // What runs ahead of the rows, what has no rows, and whose the workspace is.
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ChangeLogEntry, LiveEvent } from '../../bridge/families/crdt.ts'
+import { createStandInPlatform } from '../platform/standIn.ts'
 import { personalRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 let time = 1_700_000_000_000
@@ -10,6 +11,7 @@ let service: TestService
 beforeAll(async () => {
   laptop = await TestDevice.open('laptop', () => time)
   desktop = await TestDevice.open('desktop', () => time)
+  for (const device of [laptop, desktop]) device.core.setPlatform(createStandInPlatform())
   vi.spyOn(console, 'log').mockImplementation(() => {})
 })
 beforeEach(() => {

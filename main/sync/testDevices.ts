@@ -66,7 +66,6 @@ async function loadCore() {
     session,
     widgetLinks,
     contract,
-    standIn,
   ] = await Promise.all([
     import('../db/database.ts'),
     import('../db/statements.ts'),
@@ -91,9 +90,7 @@ async function loadCore() {
     import('../db/session.ts'),
     import('../db/widgetLinks.ts'),
     import('../platform/contract.ts'),
-    import('../platform/standIn.ts'),
   ])
-  contract.setPlatform(standIn.createStandInPlatform())
   return {
     ...database,
     ...statements,
@@ -117,6 +114,7 @@ async function loadCore() {
     ...workspaceOwner,
     ...session,
     ...widgetLinks,
+    setPlatform: contract.setPlatform,
   }
 }
 

@@ -1,10 +1,12 @@
 // Moving pictures for the chat, searched with the user's own key.
-import type { GifAnswer, GifResult } from '../../bridge/families/gif.ts'
+import type { GifAnswer, GifBytes, GifResult } from '../../bridge/families/gif.ts'
 import { isObject } from '../../shared/records/common.ts'
 import { resolveTenorKey } from '../db/settings.ts'
+import { fetchPicture } from '../files/webPictures.ts'
 
 const SERVICE = 'https://tenor.googleapis.com/v2'
 const TIME = 15_000
+const LARGEST_GIF_BYTES = 20 * 1024 * 1024
 
 export async function searchGifs(query: string, limit = 24): Promise<GifAnswer> {
   const key = await resolveTenorKey()
@@ -46,4 +48,15 @@ function readGif(given: unknown): GifResult[] {
       description: typeof given.content_description === 'string' && given.content_description ? given.content_description : 'GIF',
     },
   ]
+}
+
+export async function fetchGif(address: string): Promise<GifBytes> {
+  try {
+    if (!/^https:\/\//i.test(address)) throw new Error('Only pictures of the web can be fetched.')
+    const { bytes, mimeType } = await fetchPicture(address, { signal: AbortSignal.timeout(TIME) })
+    if (bytes.length > LARGEST_GIF_BYTES) throw new Error('This picture is too large.')
+    return { ok: true, bytes, mimeType }
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  }
 }

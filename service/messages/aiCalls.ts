@@ -8,7 +8,7 @@ import type { Asked } from '../http.ts'
 import { flag, maybe, oneOf, text, words } from '../input.ts'
 import { Refusal } from '../rights.ts'
 import { aiMembersOf, nextRun } from './aiMembers.ts'
-import { call, done, inConversation, inOrg, manageOrg, message, ofMessage, read, readOrg, write } from './call.ts'
+import { call, done, inConversation, inOrg, manageOrg, message, messageId, ofMessage, read, readOrg, write } from './call.ts'
 import { conversationsOf } from './conversations.ts'
 import { providerOf } from './provider.ts'
 import { readingOf } from './reading.ts'
@@ -84,6 +84,11 @@ export function aiCalls(service: Service) {
       takes: { ...inConversation, itemId: text() },
       needs: write,
       run: ({ body }) => done(query('delete from pulse_items where conversation = $1 and id = $2', [body.conversationId, body.itemId])),
+    }),
+    summariseThread: call({
+      takes: { ...inConversation, parentId: messageId },
+      needs: read,
+      run: ({ body }) => reading.summary(body.conversationId, body.parentId),
     }),
     askRecall: call({
       takes: { ...inConversation, mode: oneOf('catchup', 'ask'), question: maybe(text(2000)) },

@@ -2,10 +2,11 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatProposal } from '../../shared/assistant/proposals.ts'
 import { asMailLine } from '../../shared/mail/headers.ts'
+import { mentionedHandles } from '../../shared/people/handles.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { ChannelSchedule, TeamMessage } from '../../shared/service/messages.ts'
 import { perService } from '../context.ts'
-import { AI_MEMBER, conversationsOf, handlesIn } from './conversations.ts'
+import { AI_MEMBER, conversationsOf } from './conversations.ts'
 import { DATA_ONLY, type Line, providerOf, transcript } from './provider.ts'
 
 const DAY = 86_400_000
@@ -115,7 +116,7 @@ export const aiMembersOf = perService((service) => {
     recent,
     /** After somebody wrote: whoever of the AI members is mentioned answers. */
     async listen(message: TeamMessage) {
-      const handles = handlesIn(message.body)
+      const handles = mentionedHandles(message.body)
       const org = handles.length ? await orgOf(message.conversationId) : null
       if (!org) return
       const bots = await query<{ id: string }>(

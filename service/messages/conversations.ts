@@ -23,9 +23,8 @@ export const MESSAGE = `m.id, m.conversation as "conversationId", coalesce(m.aut
     select emoji, json_agg(account order by at) as accounts, min(at) as first from reactions x where x.message = m.id group by emoji) r), '[]') as reactions,
   coalesce(m.proposals::json, '[]') as proposals, m.created_at as "createdAt", m.edited_at as "editedAt", m.deleted_at as "deletedAt"`
 
-/** A regular expression for PostgreSQL. A longer handle that begins the same is another one. */
-export const mentionOf = (handle: string) => `@${handle.replace(/[.]/g, '\\.')}(?![A-Za-z0-9._-])`
-export const handlesIn = (text: string): string[] => (text.match(/@[\w.-]{2,32}/g) ?? []).map((one) => one.slice(1).toLowerCase())
+/** A regular expression for PostgreSQL. A longer handle that begins the same is another one; a full stop may end the sentence. */
+export const mentionOf = (handle: string) => `@${handle.replace(/[.]/g, '\\.')}(?![.-]*[A-Za-z0-9_])`
 export const AI_MEMBER = 'bot:ombri'
 
 export interface Draft {
@@ -74,6 +73,12 @@ export const conversationsOf = perService((service) => {
     return message
   }
 
+  const refresh = (accounts: string[]) =>
+    bus().publish(
+      accounts.map((account) => `account:${account}`),
+      frameText('conversationsChanged', {}),
+    )
+
   return {
     membersOf,
     roomsOf,
@@ -98,7 +103,9 @@ export const conversationsOf = perService((service) => {
     async list(account: string): Promise<TeamConversation[]> {
       const [me] = await query<{ handle: string }>('select handle from accounts where id = $1', [account])
       const rows = await query<ConversationRow>(
-        `select c.id, c.kind, c.title, c.org as "orgId", c.visibility, p.level as "notifLevel", c.created_at as "createdAt", u.count as "unreadCount", u.mentioned,
+        `select c.id, c.kind, c.title, c.org as "orgId", c.visibility,
+           case when c.kind = 'object' then split_part(c.object, ':', 1) end as "objectKind",
+           case when c.kind = 'object' then substr(c.object, strpos(c.object, ':') + 1) end as "objectId", p.level as "notifLevel", c.created_at as "createdAt", u.count as "unreadCount", u.mentioned,
            c.kind <> 'dm' and (c.maker = $1 or exists (select from members m where m.org = c.org and m.account = $1 and m.role in ('owner', 'admin'))) as "mayManage"
          from conversation_people p join conversations c on c.id = p.conversation,
            lateral (select count(*)::int as count, coalesce(bool_or(m.body ~* $2), false) as mentioned from messages m
@@ -222,12 +229,18 @@ export const conversationsOf = perService((service) => {
       tell(await roomsOf(before.conversationId), 'messageDeleted', { conversationId: before.conversationId, messageId: message })
     },
     async markRead(conversation: string, account: string) {
-      await query(
-        `update conversation_people p set read_at = $3, caught_up_at = case when exists (
-             select from messages m where m.conversation = $1 and m.created_at > p.read_at and m.author is distinct from $2) then p.read_at else p.caught_up_at end
-         where conversation = $1 and account = $2`,
-        [conversation, account, Date.now()],
+      const [before] = await query<{ unread: boolean }>(
+        `select exists (select from messages m where m.conversation = $1 and m.created_at > p.read_at and m.author is distinct from $2) as unread
+         from conversation_people p where conversation = $1 and account = $2`,
+        [conversation, account],
       )
+      await query(
+        `update conversation_people set read_at = $3, caught_up_at = case when $4 then read_at else caught_up_at end
+         where conversation = $1 and account = $2`,
+        [conversation, account, Date.now(), before?.unread === true],
+      )
+      // The marks on the other devices of this person go too.
+      if (before?.unread) refresh([account])
     },
 
     /** The conversation of two people, whoever of them began it. */
@@ -247,11 +260,7 @@ export const conversationsOf = perService((service) => {
       await query('delete from conversation_people where conversation = $1 and account = $2', [conversation, account])
     },
     /** Somebody was let in or out: their list has changed, though nobody wrote. */
-    refresh: (accounts: string[]) =>
-      bus().publish(
-        accounts.map((account) => `account:${account}`),
-        frameText('conversationsChanged', {}),
-      ),
+    refresh,
   }
 
   async function attached(conversation: string, given: MessageAttachment): Promise<MessageAttachment> {

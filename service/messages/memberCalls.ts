@@ -24,11 +24,14 @@ export function memberCalls(service: Service) {
     if (orgId) await demand(query, account, 'write', 'org', orgId)
     const thing = body.objectKind === 'document' ? 'document' : 'desk'
     const mayOpen = orgId ? true : !!(await actionsOf(query, account, thing, body.objectId))?.includes('read')
-    const [known] = await query<{ id: string }>(
-      `select c.id from conversations c where object = $1 and org is not distinct from $2 and archived_at is null
-         and ($3 or exists (select from conversation_people p where p.conversation = c.id and p.account = $4)) order by created_at limit 1`,
+    // One that was put away with its desk comes back with it.
+    const [known] = await query<{ id: string; archived: boolean }>(
+      `select c.id, c.archived_at is not null as archived from conversations c where object = $1 and org is not distinct from $2
+         and ($3 or exists (select from conversation_people p where p.conversation = c.id and p.account = $4))
+       order by c.archived_at is not null, created_at limit 1`,
       [object, orgId, mayOpen, account],
     )
+    if (known?.archived) await query('update conversations set archived_at = null where id = $1', [known.id])
     const id = known?.id ?? (await conversations.make({ kind: 'object', title: body.title, org: orgId, maker: account, object }))
     await conversations.join(id, [account])
     const allowed = await query<{ account: string }>(

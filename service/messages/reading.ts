@@ -2,12 +2,12 @@
 import { randomUUID } from 'node:crypto'
 import { asMailLine } from '../../shared/mail/headers.ts'
 import { isObject } from '../../shared/records/common.ts'
-import type { Briefing, PulseItem, PulseRefreshed, RecallAnswer } from '../../shared/service/messages.ts'
+import type { Briefing, PulseItem, PulseRefreshed, RecallAnswer, ThreadSummary } from '../../shared/service/messages.ts'
 import { perService } from '../context.ts'
 import { wellFormed } from '../input.ts'
 import { aiMembersOf } from './aiMembers.ts'
 import { conversationsOf, mentionOf } from './conversations.ts'
-import { DATA_ONLY, jsonIn, providerOf, transcript } from './provider.ts'
+import { DATA_ONLY, jsonIn, type Line, providerOf, transcript } from './provider.ts'
 
 const KINDS = ['decision', 'question', 'action'] as const
 const MOST_READ = 200
@@ -15,6 +15,15 @@ const MOST_READ = 200
 const WEEK = 7 * 86_400_000
 const PULSE = 'id, kind, text, status, message as "sourceMessageId"'
 const excerptOf = (body: string) => (body.length > 160 ? `${body.slice(0, 157).trimEnd()}…` : body)
+
+/** The messages that an answer names by number. */
+function sourcesIn(answer: string, lines: readonly (Line & { id: string })[]): RecallAnswer['sources'] {
+  const refs = [...new Set([...answer.matchAll(/\[(\d+)\]/g)].map(([, ref]) => Number(ref)))]
+  return refs.flatMap((ref) => {
+    const line = lines[ref - 1]
+    return line ? [{ ref, messageId: line.id, fromName: line.fromName, excerpt: excerptOf(line.body) }] : []
+  })
+}
 
 export const readingOf = perService((service) => {
   const { query } = service
@@ -93,6 +102,15 @@ export const readingOf = perService((service) => {
       }
       return { available: true, added, items: await pulseOf(conversation) }
     },
+    async summary(conversation: string, parent: string): Promise<ThreadSummary> {
+      const lines = await recent(conversation, { parent, most: MOST_READ })
+      const said = await provider.ask(await orgOf(conversation), {
+        system: `You summarise a thread of a team's chat in at most three sentences: what was asked, what was settled, what is open. ${DATA_ONLY} Answer in plain text and put the number of the message, like [3], after what comes from it.`,
+        prompt: transcript(lines),
+      })
+      if ('reason' in said) return { available: said.reason === 'failed', reason: said.reason, summary: '', sources: [] }
+      return { available: true, summary: said.text, sources: sourcesIn(said.text, lines) }
+    },
     async recall(conversation: string, account: string, question: string | null): Promise<RecallAnswer> {
       const nothing = { empty: false, answer: '', sources: [] }
       const [mark] = await query<{ at: number }>(
@@ -110,12 +128,7 @@ export const readingOf = perService((service) => {
         prompt: `${transcript(lines)}\n\n${task}`,
       })
       if ('reason' in said) return { available: said.reason === 'failed', reason: said.reason, ...nothing }
-      const refs = [...new Set([...said.text.matchAll(/\[(\d+)\]/g)].map(([, ref]) => Number(ref)))]
-      const sources = refs.flatMap((ref) => {
-        const line = lines[ref - 1]
-        return line ? [{ ref, messageId: line.id, fromName: line.fromName, excerpt: excerptOf(line.body) }] : []
-      })
-      return { available: true, empty: false, answer: said.text, sources }
+      return { available: true, empty: false, answer: said.text, sources: sourcesIn(said.text, lines) }
     },
   }
 })

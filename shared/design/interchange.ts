@@ -69,7 +69,7 @@ export function editorJsonToDesignText(body: unknown): DesignText {
 }
 
 const MARKDOWN_HEADS = { 1: '###', 2: '####', 3: '#####' } as const
-function blockMarkdown(block: DesignTextBlock): string {
+export function blockMarkdown(block: DesignTextBlock): string {
   switch (block.kind) {
     case 'title':
       return `# ${block.text}`

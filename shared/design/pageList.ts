@@ -27,14 +27,6 @@ export function deletePage(design: DesignBody, index: number): DesignBody {
   return withoutLooseStories(withPages({ ...design, editingMasterId: null }, design.pages.toSpliced(index, 1), open))
 }
 
-export function movePage(design: DesignBody, from: number, to: number): DesignBody {
-  const page = design.pages[from]
-  if (!page || from === to || to < 0 || to >= design.pages.length) return design
-  const open = design.pages[design.activePage]
-  const pages = design.pages.toSpliced(from, 1).toSpliced(to, 0, page)
-  return withPages(design, pages, Math.max(0, pages.indexOf(open ?? page)))
-}
-
 /** Indexes of the pages that lie side by side. The first page of a bound document stands alone, at the right. */
 export function spreadsOf({ pages, facing }: Pick<DesignBody, 'pages' | 'facing'>): number[][] {
   const all = pages.map((_, index) => index)

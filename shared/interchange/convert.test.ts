@@ -140,7 +140,7 @@ it('cells go elsewhere with the values they show and the colours they have', () 
   })
   const rows = [['<b>', '12']]
   expect(cellsMarkup({ rows, header: false, body: { kind: 'sheet', rows, formats: { '0,0': { color: 'red;} x', bold: true } } } })).toBe(
-    '<table><tr><td style="font-weight:bold"><span style="font-weight:bold">&lt;b&gt;</span></td><td style="text-align:right"><p style="text-align:right"><span style="text-align:right">12</span></p></td></tr></table>',
+    '<table><tr><td><span style="font-weight:bold">&lt;b&gt;</span></td><td style="text-align:right"><p style="text-align:right">12</p></td></tr></table>',
   )
 })
 

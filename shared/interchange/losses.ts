@@ -21,6 +21,7 @@ const LOSSES = {
   tablesAsParagraphs: 'Tables become paragraphs.',
   linkedFrames: 'Linked text frames are unlinked.',
   connectorsLines: 'Connectors become plain lines.',
+  partsPictured: 'Some parts come across as pictures.',
   labelsOnly: 'Only the labels of the shapes came across.',
   eachParagraphNote: 'Each paragraph becomes a note of its own.',
 } as const

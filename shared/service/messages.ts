@@ -44,6 +44,9 @@ export interface TeamConversation {
   kind: ConversationKind
   title: string
   orgId: string | null
+  /** Of a conversation about a desk, a room or a document: what it is about. */
+  objectKind: string | null
+  objectId: string | null
   visibility: 'open' | 'closed'
   /** Whether the account may remove members and change the visibility. */
   mayManage: boolean
@@ -101,6 +104,12 @@ export interface RecallAnswer {
   empty: boolean
   answer: string
   sources: { ref: number; messageId: string; fromName: string; excerpt: string }[]
+}
+export interface ThreadSummary {
+  available: boolean
+  reason?: NotAvailable
+  summary: string
+  sources: RecallAnswer['sources']
 }
 export interface ChannelSchedule {
   id: string
@@ -174,6 +183,7 @@ export interface ChatCalls {
   refreshPulse: [InConversation, PulseRefreshed]
   setPulseItemStatus: [InConversation & { itemId: string; status: string }, true]
   deletePulseItem: [InConversation & { itemId: string }, true]
+  summariseThread: [InConversation & { parentId: string }, ThreadSummary]
   askRecall: [InConversation & { mode: string; question?: string }, RecallAnswer]
   listSchedules: [InConversation, ChannelSchedule[]]
   createSchedule: [InConversation & { instruction: string; recurrence: string }, ChannelSchedule]

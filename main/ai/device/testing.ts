@@ -2,11 +2,12 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath, pathToFileURL } from 'node:url'
+import { pathToFileURL } from 'node:url'
 import type { Worker } from '../../platform/contract.ts'
 import { keepWorkers } from '../../platform/workers.ts'
 
-const made = fileURLToPath(new URL('../../../../shared/models/', import.meta.url))
+// Tests and benchmarks run in the checkout's folder, wherever they were built.
+const made = join(process.cwd(), '../shared/models')
 export const testModelsPresent = existsSync(join(made, 'make-gguf.mjs'))
 export const WHISPER_FOLDER = join(made, 'whisper-test')
 export const WHISPER_WORDS = 'please send the report on friday'
@@ -35,5 +36,5 @@ export function startTestWorker(script: 'model' | 'speech'): Worker {
     () => {},
     () => [],
   )
-  return workers.start(fileURLToPath(new URL(`../../../worker/${script}/index.ts`, import.meta.url)), script)
+  return workers.start(join(process.cwd(), 'worker', script, 'index.ts'), script)
 }

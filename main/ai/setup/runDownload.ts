@@ -3,6 +3,7 @@ import { localAi } from '../../../bridge/families/localAi.ts'
 import type { ModelDownloadProgress } from '../../../shared/ai/status.ts'
 import type { Result } from '../../../shared/records/common.ts'
 import { tellWindows } from '../../calls/events.ts'
+import { kickEmbeddingSweep } from '../../knowledge/vectors/install.ts'
 import {
   downloadBase,
   downloadModels,
@@ -59,6 +60,8 @@ export async function runDownload(tier: LocalModelTier): Promise<Result> {
     refreshEngineModel()
     running = null
     await settleLocalAiMigration()
+    // From now on the workspace can be searched by meaning.
+    kickEmbeddingSweep()
     return { ok: true }
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) }

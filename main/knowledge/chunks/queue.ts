@@ -1,13 +1,15 @@
 // The one queue through which the index of passages is written: in short slices, so that the core stays free for the window.
 import { setTimeout as pause } from 'node:timers/promises'
-import { databaseIsOpen, onDatabaseClose } from '../../db/database.ts'
+import { databaseIsOpen, getDb, onDatabaseClose } from '../../db/database.ts'
 import { inTransaction } from '../../db/statements.ts'
 
 /** Typing is saved many times a second; the source is read once it rests this long. */
 const REST_MS = 400
-const SLICE_MS = 5
+const SLICE_MS = 3
 /** Between slices, so that a long sweep leaves half the time to others. */
 const BREAK_MS = 5
+/** So often the log of writes goes into the database itself: left to grow, it would hold the core for long at once. */
+const SLICES_PER_CHECKPOINT = 5
 
 let waiting = new Map<string, () => unknown>()
 let timer: NodeJS.Timeout | null = null
@@ -27,6 +29,7 @@ export function inSlices(steps: () => Iterator<unknown>): Promise<void> {
   const own = opening
   const run = async () => {
     const work = steps()
+    let slices = 0
     while (own === opening) {
       const isDone = inTransaction(() => {
         const end = performance.now() + SLICE_MS
@@ -34,6 +37,9 @@ export function inSlices(steps: () => Iterator<unknown>): Promise<void> {
         return false
       })
       if (isDone) return
+      await pause(BREAK_MS)
+      if (own !== opening || ++slices % SLICES_PER_CHECKPOINT) continue
+      getDb().pragma('wal_checkpoint(PASSIVE)')
       await pause(BREAK_MS)
     }
   }

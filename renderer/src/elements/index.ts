@@ -20,6 +20,8 @@ export {
 export type { Point } from './canvas/canvasProps.ts'
 export { follow } from './canvas/gestures.ts'
 export { SlideCanvas } from './canvas/SlideCanvas.tsx'
+export { ARROWS, CLIPBOARD_KEYS, canvasChanges, isTyping, nextOf, staysHere, useStageClipboard } from './canvas/stage.ts'
+export { chosenAmong } from './chosen.ts'
 export { addPictures, copiedElements, copySelection, hasCopy, pasteCopy, pasteFrom, removeSelection } from './clipboard.ts'
 export { acceptDrag, takeDrop } from './drops.ts'
 export type { ElementChanges, ElementHost } from './host.ts'

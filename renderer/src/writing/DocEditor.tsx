@@ -19,7 +19,7 @@ import { useEditorSnippets } from '../snippets/index.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
 import { DEFAULT_TRACK_USER } from './extensions/trackChanges.ts'
 import { FactContext, watchFacts } from './facts.ts'
-import { findPassage } from './findPassage.ts'
+import { findPassage, showPassage } from './findPassage.ts'
 import { MentionMenu } from './mentions/MentionMenu.tsx'
 import { Embeds } from './nodes/embeds.tsx'
 import { DocCanvas } from './page/DocCanvas.tsx'
@@ -195,8 +195,9 @@ export function DocEditor(props: DocEditorProps) {
       documentId,
       ...(!readOnly && { insert }),
       reveal(passage) {
-        const place = findPassage(editor.state.doc, passage)
-        return place !== null && editor.chain().setTextSelection(place).scrollIntoView().run()
+        const place = editor.isDestroyed ? null : findPassage(editor.state.doc, passage)
+        if (place) showPassage(editor, place)
+        return place !== null
       },
     })
   }, [documentId, editor, readOnly, onDesk])

@@ -1,4 +1,5 @@
 // Where a passage stands in a document, when it is known only as plain words that a search has cut out of it.
+import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 
 const WINDOWS = [10, 6, 4, 2]
@@ -43,4 +44,11 @@ export function findPassage(doc: Node, passage: string): Place | null {
     if (first) return first
   }
   return null
+}
+
+export function showPassage(editor: Editor, place: Place): void {
+  editor.chain().setTextSelection(place).focus(undefined, { scrollIntoView: false }).run()
+  const { node } = editor.view.domAtPos(place.from)
+  const element = node instanceof HTMLElement ? node : node.parentElement
+  element?.scrollIntoView({ block: 'center' })
 }

@@ -1,4 +1,6 @@
 // A story as plain text that can be typed, and back. What was not touched keeps its block: pictures, styles and subtitles have no signs.
+
+import { blockMarkdown } from '../interchange.ts'
 import { type DesignText, type DesignTextBlock, parsePlainText } from '../text.ts'
 import { isTextBlock } from './places.ts'
 
@@ -8,27 +10,10 @@ export interface SourcePiece {
   blocks: DesignTextBlock[]
 }
 
+/** Headings are written as they are read; a subtitle has no sign of its own. */
 function signsOf(block: DesignTextBlock): string {
-  switch (block.kind) {
-    case 'title':
-      return `# ${block.text}`
-    case 'heading':
-      return `${'#'.repeat(block.level + 1)} ${block.text}`
-    case 'list':
-      return block.items.map((item, at) => `${block.ordered ? `${at + 1}.` : '-'} ${item}`).join('\n')
-    case 'quote':
-      return `> ${block.text}${block.attribution ? `\n> — ${block.attribution}` : ''}`
-    case 'image':
-      return `[image${block.caption ? `: ${block.caption}` : ''}]`
-    case 'divider':
-      return '---'
-    case 'pagebreak':
-      return '==='
-    case 'footnote':
-      return `[^${block.id}]: ${block.text}`
-    default:
-      return block.text
-  }
+  if (block.kind === 'heading') return `${'#'.repeat(block.level + 1)} ${block.text}`
+  return block.kind === 'subtitle' ? block.text : blockMarkdown(block)
 }
 
 export function sourcePieces({ blocks }: DesignText): SourcePiece[] {

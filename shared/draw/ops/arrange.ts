@@ -2,6 +2,7 @@
 import type { DrawBox, DrawDocV2, DrawNode, DrawPoint } from '../doc/types.ts'
 import { boxesTouch } from '../geometry/boxes.ts'
 import { clipShapeOf } from '../geometry/clip.ts'
+import { factsOf } from '../geometry/facts.ts'
 import { invertMatrix, mapPoint } from '../geometry/matrix.ts'
 import { isSelectable, pickedPlaces, placeBounds } from './selection.ts'
 import { moveDrawObject } from './transform.ts'
@@ -66,19 +67,26 @@ export function arrangeDrawObjects(doc: DrawDocV2, ids: Iterable<string>, direct
   return next
 }
 
+/** The boxes that are soon known first: exact ones take a hundred times as long. */
+function overlap(a: DrawNode, b: DrawNode): boolean {
+  const touch = (one: DrawBox | undefined, other: DrawBox | undefined) => !!one && !!other && boxesTouch(one, other)
+  return touch(factsOf(a).reach, factsOf(b).reach) && touch(factsOf(a).bounds, factsOf(b).bounds)
+}
 /** What lies over the chosen objects in their own lists. */
 export function objectsAboveOverlapping(doc: DrawDocV2, ids: Iterable<string>): string[] {
   const chosen = new Set(ids)
   const found = new Set<string>()
-  for (const place of findDrawObjects(doc, chosen)) {
-    const box = placeBounds(place)
-    const group = place.parents.at(-1)
+  const places = findDrawObjects(doc, chosen)
+  for (const { container } of containersOf(places)) {
+    const own = places.filter((place) => isSameContainer(placeContainer(place), container))
+    const [lowest] = own
+    const group = lowest?.parents.at(-1)
     const mask = group && clipShapeOf(group)
-    const siblings = containerObjects(doc, placeContainer(place)) ?? []
-    for (const node of siblings.slice(place.index + 1)) {
-      if (!isSelectable(node) || chosen.has(node.id) || node === mask) continue
-      const own = placeBounds({ ...place, node })
-      if (box && own && boxesTouch(box, own)) found.add(node.id)
+    const siblings = containerObjects(doc, container) ?? []
+    for (let at = (lowest?.index ?? 0) + 1; at < siblings.length; at++) {
+      const node = siblings[at] as DrawNode
+      if (chosen.has(node.id) || !isSelectable(node) || node === mask) continue
+      if (own.some((place) => place.index < at && overlap(place.node, node))) found.add(node.id)
     }
   }
   return [...found]

@@ -10,7 +10,7 @@ import { transformPathNodes } from '../geometry/path.ts'
 import { moveObjectsBy } from './arrange.ts'
 import { isClipMaskPlace, isSelectable, pickedPlaces, placeBounds } from './selection.ts'
 import { isRectanglePath, moveDrawObject } from './transform.ts'
-import { changeLayers, parentsMatrix, removeDrawObjects } from './tree.ts'
+import { changeLayers, type DrawObjectPlace, parentsMatrix, removeDrawObjects } from './tree.ts'
 
 export type ResizeAnchor = 'nw' | 'n' | 'ne' | 'w' | 'c' | 'e' | 'sw' | 's' | 'se'
 interface Size {
@@ -349,27 +349,32 @@ const outward = ({ x, y, w, h }: DrawBox): DrawBox => {
   const [left, top] = [Math.floor(x), Math.floor(y)]
   return { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top }
 }
+const isShown = (object: DrawNode): boolean => object.type !== 'opaque' && !object.hidden
+export const hasArtwork = ({ layers }: DrawDocV2): boolean =>
+  layers.some((layer) => layer.kind === 'vector' && layer.visible && layer.objects.some(isShown))
 export function artworkBounds({ layers }: DrawDocV2): DrawBox | undefined {
   const reach = new Reach()
   for (const layer of layers)
     for (const object of layer.kind === 'vector' && layer.visible ? layer.objects : []) {
-      const box = object.type !== 'opaque' && !object.hidden ? factsOf(object).bounds : undefined
+      const box = isShown(object) ? factsOf(object).bounds : undefined
       if (box) reach.addBox(box)
     }
   return reach.box
 }
 export const fitArtboardToBox = (doc: DrawDocV2, id: string, box: DrawBox): DrawDocV2 => patchArtboard(doc, id, outward(box))
 
-/** Upright rectangles, by where they lie on the page. */
-export function convertibleRectangles(doc: DrawDocV2, selection: Iterable<string>): { id: string; box: DrawBox }[] {
-  return pickedPlaces(doc, selection).flatMap((place) => {
-    const { node, parents } = place
-    if (node.type !== 'path' || isClipMaskPlace(place)) return []
-    const box = placeBounds(place)
-    const path = transformPathNodes(node.path, parentsMatrix(parents))
-    return box && isRectanglePath({ ...node, path }) ? [{ id: node.id, box }] : []
-  })
+/** An upright rectangle, by how it lies on the page. */
+export function isConvertible(place: DrawObjectPlace): boolean {
+  const { node, parents } = place
+  if (node.type !== 'path' || isClipMaskPlace(place) || (node.path.subpaths[0]?.nodes.length ?? 0) > 5) return false
+  const path = parents.length ? transformPathNodes(node.path, parentsMatrix(parents)) : node.path
+  return isRectanglePath({ ...node, path })
 }
+export const convertibleRectangles = (doc: DrawDocV2, selection: Iterable<string>): { id: string; box: DrawBox }[] =>
+  pickedPlaces(doc, selection).flatMap((place) => {
+    const box = isConvertible(place) ? placeBounds(place) : undefined
+    return box ? [{ id: place.node.id, box }] : []
+  })
 export function convertRectanglesToArtboards(
   doc: DrawDocV2,
   selection: Iterable<string>,

@@ -10,9 +10,8 @@ import { type DrawObjectPlace, removeDrawObjects } from './tree.ts'
 
 export type { BooleanPathOp }
 
-/** Paths, bottom first. The mask of a group belongs to it. */
-export const combinableShapes = (doc: DrawDocV2, ids: Iterable<string>): DrawObjectPlace[] =>
-  pickedPlaces(doc, ids).filter((place) => place.node.type === 'path' && !isClipMaskPlace(place))
+/** Paths. The mask of a group belongs to it. */
+export const isCombinable = (place: DrawObjectPlace): boolean => place.node.type === 'path' && !isClipMaskPlace(place)
 
 /** The lowest one gives the look and the layer. Without an id nothing is left of them, or nothing was to be combined. */
 export function combineDrawShapes(
@@ -20,7 +19,7 @@ export function combineDrawShapes(
   ids: Iterable<string>,
   operation: BooleanPathOp,
 ): { doc: DrawDocV2; newId: string | null } {
-  const places = combinableShapes(doc, ids)
+  const places = pickedPlaces(doc, ids).filter(isCombinable)
   const [bottom] = places
   const shapes = places.map((place) => broughtInto(place, IDENTITY)).filter((node): node is DrawPathObject => node?.type === 'path')
   const [base] = shapes

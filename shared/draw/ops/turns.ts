@@ -48,7 +48,7 @@ export const toRotation = ({ rotate }: Stance, wanted: number): DrawMatrix => tu
 export const toShear = ({ rotate, shear }: Stance, wanted: number): DrawMatrix =>
   slantBy(Math.tan(radians(wanted)) - Math.tan(radians(shear)), rotate)
 
-const hasTurnedFrame = (object: DrawNode): boolean => {
+export const hasTurnedFrame = (object: DrawNode): boolean => {
   if (object.type === 'group') return object.transform !== undefined && !isTranslation(object.transform)
   return object.type !== 'path' && object.type !== 'opaque' && !!object.rotation
 }

@@ -17,6 +17,22 @@ export interface ShownCells {
 export const shownRows = ({ formats }: CellsBody, values: readonly (readonly string[])[]): string[][] =>
   values.map((row, r) => row.map((text, c) => (formats ? formatCellValue(text, sanitizeCellFormat(formats[`${r},${c}`])?.numFmt) : text)))
 
+/** Without the empty rows and columns behind everything: who selects a whole sheet means what is in it. */
+export function filledCells(rows: readonly (readonly string[])[]): string[][] {
+  const height = 1 + rows.findLastIndex((row) => row.some((text) => text.trim()))
+  const width =
+    1 +
+    rows.reduce(
+      (last, row) =>
+        Math.max(
+          last,
+          row.findLastIndex((text) => text.trim() !== ''),
+        ),
+      -1,
+    )
+  return rows.slice(0, height).map((row) => row.slice(0, width))
+}
+
 interface Placed {
   text: string
   format: CellFormat | null
@@ -106,23 +122,20 @@ export function cellsMarkup(cells: ShownCells): string {
     const line = row.map((cell) => {
       const { text, format, colspan, rowspan } = cell
       const align = alignOf(cell)
-      const styles = [
-        align && align !== 'left' && `text-align:${align}`,
-        isPlainColour(format?.bg) && `background-color:${format?.bg}`,
+      // The looks of words are read from the words, not from the cell around them.
+      const ofWords = [
         isPlainColour(format?.color) && `color:${format?.color}`,
         format?.bold && 'font-weight:bold',
         format?.italic && 'font-style:italic',
         format?.underline && 'text-decoration:underline',
       ].filter(Boolean)
+      const side = align && align !== 'left' ? `text-align:${align}` : ''
+      const ofCell = [side, isPlainColour(format?.bg) && `background-color:${format?.bg}`].filter(Boolean)
       const spans = (colspan > 1 ? ` colspan="${colspan}"` : '') + (rowspan > 1 ? ` rowspan="${rowspan}"` : '')
-      const style = styles.length ? ` style="${styles.join(';')}"` : ''
-      // Text styles are read from the words, not from the cell around them.
+      const styleOf = (styles: readonly unknown[]) => (styles.length ? ` style="${styles.join(';')}"` : '')
       const words = escapeMarkup(text).replaceAll('\n', '<br>')
-      const inner =
-        styles.length && words
-          ? `<span style="${styles.filter((one) => !String(one).startsWith('background')).join(';')}">${words}</span>`
-          : words
-      return `<${tag}${spans}${style}>${align && align !== 'left' ? `<p style="text-align:${align}">${inner}</p>` : inner}</${tag}>`
+      const inner = ofWords.length && words ? `<span${styleOf(ofWords)}>${words}</span>` : words
+      return `<${tag}${spans}${styleOf(ofCell)}>${side ? `<p style="${side}">${inner}</p>` : inner}</${tag}>`
     })
     lines.push(`<tr>${line.join('')}</tr>`)
     r++

@@ -1,7 +1,7 @@
 // A block of cells in the forms of other places: what it shows, under its number formats.
 import type { CellsBody } from '../cells/block.ts'
 import { evaluatePastedBlock } from '../cells/evaluateBlock.ts'
-import { cellsTable, shownRows } from '../cells/look.ts'
+import { cellsTable, filledCells, shownRows } from '../cells/look.ts'
 import { renderCellsSvg } from '../cells/picture.ts'
 import { type ClipboardForm, form, markdownTable } from '../forms.ts'
 import { joinLosses, lossesOf, outsideFormulas } from '../losses.ts'
@@ -12,7 +12,7 @@ export function cellForms(body: CellsBody, values?: readonly (readonly string[])
   const forms: ClipboardForm[] = [form('native', body)]
   const hasFormulas = body.rows.some((row) => row.some((text) => text.trimStart().startsWith('=')))
   const computed = !values && hasFormulas ? evaluatePastedBlock(body) : null
-  const rows = shownRows(body, values ?? computed?.values ?? body.rows)
+  const rows = filledCells(shownRows(body, values ?? computed?.values ?? body.rows))
   if (!rows[0]?.length) return forms
   const header = guessHeaderRow(rows)
   const hasLooks = Object.values(body.formats ?? {}).some(

@@ -44,11 +44,11 @@ export const toDraw: Conversion<'draw'> = ({ body, forms, verb }): Converted<'dr
       const { app, width, height } = best.value
       const found = vectorsOf(best.value)
       if (found) {
-        const { objects, assets, swatches } = found
+        const { objects, assets, pictured, swatches } = found
         return {
           ok: true,
           body: { kind: 'draw', objects, assets, swatches },
-          lossy: joinLosses(best.lossy, lossesOf([isDrawn(body) && 'connectorsLines'])),
+          lossy: joinLosses(best.lossy, lossesOf([isDrawn(body) && 'connectorsLines', !!pictured && 'partsPictured'])),
         }
       }
       return {

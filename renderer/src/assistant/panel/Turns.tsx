@@ -11,13 +11,13 @@ import { sourceTarget } from '../answer/sources.ts'
 import { TurnTrace } from '../answer/TurnTrace.tsx'
 import { splitTurnMentions } from '../composer/serialize.ts'
 import { appliedKey, type ChatMessage, useChatStore } from '../store/chatStore.ts'
-import { openCitedSource } from './openCitedSource.ts'
+import { showCitedSource } from './openCitedSource.ts'
 import styles from './panel.module.css'
 import { openTurnMenu } from './turnMenu.ts'
 
 const openSource = (source: CitedSource) => {
   const target = sourceTarget(source)
-  if (target) void openCitedSource(target, source.snippet)
+  if (target) showCitedSource(target, source.title, source.snippet)
 }
 
 const LONG_MESSAGE = 700

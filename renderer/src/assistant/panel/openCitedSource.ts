@@ -1,6 +1,7 @@
 // Goes to what an answer cites.
 import { api } from '../../lib/api/index.ts'
 import { revealInDocument } from '../../lib/services/openText.ts'
+import { peekAt } from '../../lib/services/sourcePeek.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -49,4 +50,12 @@ export async function openCitedSource(target: SourceTarget, passage = ''): Promi
       view.goMeetings()
       dispatchEvent(new CustomEvent('zv:open-meeting', { detail: { id: target.id } }))
   }
+}
+
+/** Looks at it in place where that is possible; from there a button leads to where it lives. */
+export function showCitedSource(target: SourceTarget, label: string, passage = ''): void {
+  if (target.kind === 'widget') peekAt({ kind: 'widget', widgetId: target.id }, label || null)
+  else if (target.kind === 'table') peekAt({ kind: 'table', tableId: target.id }, label || null)
+  else if (target.kind === 'email') peekAt(target, label || null)
+  else void openCitedSource(target, passage)
 }

@@ -114,16 +114,14 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
         ))}
       </ol>
       {!readOnly && (
-        <>
-          <IconButton
-            icon="add"
-            label="Add page"
-            data-tip="Add a page at the end"
-            small
-            data-testid="design-add-page"
-            onClick={() => session.changeDesign(addPage, fresh)}
-          />
-        </>
+        <IconButton
+          icon="add"
+          label="Add page"
+          data-tip="Add a page at the end"
+          small
+          data-testid="design-add-page"
+          onClick={() => session.changeDesign(addPage, fresh)}
+        />
       )}
       <span className={styles.grow} />
       <span role="status" className={styles.status} data-tip={notice ?? undefined}>

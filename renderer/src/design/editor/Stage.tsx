@@ -6,24 +6,26 @@ import { positionAtPoint } from '../../../../shared/design/story/geometry.ts'
 import { clampPlace } from '../../../../shared/design/story/places.ts'
 import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
-import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../../../../shared/slides/arrange.ts'
 import { withPlainText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideElement } from '../../../../shared/slides/types.ts'
-import { buildContextRow, type EditorCommand, isCommandShortcut, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
+import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import {
+  ARROWS,
   acceptDrag,
-  addPictures,
+  CLIPBOARD_KEYS,
+  canvasChanges,
   HostNoun,
+  isTyping,
+  nextOf,
   nudge,
   type Point,
-  patchElement,
-  removeSelection,
   SlideCanvas,
+  staysHere,
   takeDrop,
+  useStageClipboard,
 } from '../../elements/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { textMeasure } from '../measure.ts'
 import { LayoutOverlay } from '../page/LayoutOverlay.tsx'
 import { masterElements, PageView } from '../page/PageView.tsx'
@@ -39,16 +41,6 @@ import { type DesignTool, singleOf, storyAtHand, useDesign, useDesignSession } f
 const MARGIN = 40
 const GAP = 56
 const TOOL_KEYS: Readonly<Record<string, DesignTool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
-const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
-const CLIPBOARD = /^[cxv]$/i
-const isTyping = (target: EventTarget | null) =>
-  target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
-
 /** What an open panel takes at the left, where there is room beside it. */
 const PANEL = 316
 const LEAST_BESIDE_PANEL = 420
@@ -115,43 +107,7 @@ export function Stage({ commands, documentId }: StageProps) {
 
   useEffect(() => {
     session.stage.current = room.current
-    const owns = () => {
-      const { activeElement } = document
-      return !!room.current?.contains(activeElement) && !isTyping(activeElement)
-    }
-    const taken = (event: ClipboardEvent) => {
-      event.preventDefault()
-      event.stopPropagation()
-    }
-    const onCopy = (event: ClipboardEvent) => {
-      if (owns() && copyFromDesign(session, event.clipboardData)) taken(event)
-    }
-    const onCut = (event: ClipboardEvent) => {
-      if (session.readOnly || !owns() || !copyFromDesign(session, event.clipboardData)) return
-      taken(event)
-      removeSelection(session)
-    }
-    const onPaste = (event: ClipboardEvent) => {
-      if (session.readOnly || !owns() || !event.clipboardData) return
-      taken(event)
-      pasteEvent(session, event.clipboardData)
-    }
-    // Before anyone else: a desk around the design pastes too, and the browser fires these where the caret was last.
-    addEventListener('copy', onCopy, true)
-    addEventListener('cut', onCut, true)
-    addEventListener('paste', onPaste, true)
     const own = room.current
-    // Files come this way: whoever has the focus may take them.
-    const onFiles = (event: Event) => {
-      const pictures = (filesOfEvent(event) ?? []).filter(({ mimeType }) => mimeType.startsWith('image/'))
-      if (session.readOnly || !pictures.length || isTyping(document.activeElement)) return
-      event.preventDefault()
-      event.stopPropagation()
-      void addPictures(
-        session,
-        pictures.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType })),
-      )
-    }
     // The browser would zoom the whole window.
     const onWheel = (event: WheelEvent) => {
       if (!event.ctrlKey && !event.metaKey) return
@@ -161,16 +117,13 @@ export function Stage({ commands, documentId }: StageProps) {
       if (page) lookedAt.current = { x: (event.clientX - page.left) / page.width, y: (event.clientY - page.top) / page.height }
       session.zoomBy(Math.exp(-event.deltaY / 300), currentScale.current)
     }
-    own?.addEventListener(FILES_OFFERED, onFiles)
     own?.addEventListener('wheel', onWheel, { passive: false })
-    return () => {
-      own?.removeEventListener(FILES_OFFERED, onFiles)
-      own?.removeEventListener('wheel', onWheel)
-      removeEventListener('copy', onCopy, true)
-      removeEventListener('cut', onCut, true)
-      removeEventListener('paste', onPaste, true)
-    }
+    return () => own?.removeEventListener('wheel', onWheel)
   }, [session])
+  useStageClipboard(session, room, {
+    copy: (data) => copyFromDesign(session, data),
+    paste: (data) => pasteEvent(session, data),
+  })
   const currentScale = useRef(scale)
   currentScale.current = scale
   // What somebody looks at stays in sight: the point under the wheel, else what is selected.
@@ -230,7 +183,7 @@ export function Stage({ commands, documentId }: StageProps) {
       }
     }
     // The page's own clipboard events follow.
-    if (mod && CLIPBOARD.test(key)) return false
+    if (mod && CLIPBOARD_KEYS.test(key)) return false
     if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
     if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(commands.get('ds-redo'))
     if (mod && key === '0') {
@@ -256,13 +209,9 @@ export function Stage({ commands, documentId }: StageProps) {
   }
   /** From element to element, and out at the end. */
   const selectNext = (by: 1 | -1): boolean => {
-    const ids = openElements(session).map(({ id }) => id)
-    const [first] = session.state.selected
-    const at = first === undefined ? (by > 0 ? 0 : ids.length - 1) : ids.indexOf(first) + by
-    const next = ids[at]
-    if (next === undefined || at < 0) return false
-    session.store.setState({ selected: new Set([next]) })
-    return true
+    const next = nextOf(openElements(session), session.state.selected, by)
+    if (next !== undefined) session.store.setState({ selected: new Set([next]) })
+    return next !== undefined
   }
 
   const openCanvasMenu = (event: MouseEvent) => {
@@ -376,21 +325,7 @@ export function Stage({ commands, documentId }: StageProps) {
                     const only = session.single
                     if (kind === 'text' && only && !editStory(only, { x: 0, y: 0 })) setEditing(only.id)
                   }}
-                  onSelect={(id, additive) => session.select(id === null ? [] : [id], additive)}
-                  onSelectMany={(ids) => session.select(ids)}
-                  onMoveMany={(ids, dx, dy) => session.changeElements((elements) => moveElements(elements, new Set(ids), dx, dy))}
-                  onUpdateElement={(id, { w: wide, h: high, ...at }) =>
-                    session.changeElement(id, (element) => {
-                      if (wide === undefined && high === undefined) {
-                        return moveElement(element, (at.x ?? element.x) - element.x, (at.y ?? element.y) - element.y)
-                      }
-                      const box = boxOf(element)
-                      return resizeElement(element, { ...box, ...at, w: wide ?? box.w, h: high ?? box.h })
-                    })
-                  }
-                  onMoveLine={(id, ends) =>
-                    session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))
-                  }
+                  {...canvasChanges(session)}
                   onSetText={(id, text) =>
                     session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
                       pageId: shown.id,
@@ -399,14 +334,6 @@ export function Stage({ commands, documentId }: StageProps) {
                   }
                   onEditRequest={editStory}
                   marksFor={(element) => findMarks(session, search, element)}
-                  embedActions={(element) =>
-                    session.readOnly
-                      ? {}
-                      : {
-                          onDisplayChange: (embedDisplay) => patchElement(session, element.id, { embedDisplay }),
-                          onRemove: () => session.changeElements((elements) => elements.filter(({ id }) => id !== element.id)),
-                        }
-                  }
                   embedsInteractive
                   overlay={
                     <>
@@ -472,11 +399,4 @@ function useGrowingText(stage: React.RefObject<HTMLElement | null>, slide: Slide
       })),
     )
   }, [stage, slide, session])
-}
-
-/** Keys that a desk around the design must not answer. */
-function staysHere(commands: ReadonlyMap<string, EditorCommand>, event: globalThis.KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event
-  if (!(ctrlKey || metaKey || altKey)) return key !== 'Escape' && key !== 'Tab'
-  return CLIPBOARD.test(key) || isCommandShortcut(commands.values(), event)
 }

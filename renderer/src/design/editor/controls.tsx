@@ -13,5 +13,6 @@ interface CommandControlProps {
 export function CommandControl({ id, context, ...look }: CommandControlProps) {
   const command = context.commands.get(`ds-${id}`)
   useDesign(() => commandState(command))
-  return command && <CommandButton command={command} testid={`design-bar-${id}`} {...look} />
+  const label = look.showLabel ? command?.barLabel : undefined
+  return command && <CommandButton command={command} testid={`design-bar-${id}`} {...look} {...(label && { label })} />
 }

@@ -17,7 +17,7 @@ import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/doc
 import { withGroups } from '../../../../shared/slides/arrange.ts'
 import type { ShapeName, SlideElement } from '../../../../shared/slides/types.ts'
 import { EditHistory } from '../../editorKit/index.ts'
-import type { ElementChanges, ElementHost } from '../../elements/index.ts'
+import { chosenAmong, type ElementChanges, type ElementHost } from '../../elements/index.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { loadFonts } from '../fonts.ts'
 import { textMeasure } from '../measure.ts'
@@ -385,17 +385,8 @@ export class DesignSession implements ElementHost {
   }
 }
 
-const NONE: readonly SlideElement[] = []
-let lastChosen: { of: readonly unknown[]; chosen: readonly SlideElement[] } | null = null
-/** The same question has the same answer, so that whoever shows it is not drawn anew. */
-export function chosenOf({ design, selected }: Pick<DesignState, 'design' | 'selected'>): readonly SlideElement[] {
-  if (!selected.size) return NONE
-  const { elements } = shownOf(design)
-  if (lastChosen?.of[0] !== elements || lastChosen.of[1] !== selected) {
-    lastChosen = { of: [elements, selected], chosen: (elements as SlideElement[]).filter(({ id }) => selected.has(id)) }
-  }
-  return lastChosen.chosen
-}
+export const chosenOf = ({ design, selected }: Pick<DesignState, 'design' | 'selected'>): readonly SlideElement[] =>
+  chosenAmong(shownOf(design).elements, selected)
 export function singleOf(state: Pick<DesignState, 'design' | 'selected'>): SlideElement | undefined {
   const chosen = chosenOf(state)
   return chosen.length === 1 ? chosen[0] : undefined

@@ -12,7 +12,8 @@ import { docTypeOfKind } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
 import { copyTableForWidget } from '../../lib/widgetRemoval/specContent.ts'
-import { saveWidgetAsSnippet } from '../canvas/intake/pasteSnippet.ts'
+import { openSnippetLibrary } from '../../snippets/index.ts'
+import { offerSnippetPlace, saveWidgetAsSnippet, snippetPlaceOf } from '../canvas/intake/pasteSnippet.ts'
 import { toDesk } from '../canvas/surface.ts'
 import type { FrameMenuHooks } from '../menus/types.ts'
 import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
@@ -24,9 +25,18 @@ import { placeOf } from './places.ts'
 const insertTargets = new Map<string, InsertTarget>()
 /** How the body of that widget takes what is pasted, for menus that its frame does not open. */
 export const insertTargetOf = (id: string): InsertTarget | null => insertTargets.get(id) ?? null
+const snippetPlaces = new Map<string, () => void>()
 export function keepInsertTarget(id: string, target: InsertTarget | null) {
   if (target) insertTargets.set(id, target)
   else insertTargets.delete(id)
+  snippetPlaces.get(id)?.()
+  snippetPlaces.delete(id)
+  const widget = target?.take && widgetById(id)
+  if (widget)
+    snippetPlaces.set(
+      id,
+      offerSnippetPlace(widget, () => insertTargets.get(id)),
+    )
 }
 
 /** The whole selection when the pressed widget belongs to it. */
@@ -61,6 +71,7 @@ export function frameMenuHooks(widget: Widget, insertTarget: InsertTarget | null
     onMakeTask: () => openMakeDesk(widget, widgetDisplayTitle(widget)),
     ...(widget.kind !== 'section' && { onSaveAsSnippet: () => void saveWidgetAsSnippet(id).catch(tellNotSaved) }),
     ...(insertTarget?.onPaste && { onPaste: () => void insertTarget.onPaste?.() }),
+    ...(insertTarget?.take && { onInsertSnippet: () => openSnippetLibrary({ targetId: snippetPlaceOf(id) }) }),
     ...(widget.parentSectionId && { onEjectFromSection: () => void ejectFromSection(id).catch(tellNotSaved) }),
     ...(documentOf(widget) && { onOpenFile: () => useViewStore.getState().goDocument(documentOf(widget) ?? '') }),
     // New widgets are filed by themselves: this is for one whose filing failed.

@@ -7,11 +7,12 @@ import {
   addArtboard,
   artboardById,
   artworkBounds,
-  convertibleRectangles,
   convertRectanglesToArtboards,
   deleteArtboards,
   duplicateArtboard,
   fitArtboardToBox,
+  hasArtwork,
+  isConvertible,
   moveArtboardInList,
   newArtboardBox,
   patchArtboard,
@@ -35,6 +36,7 @@ import {
   showAllArtboards,
   targetArtboard,
 } from './artboards.ts'
+import { chosenPlaces } from './selectionChanges.ts'
 
 const PATH = 'object/Artboards'
 export const menus: readonly DrawMenu[] = [{ path: PATH, label: 'Artboards', icon: 'dashboard_customize', order: 900 }]
@@ -175,7 +177,7 @@ export const commands: readonly DrawCommand[] = [
     icon: 'fit_screen',
     menu: { path: PATH, order: 100 },
     ...changing(
-      guardWhen((editor) => artworkBounds(editor.doc()) !== undefined, NO_ARTWORK),
+      guardWhen((editor) => hasArtwork(editor.doc()), NO_ARTWORK),
       (editor, argument) =>
         fitTo(editor, targetArtboard(editor, argument).id, artworkBounds(editor.doc()), NO_ARTWORK, 'Fit Artboard to Artwork'),
     ),
@@ -200,7 +202,7 @@ export const commands: readonly DrawCommand[] = [
     menu: { path: PATH, order: 102 },
     explainsWhenDisabled: true,
     ...changing(
-      guardWhen((editor) => convertibleRectangles(editor.doc(), editor.get().selection).length > 0, 'Select one or more rectangles.'),
+      guardWhen((editor) => chosenPlaces(editor).some(isConvertible), 'Select one or more rectangles.'),
       convert,
     ),
   },

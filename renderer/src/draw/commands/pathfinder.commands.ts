@@ -1,7 +1,8 @@
 // Shapes made of shapes: united, cut, overlapped.
-import { type BooleanPathOp, combinableShapes, combineDrawShapes } from '../../../../shared/draw/ops/combine.ts'
+import { type BooleanPathOp, combineDrawShapes, isCombinable } from '../../../../shared/draw/ops/combine.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, firstReason, guardWhen, notReadOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { chosenPlaces } from './selectionChanges.ts'
 
 export const menus: readonly DrawMenu[] = [{ path: 'object/Pathfinder', label: 'Pathfinder', icon: 'join_full', order: 100 }]
 
@@ -18,7 +19,7 @@ export function runBoolean(editor: DrawEditor, operation: BooleanPathOp): void {
   const before = editor.doc()
   const { doc, newId } = combineDrawShapes(before, editor.get().selection, operation)
   if (doc === before) {
-    if (combinableShapes(before, editor.get().selection).length > 1) editor.status('These shapes do not overlap, so nothing was changed.')
+    if (chosenPlaces(editor).filter(isCombinable).length > 1) editor.status('These shapes do not overlap, so nothing was changed.')
     return
   }
   editor.history.commit(doc, 'Pathfinder')
@@ -29,7 +30,7 @@ export function runBoolean(editor: DrawEditor, operation: BooleanPathOp): void {
 const canCombine = availabilityOf(
   firstReason(
     notReadOnly,
-    guardWhen((editor) => combinableShapes(editor.doc(), editor.get().selection).length > 1, 'Select two or more paths to combine them.'),
+    guardWhen((editor) => chosenPlaces(editor).filter(isCombinable).length > 1, 'Select two or more paths to combine them.'),
   ),
 )
 export const commands: readonly DrawCommand[] = [

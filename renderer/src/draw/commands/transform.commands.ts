@@ -3,7 +3,7 @@ import type { DrawMatrix, DrawPoint } from '../../../../shared/draw/doc/types.ts
 import { isNumber } from '../../../../shared/draw/doc/values.ts'
 import { selectionBounds } from '../../../../shared/draw/ops/selection.ts'
 import { needsOwnMatrix } from '../../../../shared/draw/ops/transform.ts'
-import { mirrorMatrix, resetTurnedFrames } from '../../../../shared/draw/ops/turns.ts'
+import { hasTurnedFrame, mirrorMatrix, resetTurnedFrames } from '../../../../shared/draw/ops/turns.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { holdsV2Content, olderFormatReason } from '../core/bodies.ts'
 import {
@@ -40,7 +40,7 @@ const canReset = firstReason(
   notReadOnly,
   (editor) =>
     holdsV2Content(editor.get()) ? undefined : `Reset Bounding Box needs the newer drawing format: ${olderFormatReason(editor.get())}.`,
-  guardWhen((editor) => resetTurnedFrames(editor.doc(), chosenIds(editor)) !== editor.doc(), NOTHING_TURNED),
+  guardWhen((editor) => chosenPlaces(editor).some(({ node }) => hasTurnedFrame(node)), NOTHING_TURNED),
 )
 
 const isPoint = (value: unknown): value is DrawPoint => isObject(value) && isNumber(value.x) && isNumber(value.y)

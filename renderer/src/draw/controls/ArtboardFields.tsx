@@ -1,12 +1,10 @@
 // The fields of one artboard, as they stand in its panel and in the ribbon.
 import { useEffect, useState } from 'react'
-import { DRAW_SIZES, findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
+import { findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
 import type { DrawArtboard } from '../../../../shared/draw/doc/types.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { USUAL_SIZES } from '../dialogs/artboardFigures.ts'
 import styles from './controls.module.css'
-
-export const LEAST_ARTBOARD_SIDE = 16
-export const MOST_ARTBOARD_SIDE = 12_000
 
 interface NumberProps {
   /** One letter. */
@@ -80,11 +78,8 @@ export function ArtboardNameField({ value, disabledReason, onCommit }: NameProps
   )
 }
 
-export const customSize = ({ h, w }: DrawArtboard): string => `Custom — ${w}×${h}`
-export const artboardSizes = (board: DrawArtboard) => [
-  { value: '', label: customSize(board) },
-  ...DRAW_SIZES.map(({ h, id, label, w }) => ({ value: id, label: `${label} — ${w}×${h}` })),
-]
+/** The usual sizes, after the artboard's own. */
+export const artboardSizes = ({ h, w }: DrawArtboard) => [{ value: '', label: `Custom — ${w}×${h}` }, ...USUAL_SIZES]
 export function chooseArtboardSize(editor: DrawEditor, { id }: DrawArtboard, presetId: string): void {
   const size = findDrawSize(presetId)
   if (size) editor.run('artboard.patch', { id, label: 'Artboard preset', patch: { w: size.w, h: size.h, presetId } })

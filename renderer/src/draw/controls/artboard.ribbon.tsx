@@ -4,16 +4,10 @@ import { BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from 
 import { artboardEditBlocker } from '../commands/artboards.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawRibbonGroup } from '../core/registry.ts'
+import { LEAST_SIDE, MOST_SIDE } from '../dialogs/artboardFigures.ts'
 import { commandKeyLabel } from '../keys/keyMap.ts'
 import { DrawCommandButton, useDraw } from '../shell/controls.tsx'
-import {
-  ArtboardNameField,
-  artboardSizes,
-  chooseArtboardSize,
-  LEAST_ARTBOARD_SIDE,
-  MOST_ARTBOARD_SIDE,
-  patchArtboardField,
-} from './ArtboardFields.tsx'
+import { ArtboardNameField, artboardSizes, chooseArtboardSize, patchArtboardField } from './ArtboardFields.tsx'
 import styles from './controls.module.css'
 
 function ArtboardControls({ editor }: { editor: DrawEditor }) {
@@ -22,7 +16,7 @@ function ArtboardControls({ editor }: { editor: DrawEditor }) {
   const blocker = useDraw(editor, artboardEditBlocker)
   const { h, id, name, presetId, w } = board
   const off = blocker === undefined ? {} : { disabled: true, disabledReason: blocker }
-  const range = { min: LEAST_ARTBOARD_SIDE, max: MOST_ARTBOARD_SIDE, width: 52 }
+  const range = { min: LEAST_SIDE, max: MOST_SIDE, width: 52 }
   const turn = () => editor.run('artboard.patch', { id, label: 'Artboard orientation', patch: { w: h, h: w } })
   const shortcut = commandKeyLabel('window.artboards')
   return (

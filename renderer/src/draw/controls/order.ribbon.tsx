@@ -75,7 +75,7 @@ function Align({ editor }: { editor: DrawEditor }) {
         {LINES.map((line) => (
           <DrawCommandButton key={line} editor={editor} id={`object.align.${line}`} label={`Align ${LABELS[line]}`} />
         ))}
-        <BarSelect label="Align to" value={to} options={TARGETS} width={142} onChange={(next) => editor.run(`object.alignTo.${next}`)} />
+        <BarSelect label="Align to" value={to} options={TARGETS} width={162} onChange={(next) => editor.run(`object.alignTo.${next}`)} />
       </BarGroup>
       <hr />
       <BarDropdownMenu

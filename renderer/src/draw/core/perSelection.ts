@@ -2,14 +2,15 @@
 import type { DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
 import type { DrawStudioState } from './state.ts'
 
-export type SelectionState = Pick<DrawStudioState, 'doc' | 'selection'>
+export type SelectionState = Pick<DrawStudioState, 'anchors' | 'doc' | 'selection'>
 export function perSelection<Value>(read: (state: SelectionState) => Value): (state: SelectionState) => Value {
-  const known = new WeakMap<DrawDocV2, { selection: readonly string[]; value: Value }>()
+  const known = new WeakMap<DrawDocV2, { state: SelectionState; value: Value }>()
   return (state) => {
     const own = known.get(state.doc)
-    if (own?.selection === state.selection) return own.value
+    if (own?.state.selection === state.selection && own.state.anchors === state.anchors) return own.value
     const value = read(state)
-    known.set(state.doc, { selection: state.selection, value })
+    const { anchors, doc, selection } = state
+    known.set(doc, { state: { anchors, doc, selection }, value })
     return value
   }
 }

@@ -1,5 +1,8 @@
-// What is typed about artboards, as the numbers that they take.
+// The sizes that artboards have, and what is typed about them.
 import { artboardSide } from '../../../../shared/draw/doc/layers.ts'
+import { DRAW_SIZES } from '../../../../shared/draw/doc/olderBody.ts'
+
+export const USUAL_SIZES = DRAW_SIZES.map(({ h, id, label, w }) => ({ value: id, label: `${label} — ${w}×${h}` }))
 
 export const LEAST_SIDE = 16
 export const MOST_SIDE = 12_000

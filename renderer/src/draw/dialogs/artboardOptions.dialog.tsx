@@ -1,14 +1,14 @@
 // Name, size and place of one artboard.
 import { useState } from 'react'
-import { DRAW_SIZES, findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
+import { findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
 import { activeArtboard, artboardById } from '../../../../shared/draw/ops/artboards.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import type { DrawDialog } from '../core/registry.ts'
-import { LEAST_SIDE, MOST_SIDE, sideOf, wholeNumber } from './artboardFigures.ts'
+import { LEAST_SIDE, MOST_SIDE, sideOf, USUAL_SIZES, wholeNumber } from './artboardFigures.ts'
 import styles from './dialogs.module.css'
 
-const PRESETS = [{ value: '', label: 'Custom' }, ...DRAW_SIZES.map(({ h, id, label, w }) => ({ value: id, label: `${label} — ${w}×${h}` }))]
+const PRESETS = [{ value: '', label: 'Custom' }, ...USUAL_SIZES]
 
 const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
   const [board] = useState(() => (typeof props.id === 'string' && artboardById(editor.doc(), props.id)) || activeArtboard(editor.doc()))

@@ -146,3 +146,10 @@ export function defaultKeysOf(kind: 'tool' | 'command', id: string): KeyCombo[] 
   const combo = toolKeyCombo(drawToolById(id)?.key)
   return combo ? [combo] : []
 }
+/** Back to what the studio begins with. */
+export function resetKey(kind: 'tool' | 'command', id: string): void {
+  const now = readKeyOverrides()
+  const field = kind === 'tool' ? 'tools' : 'commands'
+  const { [id]: _, ...others } = now[field]
+  saveKeyOverrides({ ...now, [field]: others })
+}

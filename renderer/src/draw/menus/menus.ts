@@ -40,7 +40,7 @@ export const drawMenus = (editor: DrawEditor): OfficeMenu[] =>
 /** Ids without a command are left out. */
 export const CONTEXT_MENU_GROUPS: readonly (readonly string[])[] = [
   ['edit.cut', 'edit.copy', 'edit.paste', 'edit.pasteInPlace', 'edit.duplicate'],
-  ['edit.copySvgCode', 'edit.saveSnippet'],
+  ['edit.copySvgCode', 'edit.saveAsSnippet'],
   ['object.isolate', 'object.exitIsolation', 'object.group', 'object.ungroup'],
   ['object.arrange.front', 'object.arrange.forward', 'object.arrange.backward', 'object.arrange.back'],
   ['object.clip.make', 'object.clip.release', 'object.compound.make', 'object.compound.release'],

@@ -4,16 +4,10 @@ import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { artboardEditBlocker, movesArtWithArtboard } from '../commands/artboards.ts'
-import {
-  ArtboardNumberField,
-  artboardSizes,
-  chooseArtboardSize,
-  LEAST_ARTBOARD_SIDE,
-  MOST_ARTBOARD_SIDE,
-  patchArtboardField,
-} from '../controls/ArtboardFields.tsx'
+import { ArtboardNumberField, artboardSizes, chooseArtboardSize, patchArtboardField } from '../controls/ArtboardFields.tsx'
 import type { DrawEditor } from '../core/editor.ts'
 import type { DrawPanel } from '../core/registry.ts'
+import { LEAST_SIDE, MOST_SIDE } from '../dialogs/artboardFigures.ts'
 import { useDraw } from '../shell/controls.tsx'
 import styles from './panels.module.css'
 
@@ -33,7 +27,7 @@ function Artboards({ editor }: { editor: DrawEditor }) {
       name={name}
       label={label}
       value={active[field]}
-      {...((field === 'w' || field === 'h') && { min: LEAST_ARTBOARD_SIDE, max: MOST_ARTBOARD_SIDE })}
+      {...((field === 'w' || field === 'h') && { min: LEAST_SIDE, max: MOST_SIDE })}
       onCommit={(value) => patchArtboardField(editor, active, field, value)}
     />
   )

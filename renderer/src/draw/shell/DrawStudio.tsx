@@ -6,10 +6,13 @@ import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
+import { useEditorSnippets } from '../../snippets/index.ts'
+import { useDrawClipboard } from '../clipboard/useDrawClipboard.ts'
 import { readHostBody } from '../core/bodies.ts'
 import { allCommands } from '../core/registry.ts'
 import { createDrawStudio, type DrawStudioController } from '../core/studio.ts'
 import { contextMenuEntries } from '../menus/menus.ts'
+import { drawTarget } from '../snippets/drawSnippets.ts'
 import { DrawCanvas } from '../stage/DrawCanvas.tsx'
 import type { DrawView } from '../stage/view.ts'
 import { finishDrawnPath } from '../tools/penPath.ts'
@@ -36,6 +39,15 @@ export function DrawStudio(props: DocumentEditorProps) {
   const [{ services, studio }] = useState(() => makeStudio(() => latest.current, focus))
 
   useStudioKeys(root, studio, onDesk)
+  useDrawClipboard(root, studio)
+  useEditorSnippets({
+    of: studio,
+    title: props.title,
+    noun: 'drawing',
+    readOnly: props.readOnly ?? false,
+    host: 'draw',
+    target: () => drawTarget(studio),
+  })
   // Before those around it close the document: a path that is only half drawn belongs to what is saved.
   useLayoutEffect(() => () => finishDrawnPath(studio), [studio])
   useEffect(() => {

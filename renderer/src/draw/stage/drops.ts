@@ -3,6 +3,8 @@ import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import type { DrawPoint, DrawWidget } from '../../../../shared/draw/doc/types.ts'
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { addObjectToLayer } from '../../../../shared/draw/ops/layers.ts'
+import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../../shared/interchange/fileDrag.ts'
+import { toWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { fitEmbedSize, isCatalogueDrag, resolveDroppedEmbed } from '../../editorKit/index.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { commandById } from '../core/registry.ts'
@@ -10,8 +12,9 @@ import { commandById } from '../core/registry.ts'
 /** Takes `{ files, point }`. */
 const PLACE_FILES = 'file.placeFiles'
 
+const isEntries = (data: DataTransfer) => data.types.includes(FILE_DRAG_TYPE)
 export const takesDrop = (data: DataTransfer): boolean =>
-  isCatalogueDrag(data) || (data.types.includes('Files') && commandById(PLACE_FILES) !== undefined)
+  isEntries(data) || isCatalogueDrag(data) || (data.types.includes('Files') && commandById(PLACE_FILES) !== undefined)
 
 /** In the middle of the artboard, or with its corner at the point. */
 export async function placeWidget(editor: DrawEditor, widgetId: string, at?: DrawPoint): Promise<void> {
@@ -24,11 +27,25 @@ export async function placeWidget(editor: DrawEditor, widgetId: string, at?: Dra
   if (!editor.get().readOnly) editor.select([made.id])
 }
 
+/** Entries of Files: work widgets live, everything else as what a drawing can make of it. */
+async function dropEntries(editor: DrawEditor, text: string, point: DrawPoint, alt: boolean): Promise<void> {
+  const read = parseFileDragPayload(text)
+  if (!read.ok) return editor.status(read.reason)
+  const { readOnly } = editor.get()
+  const live = alt || readOnly ? [] : read.payload.refs.filter(({ docId, docType }) => docType === 'widget' && docId)
+  for (const { docId = '' } of live) await placeWidget(editor, toWidgetFileRef(docId), point)
+  const others = read.payload.refs.filter((ref) => !live.includes(ref))
+  if (!others.length) return
+  const { dropFilesOfOurs } = await import('../files/dropEntries.ts')
+  await dropFilesOfOurs(editor, others, point, alt)
+}
+
 export async function dropOnStage(editor: DrawEditor, event: DragEvent, point: DrawPoint): Promise<void> {
   const data = event.dataTransfer
   if (!data || !takesDrop(data)) return
   event.preventDefault()
   event.stopPropagation()
+  if (isEntries(data)) return dropEntries(editor, data.getData(FILE_DRAG_TYPE), point, event.altKey)
   if (data.files.length) return editor.run(PLACE_FILES, { files: [...data.files], point })
   const widgetId = await resolveDroppedEmbed(data)
   const own = editor.host.docOps()?.id

@@ -6,6 +6,7 @@ import { editableSelection, pickedPlaces } from '../../../../shared/draw/ops/sel
 import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { type AnchorRef, selectDrawAnchors } from '../core/anchorSelection.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import type { SelectionState } from '../core/perSelection.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import { drawToolById } from './registry.ts'
 
@@ -14,7 +15,7 @@ const allAnchors = (object: DrawPathObject): AnchorRef[] =>
 const isSame = (a: AnchorRef, b: AnchorRef): boolean => a.id === b.id && a.si === b.si && a.ni === b.ni
 
 /** The chosen anchors one by one; those of paths that are chosen as a whole too, when asked. */
-export function chosenAnchors({ anchors, doc, selection }: DrawStudioState, withWhole = true): AnchorRef[] {
+export function chosenAnchors({ anchors, doc, selection }: SelectionState, withWhole = true): AnchorRef[] {
   return selection.flatMap((id) => {
     const pairs = anchors[id]
     if (pairs) return pairs.map(([si, ni]) => ({ id, si, ni }))

@@ -18,23 +18,30 @@ import {
   splitPathAtPoints,
   updatePathSubpaths,
 } from '../../../../shared/draw/ops/anchors.ts'
-import { pickedPlaces } from '../../../../shared/draw/ops/selection.ts'
-import { type AnchorRef, selectDrawAnchors } from '../core/anchorSelection.ts'
+import { chosenIn } from '../commands/selectionChanges.ts'
+import { type AnchorRef, selectDrawAnchors, selectedAnchorIndex } from '../core/anchorSelection.ts'
 import { type DrawCommand, type DrawCommandGuard, guardedRun, guardWhen } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { perSelection } from '../core/perSelection.ts'
 import { chosenAnchors } from './anchorChoice.ts'
 
-export const selectedPathIds = (editor: DrawEditor): string[] =>
-  pickedPlaces(editor.doc(), editor.get().selection).flatMap(({ node }) => (node.type === 'path' ? [node.id] : []))
+const pathIdsIn = perSelection((state) => chosenIn(state).flatMap(({ node }) => (node.type === 'path' ? [node.id] : [])))
+export const selectedPathIds = (editor: DrawEditor): string[] => pathIdsIn(editor.get())
 /** Of a path that is selected as a whole all of them, unless only those are asked for that were picked one by one. */
-export function editableAnchors(editor: DrawEditor, withWhole = true): AnchorRef[] {
-  const ids = new Set(selectedPathIds(editor))
-  return chosenAnchors(editor.get(), withWhole).filter(({ id }) => ids.has(id))
-}
-const pickedAnchors = (editor: DrawEditor): AnchorRef[] => editableAnchors(editor, false)
+export const editableAnchors = (editor: DrawEditor, withWhole = true): readonly AnchorRef[] =>
+  (withWhole ? allAnchors : pickedOnly)(editor.get())
+const anchorsOf = (withWhole: boolean) =>
+  perSelection((state): readonly AnchorRef[] => {
+    const ids = new Set(pathIdsIn(state))
+    return chosenAnchors(state, withWhole).filter(({ id }) => ids.has(id))
+  })
+const allAnchors = anchorsOf(true)
+const pickedOnly = anchorsOf(false)
+const pickedAnchors = (editor: DrawEditor): readonly AnchorRef[] => editableAnchors(editor, false)
 
 const has = (least: number, reason: string, withWhole = true): DrawCommandGuard =>
-  guardWhen((editor) => editableAnchors(editor, withWhole).length >= least, reason)
+  // Counted, not listed: thousands of paths have too many anchors for every button to go through.
+  guardWhen((editor) => (withWhole ? selectedAnchorIndex(editor.get()).count : pickedAnchors(editor).length) >= least, reason)
 const hasAnchors = has(1, 'Select a path, or anchor points with the Direct Selection tool.')
 const hasTwo = has(2, 'Select two or more anchor points first.')
 const hasPath = (reason: string) => guardWhen((editor) => selectedPathIds(editor).length > 0, reason)

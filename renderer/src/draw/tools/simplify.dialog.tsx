@@ -1,5 +1,5 @@
 // Fewer anchors for the selected paths, seen in the drawing while one chooses.
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import type { DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
 import { grownBox } from '../../../../shared/draw/geometry/boxes.ts'
 import { pathData, transformPathNodes } from '../../../../shared/draw/geometry/path.ts'
@@ -11,6 +11,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import type { DrawDialog } from '../core/registry.ts'
 import form from '../dialogs/dialogs.module.css'
+import { useShownPreview } from '../transform/preview.ts'
 import { ACCENT } from './marquee.tsx'
 import { selectedPathIds } from './path.commands.ts'
 import styles from './simplify.module.css'
@@ -68,28 +69,19 @@ function SimplifyComparison({ after, before, ids }: { before: DrawDocV2; after: 
 }
 
 const Body: DrawDialog['Body'] = ({ editor, onClose }) => {
-  const [start] = useState(() => ({ doc: editor.doc(), ids: selectedPathIds(editor), txn: editor.history.begin('Simplify') }))
+  const [ids] = useState(() => selectedPathIds(editor))
+  const { base: doc, show } = useShownPreview(editor)
   const [options, setOptions] = useState(SIMPLIFY_DEFAULTS)
   const [hasPreview, setPreview] = useState(true)
   const [hasOriginal, setOriginal] = useState(false)
-  const isKept = useRef(false)
-  const { doc, ids, txn } = start
-  const made = useMemo(() => simplifyPaths(doc, ids, options), [doc, ids, options])
+  // While a slider moves only its last value is worked out.
+  const settled = useDeferredValue(options)
+  const made = useMemo(() => simplifyPaths(doc, ids, settled), [doc, ids, settled])
 
-  useEffect(() => txn.preview(hasPreview ? made : doc), [txn, hasPreview, made, doc])
-  // However it closes, without OK all is as before.
-  useEffect(
-    () => () => {
-      if (!isKept.current) txn.cancel()
-    },
-    [txn],
-  )
+  useEffect(() => show(hasPreview ? made : undefined), [show, hasPreview, made])
   const keep = () => {
-    if (made !== doc) {
-      txn.preview(made)
-      txn.commit()
-      isKept.current = true
-    }
+    show(undefined)
+    editor.history.commit(simplifyPaths(doc, ids, options), 'Simplify')
     editor.set({ anchors: {} })
     onClose()
   }

@@ -33,7 +33,11 @@ async function loadWidgets(): Promise<Group[]> {
   const groups = await Promise.all(
     desks.map(async ({ id, title }) => {
       const widgets = await api.widgets.listByTask(id)
-      return { id, title: title || 'Untitled desk', widgets: widgets.filter(({ kind }) => isStandaloneWidgetKind(kind)) }
+      return {
+        id,
+        title: title || 'Untitled desk',
+        widgets: widgets.filter(({ kind, archived }) => !archived && isStandaloneWidgetKind(kind)),
+      }
     }),
   )
   const unplaced = files.filter(({ id, trashed }) => !trashed && !placements[id]?.length).map((file) => widgetFromWidgetFile(file))

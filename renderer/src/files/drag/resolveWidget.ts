@@ -35,7 +35,7 @@ export async function resolveWidgetById(id: string): Promise<ResolvedWidget | nu
     return file && !file.trashed ? { widget: widgetFromWidgetFile(file), deskTitle: '' } : null
   }
   const widget = await api.widgets.get(id)
-  if (!widget || widget.status === 'archived') return null
+  if (!widget || widget.archived) return null
   const desk = await api.nodes.get(widget.taskId)
   return { widget, deskTitle: desk?.title ?? '' }
 }

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import type { WorkspaceAnswer } from '../../../../bridge/families/workspace.ts'
 import type { AppliedProposal, CitedSource } from '../../../../shared/assistant/types.ts'
-import { GroundedAnswerText, GroundingNote, openCitedSource, ProposalCardList, sourceLook, sourceTarget } from '../../assistant/index.ts'
+import { GroundedAnswerText, GroundingNote, ProposalCardList, showCitedSource, sourceLook, sourceTarget } from '../../assistant/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -18,7 +18,7 @@ const citedOf = ({ citedDocIds, sources }: Answer): CitedSource[] =>
   })
 function open(source: CitedSource) {
   const target = sourceTarget(source)
-  if (target) void openCitedSource(target, source.snippet)
+  if (target) showCitedSource(target, source.title, source.snippet)
 }
 
 function Answered({ answer }: { answer: Answer }) {

@@ -3,17 +3,8 @@ import { api } from '../api/index.ts'
 import type { Controlled } from './element.ts'
 import { guestLayer, guestPanes } from './panes.ts'
 
-const ALL = [
-  'cache',
-  'cookies',
-  'fileSystems',
-  'indexedDB',
-  'localStorage',
-  'persistentCookies',
-  'sessionCookies',
-  'serviceWorkers',
-  'webSQL',
-]
+/** What this browser can clear. An unknown name refuses all of them. */
+const ALL = ['cache', 'cookies', 'fileSystems', 'indexedDB', 'localStorage', 'persistentCookies', 'sessionCookies']
 
 export async function clearSession(appId: string): Promise<void> {
   const pane = await guestPanes.open('about:blank', `persist:connectedapp-${appId}`, { popups: false, unseen: true })

@@ -19,14 +19,15 @@ export function offerOpenText(open: OpenText): () => void {
 }
 
 const PATIENCE_MS = 6000
+const SETTLE_MS = 250
 /** Waits for a document that was just asked for. */
 export function revealInDocument(documentId: string, passage: string): void {
   if (!passage.trim()) return
   const show = () => {
     const { open } = useOpenTextStore.getState()
     if (open?.documentId !== documentId) return false
-    // Its page needs a frame to be laid out.
-    requestAnimationFrame(() => open.reveal(passage))
+    // A document that opens first goes to where it was left.
+    setTimeout(() => open.reveal(passage), SETTLE_MS)
     return true
   }
   if (show()) return

@@ -6,6 +6,8 @@ import type { ContextMenuItem } from '../menu/items.ts'
 export interface InsertTarget {
   /** Takes the system clipboard, for the menu's "Paste". */
   onPaste?: () => unknown
+  /** Takes content of the application itself, such as a saved piece; false when it cannot stand here. */
+  take?: (given: { text: string; html: string; files: readonly File[] }) => boolean
   /** Handlers for the element of the body. */
   bodyProps?: Pick<ComponentProps<'div'>, 'onPaste' | 'onDrop' | 'onDragOver' | 'onDragLeave'>
 }

@@ -46,6 +46,7 @@ function Extensions() {
       text="Extensions run in every Ombrix browser surface — the work widget, the panel, the fullscreen browser and your connected apps."
       testId="browser-extensions"
     >
+      <Note tone="warn">The browser that Ombrix runs on lets no extension in yet, so a folder that you add is refused.</Note>
       {!list.length && <Note>No extensions installed.</Note>}
       <Rows>
         {list.map(({ path, name, version, enabled, error, browserAction }) => (

@@ -1,6 +1,6 @@
 // A selection in every form that its copy offers.
 import { writeCellsPayload } from '../../../../shared/interchange/cells/block.ts'
-import { cellsMarkup, shownRows } from '../../../../shared/interchange/cells/look.ts'
+import { cellsMarkup, filledCells, shownRows } from '../../../../shared/interchange/cells/look.ts'
 import { guessHeaderRow, writeTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import type { Cell, Selection } from '../grid/types.ts'
@@ -42,8 +42,8 @@ export function buildRangeCopySnapshot(
   const isSame = block.r === r0 && block.c === c0 && body.rows.length === height && blockWidth === width
   const display = isSame ? values : grid(shown, block, body.rows.length, blockWidth)
   const differs = display.some((row, r) => row.some((text, c) => text !== body.rows[r]?.[c]))
-  const rows = shownRows(body, display)
-  const isSmall = rows.length * blockWidth <= MOST_MARKED_UP
+  const rows = filledCells(shownRows(body, display))
+  const isSmall = rows.length > 0 && rows.length * (rows[0]?.length ?? 0) <= MOST_MARKED_UP
   const markup = isSmall ? cellsMarkup({ rows, header: guessHeaderRow(rows), body }) : ''
   return { tsv, json: writeCellsPayload({ body, ...(differs && { values: display }) }), origin, values, markup }
 }

@@ -1,42 +1,33 @@
 // The open slide, as large as the room allows, with everything that the pointer and the keys do on it.
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { boxOf, moveElement, moveElements, placeLine, resizeElement } from '../../../../shared/slides/arrange.ts'
 import { withPlainText } from '../../../../shared/slides/text.ts'
 import { SLIDE_H, SLIDE_W } from '../../../../shared/slides/types.ts'
 import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import {
+  ARROWS,
   acceptDrag,
-  addPictures,
+  CLIPBOARD_KEYS,
+  canvasChanges,
   copySelection,
   DEFAULT_SIZES,
+  isTyping,
+  nextOf,
   nudge,
   type Point,
   pasteFrom,
-  patchElement,
   placeElement,
-  removeSelection,
   SlideCanvas,
+  staysHere,
   takeDrop,
+  useStageClipboard,
 } from '../../elements/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
-import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
-import { staysHere } from './commands.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
 import { singleOf, slideOf, type Tool, useSlides, useSlidesSession, useTheme } from './session.ts'
 
 const MARGIN = 32
 const TOOL_KEYS: Readonly<Record<string, Tool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
-const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
-const CLIPBOARD = /^[cxv]$/i
-const isTyping = (target: EventTarget | null) =>
-  target instanceof HTMLElement && !!target.closest('input, textarea, select, [contenteditable="true"]')
-
 /** The widest slide that fits. */
 function useWidth(room: React.RefObject<HTMLElement | null>, aspect: number) {
   const [width, setWidth] = useState(0)
@@ -74,56 +65,13 @@ export function Stage({ commands, documentId }: StageProps) {
 
   useEffect(() => {
     session.stage.current = room.current
-    const owns = () => {
-      const { activeElement } = document
-      const marked = getSelection()
-      const hasWords = !!marked?.toString() && !!room.current?.contains(marked.anchorNode)
-      return !!room.current?.contains(activeElement) && !isTyping(activeElement) && !hasWords
-    }
-    const taken = (event: ClipboardEvent) => {
-      event.preventDefault()
-      event.stopPropagation()
-    }
-    const onCopy = (event: ClipboardEvent) => {
-      if (owns() && copySelection(session, event.clipboardData)) taken(event)
-    }
-    const onCut = (event: ClipboardEvent) => {
-      if (session.readOnly || !owns() || !copySelection(session, event.clipboardData)) return
-      taken(event)
-      removeSelection(session)
-    }
-    const onPaste = (event: ClipboardEvent) => {
-      // What was copied on one slide is pasted onto the next as soon as that is pressed.
-      const isListed = !!session.list.current?.contains(document.activeElement)
-      if (session.readOnly || !(isListed || owns()) || !event.clipboardData) return
-      taken(event)
-      if (isListed) session.focus()
-      pasteFrom(session, event.clipboardData)
-    }
-    // Before anyone else: a desk around the deck pastes too, and the browser fires these where the caret was last.
-    addEventListener('copy', onCopy, true)
-    addEventListener('cut', onCut, true)
-    addEventListener('paste', onPaste, true)
-    // Files come this way: whoever has the focus may take them.
-    const own = room.current
-    const onFiles = (event: Event) => {
-      const pictures = (filesOfEvent(event) ?? []).filter(({ mimeType }) => mimeType.startsWith('image/'))
-      if (session.readOnly || !pictures.length || isTyping(document.activeElement)) return
-      event.preventDefault()
-      event.stopPropagation()
-      void addPictures(
-        session,
-        pictures.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType })),
-      )
-    }
-    own?.addEventListener(FILES_OFFERED, onFiles)
-    return () => {
-      own?.removeEventListener(FILES_OFFERED, onFiles)
-      removeEventListener('copy', onCopy, true)
-      removeEventListener('cut', onCut, true)
-      removeEventListener('paste', onPaste, true)
-    }
   }, [session])
+  useStageClipboard(session, room, {
+    copy: (data) => copySelection(session, data),
+    paste: (data) => pasteFrom(session, data),
+    // What was copied on one slide is pasted onto the next as soon as that is pressed.
+    isBeside: () => !!session.list.current?.contains(document.activeElement),
+  })
 
   useEffect(() => {
     if (!editing) return
@@ -155,7 +103,7 @@ export function Stage({ commands, documentId }: StageProps) {
       }
     }
     // The page's own clipboard events follow.
-    if (mod && CLIPBOARD.test(key)) return false
+    if (mod && CLIPBOARD_KEYS.test(key)) return false
     if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
     if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(commands.get('sl-redo'))
     const arrow = ARROWS[key]
@@ -176,13 +124,9 @@ export function Stage({ commands, documentId }: StageProps) {
   }
   /** From element to element, and out at the end. */
   const selectNext = (by: 1 | -1): boolean => {
-    const ids = (session.slide?.elements ?? []).map(({ id }) => id)
-    const [first] = session.state.selected
-    const at = first === undefined ? (by > 0 ? 0 : ids.length - 1) : ids.indexOf(first) + by
-    const next = ids[at]
-    if (next === undefined || at < 0) return false
-    session.store.setState({ selected: new Set([next]) })
-    return true
+    const next = nextOf(session.slide?.elements ?? [], session.state.selected, by)
+    if (next !== undefined) session.store.setState({ selected: new Set([next]) })
+    return next !== undefined
   }
 
   const openCanvasMenu = (event: MouseEvent) => {
@@ -254,19 +198,7 @@ export function Stage({ commands, documentId }: StageProps) {
             // Whoever draws a text box goes on typing.
             if (kind === 'text' && session.single) setEditing(session.single.id)
           }}
-          onSelect={(id, additive) => session.select(id === null ? [] : [id], additive)}
-          onSelectMany={(ids) => session.select(ids)}
-          onMoveMany={(ids, dx, dy) => session.changeElements((elements) => moveElements(elements, new Set(ids), dx, dy))}
-          onUpdateElement={(id, { w: width, h: height, ...at }) =>
-            session.changeElement(id, (element) => {
-              if (width === undefined && height === undefined) {
-                return moveElement(element, (at.x ?? element.x) - element.x, (at.y ?? element.y) - element.y)
-              }
-              const box = boxOf(element)
-              return resizeElement(element, { ...box, ...at, w: width ?? box.w, h: height ?? box.h })
-            })
-          }
-          onMoveLine={(id, ends) => session.changeElement(id, (element) => (element.type === 'line' ? placeLine(element, ends) : element))}
+          {...canvasChanges(session)}
           onSetText={(id, text) =>
             session.changeElement(id, (element) => (element.type === 'text' ? withPlainText(element, text) : element), {
               pageId: slide.id,
@@ -274,14 +206,6 @@ export function Stage({ commands, documentId }: StageProps) {
             })
           }
           marksFor={(element) => findMarks(search, index, element)}
-          embedActions={(element) =>
-            session.readOnly
-              ? {}
-              : {
-                  onDisplayChange: (embedDisplay) => patchElement(session, element.id, { embedDisplay }),
-                  onRemove: () => session.changeElements((elements) => elements.filter(({ id }) => id !== element.id)),
-                }
-          }
           embedsInteractive
         />
       )}

@@ -1,7 +1,7 @@
 // The commands of a deck. They read the open deck when they are asked, so that menus, strips and rail stay the same while it changes.
 import type { AlignKind, Order } from '../../../../shared/slides/arrange.ts'
 import type { ShapeName } from '../../../../shared/slides/types.ts'
-import { commandRegistry, type EditorCommand, isCommandShortcut, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
+import { commandRegistry, type EditorCommand, READ_ONLY_REASON, verbCommand } from '../../editorKit/index.ts'
 import {
   addCopies,
   align,
@@ -27,14 +27,6 @@ import { openSnippetsFor } from '../../snippets/index.ts'
 import type { SlidesSession } from './session.ts'
 import { deleteSlide, duplicateSlide, moveSlide } from './slideList.ts'
 import { saveSnippet } from './snippets.ts'
-
-const CLIPBOARD = /^[cxv]$/i
-/** Keys that a desk around the deck must not answer: there they would add, copy or remove work widgets, or undo what was done to them. */
-export function staysHere(commands: ReadonlyMap<string, EditorCommand>, event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event
-  if (!(ctrlKey || metaKey || altKey)) return key !== 'Escape' && key !== 'Tab'
-  return CLIPBOARD.test(key) || isCommandShortcut(commands.values(), event)
-}
 
 type Extra = Partial<Omit<EditorCommand, 'id' | 'label' | 'run'>>
 type Condition = readonly [holds: () => boolean, why: string]

@@ -15,7 +15,7 @@ import {
   type SlideTheme,
 } from '../../../../shared/slides/types.ts'
 import { EditHistory } from '../../editorKit/index.ts'
-import type { ElementHost } from '../../elements/index.ts'
+import { chosenAmong, type ElementHost } from '../../elements/index.ts'
 
 export type Tool = 'select' | 'text' | 'line' | ShapeName
 
@@ -249,16 +249,8 @@ export class SlidesSession implements ElementHost {
 export const slideOf = ({ deck, index }: Pick<SlidesState, 'deck' | 'index'>): Slide | undefined => deck.slides[index]
 
 const NONE: readonly SlideElement[] = []
-let lastChosen: { of: readonly unknown[]; chosen: readonly SlideElement[] } | null = null
-/** The same question has the same answer, so that whoever shows it is not drawn anew. */
-export function chosenOf(state: Pick<SlidesState, 'deck' | 'index' | 'selected'>): readonly SlideElement[] {
-  const elements = slideOf(state)?.elements ?? NONE
-  if (!state.selected.size) return NONE
-  if (lastChosen?.of[0] !== elements || lastChosen.of[1] !== state.selected) {
-    lastChosen = { of: [elements, state.selected], chosen: elements.filter(({ id }) => state.selected.has(id)) }
-  }
-  return lastChosen.chosen
-}
+export const chosenOf = (state: Pick<SlidesState, 'deck' | 'index' | 'selected'>): readonly SlideElement[] =>
+  chosenAmong(slideOf(state)?.elements ?? NONE, state.selected)
 export function singleOf(state: Pick<SlidesState, 'deck' | 'index' | 'selected'>): SlideElement | undefined {
   const chosen = chosenOf(state)
   return chosen.length === 1 ? chosen[0] : undefined

@@ -1,6 +1,5 @@
 // Puts what a run has found onto a desk: a table of the records, and a note with the answer.
 import type { AgentFindings } from '../../../../shared/browserAgent/findings.ts'
-import { applyProposal, deliveryMessage, describePlacement, destinationOf, planFindingsProposals } from '../../assistant/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -12,6 +11,10 @@ const NOTICE_MS = 8000
 export async function deliverFindings(findings: AgentFindings, task: string, deskId: string, tell: (delivery: RunDelivery) => void) {
   tell({ state: 'planning', message: 'Working out where this belongs…', destination: null })
   try {
+    // Late: the assistant brings much along.
+    const { applyProposal, deliveryMessage, describePlacement, destinationOf, planFindingsProposals } = await import(
+      '../../assistant/index.ts'
+    )
     const proposals = planFindingsProposals(findings, task, deskId)
     if (!proposals.length) return tell({ state: 'error', message: 'The run did not find anything to place.', destination: null })
     const resolvedIds = new Map<string, string>()

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
 import type { View } from '../../lib/view/views.ts'
+import { deliverFindings } from './deliver.ts'
 import { offeredPage } from './pages.ts'
 
 export interface RunDelivery {
@@ -110,7 +111,6 @@ export const useBrowserAgentRuns = createWindowStore<BrowserAgentRuns>((set, get
     async deliver(runId, deskId) {
       const run = get().runs[runId]
       if (!run?.findings) return
-      const { deliverFindings } = await import('./deliver.ts')
       await deliverFindings(run.findings, run.task, deskId, (delivery) => change(runId, { delivery }))
     },
   }

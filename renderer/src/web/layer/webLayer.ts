@@ -159,6 +159,14 @@ onWidgetChange(({ id }, { type }) => {
   if (page) destroy(page)
 })
 
+// That of a removed application ends before its data is cleared.
+useConnectedAppStore.subscribe(({ apps }, before) => {
+  for (const { id } of before.apps) {
+    const page = apps.some((app) => app.id === id) ? undefined : pages.get(`connected-app-${id}`)
+    if (page) destroy(page)
+  }
+})
+
 // ── placing ──────────────────────────────────────────────────────────────────
 /** In the layer's own lengths: it pans and zooms with the desk, and the pages with it. */
 function place({ claims, layer, wrapper }: Kept): string {

@@ -74,6 +74,7 @@ function Card({ popup, index, isTop, area }: { popup: DeskPopup; index: number; 
     // Unseen, it still runs: its opener may be waiting for it.
     element.style.opacity = isTop ? '1' : '0.001'
     element.style.background = 'white'
+    element.style.clipPath = 'inset(0 round 0 0 var(--radius-12) var(--radius-12))'
   })
   return (
     <div

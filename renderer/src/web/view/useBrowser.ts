@@ -78,12 +78,17 @@ export function useBrowser(options: BrowserOptions): Browser {
         onNav?.({ ...known, admitted })
       }
       const named = (name: string) => {
+        const isFirst = !known.title
         known.title = name
         setTitle(name)
         if (!name || !isWeb(known.url)) return
         const { taskId = null, onNav } = latest.current
-        api.history.record(known.url, name, taskId, false).catch(() => {})
+        // Some sites blink with theirs.
+        if (isFirst) api.history.record(known.url, name, taskId, false).catch(() => {})
         onNav?.({ ...known, admitted: false })
+      }
+      const readTitle = () => {
+        void opened.run<string>('document.title').then((name) => isHere && name && name !== known.title && named(name))
       }
       const look = () => {
         if (!isHere) return
@@ -107,7 +112,7 @@ export function useBrowser(options: BrowserOptions): Browser {
         opened.on('stopped', () => setLoading(false)),
         opened.on('loaded', () => {
           look()
-          void opened.run<string>('document.title').then((name) => isHere && name && name !== known.title && named(name))
+          readTitle()
         }),
         opened.on('failed', () => {
           setLoading(false)
@@ -115,6 +120,8 @@ export function useBrowser(options: BrowserOptions): Browser {
         }),
       )
       look()
+      // One that is taken over has told its title long ago.
+      if (opened.address()) readTitle()
     })
     return () => {
       isHere = false

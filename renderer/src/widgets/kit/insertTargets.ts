@@ -17,6 +17,11 @@ function useTarget(take: (pasted: Pasted, at?: { clientX: number; clientY: numbe
   return useMemo<InsertTarget>(
     () => ({
       onPaste: async () => latest.current.take(await readClipboard()),
+      take(given) {
+        if (!latest.current.wants(given)) return false
+        void latest.current.take(given)
+        return true
+      },
       bodyProps: {
         onPaste(event) {
           if (event.defaultPrevented || isEditableTarget(event.target)) return

@@ -1,6 +1,6 @@
 // Saved pieces on a desk, and widgets of a desk as saved pieces.
 import type { Spot } from '../../../../../shared/placement/types.ts'
-import type { Snippet, SnippetBody } from '../../../../../shared/records/snippet.ts'
+import { SNIPPET_KINDS, type Snippet, type SnippetBody } from '../../../../../shared/records/snippet.ts'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { api } from '../../../lib/api/index.ts'
 import { flushDrafts } from '../../../lib/drafts.ts'
@@ -10,7 +10,9 @@ import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { widgetById } from '../../../lib/stores/widgets.ts'
 import { docTypeOfKind } from '../../../lib/widgetFrame/bodyHelpers.ts'
 import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
-import { openSaveSnippet, openSnippetLibrary } from '../../../snippets/index.ts'
+import type { InsertTarget } from '../../../lib/widgetFrame/surroundings.ts'
+import { findWidgetKind } from '../../../lib/widgetKinds.ts'
+import { openSaveSnippet, openSnippetLibrary, registerSnippetTarget } from '../../../snippets/index.ts'
 import { addArrival, finishArrival, spotFor } from './arrivals.ts'
 import { createDeskWidgetFromPlan } from './pasteContent.ts'
 
@@ -63,4 +65,22 @@ export async function saveWidgetAsSnippet(id: string): Promise<void> {
   const { body, notKept } = await bodyOfWidget(widget)
   if (body) openSaveSnippet({ body, suggestedName: widgetDisplayTitle(widget), ...(notKept && { notKept }) })
   else showNotice({ text: 'There is nothing in this work widget to save yet.', icon: 'info' }, 6000)
+}
+
+export const snippetPlaceOf = (widgetId: string): string => `widget:${widgetId}`
+
+/** An open work widget takes a saved piece as it takes a paste. Returns what ends it. */
+export function offerSnippetPlace({ id, kind, title }: Widget, target: () => InsertTarget | undefined): () => void {
+  const noun = (findWidgetKind(kind)?.label ?? 'work widget').toLowerCase()
+  return registerSnippetTarget({
+    id: snippetPlaceOf(id),
+    label: title?.trim() ? `“${title.trim()}” ${noun}` : `This ${noun}`,
+    accepts: SNIPPET_KINDS,
+    supports: ['duplicate'],
+    async insert({ body }, mode) {
+      if (mode === 'live') return { ok: false, reason: 'Work widgets take a copy of a snippet, not a live one.' }
+      const { plainPasteOf } = await import('../../../lib/pastePayload/widgetPaste.ts')
+      return target()?.take?.(await plainPasteOf(body)) ?? false
+    },
+  })
 }

@@ -96,6 +96,13 @@ export function useEditorInsertTarget(editor: Editor): InsertTarget {
       goToPlace(editor)
       return insertPictures(editor, pictures)
     }
-    return { onPaste: async () => take(await readClipboard()) }
+    return {
+      onPaste: async () => take(await readClipboard()),
+      take(given) {
+        if (editor.isDestroyed || !editor.isEditable || !(given.text || given.html || given.files.some(isPicture))) return false
+        void take(given)
+        return true
+      },
+    }
   }, [editor])
 }

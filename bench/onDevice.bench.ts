@@ -1,0 +1,118 @@
+// AI on this computer beside the same library called directly. The model is made up: it takes the time of its size.
+import { createHash } from 'node:crypto'
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { pathToFileURL } from 'node:url'
+import { EngineHost } from '../main/ai/device/engineHost.ts'
+import { loadMaker, startTestWorker, testFolder, testModelsPresent } from '../main/ai/device/testing.ts'
+import { downloadModels } from '../main/ai/models/download.ts'
+import { fetchModelFile } from '../main/ai/models/fetchFile.ts'
+import { hashFile } from '../main/ai/models/files.ts'
+import type { ModelFile } from '../main/ai/models/tiers.ts'
+import type { LocalGenerateRequest } from '../shared/ai/localModel.ts'
+import { median, type Row } from './row.ts'
+
+export const title = 'AI on this device'
+const ANSWER_TOKENS = 300
+
+/** The longest time that nothing else could run here meanwhile, in milliseconds. */
+async function longestHold(work: () => Promise<unknown>): Promise<number> {
+  const delay = monitorEventLoopDelay({ resolution: 1 })
+  await new Promise((done) => setTimeout(done, 50))
+  delay.enable()
+  await work()
+  delay.disable()
+  return delay.max / 1e6
+}
+
+async function streaming(modelPath: string): Promise<Row[]> {
+  const request: LocalGenerateRequest = {
+    system: 'Be brief.',
+    messages: [{ role: 'user', content: 'Tell me a story.' }],
+    maxTokens: ANSWER_TOKENS,
+    json: false,
+  }
+  const { getLlama, LlamaChatSession, resolveChatWrapper } = await import('node-llama-cpp')
+  const llama = await getLlama({ gpu: false, build: 'never', progressLogs: false, maxThreads: 1 })
+  const model = await llama.loadModel({ modelPath })
+  const context = await model.createContext({ contextSize: { max: 4096 }, flashAttention: true })
+  const contextSequence = context.getSequence()
+  const direct = async () => {
+    const session = new LlamaChatSession({ contextSequence, chatWrapper: resolveChatWrapper(model), autoDisposeSequence: false })
+    session.setChatHistory([{ type: 'system', text: request.system }])
+    const repeatPenalty = { penalty: 1.05, lastTokens: 128 }
+    const options = { maxTokens: ANSWER_TOKENS, temperature: 0.2, minP: 0.05, topP: 0.9, repeatPenalty }
+    await session.prompt('Tell me a story.', { ...options, onTextChunk: () => {} })
+    session.dispose()
+  }
+  const host = new EngineHost({ idleMs: 60_000, log: () => {}, onState: () => {}, fork: () => startTestWorker('model') })
+  host.setModel({ modelPath, contextSize: 4096, gpu: false })
+  const through = () => host.generate(request, { onText: () => {} })
+  try {
+    await direct()
+    await through()
+    // In turns, so that whatever else the computer does weighs on both alike.
+    const alone: number[] = []
+    const added: number[] = []
+    for (let round = 0; round < 7; round++) {
+      alone.push(await median(1, direct))
+      added.push(await median(1, through))
+    }
+    const [least, most] = [Math.min(...alone), Math.min(...added)]
+    return [
+      {
+        name: `an answer of ${ANSWER_TOKENS} words through the model’s process`,
+        value: most,
+        unit: 'ms',
+        peer: { name: 'directly', value: least },
+      },
+      { name: 'what the process adds', value: Math.max(0, (most / least - 1) * 100), unit: '%', target: 5 },
+      { name: 'the core held up while a model answers', value: await longestHold(through), unit: 'ms', target: 20 },
+    ]
+  } finally {
+    await host.stop()
+    await llama.dispose()
+  }
+}
+
+async function downloading(folder: string): Promise<Row[]> {
+  const bytes = Buffer.alloc(400_000_000, 7)
+  const sha256 = createHash('sha256').update(bytes).digest('hex')
+  writeFileSync(join(folder, 'big.gguf'), bytes)
+  const about = { license: '', licenseUrl: '', sourceUrl: '', version: '.' }
+  const model: ModelFile = { ...about, id: 'big', bundleId: '.', name: 'Big', file: 'big.gguf', sizeBytes: bytes.length, sha256 }
+  writeFileSync(join(folder, 'manifest.sha256'), `${sha256}  big.gguf`)
+  const tools = {
+    dir: join(folder, 'models'),
+    base: pathToFileURL(folder).href,
+    fetch: fetchModelFile,
+    freeBytes: async () => null,
+    onProgress: () => {},
+  }
+  const fetching = await longestHold(() => downloadModels([model], tools, new AbortController().signal))
+  if (statSync(join(folder, 'models/big.gguf')).size !== bytes.length) throw new Error('The model did not arrive.')
+  return [
+    { name: 'the core held up while 400 MB arrive and are checked', value: fetching, unit: 'ms', target: 20 },
+    {
+      name: 'the same while they are checked once more',
+      value: await longestHold(() => hashFile(join(folder, 'big.gguf'))),
+      unit: 'ms',
+      target: 20,
+    },
+  ]
+}
+
+export async function run(): Promise<Row[]> {
+  if (!testModelsPresent) return []
+  const { folder, end } = testFolder()
+  try {
+    const path = join(folder, 'story.gguf')
+    const { chatModel } = await loadMaker()
+    chatModel(path, [['Once', ...Array.from({ length: 2500 }, (_, at) => `▁word${at}`)]])
+    readFileSync(path)
+    return [...(await streaming(path)), ...(await downloading(folder))]
+  } finally {
+    end()
+  }
+}

@@ -1,0 +1,120 @@
+// Copying, cutting and pasting in a drawing.
+import { counted } from '../../../../shared/counted.ts'
+import { editableSelection } from '../../../../shared/draw/ops/selection.ts'
+import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
+import { DRAWING_TYPE } from '../../../../shared/interchange/drawingType.ts'
+import { api } from '../../lib/api/index.ts'
+import { type ClipboardInput, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { markCopiedDrawing } from '../../lib/pastePayload/copiedDrawing.ts'
+import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
+import { olderFormatObstacle, olderFormatReason } from '../core/bodies.ts'
+import type { DrawEditor } from '../core/editor.ts'
+import { rasteriseSvgText } from '../files/rasterise.ts'
+import { type Inserted, type PasteMode, pasteDrawingNodes } from './insert.ts'
+import { buildDrawingPayload, type CopiedDrawing } from './payload.ts'
+import type { Preparation } from './prepare.ts'
+
+const SHARPNESS = 2
+const LONGEST_SIDE = 8000
+/** A paste right after a copy waits for what is being written. */
+let writing: Promise<unknown> = Promise.resolve()
+
+async function write(editor: DrawEditor, { json, payload, size, svg }: CopiedDrawing): Promise<boolean> {
+  editor.busy('Copying…')
+  try {
+    const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(size.w, size.h))
+    const png = svg && (await rasteriseSvgText(svg, size.w * scale, size.h * scale).catch(() => undefined))
+    const answer = await api.draw.clipboardWrite({ json, svg, ...(png && { png, pngScale: Math.max(1, scale) }) })
+    const objects = counted(payload.nodes.length, 'object')
+    if (!answer.ok) editor.status(`Couldn't copy: ${answer.error || 'the clipboard refused the write.'}`)
+    else if (png) editor.status(`Copied ${objects}.`)
+    else editor.status(`Copied ${objects} as vectors only: the picture other apps paste could not be drawn.`)
+    return answer.ok
+  } catch (error) {
+    console.error('[draw] could not copy', error)
+    editor.status("Couldn't copy: the clipboard refused the write.")
+    return false
+  } finally {
+    editor.busy(null)
+  }
+}
+
+/** `data`: of the event that asked, which can take the objects at once; the picture follows. */
+export function copyDrawingSelection(editor: DrawEditor, data?: DataTransfer | null): Promise<boolean> {
+  const made = buildDrawingPayload(editor.doc(), editor.get().selection)
+  if (!made) {
+    editor.status('Select something to copy.')
+    return Promise.resolve(false)
+  }
+  const copied = { ...made, svg: markCopiedDrawing(made.svg, made.json) }
+  data?.setData(DRAWING_TYPE, made.json)
+  const done = write(editor, copied)
+  writing = done
+  return done
+}
+
+/** Nothing goes before the clipboard has it. */
+export async function cutDrawingSelection(editor: DrawEditor, data?: DataTransfer | null): Promise<void> {
+  const ids = editableSelection(editor.doc(), editor.get().selection)
+  if (editor.get().readOnly || !ids.length) return editor.status('Select something that is not locked or hidden first.')
+  if (!(await copyDrawingSelection(editor, data))) return
+  const there = editableSelection(editor.doc(), ids)
+  if (!there.length) return
+  editor.history.commit(removeDrawObjects(editor.doc(), new Set(there)), 'Cut')
+  editor.select([])
+}
+
+export async function copySvgCode(editor: DrawEditor): Promise<void> {
+  const made = buildDrawingPayload(editor.doc(), editor.get().selection)
+  if (!made) return editor.status('Select something to copy.')
+  const answer = await api.draw.clipboardWrite({ json: made.json, svg: made.svg, svgAsText: true })
+  editor.status(answer.ok ? 'Copied as SVG code.' : `Couldn't copy: ${answer.error || 'the clipboard refused the write.'}`)
+}
+
+const LABELS: Readonly<Record<PasteMode, string>> = {
+  paste: 'Paste',
+  inPlace: 'Paste in place',
+  front: 'Paste in front',
+  back: 'Paste behind',
+  allArtboards: 'Paste on all artboards',
+}
+
+export function keepInserted(editor: DrawEditor, inserted: Inserted, label: string, verb: 'paste' | 'insert'): string | undefined {
+  if ('error' in inserted) return inserted.error
+  const state = editor.get()
+  const obstacle = olderFormatObstacle(state, inserted.doc)
+  if (obstacle !== undefined)
+    return `Can't ${verb} into this drawing yet: it is saved in the older format, which can't hold ${obstacle} (${olderFormatReason(state)}).`
+  editor.history.commit(inserted.doc, label)
+  editor.select(inserted.ids)
+  return undefined
+}
+
+async function prepare(editor: DrawEditor, given: ClipboardInput | undefined): Promise<Preparation> {
+  const { prepareOffer, preparePaste } = await import('./prepare.ts')
+  await writing.catch(() => undefined)
+  // Of another editor of ours: it offers more than what other programs see of it.
+  if (given?.own && isDrawnCopy({ ...given.own, drawing: '' })) return prepareOffer(editor, await offerOf(given))
+  const read = await api.draw.clipboardRead()
+  if (read.native || read.files || read.skippedFiles) return preparePaste(editor, read)
+  const input = given ?? (await readSystemClipboard())
+  const offer = await offerOf(input)
+  if (offer.kind || offer.refused) return prepareOffer(editor, offer)
+  const isEmpty = !read.svg && !read.image && !read.text?.trim()
+  return isEmpty && offer.forms.length ? prepareOffer(editor, offer) : preparePaste(editor, read)
+}
+
+export async function pasteIntoDrawing(editor: DrawEditor, mode: PasteMode, input?: ClipboardInput): Promise<boolean> {
+  if (editor.get().readOnly) return false
+  try {
+    const prepared = await prepare(editor, input)
+    const error =
+      'error' in prepared ? prepared.error : keepInserted(editor, pasteDrawingNodes(editor, prepared, mode), LABELS[mode], 'paste')
+    editor.status(error ?? ('note' in prepared ? (prepared.note ?? null) : null))
+    return error === undefined
+  } catch (error) {
+    console.error('[draw] could not paste', error)
+    editor.status('This could not be pasted.')
+    return false
+  }
+}

@@ -1,0 +1,48 @@
+// The page's clipboard events, while the focus is on the canvas of a drawing.
+import { type RefObject, useEffect } from 'react'
+import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
+import type { DrawEditor } from '../core/editor.ts'
+import { copyDrawingSelection, cutDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
+
+export function useDrawClipboard(root: RefObject<HTMLElement | null>, editor: DrawEditor): void {
+  useEffect(() => {
+    const own = root.current
+    if (!own) return
+    const isHere = () => {
+      const { activeElement } = document
+      return !!activeElement?.matches('[data-draw-canvas]') && own.contains(activeElement)
+    }
+    const take = (run: (data: DataTransfer) => unknown) => (event: ClipboardEvent) => {
+      if (event.defaultPrevented || !isHere() || !event.clipboardData) return
+      // Without an answer of ours the browser would empty what was copied before.
+      if (event.type !== 'paste' && !editor.get().selection.length) return
+      event.preventDefault()
+      event.stopPropagation()
+      run(event.clipboardData)
+    }
+    const onCopy = take((data) => copyDrawingSelection(editor, data))
+    const onCut = take((data) => cutDrawingSelection(editor, data))
+    // Read at once: the browser empties it when the event is over.
+    const onPaste = take((data) => pasteIntoDrawing(editor, 'paste', inputOf(data)))
+    const onFiles = (event: Event) => {
+      const files = filesOfEvent(event)
+      const place = editor.viewport.visibleRect()
+      if (!files || editor.get().readOnly || !isHere()) return
+      event.preventDefault()
+      event.stopPropagation()
+      const corner = { x: (place?.x ?? 0) + (place?.w ?? 0) / 4, y: (place?.y ?? 0) + (place?.h ?? 0) / 4 }
+      void import('../files/place.ts').then(({ placeFilesAt }) => placeFilesAt(editor, files, corner))
+    }
+    addEventListener('copy', onCopy, true)
+    addEventListener('cut', onCut, true)
+    addEventListener('paste', onPaste, true)
+    own.addEventListener(FILES_OFFERED, onFiles)
+    return () => {
+      removeEventListener('copy', onCopy, true)
+      removeEventListener('cut', onCut, true)
+      removeEventListener('paste', onPaste, true)
+      own.removeEventListener(FILES_OFFERED, onFiles)
+    }
+  }, [root, editor])
+}

@@ -1,0 +1,49 @@
+// Team chat runs while somebody is signed in, and does for others what only it can do.
+
+import { provideAssistantHands } from '../lib/services/assistantHands.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { onNodeChange } from '../lib/stores/nodeChanges.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import { useMessagingStore } from './store/messagingStore.ts'
+
+export function connectChat(): void {
+  const follow = () => {
+    const { sessionToken, account } = useAccountStore.getState()
+    const { token, connect, disconnect } = useMessagingStore.getState()
+    if (sessionToken && account) void connect(sessionToken)
+    else if (token && !sessionToken) disconnect()
+  }
+  follow()
+  useAccountStore.subscribe(follow)
+}
+
+export function answerChatRequests(): void {
+  addEventListener('zv:open-conversation', ({ detail }) => {
+    const { conversationId, messageId, parentId } = detail
+    const { openConversation, landOn } = useMessagingStore.getState()
+    void openConversation(conversationId).then(() => landOn(messageId, parentId))
+  })
+  provideAssistantHands({
+    draftMessage(conversationId, text) {
+      const { conversations, setPendingDraft, openConversation } = useMessagingStore.getState()
+      if (!conversations.some(({ id }) => id === conversationId)) return false
+      setPendingDraft({ conversationId, text })
+      useViewStore.getState().goMessages()
+      void openConversation(conversationId)
+      return true
+    },
+  })
+}
+
+/** A room or desk that is gone needs no conversation. */
+export function archiveChatsOfDeleted(): void {
+  onNodeChange((change) => {
+    if (change.type !== 'removed') return
+    const { conversations, archiveObjectChannel } = useMessagingStore.getState()
+    for (const { objectKind, objectId } of conversations) {
+      if (objectId && (objectKind === 'desk' || objectKind === 'room') && change.ids.includes(objectId)) {
+        void archiveObjectChannel(objectKind, objectId)
+      }
+    }
+  })
+}

@@ -1,0 +1,247 @@
+// The way of an SVG file into a drawing: made safe as text, parsed, walked over, and its pictures drawn.
+import { type DrawAssets, isDrawImageSrc, putAsset } from '../doc/assets.ts'
+import { artboardSide } from '../doc/layers.ts'
+import { normalizeDrawDoc } from '../doc/normalise.ts'
+import { V1_ARTBOARD_ID, V1_ARTBOARD_NAME } from '../doc/olderBody.ts'
+import type { DrawBlend, DrawBox, DrawDocV2, DrawLayer, DrawNode, DrawPaint } from '../doc/types.ts'
+import { IDENTITY } from '../geometry/matrix.ts'
+import { pathBounds, transformPathNodes } from '../geometry/path.ts'
+import { type SvgFallback, unsupported } from './fallbacks.ts'
+import { isCandidate, SvgImporter, type SvgImportLimits, type SvgWalkContext } from './importer.ts'
+import { parseShare, parseSvgLength } from './lengths.ts'
+import { displayName } from './names.ts'
+import { readPaint } from './paints.ts'
+import type { SvgImportReport } from './report.ts'
+import { sanitizeSvgText } from './safety.ts'
+import { localPath } from './shapes.ts'
+import { INITIAL_STYLE, type SvgComputedStyle } from './styles.ts'
+import { parseViewBox, viewBoxTransform } from './transforms.ts'
+import { readTree, SVG_SPACE, type SvgElement, type XmlNode } from './tree.ts'
+
+/** Its message is a whole sentence, or the start of one that the parser ends. */
+export class SvgImportError extends Error {}
+
+export interface SvgImportOptions {
+  /** The file becomes a drawing of its own, or its art comes into one. */
+  mode: 'open' | 'import'
+  newId: (prefix: string) => string
+  limits?: SvgImportLimits
+}
+export interface ImportedLayer {
+  name: string
+  nodes: readonly DrawNode[]
+  opacity: number
+  blend: DrawBlend
+  visible: boolean
+}
+export interface SvgImportResult {
+  width: number
+  height: number
+  layers: ImportedLayer[]
+  background?: DrawPaint
+  assets: DrawAssets
+  fallbacks: readonly SvgFallback[]
+  report: SvgImportReport
+}
+/** Text into a document with namespaces; a parser may throw, or answer with an element that tells the error. */
+export type ParseXml = (text: string) => XmlNode
+
+const USUAL = { w: 300, h: 150 }
+
+function sizeOf(root: SvgElement, style: SvgComputedStyle, viewBox: DrawBox | undefined): { w: number; h: number } {
+  const read = (name: string, axis: 'x' | 'y') => {
+    const text = root.get(name)?.trim()
+    return text?.endsWith('%') ? undefined : parseSvgLength(text, axis, { vw: USUAL.w, vh: USUAL.h, fontSize: style.fontSize })
+  }
+  const otherwise = viewBox ?? USUAL
+  const [w, h] = [read('width', 'x'), read('height', 'y')]
+  const width = w ?? (h === undefined ? otherwise.w : viewBox ? (h * viewBox.w) / viewBox.h : USUAL.w)
+  const height = h ?? (w === undefined ? otherwise.h : viewBox ? (w * viewBox.h) / viewBox.w : USUAL.h)
+  return width > 0 && height > 0 ? { w: width, h: height } : { w: otherwise.w, h: otherwise.h }
+}
+
+const isNone = (value: string | undefined): boolean => value === undefined || value === 'none'
+
+interface Page {
+  importer: SvgImporter
+  context: SvgWalkContext
+  size: { w: number; h: number }
+}
+/** The paint of a rectangle that covers the whole drawing and is nothing else. */
+function backgroundOf(element: SvgElement, { context, importer, size }: Page): DrawPaint | undefined {
+  if (element.name !== 'rect' || element.get('transform') !== undefined) return undefined
+  const style = importer.computeStyle(element, context.parent)
+  const plain = ['clip-path', 'stroke', 'transform'].every((name) => isNone(style.get(name)))
+  const isShown = (style.get('visibility') ?? 'visible') === 'visible' && style.get('display') !== 'none'
+  if (!plain || !isShown || (style.get('mix-blend-mode') ?? 'normal') !== 'normal') return undefined
+  const local = importer.measured(() => localPath(importer, element, style, context))
+  const objectBox = local?.kind === 'rect' ? pathBounds(local.path) : undefined
+  const covered = local && objectBox && pathBounds(transformPathNodes(local.path, context.ctm))
+  const near = 0.5
+  const isWhole =
+    covered && covered.x <= near && covered.y <= near && covered.x + covered.w >= size.w - near && covered.y + covered.h >= size.h - near
+  if (!objectBox || !isWhole || importer.measured(() => unsupported(importer, element, style)).length) return undefined
+  const opacity = parseShare(style.get('fill-opacity'), 1) * parseShare(style.get('opacity'), 1)
+  const place = { objectBox, ctm: context.ctm, target: { x: 0, y: 0, ...size } }
+  return readPaint(importer, style.get('fill'), opacity, style, place, true).paint
+}
+
+const PLAIN = { opacity: 1, blend: 'normal', visible: true } as const
+
+function layerOf(group: SvgElement, at: number, { context, importer }: Page): ImportedLayer {
+  const style = importer.computeStyle(group, context.parent)
+  const name = displayName(group) ?? `Layer ${at + 1}`
+  if (style.get('display') === 'none') return { name, nodes: importer.children(group, context, style), ...PLAIN, visible: false }
+  const nodes = importer.children(group, { ...context, depth: 2 }, style)
+  const { blend = 'normal', hidden, opacity = 1 } = importer.common(group, style)
+  return { name, nodes, opacity, blend, visible: !hidden }
+}
+function isPlainGroup(element: SvgElement, { context, importer }: Page): boolean {
+  if (element.name !== 'g' || element.get('transform') !== undefined) return false
+  const style = importer.computeStyle(element, context.parent)
+  return ['clip-path', 'mask', 'filter', 'transform'].every((name) => isNone(style.get(name)))
+}
+
+function rootOf(document: XmlNode): XmlNode | undefined {
+  for (let node = document.nodeType === 9 ? document.firstChild : document; node; node = node.nextSibling)
+    if (node.nodeType === 1) return node
+  return undefined
+}
+/** As browsers tell it: an element in the place of the file or somewhere in it. */
+function parserError(root: SvgElement): string | undefined {
+  const found = root.name === 'parsererror' ? root : root.elements.find(({ name }) => name === 'parsererror')
+  if (!found) return undefined
+  const words = [found, ...found.elements].map(({ text }) => text.trim()).filter(Boolean)
+  return (words.find((text) => /error on line/i.test(text)) ?? words[0] ?? 'it is damaged').replace(/\s+/g, ' ').slice(0, 200)
+}
+
+export function importSvgDocument(document: XmlNode, { mode, newId, limits }: SvgImportOptions): SvgImportResult {
+  const importer = new SvgImporter({ newId, ...(limits && { limits }) })
+  const node = rootOf(document)
+  if (!node) throw new SvgImportError('This is not a readable SVG file: it is empty')
+  const root = readTree(node, 2 * importer.limits.maxElements)
+  const fault = parserError(root)
+  if (fault !== undefined) throw new SvgImportError(`This is not a readable SVG file: ${fault}`)
+  if (root.name !== 'svg' || root.space !== SVG_SPACE) throw new SvgImportError('This file is XML but not SVG.')
+  importer.index(root)
+  const parent = importer.computeStyle(root, INITIAL_STYLE)
+  const viewBox = parseViewBox(root.get('viewBox'))
+  const size = sizeOf(root, parent, viewBox)
+  const { h: vh, w: vw } = viewBox ?? size
+  importer.rootW = vw
+  importer.rootH = vh
+  const ctm = viewBox ? viewBoxTransform(viewBox, { x: 0, y: 0, ...size }, root.get('preserveAspectRatio')) : IDENTITY
+  const context: SvgWalkContext = { ctm, parent, vw, vh, depth: 1, useStack: [] }
+  const page: Page = { importer, context, size }
+  let candidates = root.elements.filter(isCandidate)
+  let background: DrawPaint | undefined
+  if (mode === 'open' && candidates[0]) {
+    background = backgroundOf(candidates[0], page)
+    if (background) candidates = candidates.slice(1)
+  }
+  const hasLayers = mode === 'open' && candidates.length > 0 && candidates.every((element) => isPlainGroup(element, page))
+  const layers = hasLayers
+    ? candidates.map((group, at) => layerOf(group, at, page))
+    : [{ name: 'Layer 1', nodes: candidates.flatMap((element) => importer.element(element, context)), ...PLAIN }]
+  const { assets, fallbacks, report } = importer
+  return { width: size.w, height: size.h, layers, ...(background && { background }), assets, fallbacks, report }
+}
+
+/** Throws `SvgSanitizeError` or `SvgImportError`, whose messages are for the user. */
+export function importSvgText(text: string, parse: ParseXml, options: SvgImportOptions): SvgImportResult {
+  const safe = sanitizeSvgText(text)
+  let document: XmlNode
+  try {
+    document = parse(safe.text)
+  } catch (error) {
+    const words = error instanceof Error ? (error.message.split('\n')[0] ?? '') : ''
+    throw new SvgImportError(`This is not a readable SVG file: ${words.slice(0, 200) || 'it is damaged'}`)
+  }
+  const result = importSvgDocument(document, options)
+  for (const note of safe.notes) result.report.note(`sanitize:${note}`, `${note.charAt(0).toUpperCase()}${note.slice(1)}.`, '', false)
+  return result
+}
+
+/** A PNG as a data URL; nothing when it could not be drawn. */
+export type Rasteriser = (svg: string, width: number, height: number) => Promise<string | undefined>
+const SHARPNESS = 2
+const LONGEST_SIDE = 4096
+
+function withAssets(nodes: readonly DrawNode[], ids: ReadonlyMap<string, string | null>): readonly DrawNode[] {
+  return nodes.flatMap((node): DrawNode[] => {
+    if (node.type === 'group') {
+      const children = withAssets(node.children, ids)
+      // What only masks nothing any more is no group.
+      return children.length > (node.clip ? 1 : 0) ? [{ ...node, children }] : []
+    }
+    const assetId = node.type === 'image' ? ids.get(node.id) : undefined
+    if (assetId === undefined) return [node]
+    return assetId === null || node.type !== 'image' ? [] : [{ ...node, assetId }]
+  })
+}
+
+/** One after the other: each holds a whole picture in memory. */
+export async function rasteriseImportFallbacks(result: SvgImportResult, rasterise: Rasteriser): Promise<SvgImportResult> {
+  if (!result.fallbacks.length) return result
+  let { assets } = result
+  const ids = new Map<string, string | null>()
+  for (const { box, markup, nodeId, reasons } of result.fallbacks) {
+    const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(box.w, box.h))
+    const [w, h] = [box.w, box.h].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
+    const made = await rasterise(markup(), w, h).catch(() => undefined)
+    if (isDrawImageSrc(made)) {
+      const put = putAsset(assets, made, { w, h })
+      assets = put.assets
+      ids.set(nodeId, put.id)
+      continue
+    }
+    ids.set(nodeId, null)
+    result.report.note(
+      'rasterfail',
+      `1 element (${reasons.join(', ')}) could not be rasterised and was left out.`,
+      '{n} elements could not be rasterised and were left out.',
+    )
+  }
+  return { ...result, assets, fallbacks: [], layers: result.layers.map((layer) => ({ ...layer, nodes: withAssets(layer.nodes, ids) })) }
+}
+
+export function buildImportedDrawing(result: SvgImportResult, newId: (prefix: string) => string): DrawDocV2 {
+  const [w, h] = [artboardSide(Math.round(result.width), USUAL.w), artboardSide(Math.round(result.height), USUAL.h)]
+  if (w !== Math.round(result.width) || h !== Math.round(result.height))
+    result.report.note(
+      'board',
+      `The artboard was resized to ${w} × ${h} (OmbrixDraw artboards are ${artboardSide(0, 1)} to ${artboardSide(1e9, 1)} pixels a side); the art keeps its size.`,
+      '',
+    )
+  const imported = result.layers.length ? result.layers : [{ name: 'Layer 1', nodes: [], ...PLAIN }]
+  const layers = imported.map(({ blend, name, nodes, opacity, visible }): DrawLayer => {
+    return { id: newId('lyr'), kind: 'vector', name, visible, locked: false, opacity, blend, objects: nodes }
+  })
+  return normalizeDrawDoc({
+    schemaVersion: 2,
+    minWriterVersion: 2,
+    artboards: [{ id: V1_ARTBOARD_ID, name: V1_ARTBOARD_NAME, x: 0, y: 0, w, h, background: result.background ?? { type: 'none' } }],
+    activeArtboardId: V1_ARTBOARD_ID,
+    layers,
+    activeLayerId: layers.at(-1)?.id,
+    assets: result.assets,
+    swatches: [],
+    guides: [],
+    settings: {},
+  })
+}
+
+/** Without anything to draw with: what would become pixels stays a vector picture. */
+export function keepFallbacksAsVectors(result: SvgImportResult): SvgImportResult {
+  let { assets } = result
+  const ids = new Map<string, string | null>()
+  for (const { box, markup, nodeId } of result.fallbacks) {
+    const put = putAsset(assets, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(markup())}`, {
+      w: Math.max(1, Math.round(box.w)),
+      h: Math.max(1, Math.round(box.h)),
+    })
+    assets = put.assets
+    ids.set(nodeId, put.id)
+  }
+  return { ...result, assets, fallbacks: [], layers: result.layers.map((layer) => ({ ...layer, nodes: withAssets(layer.nodes, ids) })) }
+}
