@@ -1,6 +1,6 @@
 // AI on this computer beside the same library called directly. The model is made up: it takes the time of its size.
 import { createHash } from 'node:crypto'
-import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { pathToFileURL } from 'node:url'
@@ -15,6 +15,7 @@ import { median, type Row } from './row.ts'
 
 export const title = 'AI on this device'
 const ANSWER_TOKENS = 300
+const MOST_HOLD_MS = 20
 
 /** The longest time that nothing else could run here meanwhile, in milliseconds. */
 async function longestHold(work: () => Promise<unknown>): Promise<number> {
@@ -68,7 +69,7 @@ async function streaming(modelPath: string): Promise<Row[]> {
         peer: { name: 'directly', value: least },
       },
       { name: 'what the process adds', value: Math.max(0, (most / least - 1) * 100), unit: '%', target: 5 },
-      { name: 'the core held up while a model answers', value: await longestHold(through), unit: 'ms', target: 20 },
+      { name: 'the core held up while a model answers', value: await longestHold(through), unit: 'ms', target: MOST_HOLD_MS },
     ]
   } finally {
     await host.stop()
@@ -93,15 +94,19 @@ async function downloading(folder: string): Promise<Row[]> {
   const fetching = await longestHold(() => downloadModels([model], tools, new AbortController().signal))
   if (statSync(join(folder, 'models/big.gguf')).size !== bytes.length) throw new Error('The model did not arrive.')
   return [
-    { name: 'the core held up while 400 MB arrive and are checked', value: fetching, unit: 'ms', target: 20 },
+    { name: 'the core held up while 400 MB arrive and are checked', value: fetching, unit: 'ms', target: MOST_HOLD_MS },
     {
       name: 'the same while they are checked once more',
       value: await longestHold(() => hashFile(join(folder, 'big.gguf'))),
       unit: 'ms',
-      target: 20,
+      target: MOST_HOLD_MS,
     },
   ]
 }
+
+/** A computer that is busy with other things holds up everybody: each figure stands beside what it is without any work. */
+const besideIdle = (rows: Row[], idle: number): Row[] =>
+  rows.map((row) => (row.target === MOST_HOLD_MS ? { ...row, peer: { name: 'doing nothing', value: idle } } : row))
 
 export async function run(): Promise<Row[]> {
   if (!testModelsPresent) return []
@@ -110,8 +115,8 @@ export async function run(): Promise<Row[]> {
     const path = join(folder, 'story.gguf')
     const { chatModel } = await loadMaker()
     chatModel(path, [['Once', ...Array.from({ length: 2500 }, (_, at) => `▁word${at}`)]])
-    readFileSync(path)
-    return [...(await streaming(path)), ...(await downloading(folder))]
+    const idle = await longestHold(() => new Promise((done) => setTimeout(done, 2000)))
+    return besideIdle([...(await streaming(path)), ...(await downloading(folder))], idle)
   } finally {
     end()
   }

@@ -83,5 +83,6 @@ test('a proposal is applied, undone in one step, and found in its conversation a
   await page.getByRole('navigation', { name: 'Your conversations' }).getByRole('button', { name: QUESTION, exact: true }).click()
   await expect.poll(() => page.getByTestId('assistant-said').innerText()).toBe(QUESTION)
   await expect.poll(() => reply().innerText()).toContain('only one is for today')
-  await page.getByTestId('proposal-done').waitFor()
+  // What was undone can be added again.
+  await reply().getByRole('button', { name: 'Add', exact: true }).waitFor()
 })

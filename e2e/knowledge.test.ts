@@ -52,7 +52,7 @@ test('an entry is kept, found beside everything else, and answered from', async 
   await page.keyboard.press('Control+Enter')
   await expect.poll(() => page.getByRole('option').locator('b').allInnerTexts()).toEqual(['Invitation'])
   const answer = page.getByTestId('workspace-answer')
-  await expect.poll(() => answer.innerText()).toContain('The results below still work without one.')
+  await expect.poll(() => answer.innerText()).toContain('The results below work without one.')
   if (!keyring) return console.warn('No keyring is installed here, so no key can be kept to ask with.')
   expect(await inPage(`api.settings.saveAnthropicKey('made-up-key-7a3f')`)).toMatchObject({ ok: true })
   provider.answer(JSON.stringify({ answer: 'In June [1].', sources: [1] }))

@@ -169,12 +169,12 @@ test.runIf(isPossible)(
       .waitFor()
     expect(await inPage('api.localAi.tryIt()')).toMatchObject({ ok: true, text: 'I help you keep track.' })
 
-    // Found by its meaning: the word that is searched for stands nowhere.
-    await inPage(`api.knowledge.create({ title: 'Vacation', body: 'vacation' })
-    .then(() => api.documents.create({ docType: 'doc', title: 'Bill', body: { type: 'doc', content: [] } }))`)
-    await expect
-      .poll(() => inPage(`api.knowledge.search('holiday').then((found) => found.map(({ title }) => title))`))
-      .toEqual(['Vacation'])
+    // Found by its meaning: the word that is searched for stands nowhere. What has nothing to do with it is the measure.
+    await inPage(`(async () => {
+      for (const title of ['Kiln', 'Roof', 'Mugs', 'Dog', 'Jazz', 'Plum', 'Vacation']) await api.knowledge.create({ title, body: '' })
+      await api.documents.create({ docType: 'doc', title: 'Bill', body: { type: 'doc', content: [] } })
+    })()`)
+    await expect.poll(() => inPage(`api.knowledge.search('holiday').then(([first]) => first?.title)`)).toBe('Vacation')
 
     await inPage('__zvView.getState().goMeetings()')
     await page.getByRole('button', { name: 'Record', exact: true }).click()

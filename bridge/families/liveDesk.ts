@@ -1,16 +1,36 @@
-// Desks that others can watch.
+// Desks that others can watch in a browser.
+import type { PresentationRequest } from '../../shared/sharing/presentationRequest.ts'
+import type { LiveDeskProjection } from '../../shared/sharing/projection.ts'
 import { any, boolean, call, event, nullable, object, optional, type Page, string } from '../family.ts'
 
+export interface LiveDeskRecord {
+  deskId: string
+  token: string
+  /** The last one that the service has taken. */
+  revision: number
+  lastPublishedAt: number | null
+  lastError: string | null
+  paused: boolean
+  createdAt: number
+}
+export type Answered<Success, Failure = object> = ({ ok: true } & Success) | ({ ok: false; error: string } & Failure)
+export type LiveDeskResult<Success = object> = Answered<Success>
+
 export const liveDesk = {
-  get: call([string]),
-  publishBundle: call([string, optional(object)]),
-  start: call([string, optional(string)]),
-  publish: call([string, any], { large: true }),
-  uploadAsset: call([string, string, string, any], { large: true }),
-  setPaused: call([string, boolean]),
-  stop: call([string]),
-  note: call([string, nullable(string)]),
-  onDesks: event('liveDesk:desks'),
+  get: call<(deskId: string) => LiveDeskRecord | null>([string]),
+  publishBundle: call<
+    (deskId: string, presentation?: PresentationRequest) => Answered<{ bundleUpdatedAt: number }, { unsupported?: true }>
+  >([string, optional(object)]),
+  start: call<(deskId: string, fromHandle?: string) => LiveDeskResult<{ token: string }>>([string, optional(string)]),
+  publish: call<(deskId: string, projection: LiveDeskProjection) => LiveDeskResult<{ revision: number }>>([string, any], { large: true }),
+  uploadAsset: call<(deskId: string, assetId: string, mime: string, bytes: Uint8Array) => LiveDeskResult>([string, string, string, any], {
+    large: true,
+  }),
+  setPaused: call<(deskId: string, paused: boolean) => LiveDeskResult>([string, boolean]),
+  stop: call<(deskId: string) => LiveDeskResult>([string]),
+  /** Why a look at the desk did not publish it; "*" for all desks. */
+  note: call<(deskId: string, skip: string | null) => void>([string, nullable(string)]),
+  onDesks: event<[desks: LiveDeskRecord[]]>('liveDesk:desks'),
 }
 
 declare module '../api.ts' {

@@ -9,9 +9,14 @@ import {
   revokeShareLink,
   setShareLinkScope,
 } from '../db/shares.ts'
+import { importDeskBundle } from '../sharing/importBundle.ts'
+import { buildSendableBundle } from '../sharing/sendableBundle.ts'
+import { listWaitingRevokes, setRevokeWaiting } from '../sharing/waitingRevokes.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Omit<Handlers<typeof shares>, 'buildDeskBundle' | 'importBundle'> = {
+export const handlers: Handlers<typeof shares> = {
+  buildDeskBundle: buildSendableBundle,
+  importBundle: importDeskBundle,
   listAll: () => listAllShareLinks(),
   create: createShareLink,
   revoke: revokeShareLink,
@@ -20,4 +25,6 @@ export const handlers: Omit<Handlers<typeof shares>, 'buildDeskBundle' | 'import
   inbox: () => listSharedWithMe(),
   accept: acceptSharedItem,
   removeInbox: removeSharedItem,
+  waitingRevokes: () => listWaitingRevokes(),
+  setRevokeWaiting,
 }

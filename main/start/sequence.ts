@@ -41,6 +41,8 @@ export const afterWindow: readonly Step[] = [
   { file: 'web/focusTracker', run: 'startFocusTracker', after: 2 * SECOND },
   { file: 'web/activity/tracker', run: 'startActivityTracker', after: 2 * SECOND },
   { file: 'update/updater', run: 'startUpdater', after: 4 * SECOND },
+  { file: 'sharing/live', run: 'noteLiveDesks', after: 4 * SECOND },
+  { file: 'sharing/live', run: 'announceLiveDesks', after: 15 * SECOND, every: 15 * SECOND, idle: true },
   { file: 'upkeep/widgetFiles', run: 'fileWidgets', after: 8 * SECOND },
   { file: 'upkeep/titles', run: 'nameUntitled', after: 12 * SECOND },
   { file: 'knowledge/chunks/sweep', run: 'sweepChunkIndex', after: 12 * SECOND },

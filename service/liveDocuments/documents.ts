@@ -118,20 +118,25 @@ export const documentsOf = perService((service) => {
       rejoin(...people.map(({ account }) => account))
     },
 
-    async invite(id: string, who: { handle: string } | { email: string }) {
+    /** With its role from the first moment on: whoever may only read must not write meanwhile. */
+    async invite(
+      id: string,
+      { role = 'editor', ...who }: ({ handle: string } | { email: string }) & { role?: 'editor' | 'viewer' | undefined },
+    ) {
       const accounts = accountsOf(service)
       const found = 'handle' in who ? await accounts.byHandle(who.handle) : await accounts.byEmail(who.email, true)
       if (!found && 'handle' in who) throw new Refusal(404, 'No user with that handle.')
       if (!found) {
-        await query(`insert into document_invitations values ($1, $2, 'editor') on conflict do nothing`, [
+        await query(`insert into document_invitations values ($1, $2, $3) on conflict do nothing`, [
           id,
           'email' in who ? who.email : '',
+          role,
         ])
         return { accountId: null }
       }
       const [own] = await query('select 1 from live_documents where id = $1 and owner = $2', [id, found.id])
       if (own) throw new Refusal(409, 'This document belongs to them already.')
-      await query(`insert into document_people values ($1, $2, 'editor') on conflict do nothing`, [id, found.id])
+      await query('insert into document_people values ($1, $2, $3) on conflict do nothing', [id, found.id, role])
       return { accountId: found.id, member: { accountId: found.id, handle: found.handle } }
     },
     async setRole(id: string, account: string, role: 'editor' | 'viewer') {

@@ -1,6 +1,6 @@
 // The shared document itself: updates, cursors, and what a joining window has missed.
 import type { Service } from '../context.ts'
-import { raw, text } from '../input.ts'
+import { maybe, raw, text, whole } from '../input.ts'
 import { actionsOf } from '../rights.ts'
 import { type Frames, frame } from '../sockets.ts'
 import { documentRoom } from './documents.ts'
@@ -19,13 +19,16 @@ export function frames(service: Service): Frames {
       window.enter(documentRoom(asked.docId), actions.includes('write'))
       window.tell('yjsSync', { docId: asked.docId, updates: await updates.list(asked.docId) })
     }),
-    yjsUpdate: frame({ docId, update: raw }, (window, { docId: id, update }, said) => {
+    yjsUpdate: frame({ docId, update: raw, number: maybe(whole) }, (window, { docId: id, update, number }, said) => {
       const room = documentRoom(id)
       if (!window.mayWrite(room)) return
       // Not awaited, so that many are kept at once; they stay in order.
       window.during(
         updates.keep(id, Buffer.from(update, 'base64')).then(
-          () => service.bus().publish(room, said, { except: window }),
+          () => {
+            service.bus().publish(room, said, { except: window })
+            if (number !== undefined) window.tell('yjsKept', { docId: id, number })
+          },
           // The window comes back and sends its whole document.
           () => window.end(1011),
         ),

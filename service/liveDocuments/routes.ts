@@ -9,6 +9,7 @@ import { documentRoom, documentsOf } from './documents.ts'
 import { updatesOf } from './updates.ts'
 
 const anchor = orNull(text(10_000))
+const role = oneOf('editor', 'viewer')
 const body = reader((value, name) => wellFormed(raw.read(value, name)))
 
 export function routes(service: Service): Routes {
@@ -65,17 +66,17 @@ export function routes(service: Service): Routes {
     'PUT /livedocs/:document': save,
 
     'POST /livedocs/:document/invite': route({
-      takes: { handle: words(40) },
+      takes: { handle: words(40), role: maybe(role) },
       needs: ['share', 'document', document],
       run: async (asked) => ({ ok: true, ...(await documents.invite(document(asked), asked.body)) }),
     }),
     'POST /livedocs/:document/invite-email': route({
-      takes: { email },
+      takes: { email, role: maybe(role) },
       needs: ['share', 'document', document],
       run: async (asked) => ({ ok: true, ...(await documents.invite(document(asked), asked.body)) }),
     }),
     'POST /livedocs/:document/members/:account/role': route({
-      takes: { role: oneOf('editor', 'viewer') },
+      takes: { role },
       needs: ['share', 'document', document],
       run: async (asked) => {
         await documents.setRole(document(asked), member(asked), asked.body.role)

@@ -141,11 +141,11 @@ export const conversationsOf = perService((service) => {
         .sort((first, second) => second.lastMessageAt - first.lastMessageAt)
     },
 
-    messages: async (conversation: string, before = Number.MAX_SAFE_INTEGER): Promise<TeamMessage[]> =>
+    messages: async (conversation: string, before = Number.MAX_SAFE_INTEGER, limit = MOST_MESSAGES): Promise<TeamMessage[]> =>
       (
         await query<TeamMessage>(
-          `select ${MESSAGE} from messages m where m.conversation = $1 and m.parent is null and m.created_at < $2 order by m.created_at desc limit ${MOST_MESSAGES}`,
-          [conversation, before],
+          `select ${MESSAGE} from messages m where m.conversation = $1 and m.parent is null and m.created_at < $2 order by m.created_at desc limit $3`,
+          [conversation, before, Math.min(limit, MOST_MESSAGES)],
         )
       ).reverse(),
     thread: (conversation: string, parent: string) =>

@@ -68,9 +68,9 @@ export function messageCalls(service: Service) {
       },
     }),
     messages: call({
-      takes: { ...inConversation, before: maybe(whole) },
+      takes: { ...inConversation, before: maybe(whole), limit: maybe(whole) },
       needs: read,
-      run: ({ body }) => conversations.messages(body.conversationId, body.before),
+      run: ({ body }) => conversations.messages(body.conversationId, body.before, body.limit),
     }),
     markRead: call({
       takes: inConversation,

@@ -144,7 +144,8 @@ export interface ChatCalls {
   inbox: [Record<never, never>, { items: InboxItem[] }]
   handleExists: [{ handle: string }, boolean]
   startDirectMessage: [{ handle: string }, string | null]
-  messages: [InConversation & { before?: number }, TeamMessage[]]
+  /** The latest, or the latest before a time. */
+  messages: [InConversation & { before?: number; limit?: number }, TeamMessage[]]
   markRead: [InConversation, true]
   sendMessage: [
     InConversation & { text: string; attachment?: MessageAttachment | null; parentId?: string | null; id?: string },

@@ -1,6 +1,9 @@
 // Team chat runs while somebody is signed in, and does for others what only it can do.
 
+import { tellAppBadge } from '../lib/services/appBadges.ts'
 import { provideAssistantHands } from '../lib/services/assistantHands.ts'
+import { deskActions, provideDeskAction } from '../lib/services/deskActions.ts'
+import { tellInvitedPeople } from '../lib/services/invitedPeople.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { onNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -15,6 +18,7 @@ export function connectChat(): void {
   }
   follow()
   useAccountStore.subscribe(follow)
+  useMessagingStore.subscribe(({ unreadTotal }) => tellAppBadge('chat', unreadTotal))
 }
 
 export function answerChatRequests(): void {
@@ -33,6 +37,33 @@ export function answerChatRequests(): void {
       return true
     },
   })
+}
+
+/** A desk shows who belongs to it, and has a conversation of its own. */
+export function offerDeskChat(): void {
+  const tell = () =>
+    tellInvitedPeople(
+      useMessagingStore
+        .getState()
+        .conversations.flatMap(({ objectKind, objectId, members }) =>
+          objectKind && objectId ? [{ kind: objectKind, id: objectId, people: members.filter(({ bot }) => !bot) }] : [],
+        ),
+    )
+  let known = useMessagingStore.getState().conversations
+  useMessagingStore.subscribe(({ conversations }) => {
+    if (conversations === known) return
+    known = conversations
+    tell()
+  })
+  tell()
+  const follow = () => {
+    const isSignedIn = useAccountStore.getState().sessionToken !== null
+    if (isSignedIn === (deskActions().chat !== undefined)) return
+    const run = async (deskId: string) => (await import('./room/pinToDesk.ts')).showDeskChat(deskId)
+    provideDeskAction('chat', isSignedIn ? { run } : null)
+  }
+  follow()
+  useAccountStore.subscribe(follow)
 }
 
 /** A room or desk that is gone needs no conversation. */

@@ -6,6 +6,7 @@ import { sessionOf } from '../../../shared/snippets/sessions.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { openSaveSnippet, openSnippetLibrary } from './dialogs.ts'
 import SnippetEmbedView from './embed/SnippetEmbedView.tsx'
+import { withSnippetTexts } from './embed/withSnippetTexts.ts'
 import { followSnippets } from './provide.start.ts'
 import SaveSnippet from './SaveSnippet.tsx'
 import SnippetLibrary from './SnippetLibrary.tsx'
@@ -110,6 +111,8 @@ test('a live piece follows its changes, shows what it cannot edit, and never its
   core.tell('snippets:changed', 'Greeting')
   await screen.findByText('New words')
   await screen.findByText('This snippet contains itself, so it cannot be shown here.')
+  const letter = '<p>Dear</p><div data-snippet-embed="Greeting">Live snippet</div><div data-snippet-embed="gone"></div>'
+  expect(withSnippetTexts(letter, document)).toBe('<p>Dear</p><p>New words</p><div data-snippet-embed="gone"></div>')
   stored.delete('Greeting')
   core.tell('snippets:changed', 'Greeting')
   await screen.findByText('This live snippet no longer exists.')

@@ -1,5 +1,5 @@
 // The editor of written documents: the text on its page, inside the frame that all office editors have.
-import type { Editor } from '@tiptap/core'
+import type { AnyExtension, Editor } from '@tiptap/core'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
 import { isObject } from '../../../shared/records/common.ts'
@@ -15,7 +15,7 @@ import { offerEditorCommands } from '../lib/services/commandPalette.ts'
 import { offerOpenText } from '../lib/services/openText.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
-import { useEditorSnippets } from '../snippets/index.ts'
+import { useEditorSnippets, withSnippetTexts } from '../snippets/index.ts'
 import { buildWriteCommands, type DocDialog } from './commands.ts'
 import { DEFAULT_TRACK_USER } from './extensions/trackChanges.ts'
 import { FactContext, watchFacts } from './facts.ts'
@@ -39,6 +39,8 @@ import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
 
 export interface DocEditorProps extends DocumentEditorProps {
   commenting?: DocCommenting
+  /** What ties the text to a shared one. What lies around it comes as `live`. */
+  shared?: readonly AnyExtension[]
   onEditorReady?: (editor: Editor) => void
 }
 
@@ -56,16 +58,30 @@ const wrapperOf = (body: unknown): Record<string, unknown> | null => {
 }
 
 export function DocEditor(props: DocEditorProps) {
-  const { documentId, body, title, onChange, documentOps, readOnly = false, onDesk = false, panes, commenting, onEditorReady } = props
+  const {
+    documentId,
+    body,
+    title,
+    onChange,
+    documentOps,
+    readOnly = false,
+    onDesk = false,
+    panes,
+    commenting,
+    onEditorReady,
+    live,
+    shared,
+  } = props
   // What lies around the text: styles, page, and whatever other versions keep there.
-  const [wrapper, setWrapper] = useState(() => wrapperOf(body))
+  const [wrapper, setWrapper] = useState(() => (live ? live.body : wrapperOf(body)))
+  useEffect(() => live?.onChange((around) => setWrapper(around)), [live])
   const latest = useRef({ wrapper, onChange })
   latest.current = { wrapper, onChange }
 
-  const report = useCallback((doc: Editor['state']['doc'], around: Record<string, unknown> | null) => {
+  const report = useCallback((doc: Editor['state']['doc'], around: Readonly<Record<string, unknown>> | null) => {
     latest.current.onChange(() => (around ? { ...around, doc: treeOfDoc(doc) } : treeOfDoc(doc)))
   }, [])
-  const editor = useDocEditor({ documentId, body, readOnly, onChange: (doc) => report(doc, latest.current.wrapper) })
+  const editor = useDocEditor({ documentId, body, readOnly, shared, onChange: (doc) => report(doc, latest.current.wrapper) })
   const change = useCallback(
     (patch: Record<string, unknown>) => {
       // Rulers and pinned panels stay in sight where nothing may be changed.
@@ -74,9 +90,10 @@ export function DocEditor(props: DocEditorProps) {
       const next = { headingStyles: {}, ...latest.current.wrapper, ...patch }
       latest.current.wrapper = next
       setWrapper(next)
+      live?.change((around) => ({ ...around, ...patch }))
       report(editor.state.doc, next)
     },
-    [editor, report, readOnly],
+    [editor, report, readOnly, live],
   )
   const account = useAccountStore((state) => state.account)
   const author = account?.name || account?.email.split('@')[0] || DEFAULT_TRACK_USER.author
@@ -176,7 +193,7 @@ export function DocEditor(props: DocEditorProps) {
       providePrintRequest(documentId, () => ({
         app: 'write',
         title: shown.current.title || 'Untitled document',
-        html: editorMarkup(editor),
+        html: withSnippetTexts(editorMarkup(editor), editor.view.dom),
         page: shown.current.page,
         headingStyles: shown.current.headingStyles,
       })),

@@ -1,8 +1,8 @@
 // Everything the user can do in a document, once: menus, strips, rail, palette and the list of shortcuts are made from it.
 import type { ChainedCommands, Editor } from '@tiptap/core'
-import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import type { CommandId } from '../../../shared/commands.ts'
 import { commandRegistry, type EditorCommand, readOnlyGate, verbCommand } from '../editorKit/index.ts'
+import { redoDepth, undoDepth } from './steps.ts'
 
 export type DocDialog = 'wordcount' | 'a11y'
 

@@ -7,7 +7,7 @@ import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { buildWriteCommands, type DocActions } from './commands.ts'
-import { commentTextIndex, makeCommentAnchor, readAnchor, resolveAnchor } from './comments/anchors.ts'
+import { commentTextIndex, makeCommentAnchor, placeOfAnchor } from './comments/anchors.ts'
 import { DocEditor } from './DocEditor.tsx'
 import { commentDecorations, commentIdAt, commentRanges } from './extensions/commentDecorations.ts'
 import { docSearch, getSearchPosition } from './extensions/docSearch.ts'
@@ -271,12 +271,12 @@ test('comments keep to their words, and the narrowest is meant where several ove
 
 test('a comment finds its words again after the text has changed, and knows the right ones among equals', () => {
   const before = write('a cup for tea', 'a cup for milk')
-  const anchor = readAnchor(JSON.stringify(makeCommentAnchor(commentTextIndex(before.state.doc), 18, 21)))
-  expect(anchor?.quote).toBe('cup')
+  const anchor = JSON.stringify(makeCommentAnchor(commentTextIndex(before.state.doc), 18, 21))
+  expect(JSON.parse(anchor).quote.text).toBe('cup')
   const after = write('Something new. a cup for tea', '', 'and a cup for milk')
-  const found = anchor && resolveAnchor(commentTextIndex(after.state.doc), anchor)
+  const found = placeOfAnchor(commentTextIndex(after.state.doc), anchor)
   expect(found && after.state.doc.textBetween(found.from, found.to + 9)).toBe('cup for milk')
-  expect(anchor && resolveAnchor(commentTextIndex(write('gone').state.doc), anchor)).toBeNull()
+  expect(placeOfAnchor(commentTextIndex(write('gone').state.doc), anchor)).toBeNull()
 })
 
 test.each([

@@ -1,9 +1,9 @@
 // What the controls around a text show of it. It is read once after a change has been painted, and each control draws anew
 // only when its own part is different.
 import type { Editor } from '@tiptap/core'
-import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { changeAt } from './extensions/trackChanges.ts'
+import { redoDepth, undoDepth } from './steps.ts'
 
 export interface DocFacts {
   bold: boolean

@@ -12,7 +12,7 @@ import { readSystemClipboard } from '../lib/pastePayload/systemClipboard.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
-import { openSnippetsFor } from '../snippets/index.ts'
+import { openSnippetsFor, withSnippetTexts } from '../snippets/index.ts'
 import { askAboutText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { editLink } from './link.ts'
@@ -72,7 +72,9 @@ function makeActions(now: () => DocActionsOptions): DocActions {
   }
   const exportAs = (what: string, run: (input: DocumentExport) => Promise<unknown>) => async () => {
     const { editor, title, page, headingStyles } = now()
-    const answer = await ask(what, () => run({ html: editorMarkup(editor), title: title || 'document', page, headingStyles }))
+    const answer = await ask(what, () =>
+      run({ html: withSnippetTexts(editorMarkup(editor), editor.view.dom), title: title || 'document', page, headingStyles }),
+    )
     if (answer?.path) tell(`Saved ${answer.path}`, 'check_circle')
   }
 

@@ -1,6 +1,6 @@
 // The editor behind a document. It reports each change as a function that reads the text as it was then, so that typing never waits
 // for a long document to be put together.
-import { Editor } from '@tiptap/core'
+import { type AnyExtension, Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { useEffect, useRef, useState } from 'react'
 import { openMentionAddress } from '../lib/mentions/openMention.ts'
@@ -30,9 +30,11 @@ export interface DocEditorOptions {
   body: unknown
   readOnly: boolean
   onChange: (doc: Node) => void
+  /** Of a text that several people write in: it brings the text, its steps and the others' carets. */
+  shared?: readonly AnyExtension[] | undefined
 }
 
-export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditorOptions): Editor {
+export function useDocEditor({ documentId, body, readOnly, onChange, shared }: DocEditorOptions): Editor {
   const change = useRef(onChange)
   change.current = onChange
   // Made and ended here: the library's own hook gives up an editor that a busy window draws late, and goes on with an empty one.
@@ -41,7 +43,9 @@ export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditor
       element: null,
       editable: !readOnly,
       extensions: buildDocEditorExtensions({
+        ownHistory: shared !== undefined,
         more: [
+          ...(shared ?? []),
           slashCommand,
           docSearch,
           zvFocusBlock,
@@ -103,7 +107,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange }: DocEditor
         },
       },
       onBeforeCreate({ editor: own }) {
-        own.options.content = prepareTree(treeOfBody(body) ?? emptyTree(), own.schema)
+        if (!shared) own.options.content = prepareTree(treeOfBody(body) ?? emptyTree(), own.schema)
       },
       // The line that the editor adds to write on below a list or picture is nobody's change.
       onUpdate: ({ editor: own, transaction }) => transaction.docChanged && change.current(own.state.doc),

@@ -10,6 +10,7 @@ import { type SvgFallback, unsupported } from './fallbacks.ts'
 import { isCandidate, SvgImporter, type SvgImportLimits, type SvgWalkContext } from './importer.ts'
 import { parseShare, parseSvgLength } from './lengths.ts'
 import { displayName } from './names.ts'
+import { downgradeNodesToV1, gradientToV1 } from './older.ts'
 import { readPaint } from './paints.ts'
 import type { SvgImportReport } from './report.ts'
 import { sanitizeSvgText } from './safety.ts'
@@ -25,6 +26,8 @@ export interface SvgImportOptions {
   /** The file becomes a drawing of its own, or its art comes into one. */
   mode: 'open' | 'import'
   newId: (prefix: string) => string
+  /** "v1" for a drawing that has to stay in its older form. */
+  structure?: 'v1' | 'v2'
   limits?: SvgImportLimits
 }
 export interface ImportedLayer {
@@ -115,8 +118,8 @@ function parserError(root: SvgElement): string | undefined {
   return (words.find((text) => /error on line/i.test(text)) ?? words[0] ?? 'it is damaged').replace(/\s+/g, ' ').slice(0, 200)
 }
 
-export function importSvgDocument(document: XmlNode, { mode, newId, limits }: SvgImportOptions): SvgImportResult {
-  const importer = new SvgImporter({ newId, ...(limits && { limits }) })
+export function importSvgDocument(document: XmlNode, { mode, newId, limits, structure }: SvgImportOptions): SvgImportResult {
+  const importer = new SvgImporter({ newId, isOlder: structure === 'v1', ...(limits && { limits }) })
   const node = rootOf(document)
   if (!node) throw new SvgImportError('This is not a readable SVG file: it is empty')
   const root = readTree(node, 2 * importer.limits.maxElements)
@@ -159,7 +162,16 @@ export function importSvgText(text: string, parse: ParseXml, options: SvgImportO
   }
   const result = importSvgDocument(document, options)
   for (const note of safe.notes) result.report.note(`sanitize:${note}`, `${note.charAt(0).toUpperCase()}${note.slice(1)}.`, '', false)
-  return result
+  return options.structure === 'v1' ? lowered(result) : result
+}
+
+function lowered(result: SvgImportResult): SvgImportResult {
+  const { background, layers, report } = result
+  const paint =
+    background &&
+    gradientToV1(background, () => report.note('v1bg', 'The page gradient was approximated to fit the older drawing format.', ''))
+  const flat = layers.map((layer) => ({ ...layer, nodes: downgradeNodesToV1(layer.nodes, report) }))
+  return { ...result, ...(paint && { background: paint }), layers: flat }
 }
 
 /** A PNG as a data URL; nothing when it could not be drawn. */

@@ -81,6 +81,8 @@ export class SvgImporter {
   readonly fallbacks: SvgFallback[] = []
   readonly newId: (prefix: string) => string
   readonly limits: SvgImportLimits
+  /** For the older form of drawings, which has no masks: a near gradient serves better than a cut-out. */
+  readonly isOlder: boolean
   assets: DrawAssets = {}
   rootW = 0
   rootH = 0
@@ -97,7 +99,12 @@ export class SvgImporter {
   readonly #styles = new Map<SvgElement, SvgComputedStyle>()
   readonly #levels = new WeakMap<DrawNode, number>()
 
-  constructor({ limits = SVG_LIMITS, newId }: { newId: (prefix: string) => string; limits?: SvgImportLimits }) {
+  constructor({
+    isOlder = false,
+    limits = SVG_LIMITS,
+    newId,
+  }: { newId: (prefix: string) => string; limits?: SvgImportLimits; isOlder?: boolean }) {
+    this.isOlder = isOlder
     this.newId = newId
     this.limits = limits
   }

@@ -173,7 +173,7 @@ export function shape(importer: SvgImporter, element: SvgElement, context: SvgWa
   }
   importer.report.counts.paths++
   const marks = markers(importer, element, local, context, style, place)
-  const whole = exact ? throughWindow(importer, object, exact, place.target) : [object]
+  const whole = exact && !importer.isOlder ? throughWindow(importer, object, exact, place.target) : [object]
   const order = paintOrder(style)
   const isUsual = order.indexOf('fill') < order.indexOf('stroke')
   if ((isUsual || !stroke || fill.type === 'none') && (!marks.length || order[2] === 'markers'))

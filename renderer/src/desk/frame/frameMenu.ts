@@ -1,8 +1,10 @@
 // What a frame offers to the menu of its widget.
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
 import { fromWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { isStandaloneWidgetKind } from '../../../../shared/widgetFileTypes.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
+import { openShareDialog } from '../../lib/services/shareDialog.ts'
 import { playDismissCue } from '../../lib/sound/sounds.ts'
 import { placementsOfFile, useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -69,6 +71,9 @@ export function frameMenuHooks(widget: Widget, insertTarget: InsertTarget | null
     onDuplicateIndependent: () => void duplicateWidget(id).catch(tellNotSaved),
     onDuplicateSynced: () => void duplicateWidget(id, true).catch(tellNotSaved),
     onMakeTask: () => openMakeDesk(widget, widgetDisplayTitle(widget)),
+    ...(!PRIVATE_WIDGET_KINDS.has(widget.kind) && {
+      onShare: () => openShareDialog({ kind: 'widget', id, title: widgetDisplayTitle(widget) }),
+    }),
     ...(widget.kind !== 'section' && { onSaveAsSnippet: () => void saveWidgetAsSnippet(id).catch(tellNotSaved) }),
     ...(insertTarget?.onPaste && { onPaste: () => void insertTarget.onPaste?.() }),
     ...(insertTarget?.take && { onInsertSnippet: () => openSnippetLibrary({ targetId: snippetPlaceOf(id) }) }),

@@ -28,6 +28,7 @@ import { LabelField } from './LabelField.tsx'
 import { LiveWidgets } from './LiveWidgets.tsx'
 import { bendLine, bendsOf, drawLink, slideLabel, withWaypoints } from './lineGestures.ts'
 import { Minimap } from './Minimap.tsx'
+import { OthersShapes } from './OthersShapes.tsx'
 import { QuickShapeMenu } from './QuickShapeMenu.tsx'
 import { DiagramView } from './view.ts'
 import { ZoomControl } from './ZoomControl.tsx'
@@ -304,6 +305,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       </div>
       <div ref={content} className={styles.content}>
         {view && <LiveWidgets view={view} />}
+        <OthersShapes />
         {view && editing && <LabelField key={JSON.stringify(editing)} view={view} editing={editing} />}
       </div>
       <svg ref={marks} className={styles.marks} aria-hidden="true" />

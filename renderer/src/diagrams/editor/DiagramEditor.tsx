@@ -4,10 +4,12 @@ import { normalizeBody } from '../../../../shared/diagrams/body.ts'
 import { isShapeId } from '../../../../shared/diagrams/registry.ts'
 import type { MapBody } from '../../../../shared/diagrams/types.ts'
 import { FILE_DRAG_TYPE } from '../../../../shared/interchange/fileDrag.ts'
-import { EmbeddingDocument, isCatalogueDrag, resolveDroppedEmbed } from '../../editorKit/index.ts'
+import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
+import { EmbeddingDocument, isCatalogueDrag, resolveDroppedEmbed, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { DIAGRAM_TYPE, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
@@ -23,8 +25,10 @@ import { ICON_DRAG_TYPE, SHAPE_DRAG_TYPE } from '../panels/LibraryPanel.tsx'
 import { buildDiagramCommands } from './commands.ts'
 import type { DiagramContext } from './context.ts'
 import { DiagramShell } from './DiagramShell.tsx'
-import { DiagramSession, DiagramSessionProvider, useDiagram } from './session.ts'
+import { DiagramSession, DiagramSessionProvider, type Step, useDiagram } from './session.ts'
 import { leavePlace, takePlace } from './succession.ts'
+
+const readLiveDiagram = (body: LiveEditing['body']) => keepSame(body, normalizeBody(body))
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
@@ -58,12 +62,23 @@ function useClipboard(session: DiagramSession): void {
 }
 
 export function DiagramEditor(props: DocumentEditorProps) {
-  const { documentId, documentOps, readOnly = false, onDesk = false, single: singlePage = false, panes = NO_PANES } = props
+  const { documentId, documentOps, readOnly = false, onDesk = false, single: singlePage = false, panes = NO_PANES, live } = props
   const latest = useRef(props)
   latest.current = props
-  const [session] = useState(
-    () => new DiagramSession(normalizeBody(props.body), { readOnly, onChange: (body: MapBody) => latest.current.onChange(body) }),
-  )
+  const [session] = useState(() => {
+    const made = new DiagramSession(live ? readLiveDiagram(live.body) : normalizeBody(props.body), {
+      readOnly,
+      onChange: (body: MapBody) => latest.current.onChange(body),
+      ...(live && { history: new SharedSteps<Step>(live, (step, body) => ({ ...step, body: readLiveDiagram(body) })) }),
+    })
+    made.people = live?.people
+    return made
+  })
+  useLiveBody(live, {
+    take: (body) => session.takeIn(readLiveDiagram(body)),
+    place: () => ({ page: session.place.pageId, items: [...session.state.selection.nodes] }),
+    follow: (run) => session.store.subscribe(run),
+  })
   useClipboard(session)
   useEditorSnippets({
     of: session,

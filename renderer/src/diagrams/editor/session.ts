@@ -5,7 +5,9 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { diagramPageAt, diagramPageIndex, diagramPageList, newDiagramId, replaceDiagramPage } from '../../../../shared/diagrams/pages.ts'
 import type { MapBody, MapEdge, MapNode, MapSettings, MapViewport } from '../../../../shared/diagrams/types.ts'
+import { mergeBodies } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import { EditHistory } from '../../editorKit/index.ts'
+import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { DiagramCamera } from '../canvas/camera.ts'
 import { type DiagramGraph, type DiagramSelection, NOTHING } from '../graph/graph.ts'
 import type { GuideLine } from '../graph/guides.ts'
@@ -53,7 +55,7 @@ export interface DiagramPlace extends Pick<DiagramState, 'selection' | 'tool' | 
   view: MapViewport
 }
 
-interface Step {
+export interface Step {
   body: MapBody
   pageId: string
   selection: DiagramSelection
@@ -62,6 +64,8 @@ interface Step {
 export interface SessionOptions {
   readOnly: boolean
   onChange: (body: MapBody) => void
+  /** Of a diagram that others change too. */
+  history?: EditHistory<Step> | undefined
 }
 
 /** The page as it lies in the body: the same records as long as nothing on it changes. */
@@ -78,8 +82,11 @@ export class DiagramSession {
   commitTyping: (() => void) | null = null
   /** While the canvas is there. */
   view: OpenCanvas | null = null
+  /** Who else has it open, when it is a shared one. */
+  people: LivePeople | undefined
   readonly #onChange: (body: MapBody) => void
-  readonly #history = new EditHistory<Step>({ pause: 700, isSame: (a, b) => a.body === b.body })
+  readonly #history: EditHistory<Step>
+  readonly #isShared: boolean
   #statusTimer: ReturnType<typeof setTimeout> | undefined
   /** Where each page was left. */
   readonly #views = new Map<string, MapViewport>()
@@ -87,7 +94,9 @@ export class DiagramSession {
   #saved: MapBody
   #isOver = false
 
-  constructor(body: MapBody, { readOnly, onChange }: SessionOptions) {
+  constructor(body: MapBody, { readOnly, onChange, history }: SessionOptions) {
+    this.#isShared = history !== undefined
+    this.#history = history ?? new EditHistory<Step>({ pause: 700, isSame: (a, b) => a.body === b.body })
     this.readOnly = readOnly
     this.#onChange = onChange
     this.#saved = body
@@ -139,7 +148,9 @@ export class DiagramSession {
     if (body === this.#saved) return
     this.#saved = body
     // Moving about is no change of the diagram, but what is saved opens where it was left.
-    this.#onChange(this.camera.element ? replaceDiagramPage(body, this.state.page, { ...this.page, viewport: this.camera.view }) : body)
+    // Where each of several people looks is their own.
+    const keepsView = this.camera.element && !this.#isShared
+    this.#onChange(keepsView ? replaceDiagramPage(body, this.state.page, { ...this.page, viewport: this.camera.view }) : body)
   }
 
   /**
@@ -155,6 +166,24 @@ export class DiagramSession {
     this.#put(next, part)
     if (!this.state.live) this.#hand()
     return true
+  }
+
+  /** What others have changed meanwhile; no step of one's own. What the hand holds just now stays where it is. */
+  takeIn(next: MapBody): void {
+    const { body, live, selection, editing } = this.state
+    const merged = live ? mergeBodies(this.#saved, body, next) : next
+    this.#saved = next
+    const page = Math.max(0, diagramPageIndex(merged, this.#step().pageId))
+    const { nodes, edges } = pageOf({ body: merged, page })
+    const there = new Set([...nodes, ...edges].map(({ id }) => id))
+    const left = (ids: ReadonlySet<string>) =>
+      [...ids].every((id) => there.has(id)) ? ids : new Set([...ids].filter((id) => there.has(id)))
+    const typedAt = editing && ('edge' in editing ? editing.edge : editing.node)
+    this.#put(merged, {
+      page,
+      selection: { nodes: left(selection.nodes), edges: left(selection.edges) },
+      editing: typedAt && there.has(typedAt) ? editing : null,
+    })
   }
 
   update(change: (graph: DiagramGraph) => DiagramGraph, key?: string | false, part?: Partial<DiagramState>): boolean {

@@ -51,7 +51,7 @@ function putInPlace(doc: DrawDocV2, ids: readonly string[], nodes: readonly Draw
   return { doc: removeDrawObjects(replaced, new Set(places.slice(0, -1).map(({ node }) => node.id))), count: places.length }
 }
 
-export function applyScene(editor: DrawEditor, argument: unknown): void {
+export function applyScene(editor: DrawEditor, argument: unknown) {
   const { replaceIds = [], scene } = (argument ?? {}) as { scene?: DrawScene; replaceIds?: readonly string[] }
   if (!scene || applyBlocker(editor) !== undefined) return
   const doc = editor.doc()
@@ -71,7 +71,7 @@ export function applyScene(editor: DrawEditor, argument: unknown): void {
   )
 }
 
-export function applyPaint(editor: DrawEditor, argument: unknown): void {
+export function applyPaint(editor: DrawEditor, argument: unknown) {
   const { dataUrl, name = '' } = (argument ?? {}) as { dataUrl?: string; name?: string }
   if (!isDrawImageSrc(dataUrl) || applyBlocker(editor) !== undefined) return
   const doc = editor.doc()

@@ -5,7 +5,7 @@ import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { DRAWING_TYPE } from '../../../../shared/interchange/drawingType.ts'
 import { api } from '../../lib/api/index.ts'
 import { type ClipboardInput, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
-import { markCopiedDrawing } from '../../lib/pastePayload/copiedDrawing.ts'
+import { noteCopiedDrawing } from '../../lib/pastePayload/copiedDrawing.ts'
 import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import { olderFormatObstacle, olderFormatReason } from '../core/bodies.ts'
 import type { DrawEditor } from '../core/editor.ts'
@@ -29,6 +29,7 @@ async function write(editor: DrawEditor, { json, payload, size, svg }: CopiedDra
     if (!answer.ok) editor.status(`Couldn't copy: ${answer.error || 'the clipboard refused the write.'}`)
     else if (png) editor.status(`Copied ${objects}.`)
     else editor.status(`Copied ${objects} as vectors only: the picture other apps paste could not be drawn.`)
+    if (answer.ok) await noteCopiedDrawing(json)
     return answer.ok
   } catch (error) {
     console.error('[draw] could not copy', error)
@@ -46,9 +47,8 @@ export function copyDrawingSelection(editor: DrawEditor, data?: DataTransfer | n
     editor.status('Select something to copy.')
     return Promise.resolve(false)
   }
-  const copied = { ...made, svg: markCopiedDrawing(made.svg, made.json) }
   data?.setData(DRAWING_TYPE, made.json)
-  const done = write(editor, copied)
+  const done = write(editor, made)
   writing = done
   return done
 }

@@ -10,12 +10,14 @@ import type { ClipboardOffer } from '../../../../shared/interchange/forms.ts'
 import { convertOfferTo } from '../../../../shared/interchange/paste/convert.ts'
 import { provideVectorReader } from '../../../../shared/interchange/paste/toDraw.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
+import { drawStructure } from '../core/bodies.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { isItem, prepareDrawFile, prepareFiles } from '../files/prepare.ts'
 import { parseXml } from '../files/readSvg.ts'
 import type { PlaceItem } from '../tools/placing.ts'
 import type { PreparedPaste } from './insert.ts'
 import { parseDrawingPayload } from './payload.ts'
+import { plainPictures } from './plainPictures.ts'
 
 export type Preparation = PreparedPaste | { error: string }
 const GAP = 20
@@ -76,7 +78,7 @@ const looksLikeSvg = (text: string | undefined): boolean =>
 
 export async function preparePaste(editor: DrawEditor, read: DrawClipboardRead): Promise<Preparation> {
   const { files = [], image, native, skippedFiles = [], text } = read
-  const options = { dpi: editor.doc().settings.dpi }
+  const options = { dpi: editor.doc().settings.dpi, structure: drawStructure(editor.get()) }
   const skipped = skippedFiles.map(({ name, reason }) => `${name} was not read: ${reason}.`)
   if (files.length || skipped.length) {
     if (!files.length) return { error: skipped.join(' ') }
@@ -117,15 +119,12 @@ function textPaste(editor: DrawEditor, text: string): PreparedPaste {
 const measured = (editor: DrawEditor, node: DrawNode): DrawNode => (node.type === 'text' && !node.lines ? editor.text.measure(node) : node)
 
 /** What another editor offers. Nothing when a drawing can take none of it. */
-export function prepareOffer(editor: DrawEditor, offer: ClipboardOffer, verb: 'paste' | 'drop' = 'paste'): Preparation {
-  const converted = convertOfferTo(offer, 'draw', { verb })
+export async function prepareOffer(editor: DrawEditor, offer: ClipboardOffer): Promise<Preparation> {
+  const converted = convertOfferTo(offer, 'draw')
   if (!converted.ok) return { error: converted.reason }
   const { assets, objects, swatches } = converted.body
   const read = parseDrawingPayload({ kind: DRAWING_KIND, nodes: objects, assets, swatches })
-  if (!read?.nodes.length)
-    return {
-      error: verb === 'drop' ? 'Nothing that was dropped can go into a drawing.' : 'Nothing on the clipboard can be pasted into a drawing.',
-    }
+  if (!read?.nodes.length) return { error: 'Nothing on the clipboard can be pasted into a drawing.' }
   const nodes = read.nodes.map((node) => measured(editor, node))
-  return { nodes, assets: read.assets, swatches: read.swatches, ...joined(...converted.lossy.slice(0, 3)) }
+  return { nodes, assets: await plainPictures(read.assets), swatches: read.swatches, ...joined(...converted.lossy.slice(0, 3)) }
 }

@@ -5,6 +5,8 @@ import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { copyDrawingSelection, cutDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
 
+const READY_MS = 1500
+
 export function useDrawClipboard(root: RefObject<HTMLElement | null>, editor: DrawEditor): void {
   useEffect(() => {
     const own = root.current
@@ -34,11 +36,14 @@ export function useDrawClipboard(root: RefObject<HTMLElement | null>, editor: Dr
       const corner = { x: (place?.x ?? 0) + (place?.w ?? 0) / 4, y: (place?.y ?? 0) + (place?.h ?? 0) / 4 }
       void import('../files/place.ts').then(({ placeFilesAt }) => placeFilesAt(editor, files, corner))
     }
+    // What reads foreign content is at hand before the first paste, and after everything else.
+    const soon = setTimeout(() => void import('./prepare.ts'), READY_MS)
     addEventListener('copy', onCopy, true)
     addEventListener('cut', onCut, true)
     addEventListener('paste', onPaste, true)
     own.addEventListener(FILES_OFFERED, onFiles)
     return () => {
+      clearTimeout(soon)
       removeEventListener('copy', onCopy, true)
       removeEventListener('cut', onCut, true)
       removeEventListener('paste', onPaste, true)

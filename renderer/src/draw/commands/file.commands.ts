@@ -6,7 +6,7 @@ import type { DrawExportFormat } from '../core/services.ts'
 
 export const menus: readonly DrawMenu[] = [
   { path: 'file', label: 'File', order: 0 },
-  { path: 'file/Export', label: 'Export', icon: 'download', order: 200 },
+  { path: 'file/Export', label: 'Export', icon: 'download', order: 300 },
 ]
 
 type FileCommands = NonNullable<ReturnType<typeof buildFileMenuItems>>
@@ -44,5 +44,5 @@ export const commands: readonly DrawCommand[] = [
   exportAs('png', 'PNG image', 0),
   exportAs('svg', 'SVG (vector)', 1),
   exportAs('pdf', 'PDF', 2),
-  ofHost('moveToTrash', 'Move to Trash', 'delete', 300),
+  ofHost('moveToTrash', 'Move to Trash', 'delete', 400),
 ]

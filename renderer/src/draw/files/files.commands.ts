@@ -24,14 +24,14 @@ export const commands: readonly DrawCommand[] = [
     disabledReason: (editor) => (editor.host.docOps() ? undefined : 'This drawing belongs to what it is shown in.'),
     run: async (editor) => (await place()).openSvgFile(editor),
   },
-  own('file.place', 'Place…', 'add_photo_alternate', 110, async (editor) => (await place()).placeFiles(editor, false)),
-  own('file.placeTemplate', 'Place as template…', 'layers', 111, async (editor) => (await place()).placeFiles(editor, true)),
-  own('file.importSvg', 'Import SVG…', 'upload_file', 112, async (editor) => (await place()).importSvgIntoDrawing(editor)),
+  own('file.place', 'Place…', 'add_photo_alternate', 200, async (editor) => (await place()).placeFiles(editor, false)),
+  own('file.placeTemplate', 'Place as template…', 'layers', 201, async (editor) => (await place()).placeFiles(editor, true)),
+  own('file.importSvg', 'Import SVG…', 'upload_file', 202, async (editor) => (await place()).importSvgIntoDrawing(editor)),
   {
     id: 'file.replaceImage',
     label: 'Replace image…',
     icon: 'image',
-    menu: { path: 'file', order: 113 },
+    menu: { path: 'file', order: 203 },
     ...guardedRun(firstReason(guardWhen((editor) => selectedImage(editor) !== undefined, 'Select one image first.')), async (editor) =>
       (await place()).replaceImageFromFile(editor),
     ),

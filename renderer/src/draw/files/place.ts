@@ -10,6 +10,7 @@ import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { changeObjects } from '../../../../shared/draw/ops/objects.ts'
 import { findDrawObject } from '../../../../shared/draw/ops/tree.ts'
 import { api } from '../../lib/api/index.ts'
+import { drawStructure } from '../core/bodies.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { type PlaceItem, type PlaceQueue, type PlaceReport, placeDrawItem, placeStatus, showPlaceReports } from '../tools/placing.ts'
 import { type DrawFile, isItem, type PrepareOptions, prepareDrawFile, prepareFiles } from './prepare.ts'
@@ -19,6 +20,7 @@ import { selectedImage } from './selectedImage.ts'
 type Purpose = Parameters<typeof api.draw.pickImportFiles>[0]['purpose']
 const optionsOf = (editor: DrawEditor, page?: number): PrepareOptions => ({
   dpi: editor.doc().settings.dpi,
+  structure: drawStructure(editor.get()),
   ...(page !== undefined && { page }),
 })
 
@@ -152,7 +154,7 @@ export async function openSvgFile(editor: DrawEditor): Promise<void> {
   if (type !== 'svg' && type !== 'svgz') return editor.status(`${name} is not an SVG file.`)
   try {
     const { body, lines, summary } = await whileBusy(editor, `Opening ${name}…`, async () => {
-      const { result } = await importSvgBytes(bytes, type === 'svgz', 'open')
+      const { result } = await importSvgBytes(bytes, type === 'svgz', { mode: 'open' })
       const doc = buildImportedDrawing(result, drawId)
       return { body: JSON.parse(new TextDecoder().decode(drawingBytes(doc))), lines: result.report.lines(), summary: result.report.summary }
     })

@@ -17,6 +17,8 @@ export interface DrawFile {
 export interface PrepareOptions {
   /** Of the drawing. */
   dpi: number | undefined
+  /** The form in which the drawing is kept. */
+  structure: 'v1' | 'v2'
   /** Of a PDF; they count from 1. */
   page?: number
 }
@@ -75,8 +77,10 @@ async function preparePdf({ bytes, name }: DrawFile, { dpi, page = 1 }: PrepareO
   return { ...pictureItem(name, label, dataUrl, { w: w * by, h: h * by }, pixels), report: [report] }
 }
 
-async function prepareSvg({ bytes, name }: DrawFile, isPacked: boolean): Promise<Prepared> {
-  const { result, text } = await importSvgBytes(bytes, isPacked, 'import')
+/** It follows the pointer: beyond this the outline must do. */
+const MOST_PREVIEW = 2 * MB
+async function prepareSvg({ bytes, name }: DrawFile, isPacked: boolean, structure: PrepareOptions['structure']): Promise<Prepared> {
+  const { result, text } = await importSvgBytes(bytes, isPacked, { mode: 'import', structure })
   const { assets, height: h, layers, report, width: w } = result
   const nodes = layers.flatMap((layer) => layer.nodes)
   const lines = report.lines()
@@ -85,11 +89,12 @@ async function prepareSvg({ bytes, name }: DrawFile, isPacked: boolean): Promise
     name,
     label: 'SVG',
     size: { w, h },
-    preview: `data:image/svg+xml;charset=utf-8,${encodeURIComponent(text)}`,
+    ...(text.length < MOST_PREVIEW && { preview: `data:image/svg+xml;charset=utf-8,${encodeURIComponent(text)}` }),
     ...(lines.length && { report: [report.summary, ...lines] }),
     make(box) {
       const by = w > 0 ? box.w / w : 1
       const children = nodes.map((node): DrawNode => scaleDrawNode(copyWithFreshIds(node), by, box.x, box.y))
+      if (structure === 'v1') return { nodes: children, assets }
       return { nodes: [{ id: drawId('grp'), type: 'group', name: name.replace(/\.svgz?$/i, ''), children }], assets }
     },
   }
@@ -102,7 +107,7 @@ export async function prepareDrawFile(file: DrawFile, options: PrepareOptions): 
     const type = sniffImageType(bytes, name)
     if (!type) return { error: `${name}: ${refusalFor(name)}` }
     if (type === 'pdf') return await preparePdf(file, options)
-    if (type === 'svg' || type === 'svgz') return await prepareSvg(file, type === 'svgz')
+    if (type === 'svg' || type === 'svgz') return await prepareSvg(file, type === 'svgz', options.structure)
     const pixels = imageDimensions(bytes, type)
     if (!pixels) return { error: `${name}: the image header could not be read.` }
     const dataUrl = `data:${MIMES[type] ?? `image/${type}`};base64,${bytesToBase64(bytes)}`

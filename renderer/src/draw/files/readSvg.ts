@@ -42,9 +42,9 @@ export async function gunzipWithCap(bytes: Uint8Array, cap = MOST_FILE): Promise
 export async function importSvgBytes(
   bytes: Uint8Array,
   isPacked: boolean,
-  mode: SvgImportOptions['mode'],
+  options: Pick<SvgImportOptions, 'mode' | 'structure'>,
 ): Promise<{ text: string; result: SvgImportResult }> {
   const text = decodeSvgBytes(isPacked ? await gunzipWithCap(bytes) : bytes)
-  const result = importSvgText(text, parseXml, { mode, newId: drawId })
+  const result = importSvgText(text, parseXml, { ...options, newId: drawId })
   return { text, result: await rasteriseImportFallbacks(result, rasteriseSvgText) }
 }

@@ -9,6 +9,7 @@ import type { InsertTarget } from '../../lib/pastePayload/insertOffer.ts'
 import { keepInserted } from '../clipboard/clipboard.ts'
 import { atTop, centredAt, pasteDrawingNodes } from '../clipboard/insert.ts'
 import { boundsOfNodes, mergeDrawingAssets, parseDrawingPayload, partsOfSelection } from '../clipboard/payload.ts'
+import { plainPictures } from '../clipboard/plainPictures.ts'
 import type { DrawEditor } from '../core/editor.ts'
 
 export type DrawSnippetBody = Extract<SnippetBody, { kind: 'draw' }>
@@ -23,10 +24,13 @@ export function drawSnippetBodyFromSelection(doc: DrawDocV2, ids: Iterable<strin
   return structuredClone({ kind: 'draw', objects, assets: { ...parts.assets }, swatches: [...parts.swatches] })
 }
 
+/** Names that the studio gives by itself say nothing about a piece. */
+const GIVEN = /^(?:Clipping path|Gradient|Marker|Cropped image|Rasterised .*|Path with markers|Text)$/
+
 function firstName(nodes: readonly DrawNode[]): string {
   for (const node of nodes) {
     const name = node.type === 'opaque' ? '' : node.name?.trim()
-    if (name) return name
+    if (name && !GIVEN.test(name)) return name
     if (node.type === 'text' && node.text.trim()) return node.text.trim()
     const inner = node.type === 'group' ? firstName(node.children) : ''
     if (inner) return inner
@@ -39,13 +43,13 @@ export const suggestSnippetName = ({ objects }: DrawSnippetBody): string => name
 export function drawTarget(editor: DrawEditor, at?: DrawPoint): InsertTarget<'draw'> {
   return {
     kind: 'draw',
-    insert({ assets, objects, swatches }) {
+    async insert({ assets, objects, swatches }) {
       if (editor.get().readOnly) return { declined: 'This document is read-only, so nothing can be added to it.' }
       const read = parseDrawingPayload({ kind: DRAWING_KIND, nodes: objects, assets, swatches })
       if (!read?.nodes.length)
         return { declined: read?.dropped ? 'Everything in it was made in a newer OmbrixDraw.' : 'It holds nothing this drawing can show.' }
       const nodes = read.nodes.map((node) => (node.type === 'text' && !node.lines ? editor.text.measure(node) : node))
-      const parts = { nodes, assets: read.assets, swatches: read.swatches }
+      const parts = { nodes, assets: await plainPictures(read.assets), swatches: read.swatches }
       const insert = () => {
         if (!at) return pasteDrawingNodes(editor, parts, 'paste')
         const merged = mergeDrawingAssets(editor.doc(), parts)

@@ -98,7 +98,11 @@ async function documentForms(
   if (!body) return [link]
   if (body.kind === 'sheet') {
     // Its other sheets may be what its formulas read.
-    return [form('native', body, lossy), ...(await import('./sheetForms.ts')).sheetForms(document.body), link]
+    const shown = (await import('./sheetForms.ts')).sheetForms(document.body)
+    const { cellsTable } = await import('../../../../shared/interchange/cells/look.ts')
+    const table = shown.find((one) => one.kind === 'rows')
+    const withLooks = table && form('docNodes', [cellsTable({ ...table.value, body })], table.lossy)
+    return [form('native', body, lossy), ...shown.map((one) => (one.kind === 'docNodes' && withLooks) || one), link]
   }
   const { offerOfBody } = await import('../../lib/pastePayload/ownForms.ts')
   return [...(await offerOfBody(body, lossy)).forms, link]

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -21,6 +21,7 @@ const KINDS = {
   },
 } as const
 const MOST = 30
+const ConversationChoices = lazy(() => import('./ConversationChoices.tsx'))
 
 export default function SetUpDialog() {
   const { widget, answer } = useSetUpQuestion()
@@ -35,6 +36,23 @@ export default function SetUpDialog() {
     .sort((a, b) => b.updatedAt - a.updatedAt)
     .slice(0, MOST)
   const close = () => answer(null)
+  if (config === 'conversation') {
+    return (
+      <Dialog title="Pin who, or which chat?" label={`Set up ${name}`} onClose={close} actions={<Button onClick={close}>Cancel</Button>}>
+        <TextField
+          aria-label="Search people and conversations…"
+          placeholder="Search people and conversations…"
+          value={query}
+          onChange={setQuery}
+        />
+        <div className={styles.list}>
+          <Suspense fallback={null}>
+            <ConversationChoices query={wanted} onChoose={answer} />
+          </Suspense>
+        </div>
+      </Dialog>
+    )
+  }
   return (
     <Dialog title={title} label={`Set up ${name}`} onClose={close} actions={<Button onClick={close}>Cancel</Button>}>
       <TextField aria-label={search} placeholder={search} value={query} onChange={setQuery} />

@@ -66,6 +66,7 @@ export const HOME_WIDGETS: readonly [HomeWidgetDef, ...HomeWidgetDef[]] = [
   card('pinned-conversation', 'Pinned conversation', 'One person or chat, always at hand', ['forum', 'sky'], 'Communication', 'md sm', {
     ...many,
     config: 'conversation',
+    screen: 'messages',
   }),
   card('stalled', 'Stalled desk', 'The desk that has waited longest', ['hourglass_bottom', 'orange'], 'Smart', 'md sm'),
 ]

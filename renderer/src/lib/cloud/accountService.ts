@@ -6,6 +6,8 @@ import { cloudEndpoints } from './endpoints.ts'
 export const accountServiceUrl = (path: string) => `${cloudEndpoints.httpUrl.replace(/\/+$/, '')}${path}`
 
 const ANSWER_WAIT_MS = 30_000
+/** Slower lines than this give up on large bodies. */
+const LEAST_LETTERS_A_MS = 20
 
 /** Answers like `fetch`, for a path of the service. The session, where there is one, goes along as `authorization`. */
 export function accountFetch(path: string, options: RequestInit = {}): Promise<Response> {
@@ -30,14 +32,16 @@ export async function cloudRequest(
   headers: Record<string, string> = {},
 ): Promise<CloudAnswer> {
   try {
+    const sent = body === undefined ? undefined : JSON.stringify(body)
     const response = await accountFetch(path, {
       method,
       headers: {
         ...(token ? { authorization: `Bearer ${token}` } : {}),
-        ...(body === undefined ? {} : { 'content-type': 'application/json' }),
+        ...(sent === undefined ? {} : { 'content-type': 'application/json' }),
         ...headers,
       },
-      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+      ...(sent === undefined ? {} : { body: sent }),
+      signal: AbortSignal.timeout(ANSWER_WAIT_MS + Math.ceil((sent?.length ?? 0) / LEAST_LETTERS_A_MS)),
     })
     const json: unknown = await response.json().catch(() => null)
     return { ok: response.ok, status: response.status, json: isObject(json) ? json : null }

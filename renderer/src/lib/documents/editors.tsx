@@ -4,6 +4,7 @@ import type { OfficeFile } from '../../../../bridge/families/office.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { NewBody } from '../documentSaver/documentSaver.ts'
 import type { DocumentActions } from './actions.ts'
+import type { LiveEditing } from './liveEditing.ts'
 import type { SidePaneContent } from './panes.ts'
 
 export interface DocumentEditorProps {
@@ -20,6 +21,8 @@ export interface DocumentEditorProps {
   single?: boolean
   /** On a desk there is less room, and the canvas has a zoom of its own. */
   onDesk?: boolean
+  /** Several people write in it: their changes come in, and undo takes back one's own. */
+  live?: LiveEditing | undefined
   /** Panes that belong to the document rather than to its editor, such as its versions. */
   panes?: readonly SidePaneContent[]
 }

@@ -15,7 +15,7 @@ import {
 } from '../../../../shared/interchange/forms.ts'
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
-import { copiedDrawingOf } from './copiedDrawing.ts'
+import { copiedDrawingIn } from './copiedDrawing.ts'
 
 export const ELEMENTS_TYPE = 'application/x-ombrix-elements'
 export const DESIGN_TYPE = 'application/x-ombrix-design'
@@ -45,7 +45,7 @@ function ownTextsOf(data: DataTransfer | null): OwnTexts {
   const found: OwnTexts = Object.fromEntries(
     Object.entries(OWN_TYPES).flatMap(([form, type]) => (data?.types.includes(type) ? [[form, data.getData(type)]] : [])),
   )
-  const drawing = !found.drawing && data?.types.includes('image/svg+xml') ? copiedDrawingOf(data.getData('image/svg+xml')) : ''
+  const drawing = data && !found.drawing ? copiedDrawingIn(data) : ''
   return drawing ? { ...found, drawing } : found
 }
 /** Shapes and their like: their plain forms hold only a part of what was copied. */

@@ -47,13 +47,18 @@ async function fontsFor(markup: string): Promise<string> {
   return written.join('')
 }
 
+/** With the window's fonts inside: a picture reads none from the page that shows it. */
+export async function withOwnFonts(svg: string): Promise<string> {
+  const fonts = await fontsFor(svg).catch(() => '')
+  return fonts ? svg.replace(/(<svg[^>]*>)/, (start) => `${start}<style><![CDATA[${fonts}]]></style>`) : svg
+}
+
 /** Null when it could not be drawn. */
 export async function drawAsPixels(address: string): Promise<string | null> {
   try {
     const markup = decodeURIComponent(address.slice(address.indexOf(',') + 1))
-    const fonts = await fontsFor(markup).catch(() => '')
-    const own = fonts && markup.replace(/(<svg[^>]*>)/, (start) => `${start}<style><![CDATA[${fonts}]]></style>`)
-    const picture = await load(own ? `data:image/svg+xml;charset=utf-8,${encodeURIComponent(own)}` : address)
+    const own = await withOwnFonts(markup)
+    const picture = await load(own === markup ? address : `data:image/svg+xml;charset=utf-8,${encodeURIComponent(own)}`)
     const { naturalWidth, naturalHeight } = picture
     const scale = Math.min(SHARPNESS, LONGEST_SIDE / Math.max(naturalWidth, naturalHeight, 1))
     const canvas = document.createElement('canvas')

@@ -34,7 +34,11 @@ export function takeOwnCopy(editor: Editor, data: DataTransfer | null): boolean 
 export function takeOwnInput(editor: Editor, input: ClipboardInput): boolean {
   if (!editor.isEditable) return false
   if (input.own?.cells && (input.text.match(/[\t\n]/g)?.length ?? 0) > MOST_CELLS) {
-    editor.view.pasteText(input.text)
+    // As lines, with what the cells show.
+    void offerOf(input).then(({ forms }) => {
+      const shown = forms.find((one) => one.kind === 'text')
+      if (!editor.isDestroyed) editor.view.pasteText(shown?.value ?? input.text)
+    })
     return true
   }
   if (!isDrawnCopy(input.own)) return false

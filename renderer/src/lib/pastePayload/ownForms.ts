@@ -13,7 +13,7 @@ import type { SnippetBody } from '../../../../shared/records/snippet.ts'
 import { isSlideElement } from '../../../../shared/slides/deck.ts'
 import { diagramAtCorner } from '../../../../shared/snippets/corner.ts'
 import type { OwnTexts } from './clipboardForms.ts'
-import { pictureInside } from './drawMarkup.ts'
+import { pictureInside, withOwnFonts } from './drawMarkup.ts'
 
 /** A picture of several elements has to hold their pictures: from inside it nothing can be fetched. */
 async function withPicturesInside(elements: readonly unknown[]): Promise<unknown[]> {
@@ -31,6 +31,10 @@ export async function offerOfBody(body: SnippetBody, lossy: readonly string[] = 
   const isGroup = (kind === 'slide' || kind === 'design') && body.elements.length > 1
   const whole = isGroup ? ({ ...body, elements: await withPicturesInside(body.elements) } as SnippetBody) : body
   const forms = formsForBody(whole).map((one) => (one.kind === 'native' ? { ...one, value: body } : one))
+  if (kind === 'draw') {
+    for (const one of forms)
+      if (one.kind === 'svg' && one.value.svg.includes('<text')) one.value = { ...one.value, svg: await withOwnFonts(one.value.svg) }
+  }
   return { forms: withLosses(forms, lossy), source: EDITOR_NAMES[kind], kind }
 }
 

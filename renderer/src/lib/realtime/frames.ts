@@ -14,6 +14,9 @@ interface OfDocument {
   docId: string
   /** Base64 of a Yjs update. */
   update?: string
+  /** The window's name in the document, and how many updates it has sent: whoever gets the next but one has missed something. */
+  from?: number
+  number?: number
 }
 interface ToCaller {
   callId: string
@@ -83,7 +86,7 @@ export interface RealtimeHandlers {
   /** `presenceSnapshot`, `presenceUpdate`. */
   presence: (frame: ReceivedFrame) => void
   docComment: (comment: DocCommentFrame) => void
-  /** `yjsSync`, `yjsUpdate`, `yjsAwareness`: for `LiveConnection.handleFrame`. */
+  /** `yjsSync`, `yjsUpdate`, `yjsKept`, `yjsAwareness`: for `LiveConnection.handleFrame`. */
   yjs: (frame: ReceivedFrame) => void
   /** `crdtSync`, `crdtEvent`. */
   replication: (frame: ReceivedFrame) => void

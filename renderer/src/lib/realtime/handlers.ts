@@ -40,6 +40,7 @@ const WITH_KIND: Readonly<Record<string, RealtimeSlot>> = {
   presenceUpdate: 'presence',
   yjsSync: 'yjs',
   yjsUpdate: 'yjs',
+  yjsKept: 'yjs',
   yjsAwareness: 'yjs',
   crdtSync: 'replication',
   crdtEvent: 'replication',

@@ -3,7 +3,7 @@ import { showNotice } from '../notice/notices.ts'
 
 export interface ShareSubject {
   /** A `folder` is a room; one of Files is a `docfolder`. */
-  kind: 'folder' | 'task' | 'document' | 'docfolder' | 'file'
+  kind: 'folder' | 'task' | 'widget' | 'document' | 'docfolder' | 'file'
   id: string
   title: string
 }

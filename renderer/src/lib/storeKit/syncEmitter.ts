@@ -46,7 +46,7 @@ export interface SyncEmitter {
   liveFolderOpen(folderId: string, detail: unknown): void
   liveFolderClose(folderId: string): void
   folderEntryCreate(folderId: string, entry: unknown): void
-  folderEntryDelete(folderId: string, entryId: string): void
+  folderEntryDelete(folderId: string, entryIds: string | readonly string[]): void
   folderEntryName(folderId: string, entryId: string, name: string): void
   linkCreate(link: WidgetLink): void
   linkDelete(linkId: string, deskId: string): void

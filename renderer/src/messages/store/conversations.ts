@@ -1,5 +1,6 @@
 // What can be done with conversations and the people in them.
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
+import { keepUnchanged } from '../../lib/storeKit/keepUnchanged.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { askChat, chatResult } from './requests.ts'
 import type { Get, MessagingActions, Set as SetState } from './state.ts'
@@ -35,7 +36,7 @@ export function conversationActions(set: SetState, get: Get): Actions {
     if (get().token !== token) return
     if (!conversations) return set(({ listState }) => ({ listState: listState === 'ready' ? 'ready' : 'failed' }))
     const unreadTotal = conversations.reduce((sum, { unreadCount }) => sum + unreadCount, 0)
-    set({ conversations, unreadTotal, listState: 'ready' })
+    set((state) => ({ conversations: keepUnchanged([...state.conversations], conversations), unreadTotal, listState: 'ready' }))
     void get().refreshInbox()
   }
   /** A burst of messages reads the list once, and once more afterwards. */

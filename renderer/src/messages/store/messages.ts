@@ -3,6 +3,7 @@ import { applyReaction, changeMessage, deletedMessage, joinMessages } from '../.
 import type { TeamMessage } from '../../../../shared/service/messages.ts'
 import { sendTyping } from '../../lib/realtime/socket.ts'
 import { personName } from '../../lib/services/personName.ts'
+import { keepUnchanged } from '../../lib/storeKit/keepUnchanged.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { checkMeetingBrief } from './briefs.ts'
 import type { Outbox } from './outbox.ts'
@@ -33,6 +34,9 @@ type Actions = Pick<
 >
 
 const TYPING_EVERY_MS = 2000
+/** Enough for a few screens, so that a conversation shows at once. */
+const FIRST_PAGE = 200
+const EARLIER_PAGE = 1000
 
 /** What was read anew, with the earlier pages and what has come in the meantime. */
 function withHeld(read: readonly TeamMessage[], held: readonly TeamMessage[] = []): readonly TeamMessage[] {
@@ -56,14 +60,17 @@ export function messageActions(set: SetState, get: Get, outbox: Outbox): Actions
     const { token, loadState } = get()
     if (!token) return
     if (loadState[id] !== 'ready') set((state) => ({ loadState: { ...state.loadState, [id]: 'loading' } }))
-    const read = await chatResult(token, 'messages', { conversationId: id })
+    const read = await chatResult(token, 'messages', { conversationId: id, limit: FIRST_PAGE })
     if (get().token !== token) return
     if (!read) {
       // What is there already stays.
       return set((state) => ({ loadState: { ...state.loadState, [id]: state.loadState[id] === 'ready' ? 'ready' : 'failed' } }))
     }
     set((state) => ({
-      messagesByConv: { ...state.messagesByConv, [id]: withHeld(read, state.messagesByConv[id]) },
+      messagesByConv: {
+        ...state.messagesByConv,
+        [id]: withHeld(keepUnchanged([...(state.messagesByConv[id] ?? [])], read), state.messagesByConv[id]),
+      },
       loadState: { ...state.loadState, [id]: 'ready' },
     }))
   }
@@ -98,7 +105,7 @@ export function messageActions(set: SetState, get: Get, outbox: Outbox): Actions
       const first = messagesByConv[id]?.[0]
       if (!token || !first || fromStart[id]) return false
       // One more millisecond: another message of the same moment may stand on the earlier page.
-      const earlier = await chatResult(token, 'messages', { conversationId: id, before: first.createdAt + 1 })
+      const earlier = await chatResult(token, 'messages', { conversationId: id, before: first.createdAt + 1, limit: EARLIER_PAGE })
       if (!earlier || get().token !== token) return false
       const held = get().messagesByConv[id] ?? []
       const joined = joinMessages(earlier, held)

@@ -65,7 +65,10 @@ export function FeatureRoutes({ status, busy, setRoute }: RoutesProps) {
           <FeatureCard key={feature} {...{ feature, status, busy, setRoute }} />
         ))}
       </Rows>
-      {cloudProviders.openai && <OpenAiModelChoices saved={status.openaiModels} busy={busy} />}
+      {/* Its list comes from OpenAI: where nothing runs there, nobody asks them. */}
+      {cloudProviders.openai && Object.values(status.effectiveRoutes).includes('openai') && (
+        <OpenAiModelChoices saved={status.openaiModels} busy={busy} />
+      )}
     </>
   )
 }

@@ -14,6 +14,7 @@ import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, pointedRange,
 import { enterHead, fitColumn, pressHead, releaseHead, selectedBand, startResize } from './heads.ts'
 import { answerKey } from './keys.ts'
 import { cellMenu, lineMenu } from './menus.ts'
+import { OthersCells } from './OthersCells.tsx'
 import { PlacedWidgets } from './PlacedWidgets.tsx'
 import { type SheetSession, selectionOf, sheetOf, useSheet, useSheetSession } from './session.ts'
 import { useFocusPlaces } from './useFocusPlaces.ts'
@@ -166,7 +167,12 @@ function useClipboard(session: SheetSession): void {
 }
 
 /** One element for good, or the grid would be drawn again for it. */
-const PLACED = <PlacedWidgets />
+const PLACED = (
+  <>
+    <PlacedWidgets />
+    <OthersCells />
+  </>
+)
 
 export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCommand> }) {
   const session = useSheetSession()

@@ -1,7 +1,7 @@
 // The editor of sheets: the open workbook inside the frame that all office editors have.
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
-import { EmbeddingDocument, KeyboardShortcutsDialog } from '../../editorKit/index.ts'
+import { EmbeddingDocument, KeyboardShortcutsDialog, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
@@ -20,26 +20,38 @@ import styles from './editor.module.css'
 import { exportFile, importFile, withEveryCell } from './files.ts'
 import { GridHost } from './GridHost.tsx'
 import { keepTyped } from './keepTyped.ts'
+import { readLiveSheets } from './liveSheets.ts'
 import { MoveFormulasConfirm } from './MoveFormulasConfirm.tsx'
 import { sheetCards, sheetCommandParts, sheetDialogs } from './parts.ts'
 import { SheetFind } from './SheetFind.tsx'
 import { SheetShell } from './SheetShell.tsx'
 import { SheetTabStrip } from './SheetTabStrip.tsx'
-import { SheetSession, SheetSessionProvider, sheetOf, useSheet, useSheetSession } from './session.ts'
+import { SheetSession, SheetSessionProvider, type Step, sheetOf, useSheet, useSheetSession } from './session.ts'
 import { announceEditor, leaveTo, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
 export function SheetEditor(props: DocumentEditorProps) {
-  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES, live } = props
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(() => {
+    if (live) {
+      const history = new SharedSteps<Step>(live, (step, body) => ({ ...step, body: readLiveSheets(body) }))
+      const shared = new SheetSession(readLiveSheets(live.body), { readOnly, onChange: (next) => latest.current.onChange(next), history })
+      shared.people = live.people
+      return shared
+    }
     announceEditor(documentId)
     const stored = withEveryCell(normalizeSheetBody(props.body))
     const history = readOnly ? null : recallSteps(documentId, stored)
     return new SheetSession(stored, { readOnly, onChange: (next) => latest.current.onChange(next), ...(history && { history }) })
+  })
+  useLiveBody(live, {
+    take: (body) => session.takeIn(readLiveSheets(body)),
+    place: () => ({ page: session.sheet.id, items: [session.state.active.r, session.state.active.c].map(String) }),
+    follow: (run) => session.store.subscribe(run),
   })
   useEffect(() => {
     if (!onDesk) session.focus()
@@ -57,12 +69,12 @@ export function SheetEditor(props: DocumentEditorProps) {
       const end = () => {
         commitEdit(session)
         session.end()
-        if (!session.readOnly) rememberSteps(documentId, session)
+        if (!session.readOnly && !live) rememberSteps(documentId, session)
       }
       if (!leaveTo(documentId, session)) return end()
       setTimeout(() => (takeBack(documentId, session) ? end() : session.end()))
     }
-  }, [session, documentId])
+  }, [session, documentId, live])
 
   // Whoever merely looks at another window goes on typing afterwards; whoever quits does not.
   useEffect(

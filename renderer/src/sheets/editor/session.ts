@@ -6,12 +6,14 @@ import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
 import { plainNumber } from '../../../../shared/sheets/numbers.ts'
 import { EditHistory } from '../../editorKit/index.ts'
+import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 import { Axis, COLUMN_WIDTH, ROW_HEIGHT } from '../grid/axis.ts'
 import type { CellSearch } from '../grid/painter.ts'
 import { type Cell, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, shownCell } from '../tools/cells.ts'
 import { collapsed, filteredRows, hasFilters, hiddenRows } from '../tools/hidden.ts'
 import type { Line, LineMove } from '../tools/structure.ts'
+import { followCells } from './followCells.ts'
 
 /** The part of a formula that was put there by pointing at cells, and the cells it names. */
 export interface PointReference {
@@ -114,6 +116,8 @@ export class SheetSession {
   headerAnchor: { kind: Line; index: number } | null = null
   /** Entries made from left to right with Tab: where they began, and where they have got to. */
   entryRun: { column: number; at: Cell } | null = null
+  /** Who else has it open, when it is a shared one. */
+  people: LivePeople | undefined
   readonly #onChange: (body: SheetBody) => void
   readonly #history: EditHistory<Step>
   readonly #rows = remember<Axis>()
@@ -244,6 +248,25 @@ export class SheetSession {
     this.#take(next, part)
     this.#onChange(next)
     return true
+  }
+
+  /** What others have written meanwhile; no step of one's own. The selection and what is being typed stay with their cells. */
+  takeIn(next: SheetBody): void {
+    const { body, anchor, active, edit, editText } = this.state
+    const before = sheetOf(body)
+    const own = next.sheets.findIndex(({ id }) => id === before.id)
+    const tab = Math.max(0, own)
+    const after = next.sheets[tab] ?? EMPTY
+    const follow = followCells(before, after)
+    const shown = { ...next, activeSheet: tab }
+    const part = { anchor: follow(anchor) ?? anchor, active: follow(active) ?? active }
+    if (!edit) return this.#take(shown, part)
+    const home = edit.home === undefined ? undefined : next.sheets.findIndex(({ id }) => id === body.sheets[edit.home ?? 0]?.id)
+    const place = home === undefined && own >= 0 ? follow(edit) : edit
+    if (place && home !== -1 && own >= 0)
+      return this.#take(shown, { ...part, edit: { ...edit, ...place, ...(home !== undefined && { home }) } })
+    this.#take(shown, { ...part, edit: null, point: null })
+    this.tell(`Somebody removed the cell you were typing in. You had written: ${editText}`, 60_000)
   }
 
   change(change: (sheet: Sheet) => Sheet, options?: Partial<SheetState> & { run?: string }): boolean {

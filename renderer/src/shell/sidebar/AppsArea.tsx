@@ -5,6 +5,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { useAppBadge } from '../../lib/services/appBadges.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { WIDGET_KIND_DRAG_TYPE } from '../../lib/widgetKinds.ts'
@@ -42,6 +43,7 @@ function AppTile({ app }: { app: NavSection }) {
   const beside = useFilesPanelStore(({ open, mode }) => key === 'files' && open && mode === 'beside')
   const active = shown || beside
   const open = () => openApp(key)
+  const waiting = useAppBadge(key)
   const kind = widgetKinds?.[0]
   const onDragStart = (event: DragEvent) => {
     if (kind) event.dataTransfer.setData(WIDGET_KIND_DRAG_TYPE, kind)
@@ -56,6 +58,8 @@ function AppTile({ app }: { app: NavSection }) {
       label={label}
       short={label.replace(/^Ombrix/, '')}
       active={active}
+      badge={waiting}
+      unit="messages"
       onClick={open}
       onContextMenu={onContextMenu}
       onDragStart={kind ? onDragStart : undefined}

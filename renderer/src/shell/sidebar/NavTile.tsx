@@ -39,6 +39,8 @@ export function unreadTip(count: number, unit: UnreadUnit, liveness: AppLiveness
       : unit === 'conversations'
         ? `${count} ${one ? 'conversation' : 'conversations'} with unread`
         : `${count} unread`
+  // The application's own messages are always current.
+  if (liveness === undefined) return base
   if (liveness === 'live') return `${base} — signed in, checked just now`
   if (liveness === 'signed-out') return `${base} when last seen — signed out, so this is not current`
   return `${base} when last seen — not being checked right now`

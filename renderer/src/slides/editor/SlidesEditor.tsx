@@ -1,12 +1,14 @@
 // The editor of decks: the open deck inside the frame that all office editors have.
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
-import { EmbeddingDocument } from '../../editorKit/index.ts'
+import { EmbeddingDocument, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { type ElementTools, ElementToolsProvider } from '../../elements/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { nameAfterFile } from '../../lib/documents/imported.ts'
+import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { PresentMode } from '../present/PresentMode.tsx'
@@ -18,26 +20,35 @@ import { exportDeck, importPptx } from './files.ts'
 import { SlidesFind } from './SlidesFind.tsx'
 import { SlidesShell } from './SlidesShell.tsx'
 import { Stage } from './Stage.tsx'
-import { SlidesSession, SlidesSessionProvider, slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'
+import { SlidesSession, SlidesSessionProvider, type Step, slideOf, useSlides, useSlidesSession, useTheme } from './session.ts'
 
 /** Whoever comes back to a deck finds the slide that was open. */
 const lastShown = new Map<string, number>()
 
+const readLiveDeck = (body: LiveEditing['body']) => keepSame(body, migrateSlidesBody(body))
+
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
 
 export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolean }) {
-  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES, live } = props
   const latest = useRef(props)
   latest.current = props
-  const [session] = useState(
-    () =>
-      new SlidesSession(migrateSlidesBody(props.body), {
-        readOnly,
-        singleSlide: props.singleSlide === true || props.single === true,
-        index: lastShown.get(documentId) ?? 0,
-        onChange: (deck) => latest.current.onChange(deck),
-      }),
-  )
+  const [session] = useState(() => {
+    const made = new SlidesSession(live ? readLiveDeck(live.body) : migrateSlidesBody(props.body), {
+      readOnly,
+      singleSlide: props.singleSlide === true || props.single === true,
+      index: lastShown.get(documentId) ?? 0,
+      onChange: (deck) => latest.current.onChange(deck),
+      ...(live && { history: new SharedSteps<Step>(live, (step, body) => ({ ...step, deck: readLiveDeck(body) })) }),
+    })
+    made.people = live?.people
+    return made
+  })
+  useLiveBody(live, {
+    take: (body) => session.takeIn(readLiveDeck(body)),
+    place: () => ({ page: session.pageId ?? '', items: [...session.selected] }),
+    follow: (run) => session.store.subscribe(run),
+  })
   useEffect(() => {
     if (!onDesk) session.focus()
     return () => {

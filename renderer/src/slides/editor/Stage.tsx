@@ -24,6 +24,7 @@ import {
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
+import { OthersElements } from './OthersElements.tsx'
 import { singleOf, slideOf, type Tool, useSlides, useSlidesSession, useTheme } from './session.ts'
 
 const MARGIN = 32
@@ -206,6 +207,7 @@ export function Stage({ commands, documentId }: StageProps) {
             })
           }
           marksFor={(element) => findMarks(search, index, element)}
+          overlay={<OthersElements scale={width / w} />}
           embedsInteractive
         />
       )}

@@ -16,6 +16,7 @@ import {
 } from '../../../../shared/slides/types.ts'
 import { EditHistory } from '../../editorKit/index.ts'
 import { chosenAmong, type ElementHost } from '../../elements/index.ts'
+import type { LivePeople } from '../../lib/documents/liveEditing.ts'
 
 export type Tool = 'select' | 'text' | 'line' | ShapeName
 
@@ -36,7 +37,7 @@ export interface SlidesState {
   canRedo: boolean
 }
 
-interface Step {
+export interface Step {
   deck: SlideDeck
   index: number
   selected: ReadonlySet<string>
@@ -51,6 +52,8 @@ export interface SessionOptions {
   /** The slide that is shown first. */
   index?: number
   onChange: (deck: SlideDeck) => void
+  /** Of a deck that others write in too. */
+  history?: EditHistory<Step> | undefined
 }
 type Changes = Partial<Omit<SlidesState, 'deck'>> & {
   /** Changes of one run, such as the letters of a name, are one step. */
@@ -68,12 +71,15 @@ export class SlidesSession implements ElementHost {
   readonly stage: { current: HTMLElement | null } = { current: null }
   /** The slides beside it. */
   readonly list: { current: HTMLOListElement | null } = { current: null }
+  /** Who else has it open, when it is a shared one. */
+  people: LivePeople | undefined
   readonly #onChange: (deck: SlideDeck) => void
-  readonly #history = new EditHistory<Step>()
+  readonly #history: EditHistory<Step>
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
   #isOver = false
 
-  constructor(deck: SlideDeck, { readOnly, singleSlide = false, index = 0, onChange }: SessionOptions) {
+  constructor(deck: SlideDeck, { readOnly, singleSlide = false, index = 0, onChange, history = new EditHistory() }: SessionOptions) {
+    this.#history = history
     this.readOnly = readOnly
     this.singleSlide = singleSlide
     this.#onChange = onChange
@@ -147,6 +153,13 @@ export class SlidesSession implements ElementHost {
     this.#take(next, part)
     this.#onChange(next)
     return true
+  }
+
+  /** What others have changed meanwhile; no step of one's own. The same slide stays open, wherever it stands now. */
+  takeIn(deck: SlideDeck): void {
+    const { index } = this.state
+    const at = deck.slides.findIndex(({ id }) => id === this.slide?.id)
+    this.#take(deck, { index: at < 0 ? index : at })
   }
 
   changeSlide(change: (slide: Slide) => Slide, { pageId, ...options }: SlideChanges = {}): boolean {

@@ -34,7 +34,7 @@ export default function SnippetDocBody({ content }: { content: readonly DocNode[
   }, [content])
   return (
     <>
-      <div ref={place} className={`${richText.text} ${styles.text}`} />
+      <div ref={place} data-snippet-text="" className={`${richText.text} ${styles.text}`} />
       {isBlank && <p className={styles.quiet}>This snippet has no renderable content.</p>}
       {inner.map(({ id, dom }, at) => createPortal(<SnippetEmbedView snippetId={id} />, dom, `${at}:${id}`))}
     </>

@@ -2,6 +2,7 @@
 import type { SyncItemType } from '../../../../shared/sync/items.ts'
 import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import type { SyncEmitter } from '../../lib/storeKit/syncEmitter.ts'
+import type { FolderEntries } from './folderEntries.ts'
 
 export interface EditedRow {
   itemType: SyncItemType
@@ -9,7 +10,7 @@ export interface EditedRow {
 }
 
 /** `wires`: something about them was noted in the core's log. */
-export function makeEmitter(send: (rows: EditedRow[]) => void, sendWires: () => void): SyncEmitter {
+export function makeEmitter(send: (rows: EditedRow[]) => void, sendWires: () => void, folders: FolderEntries): SyncEmitter {
   let waiting = new Map<string, EditedRow>()
   const edited = (itemType: SyncItemType, id: string) => {
     scheduleChangeNotice()
@@ -54,11 +55,11 @@ export function makeEmitter(send: (rows: EditedRow[]) => void, sendWires: () => 
     documentCreate: asRow,
     documentDelete: asRow,
     documentAttrs: (id) => edited('document', id),
-    liveFolderOpen: () => {},
-    liveFolderClose: () => {},
-    folderEntryCreate: () => {},
-    folderEntryDelete: () => {},
-    folderEntryName: () => {},
+    liveFolderOpen: (folderId) => folders.open(folderId),
+    liveFolderClose: (folderId) => folders.close(folderId),
+    folderEntryCreate: (folderId, entry) => folders.note(folderId, { act: 'create', entry }),
+    folderEntryDelete: (folderId, ids) => folders.note(folderId, { act: 'delete', ids: [ids].flat() }),
+    folderEntryName: (folderId, id, name) => folders.note(folderId, { act: 'name', id, name }),
     linkCreate: wire,
     linkDelete: wire,
     linkAttrs: wire,

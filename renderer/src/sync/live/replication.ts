@@ -13,6 +13,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { onSent, syncWorkspaceOnce } from '../pass.ts'
 import { type EditedRow, makeEmitter } from './editedRows.ts'
+import { FolderEntries } from './folderEntries.ts'
 import { wantedPartitions } from './partitions.ts'
 import { showReceived, showWires } from './showReceived.ts'
 
@@ -26,15 +27,18 @@ export class Replication {
   readonly #accountId: string
   readonly #actor: string
   #joined = new Set<string>()
+  readonly #folders: FolderEntries
   readonly #ends: (() => void)[]
 
   constructor(accountId: string) {
     this.#accountId = accountId
     this.#actor = `${accountId}:${syncDeviceId()}`
+    this.#folders = new FolderEntries(this.#actor)
     setSyncEmitter(
       makeEmitter(
         (rows) => void this.#sendEdits(rows).catch(warn('an edit was not sent ahead')),
         () => void this.#sendWires().catch(warn('a wire was not sent')),
+        this.#folders,
       ),
     )
     this.#ends = [
@@ -59,6 +63,7 @@ export class Replication {
   #rejoin(): void {
     this.#joined.clear()
     this.#join()
+    this.#folders.rejoin()
     void this.#sendWires().catch(warn('wires were not sent'))
   }
 
@@ -101,6 +106,7 @@ export class Replication {
   }
 
   async #take({ type, payload }: ReceivedFrame): Promise<void> {
+    if (type === 'crdtSync' && this.#folders.take(payload)) return
     if (type === 'crdtSync') {
       const events = Array.isArray(payload.events) ? payload.events : []
       if (events.length) showWires(await api.crdt.receiveWires(events))

@@ -214,7 +214,8 @@ const press = (down: boolean) => () => {
 }
 addEventListener('pointerdown', press(true), true)
 for (const event of ['pointerup', 'pointercancel', 'dragend', 'blur']) addEventListener(event, press(false), true)
-for (const event of ['resize', 'wheel', 'keydown', 'transitionend']) addEventListener(event, wake, true)
+// A desk pans without scrolling, and its sites go along by themselves.
+for (const event of ['resize', 'scroll', 'keydown', 'transitionend']) addEventListener(event, wake, true)
 useWidgetStore.subscribe((state, before) => {
   if (state.widgets !== before.widgets || state.layoutVersion !== before.layoutVersion) wake()
 })

@@ -42,4 +42,5 @@ export const kinds: WidgetKindBody[] = [
   { kind: 'video', load: () => import('./VideoWidget.tsx'), keepMounted: ({ id }) => isPlaying(id) },
   { kind: 'portal', load: () => import('./PortalWidget.tsx') },
   { kind: 'webhook', load: () => import('./WebhookWidget.tsx') },
+  { kind: 'inbound-hook', load: () => import('./InboundHookWidget.tsx') },
 ]

@@ -31,7 +31,7 @@ test('a comment keeps to its words while they are rewritten, also for the next t
   const { result, unmount } = renderHook(() => useDocComments('d', editor))
   await waitFor(() => expect(commentRanges(editor.state).get('c')).toEqual({ from: 3, to: 6 }))
   act(() => void editor.commands.insertContentAt({ from: 4, to: 5 }, 'l'))
-  await waitFor(() => expect(JSON.parse(setCommentAnchor.mock.lastCall?.[1] ?? '{}').quote).toBe('clp'))
+  await waitFor(() => expect(JSON.parse(setCommentAnchor.mock.lastCall?.[1] ?? '{}').quote?.text).toBe('clp'))
   await act(async () => result.current.onResolve?.('c', true))
   expect(result.current.threads[0]?.resolved).toBe(true)
   expect(commentRanges(editor.state).size).toBe(0)

@@ -8,7 +8,7 @@ import { askForText, tell } from '../../lib/prompt/prompts.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { commentRanges } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
-import { commentTextIndex, makeCommentAnchor, readAnchor, resolveAnchor } from './anchors.ts'
+import { commentTextIndex, makeCommentAnchor, placeOfAnchor } from './anchors.ts'
 
 const PAUSE = 500
 
@@ -45,8 +45,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
       const state = comment.resolved ? ('resolved' as const) : ('open' as const)
       const here = shown.get(comment.id)
       if (here) return [{ id: comment.id, ...here, state }]
-      const anchor = readAnchor(comment.anchor)
-      const found = index && anchor && resolveAnchor(index, anchor)
+      const found = index && placeOfAnchor(index, comment.anchor)
       return found ? [{ id: comment.id, from: found.from, to: found.to, state }] : []
     })
     editor.commands.setCommentRanges(ranges)
@@ -127,8 +126,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
       onJump(id) {
         const comment = comments.find((one) => one.id === id)
         if (!editor || !comment) return
-        const anchor = readAnchor(comment.anchor)
-        const found = commentRanges(editor.state).get(id) ?? (anchor && resolveAnchor(commentTextIndex(editor.state.doc), anchor))
+        const found = commentRanges(editor.state).get(id) ?? placeOfAnchor(commentTextIndex(editor.state.doc), comment.anchor)
         if (found) editor.chain().focus().setTextSelection(found).scrollIntoView().run()
         else if (comment.anchorId) {
           const mark = editor.view.dom.querySelector(`[data-comment-id="${CSS.escape(comment.anchorId)}"]`)

@@ -27,6 +27,10 @@ export interface DocCommenting {
   onReply: (threadId: string, text: string) => Promise<boolean>
   onJump: (commentId: string) => void
   onResolve?: (threadId: string, resolved: boolean) => void
+  /** Only of what this person has written. */
+  onDelete?: (commentId: string) => void
+  /** What to do where there is no comment yet. */
+  hint?: string
 }
 
 const time = (at: number) => {
@@ -62,7 +66,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
       </EmptyState>
     )
   }
-  const { threads, canComment = true, onSignIn, onAdd, onReply, onJump, onResolve } = commenting
+  const { threads, canComment = true, onSignIn, onAdd, onReply, onJump, onResolve, onDelete, hint } = commenting
   const send = async (id: string) => {
     const reply = text.trim()
     if (!reply || isSending) return
@@ -82,7 +86,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
     <div className={styles.comments}>
       {!threads.length && (
         <EmptyState icon="comment" title="No comments yet">
-          Select some words and say what you think of them.
+          {hint ?? 'Select some words and say what you think of them.'}
         </EmptyState>
       )}
       {threads.map((thread) => (
@@ -99,6 +103,11 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
           {thread.replies.map((reply) => (
             <div key={reply.id} className={styles.reply}>
               <Said {...reply} />
+              {onDelete && reply.you && (
+                <Button small tone="plain" onClick={() => onDelete(reply.id)}>
+                  Delete
+                </Button>
+              )}
             </div>
           ))}
           {replyTo === thread.id ? (
@@ -139,6 +148,11 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
                   {thread.resolved ? 'Reopen' : 'Resolve'}
                 </Button>
               )}
+              {onDelete && thread.you && (
+                <Button small tone="plain" onClick={() => onDelete(thread.id)}>
+                  Delete
+                </Button>
+              )}
             </footer>
           )}
         </article>
@@ -149,7 +163,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
             Add a comment
           </Button>
         ) : (
-          <Button onClick={onSignIn}>Sign in to comment</Button>
+          onSignIn && <Button onClick={onSignIn}>Sign in to comment</Button>
         )}
       </div>
     </div>

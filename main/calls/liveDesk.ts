@@ -1,0 +1,32 @@
+import type { liveDesk } from '../../bridge/families/liveDesk.ts'
+import { announceLiveDesks } from '../sharing/announce.ts'
+import {
+  createLiveDesk,
+  getLiveDesk,
+  publishLiveBundle,
+  publishProjection,
+  recordCheck,
+  setLivePaused,
+  stopLiveDesk,
+  uploadLiveAsset,
+} from '../sharing/liveDesks.ts'
+import type { Handlers } from './handlers.ts'
+
+export const handlers: Handlers<typeof liveDesk> = {
+  get: getLiveDesk,
+  publishBundle: publishLiveBundle,
+  async start(deskId, fromHandle) {
+    const result = await createLiveDesk(deskId, fromHandle)
+    announceLiveDesks()
+    return result
+  },
+  publish: publishProjection,
+  uploadAsset: uploadLiveAsset,
+  setPaused: setLivePaused,
+  async stop(deskId) {
+    const result = await stopLiveDesk(deskId)
+    announceLiveDesks()
+    return result
+  },
+  note: recordCheck,
+}

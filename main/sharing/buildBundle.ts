@@ -1,0 +1,122 @@
+// Packs a desk or a room with all that belongs to it, so that a browser can show it and another workspace can take it in.
+import {
+  BUNDLE_TABLES,
+  type BundleRow,
+  type BundleTables,
+  DESK_BUNDLE_FORMAT,
+  DESK_BUNDLE_VERSION,
+  type DeskBundle,
+  DOCUMENT_KINDS,
+  FILE_KINDS,
+  fileIdFromContent,
+} from '../../shared/sharing/bundle.ts'
+import { LINK_SHARE_BUNDLE_BUDGET } from '../../shared/sharing/linkSize.ts'
+import { PRIVATE_WIDGET_KINDS, type PrivateKeptWidget } from '../../shared/sharing/privateKinds.ts'
+import { VISITOR_LAYOUT_USER } from '../db/deskLayouts.ts'
+import { getSelfAccountId } from '../db/session.ts'
+import { sql } from '../db/statements.ts'
+import type { PresentationInput } from '../web/sitePreview/presentation.ts'
+import { addPresentation } from './addPresentation.ts'
+import { carryFiles, type Limits } from './carryFiles.ts'
+import { publicNode, publicRow, publicWidgetRow, publicWire, repeatsPeople } from './publicRows.ts'
+
+export const DEFAULT_MAX_BUNDLE_BYTES = 80 * 2 ** 20
+
+export interface BuildOptions extends Partial<Limits> {
+  /** Anybody may see it: private widgets stay here. */
+  audience?: 'public'
+  /** Gets the widgets that stayed here. */
+  privateKept?: PrivateKeptWidget[]
+  presentation?: PresentationInput
+}
+
+const AMONG = 'IN (SELECT value FROM json_each(?))'
+const LIVE = 'trashed_at IS NULL'
+/** `condition` is always one of the texts below, with one place for the list of ids. */
+const rowsWith = (table: string, condition: string, ids: Iterable<unknown>) =>
+  sql<[string], BundleRow>(`SELECT * FROM ${table} WHERE ${condition}`).all(JSON.stringify([...ids]))
+const idsOf = (rows: readonly BundleRow[]) => new Set(rows.map(({ id }) => id))
+
+/** The desk first, even out of the trash, then what lies below it; nothing hangs on a node that is left out. */
+function nodesOf(deskId: string): BundleRow[] {
+  return sql<[string], BundleRow>(
+    `WITH RECURSIVE subtree(id, depth) AS (SELECT ?, 0
+       UNION SELECT nodes.id, depth + 1 FROM nodes JOIN subtree ON nodes.parent_id = subtree.id WHERE nodes.trashed_at IS NULL AND depth < 200)
+     SELECT nodes.* FROM nodes JOIN (SELECT id, min(depth) AS depth FROM subtree GROUP BY id) AS found ON found.id = nodes.id
+     ORDER BY found.depth, nodes.sort_order, nodes.created_at`,
+  ).all(deskId)
+}
+
+/** Files and documents that the widgets name, and the pictures inside texts. */
+const NAMED_FILE = /zv-file:\/\/([\w-]+)/g
+const filesNamedIn = (text: unknown) => (typeof text === 'string' ? [...text.matchAll(NAMED_FILE)].map(([, id]) => id as string) : [])
+
+function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): BundleTables {
+  const isPublic = privateKept !== null
+  const found = nodesOf(deskId)
+  const kept = isPublic ? found.filter((row) => !repeatsPeople(row)) : found
+  const desks = idsOf(kept)
+  const nodes = kept.map((row, at) => ({
+    ...(isPublic ? publicNode(row) : row),
+    parent_id: at === 0 ? null : desks.has(row.parent_id) ? row.parent_id : deskId,
+  }))
+  const own = rowsWith('widgets', `task_id ${AMONG} AND ${LIVE} ORDER BY z_index, created_at`, desks)
+  const hidden = new Set(isPublic ? own.filter(({ kind }) => PRIVATE_WIDGET_KINDS.has(String(kind))).map(({ id }) => id) : [])
+  const widgets = privateKept ? own.map((row) => publicWidgetRow(row, privateKept)) : own
+  const there = idsOf(widgets)
+  const wires = rowsWith('widget_links', `task_id ${AMONG}`, desks).filter(
+    ({ source_widget_id, target_widget_id }) => there.has(source_widget_id) && there.has(target_widget_id),
+  )
+  const tables = rowsWith('zv_tables', `task_id ${AMONG} AND ${LIVE}`, desks)
+  const layouts = rowsWith('desk_layouts', `desk_id ${AMONG}`, desks)
+  const named = (kinds: ReadonlySet<string>) => widgets.filter(({ kind, content }) => kinds.has(String(kind)) && content)
+  const documents = rowsWith(
+    'documents',
+    `id ${AMONG} AND ${LIVE}`,
+    named(DOCUMENT_KINDS).map(({ content }) => String(content).trim()),
+  )
+  const files = new Set([
+    ...named(FILE_KINDS).map(({ content }) => fileIdFromContent(String(content))),
+    ...widgets.flatMap(({ content }) => filesNamedIn(content)),
+    ...documents.flatMap(({ body }) => filesNamedIn(body)),
+  ])
+  const plain = (rows: BundleRow[]) => (isPublic ? rows.map(publicRow) : rows)
+  const owners = [VISITOR_LAYOUT_USER, getSelfAccountId()]
+  return {
+    nodes,
+    widgets,
+    widget_links: isPublic ? wires.map((row) => publicWire(row, (id) => hidden.has(id))) : wires,
+    zv_tables: plain(tables),
+    zv_rows: plain(rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(tables))),
+    desk_layouts: isPublic ? layouts.filter(({ user_id }) => owners.includes(String(user_id))) : layouts,
+    documents: plain(documents),
+    zv_files: plain(rowsWith('zv_files', `id ${AMONG} AND ${LIVE} AND kind = 'file'`, files)),
+  }
+}
+
+/** Fails with a sentence for the user. */
+export async function buildDeskBundle(deskId: string, options: BuildOptions = {}): Promise<DeskBundle> {
+  const { maxBytes = DEFAULT_MAX_BUNDLE_BYTES, maxBodyBytes = LINK_SHARE_BUNDLE_BUDGET, audience, presentation } = options
+  const kept = audience === 'public' ? (options.privateKept ?? []) : null
+  const tables = readTables(deskId, kept)
+  const root = tables.nodes[0]
+  if (!root) throw new Error(`no desk with id ${deskId}`)
+  const counts = Object.fromEntries(BUNDLE_TABLES.map((name) => [name, tables[name].length])) as DeskBundle['counts']
+  const bundle: DeskBundle = {
+    format: DESK_BUNDLE_FORMAT,
+    formatVersion: DESK_BUNDLE_VERSION,
+    exportedAt: new Date().toISOString(),
+    desk: { id: deskId, title: String(root.title ?? '') },
+    counts: { ...counts, fileBytes: 0 },
+    tables,
+    files: [],
+    filesOmitted: [],
+  }
+  await carryFiles(bundle, { maxBytes, maxBodyBytes })
+  if (presentation) {
+    const hidden = new Set(kept?.map(({ widgetId }) => widgetId))
+    const shown = new Set(tables.widgets.map(({ id }) => String(id)).filter((id) => !hidden.has(id)))
+    addPresentation(bundle, presentation, shown, maxBodyBytes)
+  }
+  return bundle
+}

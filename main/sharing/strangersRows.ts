@@ -1,0 +1,98 @@
+// Rows that somebody else has written. What they name must come with them, and nothing of them may act by itself in this workspace.
+import { isIP } from 'node:net'
+import {
+  BUNDLE_TABLES,
+  type BundleRow,
+  type BundleTables,
+  type DeskBundle,
+  DOCUMENT_KINDS,
+  FILE_KINDS,
+  fileIdFromContent,
+} from '../../shared/sharing/bundle.ts'
+import { safeFileRow } from '../../shared/sharing/bundledFileTypes.ts'
+import { PRIVATE_WIDGET_KINDS } from '../../shared/sharing/privateKinds.ts'
+import { WEB_PAGE_KINDS } from '../../shared/sharing/publicWidget.ts'
+import { toHttpUrl } from '../../shared/webAddress/toHttpUrl.ts'
+import { isPublicAddress } from '../files/outside.ts'
+import { placeholderRow } from './publicRows.ts'
+import { rowsOf } from './rekeyBundle.ts'
+
+/** A page of the own network would be opened, with whatever its address does there, as soon as the desk is shown. */
+function leadsInside({ hostname }: URL): boolean {
+  const host = hostname.replace(/^\[|\]$/g, '').replace(/\.$/, '')
+  if (isIP(host)) return !isPublicAddress(host)
+  return !host.includes('.') || /\.(?:localhost|local|internal|lan|home|intranet|home\.arpa)$/i.test(host)
+}
+
+function cleanWidget(
+  row: BundleRow,
+  knows: (table: 'documents' | 'zv_files' | 'zv_tables' | 'widgets', id: unknown) => boolean,
+): BundleRow {
+  const kind = String(row.kind)
+  const content = typeof row.content === 'string' ? row.content : ''
+  if (PRIVATE_WIDGET_KINDS.has(kind)) return placeholderRow(row)
+  const clean: BundleRow = {
+    ...row,
+    content,
+    parent_section_id: knows('widgets', row.parent_section_id) ? row.parent_section_id : null,
+    // It would ask the user's own models by itself.
+    living_paused: 1,
+  }
+  if (WEB_PAGE_KINDS.has(kind)) {
+    const url = toHttpUrl(content)
+    if (url && leadsInside(url)) return { ...placeholderRow(row), content: `A page in a private network, not opened: ${url.href}` }
+    return { ...clean, content: url ? content : '' }
+  }
+  if (DOCUMENT_KINDS.has(kind) && !knows('documents', content.trim())) return { ...clean, content: '' }
+  if (kind === 'table' && !knows('zv_tables', content.trim())) return { ...clean, content: '' }
+  const fileId = FILE_KINDS.has(kind) ? fileIdFromContent(content) : null
+  return fileId && !knows('zv_files', fileId) ? { ...clean, content: '' } : clean
+}
+
+export function readStrangersTables(bundle: DeskBundle): BundleTables {
+  const tables = Object.fromEntries(BUNDLE_TABLES.map((name) => [name, rowsOf(bundle, name)])) as BundleTables
+  const ids = Object.fromEntries(BUNDLE_TABLES.map((name) => [name, new Set(tables[name].map(({ id }) => id))])) as Record<
+    (typeof BUNDLE_TABLES)[number],
+    Set<unknown>
+  >
+  const knows = (table: (typeof BUNDLE_TABLES)[number], id: unknown) => ids[table].has(id)
+  return {
+    ...tables,
+    nodes: tables.nodes.map((row) => ({
+      ...row,
+      depends_on: knows('nodes', row.depends_on) ? row.depends_on : null,
+      attachments_json: null,
+    })),
+    widgets: tables.widgets.map((row) => cleanWidget(row, knows)),
+    zv_tables: tables.zv_tables.map((row) => ({ ...row, task_id: knows('nodes', row.task_id) ? row.task_id : null })),
+    desk_layouts: tables.desk_layouts.filter(({ desk_id }) => knows('nodes', desk_id)),
+    zv_files: tables.zv_files.flatMap((row) => {
+      const safe = safeFileRow(row)
+      return safe ? [{ ...safe, kind: 'file', parent_id: null, doc_id: null }] : []
+    }),
+  }
+}
+
+/** What would hang on something of this workspace, or on nothing. */
+export function danglingReferences(bundle: DeskBundle): string[] {
+  const nodes = new Set(rowsOf(bundle, 'nodes').map(({ id }) => id))
+  const widgets = new Set(rowsOf(bundle, 'widgets').map(({ id }) => id))
+  const tables = new Set(rowsOf(bundle, 'zv_tables').map(({ id }) => id))
+  const isLost = (among: ReadonlySet<unknown>, id: unknown) => id !== null && id !== undefined && !among.has(id)
+  return [
+    ...rowsOf(bundle, 'nodes')
+      .filter(({ parent_id }) => isLost(nodes, parent_id))
+      .map(({ id, title, parent_id }) => `node ${id} ("${title}") is filed under ${parent_id}, which is not in the bundle`),
+    ...rowsOf(bundle, 'widgets')
+      .filter(({ task_id }) => !nodes.has(task_id))
+      .map(({ id, task_id }) => `widget ${id} belongs to desk ${task_id}, which is not in the bundle`),
+    ...rowsOf(bundle, 'widget_links').flatMap(({ id, source_widget_id, target_widget_id }) =>
+      [source_widget_id, target_widget_id]
+        .filter((end) => !widgets.has(end))
+        .map((end) => `link ${id} reaches widget ${end}, which is not in the bundle`),
+    ),
+    ...rowsOf(bundle, 'zv_rows')
+      .filter(({ table_id }) => !tables.has(table_id))
+      .map(({ id, table_id }) => `row ${id} belongs to table ${table_id}, which is not in the bundle`),
+  ]
+}

@@ -1,0 +1,5 @@
+import { followDeskHandoffs } from './deskHandoff.ts'
+import { followLiteRooms } from './liteRoom.ts'
+
+export const receiveDeskHandoffs = followDeskHandoffs
+export const receiveLiteRooms = followLiteRooms

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { assetIdFor } from '../../../../shared/draw/doc/assets.ts'
+import { solid } from '../../../../shared/draw/doc/paints.ts'
+import type { DrawDocV2, DrawNode, DrawPathObject } from '../../../../shared/draw/doc/types.ts'
+import { rectanglePath } from '../../../../shared/draw/geometry/path.ts'
+import { seededDrawing } from '../../../../shared/draw/seededDrawing.ts'
+import { TestHand } from '../core/testStudio.ts'
+import { drawSnippetBodyFromSelection, drawTarget, suggestSnippetName } from '../snippets/drawSnippets.ts'
+import { pasteDrawingNodes } from './insert.ts'
+import { boundsOfNodes, buildDrawingPayload, mergeDrawingAssets, parseDrawingPayload } from './payload.ts'
+import { preparePaste } from './prepare.ts'
+
+const shape = (id: string, x = 0, more: Partial<DrawPathObject> = {}): DrawPathObject => {
+  return { id, type: 'path', path: rectanglePath({ x, y: 0, w: 50, h: 50 }), fill: solid('#000000'), ...more }
+}
+function drawing(objects: DrawNode[], more: Partial<DrawDocV2> = {}): DrawDocV2 {
+  const blank = seededDrawing(0, [800, 600])
+  const layers = blank.layers.slice(0, 1).map((layer) => ({ ...layer, objects }))
+  return { ...blank, layers, activeLayerId: layers[0]?.id ?? '', ...more } as DrawDocV2
+}
+const open = (...objects: DrawNode[]) => new TestHand(drawing(objects))
+const names = (hand: TestHand) => hand.objects.map((object) => (object.type === 'opaque' ? '' : object.name))
+
+test('copied objects come back beside, in place, or next to what is selected', () => {
+  const hand = open(shape('a', 0, { name: 'a' }), shape('b', 100, { name: 'b' }))
+  const payload = parseDrawingPayload(JSON.parse(buildDrawingPayload(hand.studio.doc(), ['a'])?.json ?? ''))
+  if (!payload) throw new Error('nothing was copied')
+  const { artboard, bounds, ...parts } = payload
+  const paste = (mode: Parameters<typeof pasteDrawingNodes>[2]) => {
+    const made = pasteDrawingNodes(hand.studio, { ...parts, origin: { artboard, bounds } }, mode)
+    if ('error' in made) return made.error
+    hand.studio.history.commit(made.doc, mode)
+    hand.studio.select(made.ids)
+    return hand.boxes.at(-1)?.slice(0, 2)
+  }
+  expect(paste('inPlace')).toEqual([0, 0])
+  expect(paste('paste')).toEqual([375, 275])
+  // Not exactly over the one before.
+  expect(paste('paste')).toEqual([395, 295])
+  hand.studio.select(['a'])
+  paste('front')
+  expect(names(hand).slice(0, 3)).toEqual(['a', 'a', 'b'])
+  expect(new Set(hand.objects.map(({ id }) => id)).size).toBe(hand.objects.length)
+  const { doc } = hand.studio.get()
+  hand.studio.set({ doc: { ...doc, layers: doc.layers.map((layer) => ({ ...layer, visible: false })) } })
+  expect(paste('inPlace')).toContain('the layer is hidden.')
+})
+
+test('pictures and colours that are there already are used again', () => {
+  const dataUrl = 'data:image/png;base64,AAAA'
+  const swatch = (id: string, name: string, color: string) => ({ id, name, color })
+  const doc = drawing([], { swatches: [swatch('s1', 'Sea', '#0000FF'), swatch('s2', 'Sun', '#ffff00')] })
+  const nodes: DrawNode[] = [
+    { id: 'i', type: 'image', x: 0, y: 0, w: 9, h: 9, assetId: 'foreign' },
+    shape('p', 0, { fill: { type: 'swatch', id: 's2' } }),
+    shape('q', 0, { fill: { type: 'swatch', id: 'other' } }),
+  ]
+  const swatches = [swatch('s2', 'Sand', '#c2b280'), swatch('other', 'Sea', '#0000ff')]
+  const merged = mergeDrawingAssets(doc, { nodes, assets: { foreign: { mime: 'image/png', dataUrl } }, swatches })
+  expect(merged.nodes[0]).toMatchObject({ assetId: assetIdFor(dataUrl) })
+  expect(merged.doc.swatches.map(({ name }) => name)).toEqual(['Sea', 'Sun', 'Sand'])
+  expect(merged.nodes[1]).toMatchObject({ fill: { id: merged.doc.swatches[2]?.id } })
+  expect(merged.nodes[2]).toMatchObject({ fill: { id: 's1' } })
+})
+
+test('the richest form that can be read is pasted', async () => {
+  const { studio } = open()
+  const newer = JSON.stringify({ kind: 'ombrix-draw', version: 1, nodes: [{ id: 'x', type: 'hologram' }] })
+  expect(await preparePaste(studio, { native: newer, text: 'a' })).toEqual({
+    error: 'Everything on the clipboard was made in a newer OmbrixDraw; update to paste it.',
+  })
+  expect(await preparePaste(studio, { text: ' Two\r\nlines ' })).toMatchObject({ nodes: [{ type: 'text', text: ' Two\nlines' }] })
+  const image = { dataUrl: 'data:image/png;base64,AAAA', w: 2400, h: 1200 }
+  expect(await preparePaste(studio, { image, text: 'beside it' })).toMatchObject({ nodes: [{ type: 'image', w: 1200, h: 600 }] })
+  const files = [{ name: 'art.eps', mimeType: '', bytes: new Uint8Array([1]) }]
+  const skippedFiles = [{ name: 'big.png', reason: 'larger than 40 MB' }]
+  expect(await preparePaste(studio, { files, skippedFiles })).toEqual({
+    error: expect.stringMatching(/^art\.eps: EPS needs .* big\.png was not read: larger than 40 MB\.$/),
+  })
+  expect(await preparePaste(studio, {})).toEqual({ error: 'Nothing on the clipboard can be pasted into a drawing.' })
+})
+
+test('a piece is kept from its corner on and comes back as objects of its own', async () => {
+  const hand = open(shape('a', 200, { name: ' Logo ' }))
+  const body = drawSnippetBodyFromSelection(hand.studio.doc(), ['a'])
+  if (!body) throw new Error('nothing was kept')
+  expect([suggestSnippetName(body), boundsOfNodes(body.objects as DrawNode[])]).toEqual(['Logo', { x: 0, y: 0, w: 50, h: 50 }])
+  expect(await drawTarget(hand.studio).insert(body)).toBe(true)
+  expect(hand.boxes).toEqual([
+    [200, 0, 50, 50],
+    [375, 275, 50, 50],
+  ])
+  expect(hand.labels.at(-1)).toBe('Insert snippet')
+})

@@ -1,0 +1,3 @@
+import { PeopleHomeView } from '../../people/index.ts'
+
+export default () => <PeopleHomeView />

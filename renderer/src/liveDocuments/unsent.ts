@@ -1,0 +1,36 @@
+// What was written in a live document and never reached the service, because the line was down when the document or the window closed.
+import * as Y from 'yjs'
+import { isObject } from '../../../shared/records/common.ts'
+import { readStored, writeStored } from '../lib/storeKit/stored.ts'
+import { decodeBytes, encodeBytes } from './liveConnection.ts'
+
+const KEY = 'zv.liveDocuments.unsent'
+const read = (): Record<string, unknown> => {
+  const known = readStored(KEY)
+  return isObject(known) ? known : {}
+}
+
+export const unsentDocuments = (): string[] => Object.keys(read())
+
+export function unsentEdits(docId: string): Uint8Array | null {
+  const text = read()[docId]
+  if (typeof text !== 'string') return null
+  try {
+    const update = decodeBytes(text)
+    Y.decodeUpdate(update)
+    return update
+  } catch (error) {
+    console.error('[live documents] kept edits could not be read:', error)
+    return null
+  }
+}
+
+export function keepUnsent(docId: string, update: Uint8Array): void {
+  const before = unsentEdits(docId)
+  writeStored(KEY, { ...read(), [docId]: encodeBytes(before ? Y.mergeUpdates([before, update]) : update) })
+}
+
+export function forgetUnsent(docId: string): void {
+  const { [docId]: gone, ...others } = read()
+  if (gone !== undefined) writeStored(KEY, others)
+}

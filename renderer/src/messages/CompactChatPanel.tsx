@@ -1,0 +1,32 @@
+// The newest conversations in a small place, such as a card of the home screen.
+import { Badge } from '../lib/kit/Badge.tsx'
+import { Row } from '../lib/kit/Row.tsx'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import { ConversationMark, lastWords } from './list/ConversationList.tsx'
+import { conversationTitle } from './names.ts'
+import { useMessagingStore } from './store/messagingStore.ts'
+
+const MOST = 12
+
+export function CompactChatPanel() {
+  const isSignedIn = useAccountStore(({ sessionToken }) => sessionToken !== null)
+  const conversations = useMessagingStore((state) => state.conversations)
+  const listState = useMessagingStore((state) => state.listState)
+  const myId = useAccountStore(({ account }) => account?.id)
+  if (!isSignedIn) return <p>Sign in to see your conversations here.</p>
+  if (!conversations.length && listState === 'ready') return <p>No conversations yet.</p>
+  return conversations.slice(0, MOST).map((conversation) => (
+    <Row
+      key={conversation.id}
+      lead={<ConversationMark conversation={conversation} myId={myId} />}
+      label={conversationTitle(conversation, myId)}
+      detail={lastWords(conversation, myId)}
+      end={conversation.unreadCount > 0 && <Badge count={conversation.unreadCount} />}
+      onClick={() => {
+        useViewStore.getState().goMessages()
+        void useMessagingStore.getState().openConversation(conversation.id)
+      }}
+    />
+  ))
+}

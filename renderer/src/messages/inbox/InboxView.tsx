@@ -1,0 +1,136 @@
+// What others have for the user: news in chats, shared things, and requests to be in touch.
+import { useEffect, useState } from 'react'
+import type { InboxItem } from '../../../../shared/service/accounts.ts'
+import { formatTimeOrDay } from '../../lib/dates.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Badge } from '../../lib/kit/Badge.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { acceptShare } from '../../lib/services/shareDialog.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useMessagingStore } from '../store/messagingStore.ts'
+import styles from './inbox.module.css'
+
+const ROW_DELAY_MS = 35
+const LONGEST_DELAY_MS = 350
+
+function iconOf({ kind, convKind }: InboxItem): string {
+  if (kind === 'contact-request') return 'person_add'
+  return kind === 'message' && convKind !== 'space' ? 'chat' : 'folder_shared'
+}
+
+async function open({ kind, id }: InboxItem): Promise<void> {
+  if (kind === 'message') {
+    useViewStore.getState().goMessages()
+    return useMessagingStore.getState().openConversation(id)
+  }
+  try {
+    await acceptShare(id)
+    useViewStore.getState().go({ kind: 'shared' })
+  } catch (error) {
+    showNotice({ text: error instanceof Error ? error.message : String(error), icon: 'error' }, 8000)
+  }
+}
+
+function Row({ item, delay }: { item: InboxItem; delay: number }) {
+  const { kind, id, title, preview, ts, unread } = item
+  const [busy, setBusy] = useState(false)
+  const { acceptContactRequest, declineContactRequest } = useMessagingStore.getState()
+  const isRequest = kind === 'contact-request'
+  const run = async (work: Promise<void>) => {
+    setBusy(true)
+    await work
+    setBusy(false)
+  }
+  const words = (
+    <>
+      <span className={styles.mark}>
+        <SymbolIcon name={iconOf(item)} size={18} />
+      </span>
+      <span className={styles.words}>
+        <span>
+          <b>{title}</b>
+          <time>{formatTimeOrDay(ts)}</time>
+        </span>
+        {(preview || (!isRequest && unread > 0)) && (
+          <span>
+            <small>{preview}</small>
+            {!isRequest && <Badge count={unread} />}
+          </span>
+        )}
+      </span>
+    </>
+  )
+  const style = { animationDelay: `${delay}ms` }
+  if (!isRequest) {
+    return (
+      <button type="button" className={join(styles.row, unread > 0 && styles.unread)} style={style} onClick={() => void open(item)}>
+        {words}
+      </button>
+    )
+  }
+  return (
+    <div className={join(styles.row, unread > 0 && styles.unread)} style={style}>
+      {words}
+      <Button small disabled={busy} onClick={() => void run(acceptContactRequest(id).then(() => useViewStore.getState().goMessages()))}>
+        Accept
+      </Button>
+      <Button small tone="plain" disabled={busy} onClick={() => void run(declineContactRequest(id))}>
+        Decline
+      </Button>
+    </div>
+  )
+}
+
+export default function InboxView() {
+  const accountId = useAccountStore(({ account }) => account?.id)
+  const items = useMessagingStore((state) => state.inboxItems)
+  const { refreshInbox } = useMessagingStore.getState()
+  useEffect(() => {
+    if (accountId) void refreshInbox()
+  }, [accountId, refreshInbox])
+  if (!accountId) {
+    return (
+      <div className={styles.alone}>
+        <EmptyState
+          icon="inbox"
+          title="OmbrixInbox"
+          action={<Button onClick={() => useSignInPromptStore.getState().requestOpen()}>Sign in</Button>}
+        >
+          Sign in to see your OmbrixDesk notifications here, chat messages, shared folders and files, and contact requests. Email is in
+          Mail.
+        </EmptyState>
+      </div>
+    )
+  }
+  const sorted = [...items].sort((one, other) => other.ts - one.ts)
+  return (
+    <div className={styles.page}>
+      <PageHeader
+        title="OmbrixInbox"
+        subtitle="Your OmbrixDesk notifications: chat, shared items, and contact requests. Email is in Mail."
+        actions={
+          <Button tone="plain" icon="refresh" onClick={() => void refreshInbox()}>
+            Refresh
+          </Button>
+        }
+      />
+      {sorted.length === 0 ? (
+        <EmptyState icon="inbox" title="Your OmbrixInbox is clear.">
+          No new chat, shared items, or contact requests right now. Email lives in Mail.
+        </EmptyState>
+      ) : (
+        <div className={styles.list}>
+          {sorted.map((item, index) => (
+            <Row key={`${item.kind} ${item.id}`} item={item} delay={Math.min(LONGEST_DELAY_MS, index * ROW_DELAY_MS)} />
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

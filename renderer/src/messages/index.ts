@@ -1,0 +1,8 @@
+// Team chat for other areas of the window.
+export { CompactChatPanel } from './CompactChatPanel.tsx'
+export { MessageComposer } from './composer/MessageComposer.tsx'
+export { ConversationMark } from './list/ConversationList.tsx'
+export { conversationTitle, memberName, memberOf, otherMember, previewOf } from './names.ts'
+export { useMessagingStore } from './store/messagingStore.ts'
+export { showConversation } from './store/seen.ts'
+export { writeTo } from './writeTo.ts'

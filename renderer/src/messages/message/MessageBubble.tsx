@@ -1,0 +1,239 @@
+// One message: who says what when, what hangs on it, and what can be done with it.
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { counted } from '../../../../shared/counted.ts'
+import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import type { ConversationMember, TeamMessage } from '../../../../shared/service/messages.ts'
+import { ProposalCardList } from '../../assistant/index.ts'
+import { formatTime } from '../../lib/dates.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Avatar } from '../../lib/kit/Avatar.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { Popover } from '../../lib/kit/Popover.tsx'
+import type { MenuAction } from '../../lib/menu/items.ts'
+import { openMenu } from '../../lib/menu/openMenu.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { memberName } from '../names.ts'
+import { useMessagingStore } from '../store/messagingStore.ts'
+import { MessageAttachmentView } from './MessageAttachmentView.tsx'
+import { MessageBodyText } from './MessageBodyText.tsx'
+import { MessageFocusButton } from './MessageFocusButton.tsx'
+import styles from './message.module.css'
+import { useTranslation } from './useTranslation.ts'
+
+export const QUICK_REACTIONS = ['👍', '❤️', '😂', '🎉', '👀', '🙏'] as const
+
+export interface MessageBubbleProps {
+  message: TeamMessage
+  mine: boolean
+  myId: string | undefined
+  members: readonly ConversationMember[]
+  /** Shown above the messages of others. */
+  senderName?: string
+  translateLang?: string
+  isLanded?: boolean
+  onReact(emoji: string): unknown
+  onOpenThread?(): unknown
+  onEdit?(text: string): unknown
+  onDelete?(): unknown
+  onTogglePin?(): unknown
+  pinned?: boolean
+  onCapture?(): unknown
+  marked?: WorkItem | null
+  children?: ReactNode
+}
+
+function EditBox({ body, onDone }: { body: string; onDone: (text: string | null) => void }) {
+  const [draft, setDraft] = useState(body)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      event.stopPropagation()
+      onDone(null)
+    }
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    onDone(draft.trim())
+  }
+  return (
+    <div className={styles.edit}>
+      <textarea
+        // biome-ignore lint/a11y/noAutofocus: it opens because somebody wants to write in it
+        autoFocus
+        className="zv-field"
+        aria-label="Edit message"
+        value={draft}
+        onChange={(event) => setDraft(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <footer>
+        <small>Enter to save, Esc to cancel</small>
+        <Button small tone="plain" onClick={() => onDone(null)}>
+          Cancel
+        </Button>
+        <Button small onClick={() => onDone(draft.trim())}>
+          Save
+        </Button>
+      </footer>
+    </div>
+  )
+}
+
+function ReactionButton({ onReact }: { onReact: (emoji: string) => unknown }) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <span ref={button as React.RefObject<HTMLSpanElement | null>} className={styles.anchor}>
+        <IconButton small icon="add_reaction" label="Add reaction" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} />
+      </span>
+      {isOpen && (
+        <Popover anchor={button} side="above" label="Reactions" className={styles.palette} onClose={() => setOpen(false)}>
+          {QUICK_REACTIONS.map((emoji) => (
+            <button
+              key={emoji}
+              type="button"
+              aria-label={`React with ${emoji}`}
+              onClick={() => {
+                setOpen(false)
+                onReact(emoji)
+              }}
+            >
+              {emoji}
+            </button>
+          ))}
+        </Popover>
+      )}
+    </>
+  )
+}
+
+export function MessageBubble(props: MessageBubbleProps) {
+  const { message, mine, myId, members, senderName, translateLang = 'English', onReact, onOpenThread, onEdit, onDelete } = props
+  const { onTogglePin, pinned, onCapture, marked = null, isLanded, children } = props
+  const { id, conversationId, body, attachment, reactions, replyCount, createdAt, editedAt, deletedAt, proposals } = message
+  const myHandle = useAccountStore(({ account }) => account?.handle)
+  const [isEditing, setEditing] = useState(false)
+  // Ten thousand messages would bring fifty thousand buttons: they come with the pointer or the keyboard.
+  const [isAwake, setAwake] = useState(false)
+  const translation = useTranslation(message, translateLang)
+  const isDeleted = deletedAt !== null && deletedAt !== undefined
+
+  const rows: MenuAction[] = []
+  if (body) rows.push({ label: translation.label, icon: 'translate', disabled: translation.busy, onClick: () => void translation.toggle() })
+  if (mine && onEdit) rows.push({ label: 'Edit', icon: 'edit', onClick: () => setEditing(true) })
+  if (mine && onDelete) rows.push({ label: 'Delete', icon: 'delete', danger: true, onClick: () => onDelete() })
+
+  const notes = [
+    !isDeleted && editedAt ? 'edited' : '',
+    translation.busy ? 'translating…' : translation.text !== null ? 'translated' : '',
+  ].filter(Boolean)
+  const time = (
+    <time dateTime={new Date(createdAt).toISOString()}>
+      {formatTime(createdAt)}
+      {notes.map((note) => ` · ${note}`)}
+    </time>
+  )
+
+  return (
+    <article
+      id={`msg-${id}`}
+      className={join(styles.message, mine && styles.mine, isLanded && styles.landed, (marked || pinned) && styles.noted)}
+      data-testid="message"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the tools of a message by it
+      tabIndex={0}
+      onPointerEnter={() => setAwake(true)}
+      onPointerLeave={(event) => {
+        if (!event.currentTarget.contains(document.activeElement) && !event.currentTarget.querySelector('[aria-expanded="true"]'))
+          setAwake(false)
+      }}
+      onFocus={() => setAwake(true)}
+      onBlur={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget) && !event.currentTarget.matches(':hover')) setAwake(false)
+      }}
+    >
+      {!mine &&
+        (senderName ? <Avatar name={senderName} named={false} /> : senderName === undefined ? null : <span className={styles.gap} />)}
+      <div className={styles.stack}>
+        {!mine && senderName && (
+          <p className={styles.from}>
+            {senderName} {time}
+          </p>
+        )}
+        {isDeleted && <p className={styles.gone}>This message was deleted</p>}
+        {isEditing ? (
+          <EditBox
+            body={body}
+            onDone={(text) => {
+              setEditing(false)
+              if (text) onEdit?.(text)
+            }}
+          />
+        ) : (
+          <div className={styles.line}>
+            {!isDeleted && (
+              <div className={styles.content}>
+                {body && (
+                  <div className={styles.bubble}>
+                    {translation.text ?? <MessageBodyText text={body} members={members} myHandle={myHandle} />}
+                  </div>
+                )}
+                {attachment && <MessageAttachmentView conversationId={conversationId} attachment={attachment} />}
+              </div>
+            )}
+            {!isDeleted && (isAwake || marked || pinned) && (
+              <div className={styles.tools}>
+                {isAwake && (mine || !senderName) && time}
+                {isAwake && <ReactionButton onReact={onReact} />}
+                {isAwake && onOpenThread && <IconButton small icon="reply" label="Reply in thread" onClick={() => onOpenThread()} />}
+                {onCapture && (isAwake || marked) && <MessageFocusButton marked={marked} onCapture={() => onCapture()} />}
+                {onTogglePin && (isAwake || pinned) && (
+                  <IconButton
+                    small
+                    icon="keep"
+                    filled={pinned}
+                    on={pinned || undefined}
+                    label={pinned ? 'Unpin message' : 'Pin message'}
+                    onClick={() => onTogglePin()}
+                  />
+                )}
+                {isAwake && rows.length > 0 && (
+                  <IconButton small icon="more_horiz" label="Message actions" onClick={(event) => openMenu(event.currentTarget, rows)} />
+                )}
+              </div>
+            )}
+          </div>
+        )}
+        {reactions.length > 0 && (
+          <div className={styles.reactions}>
+            {reactions.map(({ emoji, accountIds }) => (
+              <button
+                key={emoji}
+                type="button"
+                className={join(myId !== undefined && accountIds.includes(myId) && styles.own)}
+                aria-label={`${emoji} ${accountIds.length}`}
+                data-tip={accountIds.map((account) => memberName(members.find(({ accountId }) => accountId === account))).join(', ')}
+                onClick={() => onReact(emoji)}
+              >
+                <i>{emoji}</i> {accountIds.length}
+              </button>
+            ))}
+          </div>
+        )}
+        {!isDeleted && onOpenThread && replyCount > 0 && (
+          <button type="button" className={styles.replies} onClick={() => onOpenThread()}>
+            <SymbolIcon name="forum" size={14} /> {counted(replyCount, 'reply', 'replies')}
+          </button>
+        )}
+        {!isDeleted && proposals?.length > 0 && (
+          <ProposalCardList
+            proposals={proposals}
+            activeTaskId={null}
+            onConsume={(proposalId) => useMessagingStore.getState().consumeProposal(conversationId, id, proposalId)}
+          />
+        )}
+        {children}
+      </div>
+    </article>
+  )
+}

@@ -1,0 +1,44 @@
+// A conversation as a widget of a desk.
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import type { TeamConversation } from '../../../../shared/service/messages.ts'
+import { startSizeFor } from '../../../../shared/widgetSizes.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { putOnDesk } from '../../lib/services/putOnDesk.ts'
+import { showOnDesk } from '../../lib/services/showOnDesk.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useMessagingStore } from '../store/messagingStore.ts'
+
+const FALLBACK_SIZE = { width: 320, height: 300 }
+const contentOf = (conversationId: string, channelName: string) => JSON.stringify({ conversationId, channelName })
+
+export async function pinConversationToDesk({ id, title }: Pick<TeamConversation, 'id' | 'title'>): Promise<void> {
+  const deskId = useNodeStore.getState().activeTaskId
+  if (!deskId) return showNotice({ text: 'Open a desk first, then pin the conversation to it.', icon: 'keep' }, 6000)
+  try {
+    const size = startSizeFor('chat-thread') ?? FALLBACK_SIZE
+    const widget = await putOnDesk(deskId, { kind: 'chat-thread', title, content: contentOf(id, title), color: null, ...size })
+    showOnDesk(deskId, widget.id)
+  } catch (error) {
+    showNotice({ text: `The conversation was not pinned: ${error instanceof Error ? error.message : error}`, icon: 'error' }, 8000)
+  }
+}
+
+/** The conversation of the people of a desk, on that desk. */
+export async function showDeskChat(deskId: string): Promise<void> {
+  const { token, resolveObjectChannel, openObjectChannel } = useMessagingStore.getState()
+  if (!token) return showNotice({ text: 'Sign in to chat about this desk.', icon: 'forum' }, 6000)
+  const title = useNodeStore.getState().nodes.find(({ id }) => id === deskId)?.title
+  const id = await resolveObjectChannel('desk', deskId, title || 'Desk')
+  if (!id) {
+    useViewStore.getState().goMessages()
+    return openObjectChannel('desk', deskId, title || 'Desk')
+  }
+  const known = useWidgetStore.getState().widgets.find(({ kind, content, archived }) => {
+    const read = kind === 'chat-thread' && !archived && parseJson(content)
+    return isObject(read) && read.conversationId === id
+  })
+  if (known) return showOnDesk(deskId, known.id)
+  await putOnDesk(deskId, { kind: 'chat-thread', title: title || 'Desk chat', content: contentOf(id, title || 'Desk') })
+}

@@ -1,0 +1,32 @@
+// What the list of a conversation shows, in order: days, messages, and what is on its way.
+import type { TeamMessage } from '../../../../shared/service/messages.ts'
+import type { Outgoing } from '../store/state.ts'
+
+export type Row =
+  | { kind: 'day'; key: string; at: number }
+  /** `isFirst`: somebody else wrote before, or long ago. */
+  | { kind: 'message'; key: string; message: TeamMessage; isFirst: boolean }
+  | { kind: 'outgoing'; key: string; message: Outgoing }
+
+const PAUSE_MS = 5 * 60_000
+const dayOf = (time: number) => new Date(time).setHours(0, 0, 0, 0)
+
+export function conversationRows(messages: readonly TeamMessage[], outgoing: readonly Outgoing[]): Row[] {
+  const rows: Row[] = []
+  let before: TeamMessage | undefined
+  let dayEnds = 0
+  for (const message of messages) {
+    // A day is looked up once, not for each of ten thousand messages.
+    if (message.createdAt >= dayEnds) {
+      const day = dayOf(message.createdAt)
+      dayEnds = new Date(day).setDate(new Date(day).getDate() + 1)
+      rows.push({ kind: 'day', key: `day ${day}`, at: message.createdAt })
+      before = undefined
+    }
+    const isFirst = before?.fromAccount !== message.fromAccount || message.createdAt - before.createdAt > PAUSE_MS
+    rows.push({ kind: 'message', key: message.id, message, isFirst })
+    before = message
+  }
+  for (const message of outgoing) rows.push({ kind: 'outgoing', key: message.id, message })
+  return rows
+}

@@ -1,0 +1,54 @@
+// A person's photo or initials, and how they are: a dot at the corner.
+import { type CSSProperties, useEffect, useState } from 'react'
+import { loadServicePicture } from '../lib/cloud/organisations.ts'
+import { Avatar, colourOfPerson } from '../lib/kit/Avatar.tsx'
+import { toneStyle } from '../lib/kit/tones.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { PRESENCE, type PresenceStatus } from '../lib/stores/presence.ts'
+import { type LivePerson, nameOf } from './livePeople.ts'
+import styles from './people.module.css'
+
+/** By path: each is fetched once and stays, since a team has few. */
+const photos = new Map<string, Promise<string | null>>()
+
+export function usePhoto(path: string | null): string | undefined {
+  const token = useAccountStore(({ sessionToken }) => sessionToken)
+  const [photo, setPhoto] = useState<string>()
+  useEffect(() => {
+    let isWanted = true
+    setPhoto(undefined)
+    if (!path || !token) return
+    const asked = photos.get(path) ?? loadServicePicture(token, path)
+    photos.set(path, asked)
+    void asked.then((address) => {
+      if (!address) photos.delete(path)
+      else if (isWanted) setPhoto(address)
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [path, token])
+  return photo
+}
+
+interface Props {
+  /** The handle: it decides about the colour. */
+  seed: string
+  name: string
+  size?: number
+  photoUrl?: string | null
+  status?: PresenceStatus
+}
+export function PersonAvatar({ seed, name, size = 34, photoUrl = null, status }: Props) {
+  const picture = usePhoto(photoUrl)
+  return (
+    <span className={styles.avatar} style={{ '--size': `${size}px` } as CSSProperties}>
+      <Avatar name={name} colour={colourOfPerson(seed)} picture={picture} named={false} />
+      {status && <i role="img" aria-label={PRESENCE[status].label} style={toneStyle(PRESENCE[status].tone)} />}
+    </span>
+  )
+}
+
+export const LiveAvatar = ({ person, size }: { person: LivePerson; size?: number }) => (
+  <PersonAvatar seed={person.handle} name={nameOf(person)} size={size} photoUrl={person.photoUrl} status={person.liveStatus} />
+)

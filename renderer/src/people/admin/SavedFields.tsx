@@ -1,0 +1,67 @@
+// Fields that save when they are left, and show what is stored whenever that changes.
+import { useEffect, useState } from 'react'
+import { TextField } from '../../lib/kit/Field.tsx'
+
+function useStored(stored: string) {
+  const [text, setText] = useState(stored)
+  useEffect(() => setText(stored), [stored])
+  return [text, setText] as const
+}
+
+interface TextProps {
+  label?: string
+  name?: string
+  placeholder?: string
+  value: string | null
+  onSave(value: string | null): void
+}
+export function SavedText({ label, name, placeholder, value, onSave }: TextProps) {
+  const [text, setText] = useStored(value ?? '')
+  const save = () => {
+    const next = text.trim() || null
+    if (next !== (value || null)) onSave(next)
+  }
+  return (
+    <TextField
+      {...{ label, placeholder }}
+      aria-label={name}
+      value={text}
+      onChange={setText}
+      onBlur={save}
+      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+    />
+  )
+}
+
+/** Takes a comma as well as a point; nothing readable is nothing. */
+export function readNumber(text: string): number | null {
+  const value = Number(text.trim().replace(',', '.'))
+  return text.trim() && Number.isFinite(value) ? value : null
+}
+
+interface NumberProps extends Omit<TextProps, 'value' | 'onSave'> {
+  value: number | null
+  min?: number
+  max?: number
+  onSave(value: number | null): void
+}
+export function SavedNumber({ label, name, placeholder, value, min, max, onSave }: NumberProps) {
+  const [text, setText] = useStored(value === null ? '' : String(value))
+  const save = () => {
+    const next = readNumber(text)
+    if (next === null) setText('')
+    if (next !== value) onSave(next)
+  }
+  return (
+    <TextField
+      {...{ label, placeholder, min, max }}
+      type="number"
+      step="any"
+      aria-label={name}
+      value={text}
+      onChange={setText}
+      onBlur={save}
+      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+    />
+  )
+}

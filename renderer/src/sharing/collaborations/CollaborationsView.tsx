@@ -1,0 +1,107 @@
+// Everything that is shared live with the signed-in person.
+import { useCallback, useEffect, useState } from 'react'
+import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { Row } from '../../lib/kit/Row.tsx'
+import type { Tone } from '../../lib/kit/tones.ts'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { listLiveDocuments } from '../../liveDocuments/index.ts'
+import styles from './CollaborationsView.module.css'
+import { collaborationKind, sharedAge, untitled } from './kinds.ts'
+import { openSharedLiveDesk } from './openSharedDesk.ts'
+
+export default function CollaborationsView() {
+  const token = useAccountStore((state) => state.sessionToken)
+  const myId = useAccountStore((state) => state.account?.id)
+  const [items, setItems] = useState<readonly LiveDocMeta[] | null>(null)
+  const [isLoading, setLoading] = useState(false)
+  const [error, setError] = useState('')
+
+  const load = useCallback(async () => {
+    if (!token) return setItems([])
+    setLoading(true)
+    setError('')
+    const list = await listLiveDocuments(token)
+    setLoading(false)
+    // What is listed already stays: failed is not empty.
+    if (list) setItems(list.toSorted((a, b) => b.updatedAt - a.updatedAt))
+    else setError('The list could not be loaded. Check your connection and try again.')
+  }, [token])
+  useEffect(() => void load(), [load])
+
+  if (!token)
+    return (
+      <EmptyState
+        icon="groups"
+        title="Collaborations"
+        action={
+          <Button tone="primary" onClick={() => useSignInPromptStore.getState().requestOpen()}>
+            Sign in
+          </Button>
+        }
+      >
+        Sign in to see the desks, folders and documents shared live with you, and to collaborate on them in real time.
+      </EmptyState>
+    )
+
+  const open = async ({ id, docType }: LiveDocMeta) => {
+    setError('')
+    const { goLiveDoc, goLiveFolder, goTask } = useViewStore.getState()
+    if (docType === 'folder') return goLiveFolder(id)
+    if (docType !== 'canvas') return goLiveDoc(id)
+    const deskId = await openSharedLiveDesk(id, token, myId ?? '').catch((reason: unknown) => {
+      console.error('[sharing] a shared desk could not be opened:', reason)
+      return null
+    })
+    if (deskId) goTask(deskId)
+    else setError('Could not open this shared desk. Check your connection and try again.')
+  }
+  return (
+    <div className={styles.view} data-testid="collaborations">
+      <PageHeader
+        title="Collaborations"
+        subtitle="Desks, folders and documents shared live with you. Open one to work on it together."
+        actions={
+          <Button icon="refresh" disabled={isLoading} onClick={() => void load()}>
+            Refresh
+          </Button>
+        }
+      />
+      {error && (
+        <p role="alert" className={styles.bad}>
+          {error}
+        </p>
+      )}
+      {isLoading && !items?.length && <p className={styles.quiet}>Loading…</p>}
+      {items?.length === 0 && !isLoading && !error && (
+        <EmptyState icon="groups" title="Nothing shared live yet.">
+          Right-click a desk in the sidebar, or a folder in Files, and choose <b>Collaborate live</b> to share it. Anything shared with you
+          shows up here.
+        </EmptyState>
+      )}
+      <div className={styles.list}>
+        {items?.map((item) => {
+          const { id, docType, title, updatedAt, members, ownerAccountId } = item
+          const { label, icon, tone } = collaborationKind(docType)
+          const owner = ownerAccountId === myId ? null : members.find(({ accountId }) => accountId === ownerAccountId)
+          return (
+            <Row
+              key={id}
+              icon={icon}
+              tone={tone as Tone}
+              label={title || untitled(docType)}
+              detail={`${label} · ${sharedAge(updatedAt)}`}
+              end={owner?.name || owner?.handle}
+              data-testid="collaboration"
+              onClick={() => void open(item)}
+            />
+          )
+        })}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,231 @@
+// The full page of a document that several people write in: its head with who is there, and the editor of its type.
+import { lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import type { DocType } from '../../../../shared/records/document.ts'
+import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import { documentEditorOf } from '../../lib/documents/editors.tsx'
+import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { colourOfPerson } from '../../lib/kit/Avatar.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { onRealtime } from '../../lib/realtime/handlers.ts'
+import { useRealtimeStore } from '../../lib/realtime/socket.ts'
+import { accountName } from '../../lib/services/personName.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { LiveDocument, saveLiveBody, useDocCollabStore, useLiveComments } from '../../liveDocuments/index.ts'
+import { loadCommentsPane, loadLiveWriting } from '../../writing/index.ts'
+import { LiveMembersDialog } from '../people/LiveMembersDialog.tsx'
+import { collaborationKind } from './kinds.ts'
+import { LiveCollaboratorsStrip } from './LiveCollaboratorsStrip.tsx'
+import styles from './LiveDocEditorView.module.css'
+import { joinRow } from './rowOfDocument.ts'
+
+const LiveWriting = lazy(loadLiveWriting)
+const CommentsPane = lazy(async () => ({ default: (await loadCommentsPane()).CommentsPane }))
+
+export function LiveDocEditorView({ liveDocId }: { liveDocId: string }) {
+  const token = useAccountStore((state) => state.sessionToken)
+  const { meta, fault, openId } = useDocCollabStore()
+  const isSignedIn = token !== null
+  // A renewed session is no reason to take the editor away.
+  useEffect(() => {
+    const { openLive, closeLive, refresh } = useDocCollabStore.getState()
+    if (isSignedIn) void openLive(liveDocId)
+    // Whoever changes a person's rights closes their line, which comes back at once.
+    const forget = onRealtime('reconnect', () => void refresh())
+    return () => {
+      forget()
+      closeLive()
+    }
+  }, [liveDocId, isSignedIn])
+
+  const leave = () => useViewStore.getState().goCollaborations()
+  if (!isSignedIn)
+    return (
+      <EmptyState
+        icon="group"
+        title="This document is shared"
+        action={<Button onClick={() => useSignInPromptStore.getState().requestOpen()}>Sign in</Button>}
+      >
+        Sign in to open it together with the others.
+      </EmptyState>
+    )
+  if (openId === liveDocId && fault)
+    return (
+      <EmptyState
+        icon={fault === 'gone' ? 'group_off' : 'cloud_off'}
+        title={fault === 'gone' ? 'This document is no longer shared with you' : 'The account service does not answer'}
+        action={
+          fault === 'gone' ? (
+            <Button onClick={leave}>Go to Collaborations</Button>
+          ) : (
+            <Button onClick={() => void useDocCollabStore.getState().openLive(liveDocId)}>Try again</Button>
+          )
+        }
+      >
+        {fault === 'gone' ? 'It was deleted, or somebody took you off its list.' : 'Shared documents open once the connection is back.'}
+      </EmptyState>
+    )
+  if (meta?.id !== liveDocId) return <p className={styles.loading}>Loading…</p>
+  // Another right needs another editor: one that can be typed in, or one that cannot.
+  return <OpenDocument key={`${liveDocId} ${meta.role === 'viewer'}`} meta={meta} />
+}
+export default LiveDocEditorView
+
+function useLiveDocument(meta: LiveDocMeta) {
+  const [open, setOpen] = useState<{ live: LiveDocument; isReady: boolean } | null>(null)
+  const [isKept, setKept] = useState(true)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: newer people and times change nothing of what is open
+  useEffect(() => {
+    const { account } = useAccountStore.getState()
+    const name = (account && accountName(account)) || account?.handle || 'Someone'
+    const row = joinRow(meta)
+    const live: LiveDocument = new LiveDocument(
+      meta,
+      { name, color: colourOfPerson(account?.handle ?? name) },
+      {
+        onReady: () => void row.takeIn(live).finally(() => setOpen((now) => (now?.live === live ? { live, isReady: true } : now))),
+        onKept: setKept,
+        onCopy: (body) => {
+          const { sessionToken } = useAccountStore.getState()
+          if (sessionToken) void saveLiveBody(sessionToken, meta.id, { body: JSON.stringify(body) })
+          void row.write(live, body)
+        },
+      },
+    )
+    setOpen({ live, isReady: false })
+    return () => live.end()
+  }, [meta.id])
+  return { live: open?.isReady ? open.live : null, isKept }
+}
+
+function OpenDocument({ meta }: { meta: LiveDocMeta }) {
+  const { live, isKept } = useLiveDocument(meta)
+  const [showsPeople, setShowsPeople] = useState(false)
+  const kind = collaborationKind(meta.docType)
+  const back = () => {
+    const { goDocuments, goCollaborations } = useViewStore.getState()
+    if (meta.orgId) goDocuments()
+    else goCollaborations()
+  }
+  return (
+    <div className={styles.view} data-testid="live-document">
+      <header className={styles.head}>
+        <IconButton icon="arrow_back" label={meta.orgId ? 'Back to Documents' : 'Back to Collaborations'} onClick={back} />
+        <SymbolIcon name={kind.icon} size={20} />
+        <Title meta={meta} />
+        <State meta={meta} isKept={isKept} />
+        <span className={styles.grow} />
+        <LiveCollaboratorsStrip meta={meta} people={live?.people} />
+        <Button icon="group_add" onClick={() => setShowsPeople(true)} data-testid="live-people">
+          {meta.role === 'owner' ? 'Share' : 'People'}
+        </Button>
+      </header>
+      <div className={styles.editor}>
+        <ErrorBoundary scope="screen" resetKey={meta.id}>
+          <Suspense fallback={<Skeleton className={styles.bones} lines={8} />}>
+            {!live && <Skeleton className={styles.bones} lines={8} />}
+            {live && meta.docType === 'doc' && <LiveWriting live={live} meta={meta} />}
+            {live && meta.docType !== 'doc' && <OfficeEditor live={live} meta={meta} />}
+          </Suspense>
+        </ErrorBoundary>
+      </div>
+      {showsPeople && <LiveMembersDialog meta={meta} onClose={() => setShowsPeople(false)} />}
+    </div>
+  )
+}
+
+function State({ meta, isKept }: { meta: LiveDocMeta; isKept: boolean }) {
+  const isOnline = useRealtimeStore(({ state }) => state === 'open')
+  const [text, tip] =
+    meta.role === 'viewer'
+      ? ['View only', 'You can read this document. Its owner decides who may change it.']
+      : !isOnline
+        ? ['Offline', 'What you write stays on this computer and goes to the others as soon as the connection is back.']
+        : isKept
+          ? ['Saved', 'Everybody has your latest changes.']
+          : ['Saving', 'Your latest changes are on their way.']
+  return (
+    <span role="status" className={styles.state} data-tip={tip} data-testid="live-state">
+      {text}
+    </span>
+  )
+}
+
+function Title({ meta }: { meta: LiveDocMeta }) {
+  const [title, setTitle] = useState(meta.title)
+  useEffect(() => setTitle(meta.title), [meta.title])
+  const commit = async () => {
+    const next = title.trim()
+    const { sessionToken } = useAccountStore.getState()
+    if (!next || next === meta.title || !sessionToken) return setTitle(meta.title)
+    if (!(await saveLiveBody(sessionToken, meta.id, { title: next }))) setTitle(meta.title)
+    await useDocCollabStore.getState().refresh()
+  }
+  if (meta.role === 'viewer') return <h1 className={styles.title}>{meta.title || 'Untitled'}</h1>
+  return (
+    <input
+      aria-label="Title"
+      className={styles.title}
+      value={title}
+      placeholder="Untitled"
+      spellCheck={false}
+      onChange={({ target }) => setTitle(target.value)}
+      onBlur={() => void commit()}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+      }}
+    />
+  )
+}
+
+/** Sheets, slides, diagrams and the studios: their comments are about the whole document. */
+function OfficeEditor({ live, meta }: { live: LiveDocument; meta: LiveDocMeta }) {
+  const Editor = documentEditorOf(meta.docType as DocType)?.component
+  const editing = useMemo(() => live.editing, [live])
+  const mayWrite = meta.role !== 'viewer'
+  const onChange = useCallback(
+    (body: unknown) => {
+      // What is still being typed into a cell is shared once it is written.
+      if (mayWrite && typeof body === 'object' && body !== null) live.body.change(() => body as Readonly<Record<string, unknown>>)
+    },
+    [live, mayWrite],
+  )
+  const panes = useMemo(() => [{ id: 'comments', title: 'Comments', icon: 'comment', render: () => <Comments meta={meta} /> }], [meta])
+  if (!Editor) return null
+  return (
+    <Editor
+      documentId={meta.id}
+      body={editing.body}
+      title={meta.title}
+      onChange={onChange}
+      readOnly={!mayWrite}
+      live={editing}
+      panes={panes}
+    />
+  )
+}
+
+function Comments({ meta }: { meta: LiveDocMeta }) {
+  const { threads, add, acts } = useLiveComments(meta)
+  const mayWrite = meta.role !== 'viewer'
+  const onAdd = async () => {
+    const { askForText } = await import('../../lib/prompt/prompts.ts')
+    let text: string | undefined
+    do {
+      const initial = text ?? ''
+      text = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
+    } while (text && !(await add(text)))
+  }
+  const hint = 'Say something about this document. Everybody who can open it reads along.'
+  const commenting = { threads, canComment: mayWrite, hint, onAdd, onJump: () => {}, onReply: acts.onReply, ...(mayWrite && acts) }
+  return (
+    <Suspense>
+      <CommentsPane commenting={commenting} />
+    </Suspense>
+  )
+}

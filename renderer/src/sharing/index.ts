@@ -1,0 +1,2 @@
+// What other areas use of sharing.
+export { useShareLinkStore } from './links/shareLinksStore.ts'

@@ -1,0 +1,145 @@
+// Gathers people from the organisation or by their address, says what they may do, and shares with them.
+import { type ReactNode, useMemo, useState } from 'react'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { useTeamPeople } from '../../lib/stores/people.ts'
+import styles from './people.module.css'
+import {
+  countPeople,
+  findPeople,
+  type LeftOut,
+  NOBODY_LEFT_OUT,
+  nameOfMember,
+  type Permission,
+  type PickedPerson,
+  pickAddress,
+  pickMember,
+} from './people.ts'
+
+export interface SharePeoplePickerProps {
+  leftOut?: LeftOut
+  permission: Permission
+  onPermission: (permission: Permission) => void
+  busy: boolean
+  /** With `ok` the picked people leave the field. */
+  onShare: (people: readonly PickedPerson[]) => Promise<{ ok: boolean }>
+  /** Below the field. */
+  footer?: ReactNode
+  message?: string | null
+}
+
+export function SharePeoplePicker(props: SharePeoplePickerProps) {
+  const { leftOut = NOBODY_LEFT_OUT, permission, onPermission, busy, onShare, footer, message } = props
+  const { people, inTeam } = useTeamPeople()
+  const [picked, setPicked] = useState<readonly PickedPerson[]>([])
+  const [query, setQuery] = useState('')
+  const [isOpen, setOpen] = useState(false)
+  const { matches, address } = useMemo(() => findPeople(query, { people, picked, leftOut }), [query, people, picked, leftOut])
+
+  const pick = (person: PickedPerson) => {
+    setPicked([...picked, person])
+    setQuery('')
+  }
+  const share = async () => {
+    // A whole address that was typed and not chosen is meant too.
+    const all = address ? [...picked, pickAddress(address)] : picked
+    if (busy || !all.length || !(await onShare(all)).ok) return
+    setPicked([])
+    setQuery('')
+  }
+  const count = picked.length + (address ? 1 : 0)
+  const nobody = query.trim()
+    ? 'No matches. Type a full email to invite someone.'
+    : inTeam
+      ? 'No one else to add.'
+      : 'Type an email to invite someone.'
+  return (
+    <div className={styles.picker}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the names goes to the field in it */}
+      <div className={styles.field} onMouseDown={({ currentTarget }) => setTimeout(() => currentTarget.querySelector('input')?.focus())}>
+        {picked.map((person) => (
+          <span key={person.accountId ?? person.email} className={styles.chip}>
+            {person.name}
+            <button
+              type="button"
+              aria-label={`Remove ${person.name}`}
+              disabled={busy}
+              onClick={() => setPicked(picked.filter((one) => one !== person))}
+            >
+              <SymbolIcon name="close" size={13} />
+            </button>
+          </span>
+        ))}
+        <input
+          aria-label="People to share with"
+          placeholder={inTeam ? 'Search people by name, @handle or email…' : 'Add someone by email…'}
+          value={query}
+          disabled={busy}
+          data-testid="people-query"
+          onFocus={() => setOpen(true)}
+          onBlur={() => setOpen(false)}
+          onChange={({ target }) => setQuery(target.value)}
+          onKeyDown={(event) => {
+            if (event.nativeEvent.isComposing) return
+            const [first] = matches
+            if (event.key === 'Enter' && query.trim()) {
+              event.preventDefault()
+              if (address) pick(pickAddress(address))
+              else if (first) pick(pickMember(first))
+            }
+            if (event.key === 'Backspace' && !query) setPicked(picked.slice(0, -1))
+          }}
+        />
+      </div>
+      {isOpen && (
+        // The field keeps the focus while somebody is chosen.
+        // biome-ignore lint/a11y/noStaticElementInteractions: only its buttons can be pressed
+        <div className={styles.matches} onMouseDown={(event) => event.preventDefault()}>
+          {matches.map((member) => (
+            <button key={member.accountId} type="button" className={styles.match} onClick={() => pick(pickMember(member))}>
+              <Avatar name={nameOfMember(member)} colour={colourOfPerson(member.handle)} small named={false} />
+              <span>
+                {nameOfMember(member)}
+                <small>
+                  @{member.handle} · {member.email || 'no email on file'}
+                  {member.role === 'guest' && ' · guest'}
+                </small>
+              </span>
+            </button>
+          ))}
+          {address && (
+            <button type="button" className={styles.match} onClick={() => pick(pickAddress(address))}>
+              <SymbolIcon name="mail" size={18} />
+              <span>Invite {address}</span>
+            </button>
+          )}
+          {!matches.length && !address && <p className={styles.nobody}>{nobody}</p>}
+        </div>
+      )}
+      {footer}
+      <div className={styles.act}>
+        <select
+          className="zv-field"
+          aria-label="What the people you add can do"
+          data-tip="What the people you add can do"
+          value={permission}
+          disabled={busy}
+          onChange={({ target }) => onPermission(target.value === 'view' ? 'view' : 'edit')}
+        >
+          <option value="edit">Can edit</option>
+          <option value="view">View only</option>
+        </select>
+        <Button tone="primary" disabled={busy || !count} aria-busy={busy} onClick={() => void share()} data-testid="people-share">
+          {busy && <SymbolIcon name="progress_activity" size={16} className="zv-spin" />}
+          {count ? `Share with ${countPeople(count)}` : 'Share'}
+        </Button>
+      </div>
+      {message && (
+        <p role="status" className={styles.message}>
+          {message}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+// A widget as the desktop draws it, as markup that shows and can do nothing.
+import { createRoot } from 'react-dom/client'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { WidgetOutputView } from '../../lib/widgetFrame/InlineWidgetBody.tsx'
+import { MOST_CAPTURED_LETTERS, readStaticHtml } from './staticHtml.ts'
+
+const SETTLE_MS = 1200
+const PROBE_LETTERS = 24
+const PROBED = new Set(['sticky', 'note', 'markdown'])
+
+export async function captureWidgetHtml(widget: Widget): Promise<string | null> {
+  const { kind, content, width, height } = widget
+  const frame = document.createElement('div')
+  // Laid out, or it would have no visible text; out of sight and out of reach.
+  frame.style.cssText = `position:fixed;top:0;left:-10000px;width:${Math.max(120, width)}px;height:${Math.max(80, height)}px;pointer-events:none;display:flex;flex-direction:column`
+  frame.inert = true
+  document.body.append(frame)
+  const root = createRoot(frame)
+  try {
+    root.render(<WidgetOutputView widget={widget} />)
+    await new Promise((done) => setTimeout(done, SETTLE_MS))
+    const html = readStaticHtml(frame, PROBED.has(kind) ? content.trim().slice(0, PROBE_LETTERS) : '')
+    return html && html.length <= MOST_CAPTURED_LETTERS ? html : null
+  } catch (error) {
+    console.error('[live desks] a widget could not be captured:', error)
+    return null
+  } finally {
+    try {
+      root.unmount()
+    } catch {
+      // It is removed all the same.
+    }
+    frame.remove()
+  }
+}

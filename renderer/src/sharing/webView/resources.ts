@@ -1,0 +1,226 @@
+// What the widgets of a published desk only name: tables, documents, files and pictures of widgets, read again when they changed.
+import { fileAddressOf } from '../../../../shared/fileAddress.ts'
+import { isObject } from '../../../../shared/records/common.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
+import type { ProjectedTable } from '../../../../shared/sharing/projection.ts'
+import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
+import { evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
+import { api } from '../../lib/api/index.ts'
+import { flowToDiagram, mindmapToDiagram } from './diagrams.ts'
+import { ASSET_FAMILIES, familyOf, SHOWS_OTHER_DATA } from './families.ts'
+import type { LiveDeskResolvers } from './projection.ts'
+
+/** `version`: of what was read. A newer one is read again. */
+export type LiveDeskCache = Map<string, { version: string; value: unknown }>
+
+const MOST_ASSET_BYTES = 10 * 2 ** 20
+const ASSET_TYPE = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp)|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf)$/
+const MOST_TABLE_ROWS = 201
+
+let dataRevision = 0
+/** Tables or work items changed, which some widgets show. */
+export function noteDataChange(): void {
+  dataRevision++
+}
+
+export function resolversOf(cache: LiveDeskCache): LiveDeskResolvers {
+  const read =
+    (prefix: string) =>
+    (content: string): never =>
+      (cache.get(`${prefix}:${content}`)?.value ?? null) as never
+  return {
+    capture: ({ id }) => read('c')(id),
+    table: read('t'),
+    document: read('d'),
+    slides: read('s'),
+    diagram: read('g'),
+    asset: read('a'),
+    file: read('f'),
+  }
+}
+
+async function sha256(...parts: (string | Uint8Array)[]): Promise<string> {
+  const bytes = await new Blob(parts as BlobPart[]).arrayBuffer()
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
+  return Array.from(hash.subarray(0, 16), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+export async function loadAssetBytes(content: string): Promise<{ mime: string; bytes: Uint8Array } | null> {
+  const address = fileAddressOf(content)
+  if (address.startsWith('zv-file://')) {
+    const file = await api.files.read(address.slice('zv-file://'.length))
+    return file && { mime: plainType(file.mimeType), bytes: file.buffer }
+  }
+  const [, type, data] = /^data:([^;,]+);base64,(.*)$/s.exec(address) ?? []
+  if (!type || !data) return null
+  return { mime: plainType(type), bytes: Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0)) }
+}
+const plainType = (type: string | null) => (type ?? '').split(';')[0]?.trim().toLowerCase().replace('image/jpg', 'image/jpeg') ?? ''
+
+type Plain = ProjectedTable['rows'][number]['cells'][number]
+const plainCell = (value: unknown): Plain =>
+  value === null || ['string', 'number', 'boolean'].includes(typeof value)
+    ? (value as Plain)
+    : Array.isArray(value)
+      ? value.join(', ')
+      : null
+
+async function readTable(id: string): Promise<ProjectedTable | null> {
+  const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listRows(id, MOST_TABLE_ROWS)])
+  if (!table) return null
+  const { columns } = table.schema
+  const nameOf = (column: object, value: unknown) => {
+    const options = 'options' in column && Array.isArray(column.options) ? column.options.filter(isObject) : []
+    const shown = (one: unknown) => options.find((option) => option.id === one)?.label ?? one
+    return plainCell(Array.isArray(value) ? value.map(shown) : shown(value))
+  }
+  return {
+    columns: columns.map((column) => ({ id: column.id, name: column.label, kind: column.type })),
+    rows: rows.map((row) => ({ id: row.id, cells: columns.map((column) => nameOf(column, row.cells[column.id] ?? null)) })),
+    truncated: false,
+  }
+}
+
+function readSheet(body: unknown): ProjectedTable | null {
+  const { sheets, names } = normalizeSheetBody(body)
+  const sheet = sheets[0]
+  if (!sheet) return null
+  const last = sheet.rows.findLastIndex((row) => row.some((cell) => cell !== ''))
+  const rows = sheet.rows.slice(0, Math.min(last + 1, MOST_TABLE_ROWS))
+  return {
+    columns: sheet.columns.map((name, at) => ({ id: `c${at}`, name, kind: 'text' })),
+    rows: rows.map((_, row) => ({
+      id: `r${row}`,
+      cells: sheet.columns.map((_name, column) => evaluateCellDisplay(sheet, row, column, sheets, undefined, names)),
+    })),
+    truncated: false,
+  }
+}
+
+const MOST_PICTURES = 12
+const PICTURE_EDGE = 900
+/** Pictures in a text come along as data: a page fetches nothing. */
+async function withPictures(html: string): Promise<string> {
+  const ids = [...new Set(Array.from(html.matchAll(/src="zv-file:\/\/([\w-]+)[^"]*"/g), ([, id]) => id as string))].slice(0, MOST_PICTURES)
+  let shown = html
+  for (const id of ids) {
+    const small = await api.files.thumbnail(id, { size: PICTURE_EDGE }).catch(() => null)
+    if (small)
+      shown = shown.replace(new RegExp(`src="zv-file://${id}[^"]*"`, 'g'), () => `src="data:${small.mimeType};base64,${small.base64}"`)
+  }
+  return shown
+}
+async function writtenHtml(body: unknown): Promise<{ html: string; pageCount: number }> {
+  const { richTextHtml } = await import('../links/documentHtml.ts')
+  return { html: await withPictures(richTextHtml(body)), pageCount: 1 }
+}
+
+class Reader {
+  changed = false
+  private readonly deskId: string
+  private readonly cache: LiveDeskCache
+
+  constructor(deskId: string, cache: LiveDeskCache) {
+    this.deskId = deskId
+    this.cache = cache
+  }
+
+  private async keep(key: string, version: string, read: () => unknown): Promise<void> {
+    if (this.cache.get(key)?.version === version) return
+    const value = await read()
+    if (value === null || value === undefined) return
+    this.cache.set(key, { version, value })
+    this.changed = true
+  }
+
+  private async readDocument(kind: string, content: string): Promise<void> {
+    const id = content.trim()
+    const found = await api.documents.get(id)
+    if (!found || found.archived) return
+    const version = String(found.updatedAt)
+    const { body } = found
+    if (kind === 'sheet') return this.keep(`t:${content}`, version, () => readSheet(body))
+    if (kind === 'map') return this.keep(`g:${content}`, version, () => flowToDiagram(body))
+    if (kind === 'slides') {
+      const { slidesToHtml } = await import('./slides.ts')
+      return this.keep(`s:${content}`, version, () => slidesToHtml(body))
+    }
+    return this.keep(`d:${content}`, version, () => writtenHtml(body))
+  }
+
+  private async readAsset(kind: string, content: string): Promise<void> {
+    if (this.cache.has(`a:${content}`)) return
+    const loaded = await loadAssetBytes(content)
+    if (kind === 'file') {
+      const address = fileAddressOf(content)
+      const file = address.startsWith('zv-file://') ? await api.files.get(address.slice('zv-file://'.length)) : null
+      if (file) await this.keep(`f:${content}`, '', () => ({ name: file.originalName || 'File', mime: file.mimeType }))
+    }
+    if (!loaded || !ASSET_TYPE.test(loaded.mime) || loaded.bytes.length > MOST_ASSET_BYTES) return
+    const assetId = `file${await sha256(content)}`
+    const sent = await api.liveDesk.uploadAsset(this.deskId, assetId, loaded.mime, loaded.bytes)
+    if (sent.ok)
+      await this.keep(`a:${content}`, '', () => ({ assetId, mime: loaded.mime, bytes: loaded.bytes.length, width: null, height: null }))
+  }
+
+  async read({ kind, content, updatedAt }: Widget): Promise<void> {
+    if (!content || PRIVATE_WIDGET_KINDS.has(kind)) return
+    const family = familyOf(kind)
+    if (kind === 'table') {
+      const table = await readTable(content.trim())
+      const version = table ? JSON.stringify(table) : ''
+      return this.keep(`t:${content}`, version, () => table)
+    }
+    if (kind === 'page') return this.keep(`d:${content}`, String(updatedAt), () => writtenHtml(content))
+    if (['doc', 'living-doc', 'sheet', 'slides', 'map'].includes(kind)) return this.readDocument(kind, content)
+    if (ASSET_FAMILIES.has(family)) return this.readAsset(kind, content)
+    if (family === 'diagram')
+      return this.keep(`g:${content}`, '', () => (kind === 'mindmap' ? mindmapToDiagram(content) : flowToDiagram(content)))
+  }
+
+  async capture(widget: Widget): Promise<void> {
+    const version = `${widget.updatedAt} ${widget.width} ${widget.height} ${SHOWS_OTHER_DATA.has(widget.kind) ? dataRevision : ''}`
+    await this.keep(`c:${widget.id}`, version, async () => {
+      const { captureWidgetHtml } = await import('./capture.tsx')
+      const html = await captureWidgetHtml(widget)
+      if (!html) return null
+      const assetId = `cap${await sha256(widget.id, html)}`
+      if (this.cache.get(`c:${widget.id}`)?.value === assetId) return assetId
+      const sent = await api.liveDesk.uploadAsset(this.deskId, assetId, 'text/plain', new TextEncoder().encode(html))
+      return sent.ok ? assetId : null
+    })
+  }
+}
+
+/** One widget that cannot be read keeps none of the others back. */
+async function forEach(widgets: readonly Widget[], work: (widget: Widget) => Promise<void>): Promise<void> {
+  for (const widget of widgets) {
+    if (widget.archived) continue
+    try {
+      await work(widget)
+    } catch (error) {
+      console.error('[live desks] a widget could not be read:', error)
+    }
+  }
+}
+
+/** Whether anything new was read. */
+export async function resolveLiveDeskResources(deskId: string, widgets: readonly Widget[], cache: LiveDeskCache): Promise<boolean> {
+  const reader = new Reader(deskId, cache)
+  await forEach(widgets, (widget) => reader.read(widget))
+  return reader.changed
+}
+
+/** One after the other, with room for the window's own work between them. */
+export async function captureChanged(deskId: string, widgets: readonly Widget[], cache: LiveDeskCache): Promise<boolean> {
+  const reader = new Reader(deskId, cache)
+  await forEach(
+    widgets.filter(({ kind }) => familyOf(kind) === 'capture'),
+    async (widget) => {
+      await reader.capture(widget)
+      await new Promise((done) => setTimeout(done))
+    },
+  )
+  return reader.changed
+}

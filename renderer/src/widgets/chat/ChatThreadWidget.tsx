@@ -1,0 +1,128 @@
+// A team conversation on a desk: its messages as they come, and a place to answer.
+import { useEffect, useRef } from 'react'
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import type { TeamConversation, TeamMessage } from '../../../../shared/service/messages.ts'
+import { formatTime } from '../../lib/dates.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Row } from '../../lib/kit/Row.tsx'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { MessageComposer, memberName, memberOf, showConversation, useMessagingStore } from '../../messages/index.ts'
+import styles from './chat.module.css'
+
+const COMPACT_BELOW = 380
+/** The desk shows the latest; all of them are in Messages. */
+const MOST_SHOWN = 100
+const none: readonly never[] = []
+
+export function readChatThread(content: string): { conversationId: string; channelName: string } | null {
+  const read = parseJson(content)
+  if (!isObject(read) || typeof read.conversationId !== 'string' || !read.conversationId.trim()) return null
+  const { conversationId, channelName } = read
+  return { conversationId, channelName: typeof channelName === 'string' && channelName ? channelName : 'Conversation' }
+}
+
+function Line({ message, conversation }: { message: TeamMessage; conversation: TeamConversation | undefined }) {
+  const { body, deletedAt, fromAccount, createdAt } = message
+  const sender = memberOf(conversation, fromAccount)
+  return (
+    <li>
+      <p>
+        <b>{sender ? memberName(sender, sender.handle || 'Member') : 'Someone'}</b> · {formatTime(createdAt)}
+      </p>
+      {deletedAt ? <em>message deleted</em> : body || '[attachment]'}
+    </li>
+  )
+}
+
+function Thread({ conversationId, channelName }: { conversationId: string; channelName: string }) {
+  const conversation = useMessagingStore((state) => state.conversations).find(({ id }) => id === conversationId)
+  const messages = useMessagingStore((state) => state.messagesByConv[conversationId]) ?? none
+  const outgoing = useMessagingStore((state) => state.outgoing).filter((one) => one.conversationId === conversationId && !one.parentId)
+  const { ensureConversationLoaded, sendToConversation, sendAgain } = useMessagingStore.getState()
+  const loadState = useMessagingStore((state) => state.loadState[conversationId])
+  const { editable } = usePresentation()
+  const list = useRef<HTMLUListElement>(null)
+  useEffect(() => {
+    // After a lost connection the conversation counts as not loaded.
+    if (!loadState) void ensureConversationLoaded(conversationId)
+  }, [conversationId, loadState, ensureConversationLoaded])
+  useEffect(() => showConversation(conversationId), [conversationId])
+  const count = messages.length + outgoing.length
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new message brings the end into view
+  useEffect(() => {
+    if (list.current) list.current.scrollTop = list.current.scrollHeight
+  }, [count])
+  const open = () => {
+    useViewStore.getState().goMessages()
+    void useMessagingStore.getState().openConversation(conversationId)
+  }
+  return (
+    <div className={styles.thread}>
+      <header>
+        <strong>{channelName}</strong>
+        <Button small tone="plain" title="Open the full conversation in Messages" onClick={open}>
+          Open
+        </Button>
+      </header>
+      <ul ref={list}>
+        {count === 0 && <li className={styles.quiet}>No messages yet. Say something below.</li>}
+        {messages.slice(-MOST_SHOWN).map((message) => (
+          <Line key={message.id} message={message} conversation={conversation} />
+        ))}
+        {outgoing.map(({ id, text, state }) => (
+          <li key={id} className={styles.quiet}>
+            {text || '[attachment]'}
+            {state === 'failed' && (
+              <button type="button" onClick={() => sendAgain(id)}>
+                Not sent. Try again
+              </button>
+            )}
+          </li>
+        ))}
+      </ul>
+      {editable && (
+        <MessageComposer
+          key={conversationId}
+          conversationId={conversationId}
+          compactBelow={COMPACT_BELOW}
+          onSend={(text, attachment) => sendToConversation(conversationId, text, attachment)}
+        />
+      )}
+    </div>
+  )
+}
+
+function Choice({ widgetId }: { widgetId: string }) {
+  const conversations = useMessagingStore((state) => state.conversations)
+  const bind = ({ id, title }: TeamConversation) =>
+    void useWidgetStore.getState().update(widgetId, { content: JSON.stringify({ conversationId: id, channelName: title }) })
+  if (!conversations.length) return <p className={styles.quiet}>No conversations yet. Start one in Messages, then pin it here.</p>
+  return (
+    <>
+      <strong>Pin a conversation</strong>
+      {conversations.map((one) => (
+        <Row key={one.id} icon={one.kind === 'dm' ? 'person' : 'tag'} label={one.title} onClick={() => bind(one)} />
+      ))}
+    </>
+  )
+}
+
+export default function ChatThreadWidget({ widget, inline }: WidgetBodyProps) {
+  const token = useMessagingStore((state) => state.token)
+  const isEmpty = useMessagingStore((state) => state.conversations.length === 0)
+  const thread = readChatThread(widget.content)
+  useEffect(() => {
+    if (token && isEmpty) void useMessagingStore.getState().refreshConversations()
+  }, [token, isEmpty])
+  return (
+    <WidgetBodyFrame widget={widget} label="Chat" inline={inline} flush={token !== null && thread !== null}>
+      {!token && <p className={styles.quiet}>Sign in to use chat on this desk.</p>}
+      {token && !thread && <Choice widgetId={widget.id} />}
+      {token && thread && <Thread key={thread.conversationId} {...thread} />}
+    </WidgetBodyFrame>
+  )
+}

@@ -1,0 +1,3 @@
+import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
+
+export const kinds: WidgetKindBody[] = [{ kind: 'chat-thread', load: () => import('./ChatThreadWidget.tsx') }]

@@ -1,0 +1,34 @@
+// A text that several people write in, with the comments they share.
+import type { Editor } from '@tiptap/core'
+import { useMemo, useState } from 'react'
+import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import { type LiveDocument, liveCarets, liveText } from '../../liveDocuments/index.ts'
+import { DocEditor } from '../DocEditor.tsx'
+import { useSharedComments } from './useSharedComments.ts'
+
+interface LiveWrittenDocumentProps {
+  live: LiveDocument
+  meta: LiveDocMeta
+}
+
+const nothing = () => {}
+
+export default function LiveWrittenDocument({ live, meta }: LiveWrittenDocumentProps) {
+  const [editor, setEditor] = useState<Editor | null>(null)
+  const shared = useMemo(() => [liveText(live.doc), liveCarets(live.connection.awareness, live.user)], [live])
+  const editing = useMemo(() => live.editing, [live])
+  const commenting = useSharedComments(meta, editor)
+  return (
+    <DocEditor
+      documentId={meta.id}
+      body={null}
+      title={meta.title}
+      onChange={nothing}
+      readOnly={meta.role === 'viewer'}
+      live={editing}
+      shared={shared}
+      commenting={commenting}
+      onEditorReady={setEditor}
+    />
+  )
+}

@@ -1,0 +1,12 @@
+// How many steps can be taken back in a text, whoever keeps them: the editor itself, or the shared document behind it.
+import { redoDepth as ownRedoDepth, undoDepth as ownUndoDepth } from '@tiptap/pm/history'
+import type { EditorState } from '@tiptap/pm/state'
+
+interface SharedSteps {
+  undoManager: { undoStack: readonly unknown[]; redoStack: readonly unknown[] }
+}
+/** By its name: the library for shared texts is loaded only with one. */
+const sharedSteps = (state: EditorState) => (state as unknown as Record<string, SharedSteps | undefined>)['y-undo$']
+
+export const undoDepth = (state: EditorState): number => sharedSteps(state)?.undoManager.undoStack.length ?? ownUndoDepth(state)
+export const redoDepth = (state: EditorState): number => sharedSteps(state)?.undoManager.redoStack.length ?? ownRedoDepth(state)
