@@ -97,7 +97,7 @@ test('a file is picked, sorted into a folder, tagged, found, put on a desk, thro
   await chooseOn('people.csv', 'Move to Trash')
   await expect.poll(() => row('people.csv').count()).toBe(0)
   await page.evaluate('__zvView.getState().goFiles()')
-  await press('Trash')
+  await page.getByRole('main').getByRole('button', { name: 'Trash', exact: true }).click()
   await press('Restore')
   await press('Back to Files')
   await row('people.csv').waitFor()

@@ -1,4 +1,5 @@
 // Meetings: records, transcripts, recordings.
+import type { AccessAfter } from '../../shared/meetings/access.ts'
 import type {
   AudioInfo,
   AudioRetention,
@@ -56,6 +57,10 @@ export const meetings = {
   }),
   update: call<(id: string, patch: MeetingPatch) => MeetingRecord | null>([string, object]),
   delete: call<(id: string) => boolean>([string]),
+  /** What the guests of a meeting lose when it is over. */
+  accessToWithdraw: call<() => AccessAfter[]>(null),
+  rememberAccess: call<(access: AccessAfter) => void>([object]),
+  forgetAccess: call<(access: AccessAfter) => void>([object]),
 }
 
 declare module '../api.ts' {

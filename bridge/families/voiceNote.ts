@@ -2,6 +2,7 @@
 import type { ChatProposal } from '../../shared/assistant/types.ts'
 import type {
   LiveText,
+  MeetingEndAnswer,
   ProviderAnswer,
   ProviderState,
   RewriteAnswer,
@@ -21,7 +22,9 @@ export const voiceNote = {
       transcript: string
     }) => { ok: true; proposals: ChatProposal[] } | { ok: false; error: string; reason: 'no_key' | 'api' | 'parse' }
   >([object], { channel: 'ai:extractActionsFromTranscript' }),
-  processMeetingEnd: call([object], { channel: 'ai:processMeetingEnd' }),
+  processMeetingEnd: call<(input: { transcript: string; meetingTitle?: string }) => MeetingEndAnswer>([object], {
+    channel: 'ai:processMeetingEnd',
+  }),
   getProvider: call<() => TranscriptionProvider>(null, { channel: 'voice:getProvider' }),
   preloadLocal: call<() => Result>(null, { channel: 'voice:preloadLocal' }),
   /** One block of 16 kHz sound. */

@@ -1,4 +1,5 @@
 import type { meetings } from '../../bridge/families/meetings.ts'
+import { accessToWithdraw, forgetAccess, rememberAccess } from '../meetings/access.ts'
 import {
   audioInfo,
   getAudioRetention,
@@ -35,6 +36,9 @@ export const handlers: Handlers<typeof meetings> = {
   getAudioRetention,
   setAudioRetention,
   export: exportMeeting,
+  accessToWithdraw,
+  rememberAccess,
+  forgetAccess,
   extractCommitments: (input) => extractCommitments({ ...input }),
   enhanceRecord: (input) => enhanceRecord({ ...input }),
 }

@@ -1,7 +1,9 @@
 // Passes what the records report on to the windows.
 import { documents } from '../../bridge/families/documents.ts'
+import { flows } from '../../bridge/families/flows.ts'
 import { snippets } from '../../bridge/families/snippets.ts'
 import { tables } from '../../bridge/families/tables.ts'
+import type { AutomationKind } from '../../shared/automation/changes.ts'
 import { onNotice } from '../db/notices.ts'
 import { tellWindows } from './events.ts'
 
@@ -11,6 +13,7 @@ export function passNoticesOn(): () => void {
     onNotice('documentBodyChanged', (id, bodyRev) => tellWindows(documents.onChanged, id, bodyRev)),
     onNotice('tableRowsChanged', (id) => tellWindows(tables.onRowsChanged, id)),
     onNotice('tableChanged', (id) => tellWindows(tables.onChanged, id)),
+    onNotice('automationChanged', (kind) => tellWindows(flows.onAutomationChanged, kind as AutomationKind)),
     onNotice('snippetChanged', (id) => tellWindows(snippets.onChanged, id)),
   ]
   return () => {

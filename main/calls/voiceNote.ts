@@ -1,4 +1,5 @@
 import type { voiceNote } from '../../bridge/families/voiceNote.ts'
+import { processMeetingEnd } from '../ai/features/meetingEnd.ts'
 import { enqueueLiveChunk } from '../meetings/liveSpeech.ts'
 import { getTranscriptionProvider, setTranscriptionProvider, transcriptionProviderState } from '../meetings/provider.ts'
 import { extractActionsFromTranscript, processTranscript } from '../meetings/rewrite.ts'
@@ -6,11 +7,12 @@ import { samplesOf, transcribeAudio } from '../meetings/speech.ts'
 import { preloadLocalWhisper } from '../meetings/speechModels.ts'
 import type { Handlers } from './handlers.ts'
 
-export const handlers: Omit<Handlers<typeof voiceNote>, 'processMeetingEnd'> = {
+export const handlers: Handlers<typeof voiceNote> = {
   transcribe: (input) => transcribeAudio({ ...input }),
   transcribeLive: (samples) => enqueueLiveChunk(samplesOf(samples) ?? new Float32Array()),
   process: ({ transcript, mode }) => processTranscript(String(transcript ?? ''), mode),
   extractActions: ({ transcript }) => extractActionsFromTranscript(String(transcript ?? '')),
+  processMeetingEnd: (input) => processMeetingEnd({ ...input }),
   getProvider: getTranscriptionProvider,
   getProviderState: transcriptionProviderState,
   setProvider: setTranscriptionProvider,

@@ -70,14 +70,15 @@ export function listDecisionsForObject(objectId: string): Decision[] {
 export function createDecision(draft: DecisionDraft): Decision {
   const id = newId()
   const now = new Date().toISOString()
-  const owner: DecisionOwner = { kind: 'user', id: localActor(), displayName: getCachedEmail() ?? '' }
+  const owner: DecisionOwner = draft.owner ?? { kind: 'user', id: localActor(), displayName: getCachedEmail() ?? '' }
   sql(`INSERT INTO decisions (id, title, decision_statement, description, owner_json, state, related_object_ids, affected_desk_ids,
-    organisation_id, created_at, updated_at) VALUES (?, ?, ?, ?, ?, 'proposed', ?, ?, ?, ?, ?)`).run(
+    organisation_id, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`).run(
     id,
     draft.title,
     draft.decisionStatement || draft.title,
     draft.description ?? '',
     JSON.stringify(owner),
+    draft.state === 'approved' ? 'approved' : 'proposed',
     JSON.stringify(draft.relatedObjectIds ?? []),
     JSON.stringify(draft.affectedDeskIds ?? []),
     getActiveOrgId(),

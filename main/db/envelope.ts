@@ -1,9 +1,11 @@
 // The file form of a work widget or office document: `.ombrix-<kind>`, one JSON object that any installation can read.
+import { importCustomWidgetContent } from '../../shared/customWidgets/content.ts'
 import { isFieldType } from '../../shared/fieldTypes.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { Document } from '../../shared/records/document.ts'
 import type { Cells, TableColumn } from '../../shared/records/table.ts'
 import type { DocumentFileExport, WidgetFile, WidgetFileExport } from '../../shared/records/widgetFile.ts'
+import { importTapBoardContent } from '../../shared/tapBoard/importDeck.ts'
 import {
   DOCUMENT_FILE_TYPES,
   docTypeForDocumentFileType,
@@ -84,10 +86,16 @@ function readTable(value: unknown): WidgetFileExport['table'] | null {
   return ids.size === columns.length && rows.every(fits) ? { title: text(value.title), columns, rows } : null
 }
 
+/** Whoever made the file decides nothing about this computer. */
+function contentFromOthers(kind: string, content: string): string {
+  if (kind === 'streamdeck') return importTapBoardContent(content)
+  return kind === 'custom' ? importCustomWidgetContent(content) : content
+}
+
 export function importWidgetFile(file: WidgetFileExport, parentId: string | null): WidgetFile {
   const { kind, title, color } = file
   return inTransaction(() => {
-    const content = file.table ? importTable(file.table, title) : file.content
+    const content = file.table ? importTable(file.table, title) : contentFromOthers(kind, file.content)
     return createWidgetFile({ kind, title: title || file.table?.title, content, color, parentId })
   })
 }

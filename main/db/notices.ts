@@ -15,6 +15,8 @@ export interface Notices {
   /** A stored file came, went or got new bytes; the detail asks to read it even when it looks unchanged. */
   fileChanged: boolean
   snippetChanged: undefined
+  /** Flows, reports, forms, agreements or apps: the id is their kind. */
+  automationChanged: undefined
 }
 type Name = keyof Notices
 type Listener<N extends Name> = (id: string, detail: Notices[N]) => void

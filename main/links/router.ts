@@ -7,6 +7,7 @@ import type { Event } from '../../bridge/family.ts'
 import { takeSignInLink } from '../account/signInLinks.ts'
 import { tellWindows } from '../calls/events.ts'
 import { platform } from '../platform/contract.ts'
+import { takeLiteRoomLink } from '../sharing/liteRoom/pending.ts'
 import { takeDeskHandoffLink } from '../sharing/pendingHandoff.ts'
 import { isKnownDeepLinkProtocol } from './schemes.ts'
 
@@ -51,7 +52,7 @@ const takers = {
   signIn: takeSignInLink as Take | null,
   share: named('share', 'token', (token) => NAME.test(token), shareTokens.deliver) as Take | null,
   deskHandoff: takeDeskHandoffLink as Take | null,
-  liteRoom: null as Take | null,
+  liteRoom: takeLiteRoomLink as Take | null,
   meet: named('meet', 'room', (room) => NAME.test(room), meetingRooms.deliver) as Take | null,
   markdown: named('edit-md', 'path', isAbsolute, markdownFiles.deliver) as Take | null,
 }

@@ -2,12 +2,13 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ActionAnswer } from '../../bridge/families/streamdeck.ts'
 import type { TapBoardAction, TapBoardStep } from '../../shared/records/tapBoard.ts'
+import { dialogParent } from '../calls/dialogs.ts'
 import { platform } from '../platform/contract.ts'
 import { isTrusted } from './accessibility.ts'
 import { pressKey, typeText } from './keys.ts'
 import { openProgram } from './programs.ts'
 import { runProgram } from './script.ts'
-import { runShellCommand } from './shellCommand.ts'
+import { runShellCommand, showEverySign } from './shellCommand.ts'
 import { pressMediaKey, setVolume } from './sound.ts'
 
 const REFUSAL: ActionAnswer = {
@@ -55,9 +56,30 @@ async function runStep(step: TapBoardStep): Promise<void> {
   }
 }
 
+/** Programs that the user has agreed to since the start. */
+const agreed = new Set<string>()
+/** A board may come from somebody else, and a path can name any file. */
+async function askToOpen(program: string): Promise<void> {
+  if (agreed.has(program)) return
+  const chosen = await platform().dialogs.ask({
+    title: 'Open a program?',
+    text: 'This TapBoard button wants to open a program on your computer.',
+    detail: 'You are not asked again for this program until OmbrixDesk is started anew.',
+    mustRead: showEverySign(program),
+    warning: true,
+    buttons: ['Cancel', 'Open'],
+    normal: 1,
+    cancel: 0,
+    over: dialogParent(),
+  })
+  if (chosen !== 1) throw new Error('Opening the program was cancelled.')
+  agreed.add(program)
+}
+
 async function openApp(target: string): Promise<void> {
   const wanted = target.trim()
   if (!wanted) throw new Error('Open-app target is empty.')
+  await askToOpen(wanted)
   if (platform().host.os === 'darwin') {
     await runProgram('/usr/bin/open', ['-a', wanted], 5000)
     return

@@ -40,11 +40,15 @@ function readTake(value: unknown): AudioTake {
   }
 }
 
-/** The list is written last: until then the takes of an earlier save are the ones that count. */
+/** The list is written last: until then the takes of an earlier save are the ones that count. Without takes the recording goes. */
 export async function saveAudioTakes(meetingId: string, given: unknown): Promise<{ ok: true; path: string }> {
   const folder = meetingDir(meetingId)
   if (!folder) throw new Error('That meeting is not known.')
   const takes = Array.isArray(given) ? given.map(readTake) : []
+  if (!takes.length) {
+    await rm(folder, { recursive: true, force: true })
+    return { ok: true, path: folder }
+  }
   await mkdir(folder, { recursive: true })
   const listed: object[] = []
   for (const [at, take] of takes.entries()) {

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startTestWorker, testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../ai/device/testing.ts'
+import { connectRouting } from '../ai/setup/localAi.start.ts'
 import { setAiMode } from '../db/settings.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
@@ -75,6 +76,8 @@ test.skipIf(!testModelsPresent)('the model comes when it is first needed, and fr
   expect(await transcribeLocal(sound(1), 16_000)).toMatchObject({ ok: true, transcript: WHISPER_WORDS })
   expect(asked.length).toBeGreaterThan(3)
 
+  // AI on this device holds recordings here, whatever was chosen.
+  connectRouting()
   setAiMode('local')
   await setTranscriptionProvider('cloud')
   expect(getTranscriptionProvider()).toBe('local')

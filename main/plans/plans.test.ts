@@ -159,6 +159,7 @@ test('the list sums up every plan that has tasks', () => {
       taskCount: 3,
       doneCount: 1,
       percentComplete: 33,
+      startMs: expect.any(Number),
       endMs: at(3, 24),
       lastDayMs: at(3, 23),
       hasDrift: expect.any(Boolean),

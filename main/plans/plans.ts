@@ -190,6 +190,7 @@ export function listProjectSummaries(now = Date.now()): ProjectSummary[] {
         taskCount: rows.length,
         doneCount,
         percentComplete: Math.round((doneCount / rows.length) * 100),
+        startMs: dayToMs(schedule.tasks.reduce((first, { earliestStart }) => Math.min(first, earliestStart), Number.MAX_SAFE_INTEGER)),
         endMs: schedule.projectEndMs,
         hasDrift: detectDrift(schedule, finished).some(({ pushesSuccessors }) => pushesSuccessors),
         hasCycle: schedule.hasCycle,

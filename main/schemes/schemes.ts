@@ -1,7 +1,9 @@
 // The application's own addresses: stored files, the documents of custom widgets, and media for development.
 import { existsSync } from 'node:fs'
 import { extname, join, resolve, sep } from 'node:path'
+import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { getFile } from '../db/files.ts'
+import { getWidgetFile } from '../db/widgetFiles.ts'
 import { getWidget } from '../db/widgets.ts'
 import type { AddressReply, AddressRequest } from '../platform/contract.ts'
 import { composeCustomWidgetDocument, cspFor } from '../web/customWidget/document.ts'
@@ -39,7 +41,9 @@ export function setWidgetInputs(resolve: Inputs): void {
 export async function serveWidgetDocument({ host, query }: AddressRequest): Promise<AddressReply> {
   try {
     if (!host) return say(400, 'No work widget id.')
-    const widget = getWidget(host)
+    // One that is looked at in Files stands on no desk.
+    const fileId = fromWidgetFileRef(host)
+    const widget = fileId ? getWidgetFile(fileId) : getWidget(host)
     if (!widget) return say(404, 'That work widget no longer exists.')
     if (widget.kind !== 'custom') return say(403, 'Not a custom work widget.')
     let content: Record<string, unknown>

@@ -19,6 +19,7 @@ import type { PresentationInput } from '../web/sitePreview/presentation.ts'
 import { addPresentation } from './addPresentation.ts'
 import { carryFiles, type Limits } from './carryFiles.ts'
 import { publicNode, publicRow, publicWidgetRow, publicWire, repeatsPeople } from './publicRows.ts'
+import { withoutCommands } from './strangersRows.ts'
 
 export const DEFAULT_MAX_BUNDLE_BYTES = 80 * 2 ** 20
 
@@ -86,7 +87,7 @@ function readTables(deskId: string, privateKept: PrivateKeptWidget[] | null): Bu
     nodes,
     widgets,
     widget_links: isPublic ? wires.map((row) => publicWire(row, (id) => hidden.has(id))) : wires,
-    zv_tables: plain(tables),
+    zv_tables: plain(isPublic ? tables.map(withoutCommands) : tables),
     zv_rows: plain(rowsWith('zv_rows', `table_id ${AMONG} AND ${LIVE} ORDER BY sort_order, created_at`, idsOf(tables))),
     desk_layouts: isPublic ? layouts.filter(({ user_id }) => owners.includes(String(user_id))) : layouts,
     documents: plain(documents),

@@ -1,5 +1,7 @@
 // Rows that somebody else has written. What they name must come with them, and nothing of them may act by itself in this workspace.
 import { isIP } from 'node:net'
+import { importCustomWidgetContent } from '../../shared/customWidgets/content.ts'
+import { isObject, parseJson } from '../../shared/records/common.ts'
 import {
   BUNDLE_TABLES,
   type BundleRow,
@@ -43,10 +45,23 @@ function cleanWidget(
     if (url && leadsInside(url)) return { ...placeholderRow(row), content: `A page in a private network, not opened: ${url.href}` }
     return { ...clean, content: url ? content : '' }
   }
+  if (kind === 'custom') return { ...clean, content: importCustomWidgetContent(content) }
   if (DOCUMENT_KINDS.has(kind) && !knows('documents', content.trim())) return { ...clean, content: '' }
   if (kind === 'table' && !knows('zv_tables', content.trim())) return { ...clean, content: '' }
   const fileId = FILE_KINDS.has(kind) ? fileIdFromContent(content) : null
   return fileId && !knows('zv_files', fileId) ? { ...clean, content: '' } : clean
+}
+
+/** A button of a table runs a command on the computer of whoever presses it: what it runs is theirs to say. */
+export function withoutCommands(row: BundleRow): BundleRow {
+  const schema = parseJson(row.schema_json)
+  if (!isObject(schema) || !Array.isArray(schema.columns)) return row
+  const columns = schema.columns.map((column) => {
+    if (!isObject(column) || column.type !== 'button') return column
+    const label = isObject(column.config) && typeof column.config.label === 'string' ? column.config.label : 'Run'
+    return { ...column, config: { action: 'shell', payload: '', label } }
+  })
+  return { ...row, schema_json: JSON.stringify({ ...schema, columns }) }
 }
 
 export function readStrangersTables(bundle: DeskBundle): BundleTables {
@@ -64,7 +79,7 @@ export function readStrangersTables(bundle: DeskBundle): BundleTables {
       attachments_json: null,
     })),
     widgets: tables.widgets.map((row) => cleanWidget(row, knows)),
-    zv_tables: tables.zv_tables.map((row) => ({ ...row, task_id: knows('nodes', row.task_id) ? row.task_id : null })),
+    zv_tables: tables.zv_tables.map((row) => ({ ...withoutCommands(row), task_id: knows('nodes', row.task_id) ? row.task_id : null })),
     desk_layouts: tables.desk_layouts.filter(({ desk_id }) => knows('nodes', desk_id)),
     zv_files: tables.zv_files.flatMap((row) => {
       const safe = safeFileRow(row)

@@ -61,6 +61,8 @@ test('two people write to each other, over a line that loses answers', async () 
     { id: conversationId, title: 'Ada', unreadCount: 1, mentioned: true, lastMessage: { id: 'sent-once' } },
   ])
   await chat(second, 'markRead', ben.token, { conversationId })
+  // The mark goes on all devices of the reader.
+  await window.next('conversationsChanged')
   expect(await chat(second, 'listConversations', ben.token)).toMatchObject([{ unreadCount: 0, mentioned: false }])
   await expect(chat(first, 'messages', eve.token, { conversationId })).rejects.toThrow('nothing here')
 
@@ -176,6 +178,10 @@ test('channels: open ones are joined, closed ones are not seen, and the AI answe
     answer: says,
     sources: [{ ref: 1, fromName: 'Ben' }],
   })
+  expect(await chat(second, 'summariseThread', ben.token, { conversationId, parentId: message.id })).toMatchObject({
+    summary: says,
+    sources: [{ ref: 1, messageId: message.id }],
+  })
 
   const schedule = await chat(first, 'createSchedule', ada.token, { conversationId, instruction: 'Say good morning', recurrence: 'daily' })
   const client = new pg.Client(running.address)
@@ -188,6 +194,18 @@ test('channels: open ones are joined, closed ones are not seen, and the AI answe
   await expect
     .poll(async () => (await chat(first, 'listSchedules', ada.token, { conversationId }))[0].nextRunAt)
     .toBeGreaterThan(schedule.nextRunAt - 60_000)
+})
+
+test('the conversation of a desk goes with it and comes back with it', async () => {
+  const about = { objectKind: 'desk', objectId: 'night:1', orgId: null, memberIds: [], title: 'Opening night' }
+  const id = await chat(first, 'objectChannel', eve.token, about)
+  const listed = async () => (await chat(first, 'listConversations', eve.token)).filter(({ kind }: { kind: string }) => kind === 'object')
+  expect(await listed()).toMatchObject([{ id, objectKind: 'desk', objectId: 'night:1' }])
+  await chat(first, 'sendMessage', eve.token, { conversationId: id, text: 'Keep this' })
+  await chat(first, 'archiveObjectChannel', eve.token, about)
+  expect(await listed()).toEqual([])
+  expect(await chat(second, 'objectChannel', eve.token, about)).toBe(id)
+  expect(await listed()).toMatchObject([{ lastMessage: { body: 'Keep this' } }])
 })
 
 test('a monthly task of the 31st runs on the last day of shorter months', () => {

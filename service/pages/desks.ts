@@ -4,22 +4,29 @@ import { chartToSvg } from '../../shared/design/render/chartSvg.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { safeColor } from '../../shared/printing/safeStyle.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
+import { officialEmbedFor } from '../../shared/webAddress/embeds.ts'
+import { equivalentEmbedFor } from '../../shared/webAddress/equivalents.ts'
 import { documentHtml } from './documents.ts'
 import { cleanMarkup, gridHtml, markdownHtml, plainHtml } from './markup.ts'
-import { type Around, contentHtml, fileHtml, keptIn, type ShownTable, type ShownWidget, siteHtml } from './widgets.ts'
+import { type Around, contentHtml, fileHtml, keptIn, type ShownSite, type ShownTable, type ShownWidget, siteHtml } from './widgets.ts'
 
 type Fields = Record<string, unknown>
 export interface ShownDesk {
   title: string
   description: string
   widgets: ShownWidget[]
+  view?: DeskView
 }
 export interface ShownShare {
   title: string
   desks: ShownDesk[]
   /** What is no desk, as markup. */
   body: string
+  /** Whether visitors may choose another view. */
+  canSwitch?: boolean
 }
+export const DESK_VIEWS = ['canvas', 'workcentre', 'columns'] as const
+export type DeskView = (typeof DESK_VIEWS)[number]
 const MOST_WIDGETS = 1000
 const MOST_DESKS = 100
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -52,13 +59,23 @@ function tableIn(snapshot: unknown): ShownTable | null {
     id: text(column.id),
     type: text(column.type),
     label: text(column.label),
+    config: isObject(column.config) ? column.config : { options: objects(column.options) },
   }))
   return { columns, rows: objects(snapshot.rows).map(({ cells }) => ({ cells: isObject(cells) ? cells : {} })) }
+}
+/** What a widget names came along with it. */
+function besideSnapshot({ tableSnapshot, documentSnapshot, picture, title }: Fields): Around {
+  const isPicture = typeof picture === 'string' && /^data:image\/(?:png|jpeg|webp);base64,[\w+/=]+$/.test(picture)
+  return {
+    table: () => tableIn(tableSnapshot),
+    document: () => (isObject(documentSnapshot) ? { docType: text(documentSnapshot.docType), body: documentSnapshot.body } : null),
+    file: () => (isPicture ? { address: picture, name: text(title), mimeType: 'image/jpeg' } : null),
+  }
 }
 const snapshotDesk = (desk: Fields): ShownDesk => ({
   title: text(desk.title),
   description: text(desk.description),
-  widgets: objects(desk.widgets).map((widget) => drawn(widget, { table: () => tableIn(widget.tableSnapshot) })),
+  widgets: objects(desk.widgets).map((widget) => drawn(widget, besideSnapshot(widget))),
 })
 function folderHtml(items: unknown, depth = 0): string {
   if (depth > 20) return ''
@@ -77,7 +94,7 @@ export function readSnapshot(snapshot: unknown, fileAddress: string): ShownShare
   if (isObject(widget))
     return {
       title: text(widget.title),
-      desks: [{ title: '', description: '', widgets: [drawn(widget, { table: () => tableIn(widget.tableSnapshot) })] }],
+      desks: [{ title: '', description: '', widgets: [drawn(widget, besideSnapshot(widget))] }],
       body: '',
     }
   if (Array.isArray(tasks))
@@ -92,8 +109,11 @@ export function readSnapshot(snapshot: unknown, fileAddress: string): ShownShare
 // ── usable desks: rows ───────────────────────────────────────────────────────
 
 /** `fileAddress`: where a browser finds a file of the bundle. */
-export function readBundle(bundle: unknown, fileAddress: (id: string) => string): ShownShare {
-  const { tables, files, desk } = isObject(bundle) ? bundle : {}
+export function readBundle(bundle: unknown, fileAddress: (id: string) => string, wanted: string | null = null): ShownShare {
+  const { tables, files, desk, presentation } = isObject(bundle) ? bundle : {}
+  const { view, lockView, sites, layoutUserId } = isObject(presentation) ? presentation : {}
+  const canSwitch = DESK_VIEWS.some((one) => one === view) && lockView !== true
+  const shownView = DESK_VIEWS.find((one) => one === (canSwitch && wanted ? wanted : view)) ?? 'canvas'
   const rows = (name: string) => (isObject(tables) && Array.isArray(tables[name]) ? tables[name].filter(isObject) : [])
   const byId = (name: string) => new Map(rows(name).map((row) => [text(row.id), row]))
   const [documents, stored, userTables] = [byId('documents'), byId('zv_files'), byId('zv_tables')]
@@ -120,15 +140,73 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string)
         : null
     },
   }
+  const tasksOf = (deskId: unknown) =>
+    rows('nodes')
+      .filter(({ parent_id, kind, title }) => parent_id === deskId && (kind === 'work_item' || kind === 'task-item') && title)
+      .map((node) => ({ title: text(node.title), done: node.status === 'done', dueAt: number(node.due_date) || null }))
+  const siteOf = (widgetId: string): ShownSite | null => {
+    const card = isObject(sites) ? sites[widgetId] : null
+    if (!isObject(card)) return null
+    const url = text(card.url)
+    if (card.show === 'picture' && isObject(card.picture)) return { url, picture: fileAddress(text(card.picture.id)) }
+    if (card.show === 'live' && url.startsWith('https:')) return { url, frame: url }
+    const embed = card.show === 'embed' ? (officialEmbedFor(url) ?? equivalentEmbedFor(url)) : null
+    return embed ? { url, frame: embed.embedUrl } : { url }
+  }
+  const cellsOf = (deskId: unknown) => {
+    const own = rows('desk_layouts').filter((row) => row.desk_id === deskId)
+    const layout = parseJson(text((own.find(({ user_id }) => user_id === layoutUserId) ?? own[0])?.layout_json))
+    return isObject(layout) && isObject(layout.workcentre) ? layout.workcentre : null
+  }
   const widgets = rows('widgets')
   const desks = rows('nodes')
     .slice(0, MOST_DESKS)
     .map((node): ShownDesk => {
       const own = widgets.filter((widget) => widget.task_id === node.id && !widget.archived).slice(0, MOST_WIDGETS)
-      return { title: text(node.title), description: text(node.description), widgets: own.map((widget) => drawn(widget, around)) }
+      const beside = (widget: Fields): Around => ({ ...around, tasks: () => tasksOf(node.id), site: () => siteOf(text(widget.id)) })
+      const shown = own.map((widget) => drawn(widget, beside(widget)))
+      const isTiled = shownView === 'workcentre' && placeInTiles(shown, own, cellsOf(node.id))
+      return {
+        title: text(node.title),
+        description: text(node.description),
+        widgets: shown,
+        view: shownView === 'workcentre' && !isTiled ? 'columns' : shownView,
+      }
     })
   const title = isObject(desk) ? text(desk.title) : ''
-  return { title, desks: desks.filter((one, at) => at === 0 || one.widgets.length), body: '' }
+  return { title, desks: desks.filter((one, at) => at === 0 || one.widgets.length), body: '', canSwitch }
+}
+
+const TILES_WIDTH = 1240
+const TILE_GAP = 12
+const TILE_PITCH = 36
+/** Gives each widget the place of its tile. False where the desk was never tiled. */
+function placeInTiles(shown: ShownWidget[], rows: readonly Fields[], layout: Fields | null): boolean {
+  const cols = Math.min(48, Math.max(1, number(layout?.cols)))
+  const items = isObject(layout?.items) ? layout.items : {}
+  const pitch = (TILES_WIDTH + TILE_GAP) / cols
+  let bottom = 0
+  let count = 0
+  const left: ShownWidget[] = []
+  for (const [at, widget] of shown.entries()) {
+    const tile = items[text(rows[at]?.id)]
+    if (!isObject(tile)) {
+      left.push(widget)
+      continue
+    }
+    count++
+    widget.x = number(tile.x) * pitch
+    widget.y = number(tile.y) * TILE_PITCH
+    widget.width = Math.max(1, number(tile.w)) * pitch - TILE_GAP
+    widget.height = Math.max(1, number(tile.h)) * TILE_PITCH - TILE_GAP
+    bottom = Math.max(bottom, widget.y + widget.height + TILE_GAP)
+  }
+  for (const widget of count ? left : []) {
+    widget.x = 0
+    widget.y = bottom
+    bottom += widget.height + TILE_GAP
+  }
+  return count > 0
 }
 
 // ── live desks: projections ──────────────────────────────────────────────────
@@ -201,7 +279,9 @@ export function readProjection(projection: unknown, asset: (id: string) => strin
     const rect = isObject(widget.rect) ? widget.rect : {}
     const own = isObject(widget.render) ? widget.render : {}
     const render = own.type === 'placeholder' && widget.captureAssetId ? { type: 'capture', assetId: widget.captureAssetId } : own
-    return widgetOf({ ...widget, ...rect }, renderHtml(render, text(widget.title), asset, capture))
+    // A private widget says in its text that it stayed at home.
+    const content = own.type === 'placeholder' ? own.reason : ''
+    return widgetOf({ ...widget, ...rect, content }, renderHtml(render, text(widget.title), asset, capture))
   })
   return { title: text(title), desks: [{ title: '', description: '', widgets: shown }], body: '' }
 }

@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { Reply } from '../http.ts'
-import type { ShownDesk, ShownShare } from './desks.ts'
+import type { DeskView, ShownDesk, ShownShare } from './desks.ts'
 import { iconOf, LOCK, MARK, STYLE } from './style.ts'
 import type { ShownWidget } from './widgets.ts'
 
@@ -10,7 +10,7 @@ const MARGIN = 20
 const WORDS = new Set(['sticky', 'note', 'markdown', 'page', 'card', 'doc', 'living-doc', 'voice-recorder', 'agent'])
 
 /** Nothing of a page runs or loads but what is named here. */
-function policyOf(script: string): string {
+function policyOf(script: string, framesSites: boolean): string {
   const hash = script && `'sha256-${createHash('sha256').update(script).digest('base64')}'`
   const rules = {
     'default-src': "'none'",
@@ -19,7 +19,7 @@ function policyOf(script: string): string {
     'style-src': "'unsafe-inline'",
     'img-src': "'self' data:",
     'media-src': "'self'",
-    'frame-src': "'self'",
+    'frame-src': framesSites ? "'self' https:" : "'self'",
     'base-uri': "'none'",
     'form-action': "'self'",
     'frame-ancestors': "'none'",
@@ -31,7 +31,14 @@ function policyOf(script: string): string {
 export function pageReply(status: number, title: string, body: string, script = ''): Reply {
   const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><meta name="robots" content="noindex"><link rel="icon" href="data:image/svg+xml,${encodeURIComponent(MARK.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"'))}"><title>${escapeHtml(title)}</title><style>${STYLE}</style>`
   const html = `<!doctype html><html lang="en"><head>${head}</head><body>${body}${script && `<script>${script}</script>`}</body></html>`
-  return new Reply(status, { 'content-type': 'text/html; charset=utf-8', 'content-security-policy': policyOf(script) }, html)
+  return new Reply(
+    status,
+    {
+      'content-type': 'text/html; charset=utf-8',
+      'content-security-policy': policyOf(script, body.includes('<iframe class="capture" sandbox="allow-scripts')),
+    },
+    html,
+  )
 }
 export const messageReply = (status: number, title: string, text: string): Reply =>
   pageReply(status, title, `<div class="message">${MARK}<h1>${escapeHtml(title)}</h1><p>${escapeHtml(text)}</p></div>`)
@@ -48,7 +55,7 @@ function widgetHtml(widget: ShownWidget, left: number, top: number, owner: strin
   const looks = isFlush ? 'flush' : WORDS.has(kind) ? 'words' : ''
   return `<section class="widget${kind === 'section' ? ' section' : ''}" style="${place}">${header}<div class="${looks}">${body}</div></section>`
 }
-function deskHtml({ title, description, widgets }: ShownDesk, named: boolean, owner: string): string {
+function deskHtml({ title, description, widgets, view = 'canvas' }: ShownDesk, named: boolean, owner: string): string {
   const left = Math.min(...widgets.map(({ x }) => x)) - MARGIN
   const top = Math.min(...widgets.map(({ y }) => y)) - MARGIN
   const width = Math.max(...widgets.map((widget) => widget.x + widget.width)) - left + MARGIN
@@ -59,7 +66,7 @@ function deskHtml({ title, description, widgets }: ShownDesk, named: boolean, ow
   )
   const head = `${named && title ? `<h2 class="name">${escapeHtml(title)}</h2>` : ''}${description ? `<p class="about">${escapeHtml(description)}</p>` : ''}`
   const desk = widgets.length
-    ? `<div class="desk" style="--w:${Math.round(width)}px;--h:${Math.round(height)}px">${inOrder.map((widget) => widgetHtml(widget, left, top, owner)).join('')}</div>`
+    ? `<div class="desk${view === 'columns' ? ' columns' : ''}" style="--w:${Math.round(width)}px;--h:${Math.round(height)}px">${inOrder.map((widget) => widgetHtml(widget, left, top, owner)).join('')}</div>`
     : '<p class="name quiet">This desk is empty.</p>'
   return head + desk
 }
@@ -74,6 +81,8 @@ export interface Framed {
   /** What a live page asks again and again. */
   revision?: { address: string; number: number }
 }
+const DESK_VIEWS = ['canvas', 'workcentre', 'columns'] as const satisfies readonly DeskView[]
+const VIEW_NAMES: Record<DeskView, string> = { canvas: 'Canvas', workcentre: 'Workcentre', columns: 'Columns' }
 const dateOf = (at: number) => {
   const day = new Date(at).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' })
   return `${day}, ${new Date(at).toISOString().slice(11, 16)}`
@@ -81,7 +90,7 @@ const dateOf = (at: number) => {
 
 /** Puts the next revision in the place of this one; whoever reads keeps their place. */
 const followScript = (address: string, number: number) =>
-  `let seen=${number};setInterval(async()=>{if(document.hidden)return;try{const{revision}=await(await fetch(${JSON.stringify(address)})).json();if(!revision||revision===seen)return;const next=new DOMParser().parseFromString(await(await fetch(location.href)).text(),'text/html');for(const part of['header','main'])document.querySelector(part).replaceChildren(...next.querySelector(part).childNodes);seen=revision}catch{}},5000)`
+  `let seen=${number};setInterval(async()=>{if(document.hidden)return;try{const{revision}=await(await fetch(${JSON.stringify(address)})).json();if(!revision||revision===seen)return;const next=new DOMParser().parseFromString(await(await fetch(location.href)).text(),'text/html');for(const part of['header','main'])document.querySelector(part).replaceChildren(...next.querySelector(part).childNodes);seen=revision}catch{}},2000)`
 
 export function shareReply({ share, from, at, take, websiteUrl, revision }: Framed): Reply {
   const title = share.title || 'Shared with you'
@@ -95,6 +104,10 @@ export function shareReply({ share, from, at, take, websiteUrl, revision }: Fram
   const taking = take
     ? `<a class="button main" href="${escapeHtml(take.address)}"><span class="long">${long}</span><span class="short">${short}</span></a>`
     : ''
-  const top = `<header class="top">${MARK}<div><h1 class="cut">${escapeHtml(title)}</h1><p class="cut">From ${escapeHtml(from)}${when}</p></div>${website}${taking}</header>`
+  const shownView = share.desks[0]?.view ?? 'canvas'
+  const views = share.canSwitch
+    ? `<nav class="long" aria-label="View">${DESK_VIEWS.map((view) => `<a href="?view=${view}"${view === shownView ? ' aria-current="true"' : ''}>${VIEW_NAMES[view]}</a>`).join('')}</nav>`
+    : ''
+  const top = `<header class="top">${MARK}<div><h1 class="cut">${escapeHtml(title)}</h1><p class="cut">From ${escapeHtml(from)}${when}</p></div>${views}${website}${taking}</header>`
   return pageReply(200, title, `${top}<main>${body}</main>`, revision ? followScript(revision.address, revision.number) : '')
 }

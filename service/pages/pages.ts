@@ -47,11 +47,11 @@ export const pagesOf = perService((service) => {
         websiteUrl: settings.websiteUrl,
       })
     },
-    async usable(token: string): Promise<Reply> {
+    async usable(token: string, view: string | null = null): Promise<Reply> {
       const desk = await usableDesks.open(token)
       if (!desk) return ended()
       const { readBundle } = await drawing()
-      const share = readBundle(bundleOf(token, desk.at, desk.bundle), (id) => path('use', token, 'files', id))
+      const share = readBundle(bundleOf(token, desk.at, desk.bundle), (id) => path('use', token, 'files', id), view)
       return shareReply({
         ...desk,
         share: { ...share, title: share.title || desk.title },
@@ -62,8 +62,12 @@ export const pagesOf = perService((service) => {
     async bundledFile(token: string, id: string): Promise<Reply> {
       const desk = await usableDesks.shown(token)
       const bundle = desk && bundleOf(token, desk.updated, desk.bundle)
-      const carried = isObject(bundle) && Array.isArray(bundle.files) ? bundle.files.filter(isObject).find((file) => file.id === id) : null
-      if (!carried || typeof carried.data !== 'string') throw new Refusal(404, 'This file is not here.')
+      const sites =
+        isObject(bundle) && isObject(bundle.presentation) && isObject(bundle.presentation.sites) ? bundle.presentation.sites : {}
+      const pictures = Object.values(sites).map((site) => isObject(site) && site.picture)
+      const files = isObject(bundle) && Array.isArray(bundle.files) ? bundle.files : []
+      const carried = [...files, ...pictures].filter(isObject).find((file) => file.id === id)
+      if (typeof carried?.data !== 'string') throw new Refusal(404, 'This file is not here.')
       const type = TYPES.test(String(carried.mimeType)) ? String(carried.mimeType) : 'application/octet-stream'
       const headers = {
         'content-type': type,

@@ -7,7 +7,7 @@ import { showSignIn, takeSignIn } from './signIn.ts'
 export function routes(service: Service): Routes {
   const pages = pagesOf(service)
   return {
-    'GET /use/:token': route({ needs: 'nobody', run: ({ params }) => pages.usable(params.token ?? '') }),
+    'GET /use/:token': route({ needs: 'nobody', run: ({ params, search }) => pages.usable(params.token ?? '', search.get('view')) }),
     'GET /use/:token/files/:file': route({
       needs: 'nobody',
       run: ({ params }) => pages.bundledFile(params.token ?? '', params.file ?? ''),

@@ -69,6 +69,13 @@ img.full{height:100%;object-fit:contain}
 .diagram line{stroke:var(--icon);stroke-width:1.5}
 .diagram text{fill:var(--text);font-size:13px;text-anchor:middle}
 .capture{width:100%;height:100%;border:0;background:#fff}
+.shot{display:block;height:100%}.shot img{display:block;width:100%;height:100%;object-fit:cover;object-position:top}
+.top nav{display:flex;gap:2px;padding:2px;border-radius:8px;background:var(--sunken)}
+.top nav a{padding:3px 10px;border-radius:6px;color:var(--text-2);text-decoration:none}
+.top nav a[aria-current]{background:var(--surface);color:var(--text);box-shadow:var(--shadow)}
+.desk.columns{width:auto;height:auto;padding:20px;columns:320px;column-gap:16px}
+.columns .widget{position:relative;left:auto;top:auto;width:auto;height:auto;max-height:80vh;margin-bottom:16px;break-inside:avoid}
+.columns .widget:has(.capture,.shot){height:var(--h)}.columns .section{display:none}
 .large{font-size:28px;font-weight:600;line-height:36px;font-variant-numeric:tabular-nums}
 .paper{width:min(100% - 32px,820px);margin:24px auto;padding:32px 40px;border-radius:8px;background:var(--surface);box-shadow:var(--shadow)}
 .paper details{border-top:1px solid var(--edge)}

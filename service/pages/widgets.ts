@@ -35,6 +35,22 @@ export interface Around {
   document?(id: string): { docType: string; body: unknown } | null
   /** Where a browser finds a stored file. */
   file?(id: string): { address: string; name: string; mimeType: string } | null
+  /** The tasks of the widget's desk. */
+  tasks?(): ShownTask[]
+  /** How the giver wants a website to show. */
+  site?(): ShownSite | null
+}
+export interface ShownTask {
+  title: string
+  done: boolean
+  dueAt: number | null
+}
+export interface ShownSite {
+  url: string
+  /** A picture of the page as somebody sees it who is not signed in. */
+  picture?: string
+  /** A page that may stand in a frame. */
+  frame?: string
 }
 const MOST_ROWS = 200
 const dayOf = (at: number) =>
@@ -66,6 +82,17 @@ export const siteHtml = (address: unknown): string => {
   return `<p><a href="${escapeHtml(href)}" rel="noopener nofollow" target="_blank">${escapeHtml(new URL(href).host)}</a></p>`
 }
 
+/** As little as a site needs to work; it cannot reach the page around it. */
+const FRAME =
+  'sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox" referrerpolicy="strict-origin" loading="lazy"'
+function shownSiteHtml({ url, picture, frame }: ShownSite): string {
+  const href = safeLink(url)
+  if (!href) return ''
+  if (frame && safeLink(frame)) return `<iframe class="capture" ${FRAME} src="${escapeHtml(frame)}" title="${escapeHtml(url)}"></iframe>`
+  if (!picture) return siteHtml(url)
+  return `<a class="shot" href="${escapeHtml(href)}" rel="noopener nofollow" target="_blank"><img src="${escapeHtml(picture)}" alt="Open the real site" loading="lazy"></a>`
+}
+
 const SITES = new Set(['webview', 'gdoc', 'gsheet', 'gslide'])
 const DOCUMENTS = new Set(['doc', 'sheet', 'slides', 'map', 'design', 'draw', 'living-doc'])
 const FILES = new Set(['image', 'video', 'pdf', 'audio', 'file'])
@@ -78,6 +105,8 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
     return isObject(json) ? richTextHtml(json) : /<[a-z][^>]*>/i.test(content) ? cleanMarkup(content) : plainHtml(content)
   if (kind === 'card' && isObject(json))
     return `${json.title ? `<p><strong>${escapeHtml(String(json.title))}</strong></p>` : ''}${markdownHtml(String(json.body ?? ''))}`
+  const site = SITES.has(kind) ? around.site?.() : null
+  if (site) return shownSiteHtml(site)
   if (SITES.has(kind)) return siteHtml(content)
   if (kind === 'mindmap') return cleanMarkup(outlineHtml(readMindMapContent(content).root))
   if (kind === 'table') {
@@ -97,7 +126,7 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
       return `<img class="full" src="${escapeHtml(address)}" alt="${escapeHtml(title)}">`
     return siteHtml(address)
   }
-  const tasks = kind === 'task-list' ? ownTaskItems(content) : null
+  const tasks = kind === 'task-list' ? (ownTaskItems(content) ?? around.tasks?.()) : null
   if (tasks) return `<ul>${tasks.map(({ title: task, done, dueAt }) => taskHtml(task, done, dueAt ? dayOf(dueAt) : '')).join('')}</ul>`
   const { text } = widgetToText({ id: '', taskId: '', kind, title, content })
   return isPlaceholderText(text) ? '' : markdownHtml(text)

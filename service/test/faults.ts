@@ -6,7 +6,10 @@ import WebSocket, { WebSocketServer } from 'ws'
 /** `lose`: the service hears it, its answer never arrives. A number: that many milliseconds late. */
 export type Fault = 'refuse' | 'lose' | 'repeat' | number
 
-export async function startFaults(service: string) {
+/** `loseEvery` 10: every tenth frame gets lost, whichever way it goes. Whoever signs in, or says that it is there, is let through. */
+export async function startFaults(service: string, { loseEvery = 0 } = {}) {
+  let frames = 0
+  const isLost = (type: string) => loseEvery > 0 && !/^(authenticate|ping)/.test(type) && ++frames % loseEvery === 0
   const faults: { what: string; fault: Fault }[] = []
   const faultOf = (what: string) => {
     const at = faults.findIndex((planned) => what.startsWith(planned.what))
@@ -38,7 +41,8 @@ export async function startFaults(service: string) {
     const line = new WebSocket(`${service.replace('http', 'ws')}/ws`)
     const opened = new Promise((done) => line.once('open', done))
     const pass = async (frame: string, to: WebSocket) => {
-      const fault = faultOf(JSON.parse(frame).type)
+      const { type } = JSON.parse(frame)
+      const fault = isLost(type) ? 'lose' : faultOf(type)
       await late(fault)
       if (fault === 'refuse') return window.terminate()
       for (let times = fault === 'lose' ? 0 : fault === 'repeat' ? 2 : 1; times > 0; times--) to.send(frame)

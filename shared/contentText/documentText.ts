@@ -81,10 +81,10 @@ const READERS: Readonly<Record<string, (body: Fields) => string>> = {
   draw: drawText,
 }
 
-export function docBodyToText(docType: string, body: unknown, resolvers: WidgetTextResolvers = {}): string {
+export function docBodyToText(docType: string, body: unknown, resolvers: WidgetTextResolvers = {}, most = MOST): string {
   if (!isObject(body)) return ''
   // A stored widget has a limit of its own.
   if (docType === 'widget') return widgetFileBodyToText(body, '', resolvers)
-  return squash((READERS[docType] ?? designText)(body)).slice(0, MOST)
+  return squash((READERS[docType] ?? designText)(body)).slice(0, most)
 }
 export const summarizeBodyForAi = docBodyToText

@@ -41,15 +41,4 @@ export const addressOf = ({ host, port }: Pick<ApiStatus, 'host' | 'port'>): str
 
 /** What an outside program may have written. Tables, open documents and the widgets of desks are told of by their own events. */
 export type WrittenKind =
-  | 'desks'
-  | 'workItems'
-  | 'documents'
-  | 'timeBlocks'
-  | 'knowledge'
-  | 'meetings'
-  | 'contacts'
-  | 'decisions'
-  | 'templates'
-  | 'flows'
-  | 'reports'
-  | 'forms'
+  'desks' | 'workItems' | 'documents' | 'timeBlocks' | 'knowledge' | 'meetings' | 'contacts' | 'decisions' | 'templates'

@@ -1,4 +1,6 @@
 // Speech as text, with the times of what was said.
+import type { ChatProposal } from '../assistant/types.ts'
+
 export interface TimedSegment {
   /** From the start of the sound that was transcribed. */
   startMs: number
@@ -47,3 +49,7 @@ export type ProviderAnswer = ProviderState & ({ ok: true } | { ok: false; error:
 
 /** `dropped`: newer words took its place. */
 export type LiveText = { ok: true; text: string } | { ok: false; error: string; dropped?: undefined } | { ok: false; dropped: true }
+
+export type MeetingEndAnswer =
+  | { ok: true; summary: string; proposals: ChatProposal[] }
+  | { ok: false; reason: 'no_key' | 'api' | 'parse'; error: string; needsApiKey?: true }

@@ -107,6 +107,8 @@ export interface ProjectSummary {
   taskCount: number
   doneCount: number
   percentComplete: number
+  /** The earliest scheduled start. */
+  startMs: number
   endMs: number
   hasDrift: boolean
   hasCycle: boolean

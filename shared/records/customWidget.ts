@@ -21,3 +21,20 @@ export interface WidgetActionScope {
   taskIds: string[]
   deskId: string | null
 }
+
+/** One in the user's own library. */
+export interface CustomWidgetRecord {
+  id: string
+  name: string
+  /** The description it was made from. */
+  spec: string
+  code: string
+  icon: string
+  /** It may reach the internet. */
+  net: boolean
+  width: number
+  height: number
+  createdAt: number
+  updatedAt: number
+  useCount: number
+}

@@ -78,6 +78,10 @@ export interface DecisionDraft {
   description?: string
   relatedObjectIds?: string[]
   affectedDeskIds?: string[]
+  /** "proposed" when absent. */
+  state?: 'proposed' | 'approved'
+  /** The user when absent. */
+  owner?: DecisionOwner
 }
 export interface DecisionRisk {
   decision: Decision

@@ -1,4 +1,5 @@
 // The question whether one request may leave the computer, put to the window in front.
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { randomUUID } from 'node:crypto'
 import { localAi } from '../../../bridge/families/localAi.ts'
 import type { LocalAiConsentRequest } from '../../../shared/ai/events.ts'
@@ -8,8 +9,13 @@ import { platform } from '../../platform/contract.ts'
 const CONSENT_TIMEOUT_MS = 120_000
 const waiting = new Map<string, (allow: boolean) => void>()
 
+const alone = new AsyncLocalStorage<true>()
+/** For work that nobody started just now: no question appears, and what would have needed one is refused. */
+export const withNobodyAsked = <T>(work: () => T): T => alone.run(true, work)
+
 /** No answer within two minutes is a no, and so is a missing window. */
 export async function askRendererForConsent(request: LocalAiConsentRequest): Promise<boolean> {
+  if (alone.getStore()) return false
   const { windows } = platform()
   const window = windows.focused() ?? windows.all().find(({ gone }) => !gone)
   if (!window || window.gone) return false

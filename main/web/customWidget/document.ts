@@ -1,5 +1,6 @@
 // The document of a custom widget: the generated code with the theme, the policy and its one way to the desk in front.
 import bridge from './frameBridge.js?raw'
+import { THEME_ROLES } from './members.ts'
 
 export interface WidgetDocument {
   code: string
@@ -30,21 +31,9 @@ export function cspFor(net: boolean): string {
   ].join('; ')
 }
 
-const COLOURS = {
-  light: { bg: '#ffffff', fg: '#1c1917', muted: '#78716c', border: 'rgba(0,0,0,0.12)', accent: '#6366f1', surface: 'rgba(0,0,0,0.03)' },
-  dark: {
-    bg: '#1c1917',
-    fg: '#e7e5e4',
-    muted: '#a8a29e',
-    border: 'rgba(255,255,255,0.12)',
-    accent: '#6366f1',
-    surface: 'rgba(255,255,255,0.05)',
-  },
-}
-
 export function themeStyle(dark: boolean): string {
   const scheme = dark ? 'dark' : 'light'
-  const colours = Object.entries(COLOURS[scheme]).map(([name, colour]) => `--ombri-${name}:${colour}`)
+  const colours = Object.entries(THEME_ROLES).map(([name, role]) => `--ombri-${name}:${role[scheme]}`)
   return `<style>:root{color-scheme:${scheme};${colours.join(';')}}html{margin:0;padding:0}*,*::before,*::after{box-sizing:border-box}body{margin:0;padding:12px;background:var(--ombri-bg);color:var(--ombri-fg);font:13px/1.5 system-ui,-apple-system,"Segoe UI",Roboto,sans-serif}::selection{background:var(--ombri-accent);color:#fff}</style>`
 }
 

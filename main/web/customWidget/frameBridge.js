@@ -83,7 +83,7 @@
         if (letter !== '"') field += letter
         else if (source[k + 1] === '"') field += source[k++]
         else quoted = false
-      } else if (letter === '"') quoted = true
+      } else if (letter === '"' && !field) quoted = true
       else if (letter === delimiter || letter === '\n') {
         row.push(field)
         field = ''
@@ -148,6 +148,8 @@
   let inputs = initialInputs
   let saving = 0
   let asked = 0
+  // Its other end learns by itself when this page is gone.
+  let lifeline
   const waiting = new Map()
   const listeners = new Set()
 
@@ -194,8 +196,9 @@
   }
   Object.defineProperty(window, 'ombri', { value: Object.freeze(ombri) })
 
-  addEventListener('message', ({ data, source }) => {
+  addEventListener('message', ({ data, source, ports }) => {
     if (source !== parent || data?.__ombriHost !== 1) return
+    lifeline = ports[0] ?? lifeline
     if (data.type === 'act-result') waiting.get(data.id)?.(data.payload)
     if (data.type !== 'inputs') return
     inputs = data.payload ?? []

@@ -2,6 +2,7 @@
 import { isPersonalOrg } from '../../../shared/organisation.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import { type ContextMenuItem, composeMenuGroups, type MenuAction } from '../lib/menu/items.ts'
+import { objectChat } from '../lib/services/objectChat.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -45,7 +46,12 @@ export function buildNodeMenuItems(node: Node, { onShare }: { onShare: () => voi
       isPersonalOrg(activeOrgId) && teams.length > 0 && row('share-team', 'Share with team or group…', 'group_add', shareWithTeam),
       isRoom && row('plan', node.isPlan ? 'Remove from Plans' : 'Make this a plan', 'account_tree', () => togglePlan(node)),
       isRoom &&
-        row('chat', 'Chat about this room', 'forum', () => stageForAssistant(`About the room “${node.title || 'Untitled room'}”: `)),
+        row('chat', 'Chat about this room', 'forum', () => {
+          const title = node.title || 'Untitled room'
+          const open = objectChat()
+          // Without an account there is nobody to talk to but the assistant.
+          return open ? open('room', node.id, title) : stageForAssistant(`About the room “${title}”: `)
+        }),
     ]),
     ombrix: [
       row('ask', 'Ask OmbrixAssist', 'auto_awesome', () => {

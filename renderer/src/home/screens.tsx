@@ -1,6 +1,3 @@
 import { defineScreen } from '../lib/view/screen.ts'
 
-export const screens = [
-  defineScreen('home', () => import('./HomeScreen.tsx'), { warm: true }),
-  defineScreen('suite', () => import('./HomeScreen.tsx')),
-]
+export const screens = [defineScreen('home', () => import('./HomeScreen.tsx'), { warm: true })]

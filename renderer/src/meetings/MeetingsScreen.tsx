@@ -9,11 +9,14 @@ import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { PageHeader } from '../lib/page/PageHeader.tsx'
+import { launchMeeting } from './launch/launch.ts'
 import styles from './MeetingsScreen.module.css'
 import { useMeetingsStore } from './meetingsStore.ts'
 import { NewMeetingDialog } from './NewMeetingDialog.tsx'
 import { RecordView } from './record/RecordView.tsx'
 import { startQuickRecording, useRecording } from './recording.ts'
+import { MeetingRoomView } from './room/MeetingRoomView.tsx'
+import { useMeetingRoomStore } from './room/roomStore.ts'
 
 const TYPING_MS = 200
 
@@ -55,8 +58,13 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
     </Button>
   )
   const add = (
-    <Button tone="primary" icon="add" onClick={() => setAdding(true)}>
-      New meeting
+    <Button icon="add" onClick={() => setAdding(true)}>
+      Add a past one
+    </Button>
+  )
+  const meet = (
+    <Button tone="primary" icon="videocam" disabled={isRecording} onClick={() => void launchMeeting()}>
+      Meet now
     </Button>
   )
   return (
@@ -69,6 +77,7 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
             <>
               {record}
               {add}
+              {meet}
             </>
           )
         }
@@ -82,10 +91,11 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
             <div className={styles.line}>
               {record}
               {add}
+              {meet}
             </div>
           }
         >
-          Record one with your microphone, or keep the notes and the transcript of one that took place elsewhere.
+          Meet others here, record a talk with your microphone, or keep the notes of a meeting that took place elsewhere.
         </EmptyState>
       )}
       {meetings.length > 0 && (
@@ -147,6 +157,11 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
 }
 
 export default function MeetingsScreen() {
+  const isInRoom = useMeetingRoomStore(({ status }) => status !== 'idle')
+  return isInRoom ? <MeetingRoomView /> : <Records />
+}
+
+function Records() {
   const { meetings, loaded, open, load } = useMeetingsStore()
   const [error, setError] = useState(false)
   // A meeting may lie in another organisation, to which a link still leads.

@@ -1,8 +1,24 @@
 import type { Overlay } from '../lib/view/overlay.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import { useMeetingLaunchStore } from './launch/launch.ts'
 import { useRecording } from './recording.ts'
+import { useMeetingRoomStore } from './room/roomStore.ts'
+import { useWrapupStore } from './run/wrapup.ts'
 
-const useOpen = () => useRecording(({ status }) => status === 'recording' || status === 'saving')
+const useRecordingBar = () => useRecording(({ status }) => status === 'recording' || status === 'saving')
+const useInvite = () => useMeetingRoomStore(({ incomingInvite }) => incomingInvite !== null)
+const useLaunch = () => useMeetingLaunchStore(({ origin }) => origin !== null)
+const useWrapup = () => useWrapupStore(({ status }) => status !== 'idle')
+function useRoomCard() {
+  const isIn = useMeetingRoomStore(({ status, bodyDouble }) => status === 'in' && !bodyDouble)
+  const isShown = useViewStore(({ view }) => view.kind === 'meetings')
+  return isIn && !isShown
+}
 
 export const overlays: Overlay[] = [
-  { name: 'meeting-recording', layer: 'floating-card', load: () => import('./RecordingBar.tsx'), useOpen },
+  { name: 'meeting-recording', layer: 'floating-card', load: () => import('./RecordingBar.tsx'), useOpen: useRecordingBar },
+  { name: 'meeting-room', layer: 'floating-card', load: () => import('./room/RoomCard.tsx'), useOpen: useRoomCard },
+  { name: 'meeting-invite', layer: 'floating-card', load: () => import('./room/InviteCard.tsx'), useOpen: useInvite },
+  { name: 'meeting-launch', layer: 'dialog', load: () => import('./launch/LaunchDialog.tsx'), useOpen: useLaunch },
+  { name: 'meeting-wrapup', layer: 'dialog', load: () => import('./run/WrapupPanel.tsx'), useOpen: useWrapup },
 ]

@@ -4,6 +4,7 @@ import { tellAppBadge } from '../lib/services/appBadges.ts'
 import { provideAssistantHands } from '../lib/services/assistantHands.ts'
 import { deskActions, provideDeskAction } from '../lib/services/deskActions.ts'
 import { tellInvitedPeople } from '../lib/services/invitedPeople.ts'
+import { provideObjectChat } from '../lib/services/objectChat.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { onNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -39,6 +40,11 @@ export function answerChatRequests(): void {
   })
 }
 
+const openObjectChat = (kind: string, id: string, title: string) => {
+  useViewStore.getState().goMessages()
+  return useMessagingStore.getState().openObjectChannel(kind, id, title)
+}
+
 /** A desk shows who belongs to it, and has a conversation of its own. */
 export function offerDeskChat(): void {
   const tell = () =>
@@ -61,6 +67,7 @@ export function offerDeskChat(): void {
     if (isSignedIn === (deskActions().chat !== undefined)) return
     const run = async (deskId: string) => (await import('./room/pinToDesk.ts')).showDeskChat(deskId)
     provideDeskAction('chat', isSignedIn ? { run } : null)
+    provideObjectChat(isSignedIn ? openObjectChat : null)
   }
   follow()
   useAccountStore.subscribe(follow)

@@ -185,7 +185,7 @@ test('the inspector says why a link is refused, and a due date before the start 
 })
 
 test('the list sums up the plans and names those in danger', async () => {
-  const summary = { taskCount: 3, doneCount: 1, endMs: at(3, 3), lastDayMs: at(3, 2), hasDrift: false, hasCycle: false }
+  const summary = { taskCount: 3, doneCount: 1, startMs: at(3, 2), endMs: at(3, 3), lastDayMs: at(3, 2), hasDrift: false, hasCycle: false }
   core.answer({
     projects: {
       list: () => [

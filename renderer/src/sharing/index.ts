@@ -1,2 +1,4 @@
 // What other areas use of sharing.
 export { useShareLinkStore } from './links/shareLinksStore.ts'
+export { captureDeskShareSnapshot, captureDocumentShareSnapshot } from './links/snapshots.ts'
+export { removeDeskPerson, shareDeskLive } from './people/shareDesk.ts'

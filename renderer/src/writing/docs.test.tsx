@@ -273,7 +273,7 @@ test('a comment finds its words again after the text has changed, and knows the 
   const before = write('a cup for tea', 'a cup for milk')
   const anchor = JSON.stringify(makeCommentAnchor(commentTextIndex(before.state.doc), 18, 21))
   expect(JSON.parse(anchor).quote.text).toBe('cup')
-  const after = write('Something new. a cup for tea', '', 'and a cup for milk')
+  const after = write('Something new. a cup for tea', '', 'a cup for milk')
   const found = placeOfAnchor(commentTextIndex(after.state.doc), anchor)
   expect(found && after.state.doc.textBetween(found.from, found.to + 9)).toBe('cup for milk')
   expect(placeOfAnchor(commentTextIndex(write('gone').state.doc), anchor)).toBeNull()

@@ -6,8 +6,8 @@ import { factsOf } from '../geometry/facts.ts'
 import { IDENTITY, invertMatrix, mapPoint, multiplyMatrix, translation } from '../geometry/matrix.ts'
 import { pathBounds, transformPathNodes } from '../geometry/path.ts'
 import type { SvgImporter, SvgWalkContext } from './importer.ts'
+import { localPath } from './localPath.ts'
 import { displayName } from './names.ts'
-import { localPath } from './shapes.ts'
 import type { SvgComputedStyle } from './styles.ts'
 import type { SvgElement } from './tree.ts'
 
@@ -96,7 +96,7 @@ function clipShape(importer: SvgImporter, clipPath: SvgElement, context: SvgWalk
   const paths: DrawPath[] = []
 
   const visit = (child: SvgElement, { level, matrix, parent }: Visit, isUsed = false): void => {
-    if (!child.isSvg || level > DEEPEST) return
+    if (!child.isSvg || level > DEEPEST || !importer.tick()) return
     const look = importer.computeStyle(child, parent)
     if (look.get('display') === 'none') return
     const moved = multiplyMatrix(matrix, importer.transformOf(child, look, context))

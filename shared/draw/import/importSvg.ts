@@ -9,12 +9,12 @@ import { pathBounds, transformPathNodes } from '../geometry/path.ts'
 import { type SvgFallback, unsupported } from './fallbacks.ts'
 import { isCandidate, SvgImporter, type SvgImportLimits, type SvgWalkContext } from './importer.ts'
 import { parseShare, parseSvgLength } from './lengths.ts'
+import { localPath } from './localPath.ts'
 import { displayName } from './names.ts'
 import { downgradeNodesToV1, gradientToV1 } from './older.ts'
 import { readPaint } from './paints.ts'
 import type { SvgImportReport } from './report.ts'
 import { sanitizeSvgText } from './safety.ts'
-import { localPath } from './shapes.ts'
 import { INITIAL_STYLE, type SvgComputedStyle } from './styles.ts'
 import { parseViewBox, viewBoxTransform } from './transforms.ts'
 import { readTree, SVG_SPACE, type SvgElement, type XmlNode } from './tree.ts'
@@ -85,7 +85,7 @@ function backgroundOf(element: SvgElement, { context, importer, size }: Page): D
     covered && covered.x <= near && covered.y <= near && covered.x + covered.w >= size.w - near && covered.y + covered.h >= size.h - near
   if (!objectBox || !isWhole || importer.measured(() => unsupported(importer, element, style)).length) return undefined
   const opacity = parseShare(style.get('fill-opacity'), 1) * parseShare(style.get('opacity'), 1)
-  const place = { objectBox, ctm: context.ctm, target: { x: 0, y: 0, ...size } }
+  const place = { objectBox: () => objectBox, ctm: context.ctm, target: () => ({ x: 0, y: 0, ...size }) }
   return readPaint(importer, style.get('fill'), opacity, style, place, true).paint
 }
 

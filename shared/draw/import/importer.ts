@@ -8,7 +8,7 @@ import { boundsOfObjects, clip, clipToBox } from './clips.ts'
 import { fallback, type SvgFallback, unsupported } from './fallbacks.ts'
 import { importImage } from './images.ts'
 import { type LengthAxis, parseShare, parseSvgLength } from './lengths.ts'
-import { displayName } from './names.ts'
+import { displayName, plainId } from './names.ts'
 import { SvgImportReport } from './report.ts'
 import { type MarkerPaints, shape } from './shapes.ts'
 import { emptySheets, parseStyleSheet } from './sheets.ts'
@@ -120,7 +120,8 @@ export class SvgImporter {
       this.#measuring--
     }
   }
-  #tick(): boolean {
+  /** Whether one more element may be looked at, however it was reached. */
+  tick(): boolean {
     if (this.isStopped) return false
     if (++this.#visited <= this.limits.maxElements) return true
     this.isStopped = true
@@ -214,7 +215,7 @@ export class SvgImporter {
 
   element(element: SvgElement, context: SvgWalkContext): DrawNode[] {
     const { name } = element
-    if (!element.isSvg || !this.#tick()) return []
+    if (!element.isSvg || !this.tick()) return []
     if (context.depth > this.limits.maxDepth) {
       this.#tooDeep()
       return []
@@ -429,7 +430,7 @@ export class SvgImporter {
       if (!value?.startsWith('context-')) return value
       return before ? (value === 'context-fill' ? before.fill : before.stroke) : 'none'
     }
-    this.markerPaints = { fill: own('fill'), stroke: own('stroke'), style, place: { objectBox, ctm } }
+    this.markerPaints = { fill: own('fill'), stroke: own('stroke'), style, place: { objectBox: () => objectBox, ctm } }
     try {
       return expand(inner)
     } finally {
@@ -449,14 +450,5 @@ export class SvgImporter {
     const ctm = multiplyMatrix(context.ctm, this.transformOf(target, style, context))
     const made = this.#viewport(target, { ...context, ctm }, style, box)
     return this.#within(made, box, ctm, style, context.measure)
-  }
-}
-
-/** "#50%" is no encoded text. */
-export function plainId(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
   }
 }

@@ -1,4 +1,4 @@
-// What an element is called, where a person has named it.
+// What an element is called: by other elements, and by people.
 import type { SvgElement } from './tree.ts'
 
 /** Names that a program gave by itself say nothing. */
@@ -13,4 +13,13 @@ export function displayName(element: SvgElement): string | undefined {
     .replaceAll('_', ' ')
     .trim()
   return name && id && !MACHINE_MADE.test(id) ? name.slice(0, 200) : undefined
+}
+
+/** "#50%" is no encoded text. */
+export function plainId(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
 }

@@ -13,12 +13,13 @@ const NO_PAINT: DrawPaint = { type: 'none' }
 const round = (value: number): number => Math.round(value * 10_000) / 10_000
 
 /** Where a paint is measured: in the object's own units, and in the drawing. */
+/** Boxes are worked out when a gradient asks for them. */
 export interface PaintPlace {
   /** Of the geometry in its own user space. */
-  objectBox: DrawBox
+  objectBox: () => DrawBox
   ctm: DrawMatrix
   /** Of the finished object. */
-  target: DrawBox
+  target: () => DrawBox
 }
 
 function colourPaint({ alpha, hex }: CssColour, opacity: number): DrawPaint {
@@ -51,7 +52,7 @@ export function readPaint(
     const target = importer.urlTarget(value, 'paint')
     if (target && target !== 'external' && isGradient(target)) {
       const spec = gradientSpec(importer, target)
-      const made = mapGradientToBox(importer, spec, place.objectBox, place.ctm, place.target, Math.max(0, Math.min(1, opacity)))
+      const made = mapGradientToBox(importer, spec, place.objectBox(), place.ctm, place.target(), Math.max(0, Math.min(1, opacity)))
       // Shares of a box without a width or a height say nothing.
       if (made.paint.type !== 'none' || !spec.stops.length) return made
     }

@@ -36,8 +36,19 @@ export interface SvgStyleSheets {
   skippedSelectors: number
   imports: number
   atRules: number
+  /** How often an element may still be held against a part of a selector: beyond it the file is made to take long. */
+  steps: number
 }
-export const emptySheets = (): SvgStyleSheets => ({ rules: [], byKey: new Map(), skippedSelectors: 0, imports: 0, atRules: 0 })
+const MOST_RULES = 20_000
+const MOST_STEPS = 20_000_000
+export const emptySheets = (): SvgStyleSheets => ({
+  rules: [],
+  byKey: new Map(),
+  skippedSelectors: 0,
+  imports: 0,
+  atRules: 0,
+  steps: MOST_STEPS,
+})
 
 const withoutComments = (text: string): string => text.replace(/\/\*[\s\S]*?(?:\*\/|$)/g, ' ')
 
@@ -168,7 +179,7 @@ export function parseStyleSheet(sheets: SvgStyleSheets, given: string): void {
     if (open < 0 || close < 0) return
     const decls = parseCssDeclarations(text.slice(open + 1, close))
     for (const one of splitOutside(text.slice(at, open), ',')) {
-      const selector = parseCssSelector(one)
+      const selector = sheets.rules.length < MOST_RULES ? parseCssSelector(one) : undefined
       if (!selector) {
         if (one.trim()) sheets.skippedSelectors++
         continue
@@ -214,11 +225,12 @@ function matchesCompound({ attrs, classes, id, type }: Compound, element: SvgEle
   }
   return attrs.every((test) => holdsFor(test, element))
 }
-/** How many elements a selector of many parts may be held against: beyond it the file is made to take long. */
-const MOST_STEPS = 2000
-function matches({ combinators, parts }: CssSelector, element: SvgElement): boolean {
-  let left = MOST_STEPS
+/** Of one selector with many parts. */
+const MOST_TRIES = 2000
+function matches({ combinators, parts }: CssSelector, element: SvgElement, sheets: SvgStyleSheets): boolean {
+  let left = Math.min(MOST_TRIES, sheets.steps)
   const from = (at: number, one: SvgElement): boolean => {
+    sheets.steps--
     if (--left < 0 || !matchesCompound(parts[at] as Compound, one)) return false
     if (at + 1 === parts.length) return true
     if (combinators[at] === 'child') return one.parent !== null && from(at + 1, one.parent)
@@ -234,14 +246,15 @@ interface Weighed extends Declaration {
   order: number
 }
 /** The last one of a property holds. */
-export function cascadeDeclarations(element: SvgElement, { byKey }: SvgStyleSheets): Map<string, string> {
+export function cascadeDeclarations(element: SvgElement, sheets: SvgStyleSheets): Map<string, string> {
+  const { byKey } = sheets
   const found: Weighed[] = []
   if (byKey.size) {
     const id = element.get('id')
     const keys = ['*', element.name, ...(id ? [`#${id}`] : []), ...new Set(wordsOf(element.get('class')).map((name) => `.${name}`))]
     for (const key of keys)
       for (const { decls, order, selector } of byKey.get(key) ?? [])
-        if (matches(selector, element))
+        if (matches(selector, element, sheets))
           for (const one of decls) found.push({ ...one, weight: one.important ? 2 : 0, specificity: selector.specificity, order })
   }
   const own = element.get('style')

@@ -184,7 +184,7 @@ function textNode(importer: SvgImporter, element: SvgElement, lines: readonly Li
   if (context.measure) return folded
   if (!importer.produce()) return undefined
   importer.report.counts.texts++
-  const place = { objectBox: box, ctm: context.ctm, target: factsOf(folded).bounds ?? box }
+  const place = { objectBox: () => box, ctm: context.ctm, target: () => factsOf(folded).bounds ?? box }
   const stroke = style.has('stroke') ? readStroke(importer, style, place) : undefined
   return { ...folded, fill: readFill(importer, style, place).paint, ...(stroke && { stroke }), ...importer.common(element, style) }
 }

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { assetIdFor } from '../../../../shared/draw/doc/assets.ts'
 import { solid } from '../../../../shared/draw/doc/paints.ts'
-import type { DrawDocV2, DrawNode, DrawPathObject } from '../../../../shared/draw/doc/types.ts'
+import type { DrawDocV2, DrawNode, DrawPathObject, DrawText } from '../../../../shared/draw/doc/types.ts'
 import { rectanglePath } from '../../../../shared/draw/geometry/path.ts'
 import { seededDrawing } from '../../../../shared/draw/seededDrawing.ts'
 import { TestHand } from '../core/testStudio.ts'
+import { fitText } from '../files/fitTexts.ts'
 import { drawSnippetBodyFromSelection, drawTarget, suggestSnippetName } from '../snippets/drawSnippets.ts'
 import { pasteDrawingNodes } from './insert.ts'
 import { boundsOfNodes, buildDrawingPayload, mergeDrawingAssets, parseDrawingPayload } from './payload.ts'
@@ -91,4 +92,24 @@ test('a piece is kept from its corner on and comes back as objects of its own', 
     [375, 275, 50, 50],
   ])
   expect(hand.labels.at(-1)).toBe('Insert snippet')
+})
+
+test('a longer line than was guessed makes its text wider, and leaves the words in their place', () => {
+  const text: DrawText = {
+    id: 't',
+    type: 'text',
+    x: 0,
+    y: 0,
+    w: 40,
+    text: 'abcdefgh',
+    lines: ['abcdefgh'],
+    fontSize: 10,
+    fill: solid('#000000'),
+  }
+  const measure = (line: string) => line.length * 10
+  expect(fitText(text, measure)).toMatchObject({ x: 0, w: 81 })
+  expect(fitText({ ...text, align: 'center' }, measure)).toMatchObject({ x: -20.5, w: 81 })
+  const turned = fitText({ ...text, rotation: 90 }, measure)
+  // Turned about the middle of its top edge, the first letter stands above it.
+  expect([turned.x + turned.w / 2, turned.y - turned.w / 2].map(Math.round)).toEqual([20, -20])
 })

@@ -8,6 +8,7 @@ import {
 } from '../../../../shared/draw/import/importSvg.ts'
 import { decodeSvgBytes } from '../../../../shared/draw/import/safety.ts'
 import type { XmlNode } from '../../../../shared/draw/import/tree.ts'
+import { fitTexts } from './fitTexts.ts'
 import { rasteriseSvgText } from './rasterise.ts'
 
 const MB = 1024 * 1024
@@ -46,5 +47,8 @@ export async function importSvgBytes(
 ): Promise<{ text: string; result: SvgImportResult }> {
   const text = decodeSvgBytes(isPacked ? await gunzipWithCap(bytes) : bytes)
   const result = importSvgText(text, parseXml, { ...options, newId: drawId })
-  return { text, result: await rasteriseImportFallbacks(result, rasteriseSvgText) }
+  const drawn = await rasteriseImportFallbacks(result, rasteriseSvgText)
+  if (!drawn.report.counts.texts) return { text, result: drawn }
+  await document.fonts?.ready
+  return { text, result: { ...drawn, layers: drawn.layers.map((layer) => ({ ...layer, nodes: fitTexts(layer.nodes) })) } }
 }

@@ -18,7 +18,7 @@ export interface SuiteProduct {
   name: string
   group: SuiteFamily
   tagline: string
-  status: 'ready'
+  status: 'ready' | 'soon'
   icon: string
   accent: string
   about: string
@@ -26,6 +26,8 @@ export interface SuiteProduct {
   edges: readonly string[]
   /** Read after "instead of". */
   insteadOf: string
+  /** What is still to come, a line each. */
+  planned?: readonly string[]
   /** "canvas" opens the desk. */
   launch: 'canvas' | View
 }
@@ -231,6 +233,20 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
     },
   ),
   product(
+    'reports',
+    'Reports',
+    'data',
+    'bar_chart',
+    '#0ea5e9',
+    { kind: 'reports' },
+    {
+      tagline: 'Figures, put into words.',
+      about: 'A short written report from the tables you already keep, every day, week or month.',
+      edges: ['It says nothing that your data does not show.', 'One press sends it to the people who need it.'],
+      insteadOf: 'a Friday afternoon of copying numbers',
+    },
+  ),
+  product(
     'forms',
     'Forms',
     'build',
@@ -256,6 +272,34 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
       about: 'Automations that watch your workspace and do the routine steps for you.',
       edges: ['Every run can be read step by step.', 'You decide what needs your approval.'],
       insteadOf: 'the same ten clicks each Monday',
+    },
+  ),
+  product(
+    'build',
+    'OmbrixBuild',
+    'build',
+    'construction',
+    '#10b981',
+    { kind: 'apps' },
+    {
+      tagline: 'Make the tool you are missing.',
+      about: 'Small applications put together from headings, fields and buttons, without a line of code.',
+      edges: ['The columns of a table become its first fields.', 'You try it out while you build it.'],
+      insteadOf: 'a wish on a list for the IT department',
+    },
+  ),
+  product(
+    'marketplace',
+    'Marketplace',
+    'build',
+    'storefront',
+    '#f59e0b',
+    { kind: 'marketplace' },
+    {
+      tagline: 'Start with something good.',
+      about: 'Ready-made tables, reports, flows and entries, added to your workspace in one step.',
+      edges: ['Everything it adds is yours to change.', 'Nothing is installed, nothing has to be set up.'],
+      insteadOf: 'an empty page',
     },
   ),
   product('browser', 'Browser', 'connect', 'public', '#3b82f6', office('browser'), {
@@ -290,6 +334,20 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
       about: 'Requests, mentions and reminders of all your tools in one place, to be sorted once a day.',
       edges: ['One place to look instead of ten.', 'What you put off comes back in time.'],
       insteadOf: 'red badges on every icon',
+    },
+  ),
+  product(
+    'api',
+    'OmbrixAPI',
+    'connect',
+    'api',
+    '#f59e0b',
+    { kind: 'api' },
+    {
+      tagline: 'Let your other tools in.',
+      about: 'A way for your own scripts and agents to read and write your workspace, on this computer only.',
+      edges: ['Off until you switch it on.', 'Each program has a key of its own, which you can take back.'],
+      insteadOf: 'exporting a file and importing it again',
     },
   ),
   product('chat', 'OmbrixChat', 'connect', 'forum', '#0ea5e9', office('chat'), {

@@ -5,8 +5,8 @@ import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 import styles from './WaitingCard.module.css'
 
 export interface WaitingCardProps {
-  /** Also by Escape, unless that belongs to a text or a dialog. */
-  onClose: () => void
+  /** Also by Escape, unless that belongs to a text or a dialog. Without it only its own buttons end the card. */
+  onClose?: () => void
   label?: string
   testId?: string
   children: ReactNode
@@ -36,7 +36,13 @@ export function WaitingCard({ onClose, label, testId, children }: WaitingCardPro
   }, [])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || isEditableTarget(event.target) || document.querySelector('[aria-modal="true"], [role="menu"]')) return
+      if (
+        !close.current ||
+        event.key !== 'Escape' ||
+        isEditableTarget(event.target) ||
+        document.querySelector('[aria-modal="true"], [role="menu"]')
+      )
+        return
       event.preventDefault()
       event.stopImmediatePropagation()
       close.current()

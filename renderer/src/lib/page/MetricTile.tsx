@@ -2,6 +2,7 @@
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { type Accent, accentStyle } from './accents.ts'
 import styles from './MetricTile.module.css'
+import { Sparkline } from './Sparkline.tsx'
 
 export interface MetricTileProps {
   icon: string
@@ -10,9 +11,11 @@ export interface MetricTileProps {
   tone?: Accent
   delta?: { dir: 'up' | 'down' | 'flat'; text: string }
   hint?: string
+  /** How it went, small in the corner. */
+  sparkline?: readonly number[]
 }
 
-export function MetricTile({ icon, label, value, tone, delta, hint }: MetricTileProps) {
+export function MetricTile({ icon, label, value, tone, delta, hint, sparkline = [] }: MetricTileProps) {
   return (
     <div className={styles.tile}>
       <div className={styles.top}>
@@ -29,6 +32,11 @@ export function MetricTile({ icon, label, value, tone, delta, hint }: MetricTile
       <b>{value}</b>
       <span>{label}</span>
       {hint && <small>{hint}</small>}
+      {sparkline.length > 1 && (
+        <span className={styles.line}>
+          <Sparkline points={sparkline} width={56} height={20} tone={tone} />
+        </span>
+      )}
     </div>
   )
 }

@@ -11,9 +11,9 @@ beforeEach(() => {
 })
 
 test.each([
-  [null, { kind: 'suite' }],
-  ['{"kind":', { kind: 'suite' }],
-  ['[1]', { kind: 'suite' }],
+  [null, { kind: 'home' }],
+  ['{"kind":', { kind: 'home' }],
+  ['[1]', { kind: 'home' }],
   ['{"kind":"ombriwork","app":"projects","more":1}', { kind: 'ombridesk', app: 'plans' }],
   ['{"kind":"ombriwork","app":"reports"}', { kind: 'zuderuvoze', app: 'insights' }],
   ['{"kind":"ombriflow","app":"flow"}', { kind: 'zuderuvoze', app: 'flows' }],

@@ -63,7 +63,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> => typeof va
 
 /** The screen of the last run; kinds of an earlier layout lead to where their screens are now. */
 export function readStoredView(text: string | null): View {
-  const fallback: View = { kind: 'suite' }
+  const fallback: View = { kind: 'home' }
   let value: unknown
   try {
     value = JSON.parse(text ?? '')

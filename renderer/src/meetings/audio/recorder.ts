@@ -104,18 +104,27 @@ export class MeetingAudioRecorder {
   readonly #turn = setInterval(() => this.#renew(), PIECE_MS)
   #context: AudioContext | null = null
   #takeBlock: TakeBlock | null = null
+  #isStopped = false
 
   isTapped(speaker: string): boolean {
     return this.#taps.has(speaker)
   }
 
-  /** Takes a speaker in, once. A stream without sound is none, and one that cannot be recorded is left out. */
+  /**
+   * Takes a speaker in. With another microphone, or after a pause, a new piece begins; what was said before stays.
+   * A stream without sound is none, and one that cannot be recorded is left out.
+   */
   tap(speaker: string, stream: MediaStream): void {
     const tracks = stream.getAudioTracks()
-    if (!tracks.length || this.#taps.has(speaker)) return
+    const known = this.#taps.get(speaker)
+    const isSame = known?.running && known.stream.getAudioTracks().every((track) => tracks.includes(track))
+    if (!tracks.length || isSame || this.#isStopped) return
     const sound = new MediaStream(tracks)
     try {
-      this.#taps.set(speaker, { stream: sound, pieces: [new Piece(sound)], running: true, live: null })
+      const piece = new Piece(sound)
+      if (known?.running) void known.pieces.at(-1)?.stop()
+      if (known) this.#endLive(known)
+      this.#taps.set(speaker, { stream: sound, pieces: [...(known?.pieces ?? []), piece], running: true, live: null })
     } catch (fault) {
       console.warn('[meetings] a speaker cannot be recorded:', fault)
     }
@@ -173,6 +182,7 @@ export class MeetingAudioRecorder {
     return (await Promise.all(read)).filter((track) => track !== null)
   }
   async stop(): Promise<RecordedTrack[]> {
+    this.#isStopped = true
     clearInterval(this.#turn)
     this.disableLive()
     await Promise.all([...this.#taps.values()].flatMap(({ pieces }) => pieces.map((piece) => piece.stop())))

@@ -9,18 +9,28 @@ import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
 
 const CORNER = 40
+const BESIDE_RECORD = 500
 
-export async function putOnDesk({ id, title, createdAt }: MeetingRecord): Promise<string> {
+interface Placing {
+  /** A desk that is there already. */
+  deskNodeId?: string | null
+  transcriptDocId?: string | null
+}
+
+export async function putOnDesk({ id, title, createdAt }: MeetingRecord, { deskNodeId, transcriptDocId }: Placing = {}): Promise<string> {
   const { beginBatch, endBatch } = useUndoStore.getState()
   beginBatch()
   try {
     const name = `${title} — ${formatFullDay(createdAt)}`
-    const desk = await useNodeStore.getState().create({ kind: 'task', title: name, parentId: null })
-    const kind = findWidgetKind('meeting-record')
-    const size = { width: kind?.defaultWidth, height: kind?.defaultHeight }
-    await useWidgetStore.getState().create({ taskId: desk.id, kind: 'meeting-record', title, content: id, x: CORNER, y: CORNER, ...size })
-    await useMeetingsStore.getState().update(id, { deskNodeId: desk.id })
-    return desk.id
+    const taskId = deskNodeId ?? (await useNodeStore.getState().create({ kind: 'task', title: name, parentId: null })).id
+    const place = async (kind: string, widget: { title: string; content: string; x: number }) => {
+      const { defaultWidth: width, defaultHeight: height } = findWidgetKind(kind) ?? {}
+      await useWidgetStore.getState().create({ taskId, kind, y: CORNER, width, height, ...widget })
+    }
+    await place('meeting-record', { title, content: id, x: CORNER })
+    if (transcriptDocId) await place('doc', { title: `${title} — transcript`, content: transcriptDocId, x: BESIDE_RECORD })
+    await useMeetingsStore.getState().update(id, { deskNodeId: taskId })
+    return taskId
   } finally {
     endBatch('Make a desk for the meeting')
   }

@@ -13,6 +13,14 @@ import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { transcribeRecording } from '../audio/transcribe.ts'
 import { itemsOf, matchSegments } from './model.ts'
 
+/** Who spoke, by the name in the recording. */
+export type AccountsByName = ReadonlyMap<string, string | null>
+export interface Heard {
+  segments: TranscriptSegment[]
+  transcript: string
+  durationSec: number
+  record: MeetingBrief | null
+}
 export interface Retranscribed {
   segments: TranscriptSegment[]
   transcript: string
@@ -20,17 +28,23 @@ export interface Retranscribed {
   record: MeetingBrief | null
 }
 
-export async function transcribeTakes(meeting: MeetingRecord, tell: (progress: string) => void): Promise<Result<Retranscribed>> {
-  tell('Loading the saved audio…')
+/** Without words it is an empty transcript. */
+export async function hearTakes(
+  meeting: Pick<MeetingRecord, 'id' | 'record'>,
+  tell: (progress: string) => void,
+  known: AccountsByName = new Map(),
+): Promise<Result<Heard> & { speaker?: string }> {
   const takes = await api.meetings.loadAudioTakes(meeting.id)
   if (!takes.length) return { ok: false, error: 'There is no saved audio for this meeting.' }
   const before = await api.meetings.segments(meeting.id)
-  const accounts = new Map(before.map(({ speakerName, speakerAccountId }) => [speakerName, speakerAccountId]))
+  const accounts = new Map([...known, ...before.map(({ speakerName, speakerAccountId }) => [speakerName, speakerAccountId] as const)])
+  let lengthMs = 0
   const drafts: SegmentDraft[] = []
   for (const [at, { speaker, offsetMs, mimeType, bytes }] of takes.entries()) {
     tell(`Transcribing on-device — ${speaker} (${at + 1} of ${takes.length})…`)
     const heard = await transcribeRecording(bytes, mimeType, { forceLocal: true })
-    if (!heard.ok) return heard
+    if (!heard.ok) return { ...heard, speaker }
+    lengthMs = Math.max(lengthMs, offsetMs + (heard.durationSec ?? 0) * 1000)
     const whole = { startMs: 0, endMs: (heard.durationSec ?? 0) * 1000, text: heard.transcript, confidence: null }
     for (const { startMs, endMs, text, confidence } of heard.segments ?? [whole]) {
       if (!text.trim()) continue
@@ -38,17 +52,26 @@ export async function transcribeTakes(meeting: MeetingRecord, tell: (progress: s
       drafts.push({ speakerAccountId: accounts.get(speaker) ?? null, speakerName: speaker, ...times, text: text.trim(), confidence })
     }
   }
-  if (!drafts.length) return { ok: false, error: 'No words were heard in the saved audio.' }
+  const durationSec = Math.round(lengthMs / 1000)
+  if (!drafts.length) return { ok: true, segments: [], transcript: '', durationSec, record: meeting.record }
   const segments = await api.meetings.saveSegments(
     meeting.id,
     drafts.sort((a, b) => a.startMs - b.startMs),
   )
   const matches = matchSegments(before, segments)
   await moveLinks(meeting.id, matches)
-  const transcript = transcriptText(segments)
+  return { ok: true, segments, transcript: transcriptText(segments), durationSec, record: moveBrief(meeting.record, matches) }
+}
+
+export async function transcribeTakes(meeting: MeetingRecord, tell: (progress: string) => void): Promise<Result<Retranscribed>> {
+  tell('Loading the saved audio…')
+  const heard = await hearTakes(meeting, tell)
+  if (!heard.ok) return heard
+  const { segments, transcript, record } = heard
+  if (!segments.length) return { ok: false, error: 'No words were heard in the saved audio.' }
   tell('Summarising…')
   const summary = await api.voiceNote.process({ transcript, mode: 'summary' }).catch(() => null)
-  return { ok: true, segments, transcript, summary: summary?.ok ? summary.text : null, record: moveBrief(meeting.record, matches) }
+  return { ok: true, segments, transcript, summary: summary?.ok ? summary.text : null, record }
 }
 
 type Matches = ReadonlyMap<string, TranscriptSegment>

@@ -108,6 +108,10 @@ function ReactionButton({ onReact }: { onReact: (emoji: string) => unknown }) {
   )
 }
 
+/** Its tools stay while the focus is in them, or in the palette that one of them has opened elsewhere in the page. */
+const isAtRest = (message: Element, focused: Element | null) =>
+  !message.contains(focused) && !message.querySelector('[aria-expanded="true"]')
+
 export function MessageBubble(props: MessageBubbleProps) {
   const { message, mine, myId, members, senderName, translateLang = 'English', onReact, onOpenThread, onEdit, onDelete } = props
   const { onTogglePin, pinned, onCapture, marked = null, isLanded, children } = props
@@ -143,14 +147,11 @@ export function MessageBubble(props: MessageBubbleProps) {
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the tools of a message by it
       tabIndex={0}
       onPointerEnter={() => setAwake(true)}
-      onPointerLeave={(event) => {
-        if (!event.currentTarget.contains(document.activeElement) && !event.currentTarget.querySelector('[aria-expanded="true"]'))
-          setAwake(false)
-      }}
+      onPointerLeave={({ currentTarget }) => isAtRest(currentTarget, document.activeElement) && setAwake(false)}
       onFocus={() => setAwake(true)}
-      onBlur={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget) && !event.currentTarget.matches(':hover')) setAwake(false)
-      }}
+      onBlur={({ currentTarget, relatedTarget }) =>
+        !currentTarget.matches(':hover') && isAtRest(currentTarget, relatedTarget) && setAwake(false)
+      }
     >
       {!mine &&
         (senderName ? <Avatar name={senderName} named={false} /> : senderName === undefined ? null : <span className={styles.gap} />)}

@@ -21,6 +21,20 @@ const styleAt = (place: Place) => {
   return { left: percent(x), top: percent(y) }
 }
 
+/** The night side as an area: its edge has one latitude at each longitude. */
+function nightPath(instant: number): string {
+  const sun = subsolarPoint(instant)
+  const tilt = Math.tan((sun.lat * Math.PI) / 180) || Number.EPSILON
+  const edge = Array.from({ length: MAP_COLUMNS + 1 }, (_, column) => {
+    const lng = (column / MAP_COLUMNS) * 360 - 180
+    const lat = (Math.atan(-Math.cos(((lng - sun.lng) * Math.PI) / 180) / tilt) * 180) / Math.PI
+    return `${column} ${(placeOnMap({ lat, lng: 0 }).y * MAP_ROWS).toFixed(2)}`
+  })
+  // In the northern winter the night lies around the north pole.
+  const pole = sun.lat < 0 ? 0 : MAP_ROWS
+  return `M0 ${pole}L${edge.join('L')}L${MAP_COLUMNS} ${pole}Z`
+}
+
 /** All dots of one light are one path: two thousand circles would be two thousand elements. */
 const Land = memo(function Land({ minute }: { minute: number }) {
   const paths = useMemo(() => {
@@ -31,6 +45,7 @@ const Land = memo(function Land({ minute }: { minute: number }) {
   }, [minute])
   return (
     <svg viewBox={`0 0 ${MAP_COLUMNS} ${MAP_ROWS}`} preserveAspectRatio="none" aria-hidden="true">
+      <path className={styles.shade} d={nightPath(minute)} />
       <g fill="none" strokeLinecap="round">
         {SKY.map((light) => (
           <path key={light} className={styles[light]} d={paths[light]} />

@@ -58,7 +58,7 @@ test('a stranger’s room becomes one of our own, with usable values only', asyn
   ])
   expect(widgets).toMatchObject([
     { kind: 'note', content: 'Hot', x: 80, y: 80, width: 280, height: 200, color: null },
-    { kind: 'streamdeck', content: '' },
+    { kind: 'sticky', content: 'TapBoard — not available publicly' },
   ])
   expect(useUndoStore.getState().past).toHaveLength(1)
 })

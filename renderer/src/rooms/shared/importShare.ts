@@ -1,6 +1,15 @@
 // Copies what somebody shared into the user's own workspace. It comes from a stranger: only texts and numbers of the known fields are taken.
+
+import { importCustomWidgetContent } from '../../../../shared/customWidgets/content.ts'
+import { defaultFieldConfig, isFieldType } from '../../../../shared/fieldTypes.ts'
+import { newId } from '../../../../shared/newId.ts'
 import { isObject } from '../../../../shared/records/common.ts'
+import type { DocType } from '../../../../shared/records/document.ts'
 import type { NodeDraft } from '../../../../shared/records/node.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { DOCUMENT_KINDS, FILE_KINDS } from '../../../../shared/sharing/bundle.ts'
+import { PRIVATE_WIDGET_KINDS, placeholderReasonFor } from '../../../../shared/sharing/privateKinds.ts'
+import { api } from '../../lib/api/index.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -22,21 +31,61 @@ function unwrap(given: unknown): Fields {
   throw new Error('This share could not be read. It may be from an incompatible version, or the link may have expired.')
 }
 
+const MOST_WIDGETS = 2000
+
+/** Tables, documents and pictures came along beside the widget that names them; each becomes one of the user's own. */
+async function ownContent(widget: Fields, kind: string, deskId: string): Promise<string> {
+  const { tableSnapshot, documentSnapshot, picture } = widget
+  if (kind === 'table') return isObject(tableSnapshot) ? makeTable(tableSnapshot, deskId) : ''
+  if (DOCUMENT_KINDS.has(kind)) {
+    if (!isObject(documentSnapshot) || documentSnapshot.docType !== kind || !isObject(documentSnapshot.body)) return ''
+    return (await api.documents.create({ docType: kind as DocType, title: text(documentSnapshot.title), body: documentSnapshot.body })).id
+  }
+  if (kind === 'custom') return importCustomWidgetContent(text(widget.content))
+  if (!FILE_KINDS.has(kind)) return text(widget.content)
+  const [, type = '', data] = /^data:(image\/(?:png|jpeg|webp));base64,([\w+/=]+)$/.exec(text(picture)) ?? []
+  // An id that came alone would name a file of this workspace.
+  if (!data) return /^https?:/i.test(text(widget.content)) ? text(widget.content) : ''
+  const buffer = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0))
+  const originalName = `${text(widget.title, 'Picture')}.${type.replace('image/', '')}`
+  return `zv-file://${(await api.files.ingestBuffer({ buffer, originalName, mimeType: type })).id}`
+}
+
+async function makeTable(snapshot: Fields, taskId: string): Promise<string> {
+  const columns = list(snapshot.columns).map(({ id, type, label, options }): TableColumn => {
+    const own = list(options).map((option) => ({ id: text(option.id), label: text(option.label), color: text(option.color) || undefined }))
+    const known = isFieldType(type) ? type : 'text-short'
+    return { id: text(id) || newId(), type: known, label: text(label), config: own.length ? { options: own } : defaultFieldConfig(known) }
+  })
+  const { id } = await api.tables.create({ taskId, title: text(snapshot.title), schema: { columns } })
+  const create = list(snapshot.rows).map(({ cells }) => ({ id: newId(), cells: isObject(cells) ? cells : {} }))
+  if (create.length) await api.tables.change(id, { create })
+  return id
+}
+
+/** Sections come first, so that what stands in one can name it. */
 export async function addSharedWidgets(deskId: string, widgets: unknown): Promise<void> {
-  for (const widget of list(widgets)) {
+  const sections = new Map<string, string>()
+  const given = list(widgets).slice(0, MOST_WIDGETS)
+  const isSection = ({ kind }: Fields) => kind === 'section'
+  for (const widget of [...given.filter(isSection), ...given.filter((one) => !isSection(one))]) {
     const kind = text(widget.kind, 'note')
-    await useWidgetStore.getState().create({
+    // An agent would begin to act by itself, with a stranger's instructions.
+    const isPrivate = PRIVATE_WIDGET_KINDS.has(kind)
+    const created = await useWidgetStore.getState().create({
       taskId: deskId,
-      kind,
-      title: text(widget.title),
-      // The buttons of a macro pad act on this computer: those of a stranger stay behind.
-      content: kind === 'streamdeck' ? '' : text(widget.content),
+      kind: isPrivate ? 'sticky' : kind,
+      title: isPrivate ? '' : text(widget.title),
+      content: isPrivate ? placeholderReasonFor(kind) : await ownContent(widget, kind, deskId),
       x: number(widget.x, 80),
       y: number(widget.y, 80),
       width: number(widget.width, 280),
       height: number(widget.height, 200),
       color: text(widget.color) || null,
+      ...(sections.has(text(widget.parentSectionId)) && { parentSectionId: sections.get(text(widget.parentSectionId)) }),
+      ...(text(widget.layout) && { layout: text(widget.layout) }),
     })
+    if (isSection(widget) && text(widget.id)) sections.set(text(widget.id), created.id)
   }
 }
 

@@ -116,7 +116,9 @@ export function DeskLinkSection({ kind, id, title }: Props) {
     }
   }
   const makeUsableDesk = async (): Promise<Made> => {
-    const sent = await createDeskLinkShare(id, expiry, presentation.request())
+    const sent = await createDeskLinkShare(id, expiry, presentation.request(), (settled) => {
+      if (settled.ok) setMade((link) => (link?.token === settled.share.token ? { ...link, note: describeLeftOut(settled) } : link))
+    })
     if (!sent.ok || !sent.url) throw new Error((!sent.ok && sent.error) || 'Could not create the link.')
     void reload()
     const warning = tellEnd(expiry, sent.share.expiresAt)

@@ -45,9 +45,7 @@ export function ShareDialog({
         </header>
         <div className={styles.body}>
           {sectionsFor(kind).map(([name, { Section }]) => (
-            <div key={name} className={styles.people}>
-              <Section subject={subject} />
-            </div>
+            <Section key={name} subject={subject} />
           ))}
           {kind === 'folder' || kind === 'task' ? (
             <DeskLinkSection kind={kind} id={entityId} title={label} />

@@ -2,6 +2,7 @@
 
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Node } from '../../../../shared/records/node.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { DOCUMENT_KINDS, FILE_KINDS, fileIdFromContent } from '../../../../shared/sharing/bundle.ts'
 import { keptBack, PRIVATE_WIDGET_KINDS, placeholderReasonFor } from '../../../../shared/sharing/privateKinds.ts'
@@ -17,6 +18,7 @@ import {
   type TableSnapshot,
 } from '../../../../shared/sharing/snapshot.ts'
 import { api } from '../../lib/api/index.ts'
+import { taskListContent } from './deskTasks.ts'
 import type { FileBlob } from './shareServiceClient.ts'
 
 const MOST_SHARED_ROWS = 200
@@ -28,14 +30,15 @@ export const FILE_BLOB_LIMIT = 50 * 2 ** 20
 
 const captured = (fromHandle: string) => ({ _version: SNAPSHOT_VERSION, fromHandle, capturedAt: Date.now() }) as const
 
-const WITH_OPTIONS = new Set(['select', 'multi_select', 'multiselect', 'status', 'priority'])
-export function snapshotTableColumn(column: { id: string; type: string; label: string }): SnapshotColumn {
-  const { id, type, label } = column
-  const given = 'options' in column && Array.isArray(column.options) ? column.options.filter(isObject) : []
-  const options = given.flatMap(({ id: own, label: name, color }) =>
-    typeof own === 'string' && typeof name === 'string' ? [{ id: own, label: name, ...(typeof color === 'string' && { color }) }] : [],
-  )
-  return { id, type, label, ...((options.length || WITH_OPTIONS.has(type)) && { options }) }
+const WITH_OPTIONS = new Set(['single-select', 'multi-select'])
+export function snapshotTableColumn({ id, type, label, config }: TableColumn): SnapshotColumn {
+  const given: unknown[] = Array.isArray(config?.options) ? config.options : []
+  const options = given
+    .filter(isObject)
+    .flatMap(({ id: own, label: name, color }) =>
+      typeof own === 'string' && typeof name === 'string' ? [{ id: own, label: name, ...(typeof color === 'string' && { color }) }] : [],
+    )
+  return { id, type, label, ...(WITH_OPTIONS.has(type) && { options }) }
 }
 
 async function tableOf(tableId: string): Promise<TableSnapshot | null> {
@@ -82,9 +85,10 @@ export function snapshotWidgetEntry(widget: Widget, kept: KeptBack): SnapshotWid
 }
 
 /** What the content only names goes along; what cannot be read is left out. */
-async function withNamed(entry: SnapshotWidget, room: Room): Promise<SnapshotWidget> {
+async function withNamed(entry: SnapshotWidget, room: Room, deskId: string): Promise<SnapshotWidget> {
   const { kind, content } = entry
   try {
+    if (kind === 'task-list') return { ...entry, content: await taskListContent(content, deskId) }
     if (kind === 'table' && content) {
       const tableSnapshot = await tableOf(content.trim())
       return tableSnapshot ? { ...entry, tableSnapshot } : entry
@@ -106,7 +110,7 @@ async function withNamed(entry: SnapshotWidget, room: Room): Promise<SnapshotWid
 async function captureDesk({ id, title, description, dueDate, estimateMinutes }: Node, kept: KeptBack, room: Room): Promise<SnapshotDesk> {
   const widgets: SnapshotWidget[] = []
   for (const widget of await api.widgets.listByTask(id))
-    if (!widget.archived) widgets.push(await withNamed(snapshotWidgetEntry(widget, kept), room))
+    if (!widget.archived) widgets.push(await withNamed(snapshotWidgetEntry(widget, kept), room, id))
   return { kind: 'task', title, description, dueDate, estimateMinutes, widgets }
 }
 const newRoom = (): Room => ({ letters: MOST_PICTURE_LETTERS })
@@ -135,7 +139,7 @@ export async function captureFolderShareSnapshot(
 }
 
 export async function captureWidgetShareSnapshot(widget: Widget, fromHandle: string, kept: KeptBack): Promise<ShareSnapshot> {
-  return { ...captured(fromHandle), kind: 'widget', widget: await withNamed(snapshotWidgetEntry(widget, kept), newRoom()) }
+  return { ...captured(fromHandle), kind: 'widget', widget: await withNamed(snapshotWidgetEntry(widget, kept), newRoom(), widget.taskId) }
 }
 
 export async function captureDocumentShareSnapshot(id: string, fromHandle: string): Promise<ShareSnapshot | null> {

@@ -73,13 +73,29 @@ async function send(mode: Mode, rootId: string, presentation: PresentationReques
   }
 }
 
-export function createDeskLinkShare(rootId: string, expiry: Expiry, presentation: PresentationRequest): Promise<DeskLinkResult> {
+/** Visits to websites take many seconds. They show as links at first, so that nobody waits for them. */
+async function withoutVisits(rootId: string, presentation: PresentationRequest): Promise<PresentationRequest | null> {
+  const sites = await api.sitePreview.list(rootId).catch(() => [])
+  const waiting = sites.filter(({ widgetId }) => presentation.sites?.[widgetId] !== 'link')
+  return waiting.length ? { ...presentation, sites: Object.fromEntries(sites.map(({ widgetId }) => [widgetId, 'link'])) } : null
+}
+
+/** `settled` hears when the websites show as they were meant to, or why they don't. */
+export async function createDeskLinkShare(
+  rootId: string,
+  expiry: Expiry,
+  presentation: PresentationRequest,
+  settled: (result: DeskLinkResult) => void = () => {},
+): Promise<DeskLinkResult> {
   const expiresAt = endOf(expiry)
-  return send('share', rootId, presentation, {
+  const quick = await withoutVisits(rootId, presentation)
+  const sent = await send('share', rootId, quick ?? presentation, {
     method: 'POST',
     path: '/shares/ephemeral',
     more: { rootId, ...(expiresAt !== null && { expiresAt }) },
   })
+  if (sent.ok && quick) void updateDeskLinkShare(sent.share.token, rootId, presentation).then(settled)
+  return sent
 }
 export const updateDeskLinkShare = (token: string, rootId: string, presentation: PresentationRequest): Promise<DeskLinkResult> =>
   send('update', rootId, presentation, { method: 'PUT', path: `/shares/ephemeral/${encodeURIComponent(token)}`, more: {} })

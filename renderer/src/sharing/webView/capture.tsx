@@ -17,7 +17,11 @@ export async function captureWidgetHtml(widget: Widget): Promise<string | null> 
   document.body.append(frame)
   const root = createRoot(frame)
   try {
-    root.render(<WidgetOutputView widget={widget} />)
+    root.render(
+      <div style={{ display: 'flex', flexDirection: 'column', height: '100%', background: 'var(--surface)', color: 'var(--text)' }}>
+        <WidgetOutputView widget={widget} />
+      </div>,
+    )
     await new Promise((done) => setTimeout(done, SETTLE_MS))
     const html = readStaticHtml(frame, PROBED.has(kind) ? content.trim().slice(0, PROBE_LETTERS) : '')
     return html && html.length <= MOST_CAPTURED_LETTERS ? html : null

@@ -49,7 +49,7 @@ const FAMILIES: Readonly<Record<string, Family>> = {
   color: 'color',
   field: 'field',
   'task-link': 'task-link',
-  'task-list': 'capture',
+  'task-list': 'text',
   chart: 'capture',
   'stat-card': 'capture',
   metrics: 'capture',
@@ -61,5 +61,5 @@ const FAMILIES: Readonly<Record<string, Family>> = {
 export const familyOf = (kind: string): Family | null => (Object.hasOwn(FAMILIES, kind) ? (FAMILIES[kind] ?? null) : null)
 
 /** Their pictures show tables or work items, which change without the widget. */
-export const SHOWS_OTHER_DATA: ReadonlySet<string> = new Set(['task-list', 'chart', 'stat-card', 'metrics'])
+export const SHOWS_OTHER_DATA: ReadonlySet<string> = new Set(['chart', 'stat-card', 'metrics'])
 export const ASSET_FAMILIES: ReadonlySet<Family | null> = new Set<Family | null>(['image', 'media', 'pdf', 'file'])

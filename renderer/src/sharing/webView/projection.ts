@@ -22,6 +22,7 @@ const MOST_ROWS = 200
 
 export interface LiveDeskResolvers {
   capture(widget: Widget): string | null
+  tasks(widget: Widget): WidgetRender | null
   table(content: string): ProjectedTable | null
   document(content: string): { html: string; pageCount: number } | null
   slides(content: string): { slides: { id: string; html: string }[] } | null
@@ -32,6 +33,7 @@ export interface LiveDeskResolvers {
 const nothing = () => null
 const NO_RESOLVERS: LiveDeskResolvers = {
   capture: nothing,
+  tasks: nothing,
   table: nothing,
   document: nothing,
   slides: nothing,
@@ -82,7 +84,7 @@ function renderOf(widget: Widget, resolvers: LiveDeskResolvers): WidgetRender | 
   const assetId = () => resolvers.asset(content)?.assetId ?? null
   switch (familyOf(kind)) {
     case 'text':
-      return textRender(widget, json)
+      return kind === 'task-list' ? resolvers.tasks(widget) : textRender(widget, json)
     case 'doc': {
       const document = resolvers.document(content)
       return document && { type: 'doc', ...document }

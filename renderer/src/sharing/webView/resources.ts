@@ -1,12 +1,14 @@
 // What the widgets of a published desk only name: tables, documents, files and pictures of widgets, read again when they changed.
 import { fileAddressOf } from '../../../../shared/fileAddress.ts'
-import { isObject } from '../../../../shared/records/common.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
 import type { ProjectedTable } from '../../../../shared/sharing/projection.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
+import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../lib/api/index.ts'
+import { taskListContent } from '../links/deskTasks.ts'
 import { flowToDiagram, mindmapToDiagram } from './diagrams.ts'
 import { ASSET_FAMILIES, familyOf, SHOWS_OTHER_DATA } from './families.ts'
 import type { LiveDeskResolvers } from './projection.ts'
@@ -31,6 +33,7 @@ export function resolversOf(cache: LiveDeskCache): LiveDeskResolvers {
       (cache.get(`${prefix}:${content}`)?.value ?? null) as never
   return {
     capture: ({ id }) => read('c')(id),
+    tasks: ({ id }) => read('l')(id),
     table: read('t'),
     document: read('d'),
     slides: read('s'),
@@ -70,9 +73,8 @@ async function readTable(id: string): Promise<ProjectedTable | null> {
   const [table, rows] = await Promise.all([api.tables.get(id), api.tables.listRows(id, MOST_TABLE_ROWS)])
   if (!table) return null
   const { columns } = table.schema
-  const nameOf = (column: object, value: unknown) => {
-    const options = 'options' in column && Array.isArray(column.options) ? column.options.filter(isObject) : []
-    const shown = (one: unknown) => options.find((option) => option.id === one)?.label ?? one
+  const nameOf = ({ config }: TableColumn, value: unknown) => {
+    const shown = (one: unknown) => config?.options?.find((option) => option.id === one)?.label ?? one
     return plainCell(Array.isArray(value) ? value.map(shown) : shown(value))
   }
   return {
@@ -164,7 +166,12 @@ class Reader {
       await this.keep(`a:${content}`, '', () => ({ assetId, mime: loaded.mime, bytes: loaded.bytes.length, width: null, height: null }))
   }
 
-  async read({ kind, content, updatedAt }: Widget): Promise<void> {
+  async read({ id, taskId, kind, content, updatedAt }: Widget): Promise<void> {
+    if (kind === 'task-list') {
+      const items = ownTaskItems(await taskListContent(content, taskId)) ?? []
+      const body = items.map(({ title, done }) => `- [${done ? 'x' : ' '}] ${title.replace(/\s+/g, ' ')}`).join('\n')
+      return this.keep(`l:${id}`, body, () => ({ type: 'text', format: 'markdown', body }))
+    }
     if (!content || PRIVATE_WIDGET_KINDS.has(kind)) return
     const family = familyOf(kind)
     if (kind === 'table') {

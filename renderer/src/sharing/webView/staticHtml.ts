@@ -61,6 +61,47 @@ function cleanElement(element: Element): void {
   else if (!TAGS.has(tag)) element.replaceWith(...element.childNodes)
 }
 
+/** What the stylesheets of the window say: the page has none of them. */
+const LOOKS = [
+  ...[
+    'display',
+    'flex-direction',
+    'flex-wrap',
+    'flex',
+    'align-items',
+    'justify-content',
+    'gap',
+    'grid-template-columns',
+    'grid-template-rows',
+  ],
+  ...[
+    'position',
+    'top',
+    'right',
+    'bottom',
+    'left',
+    'width',
+    'height',
+    'box-sizing',
+    'padding',
+    'margin',
+    'border',
+    'border-radius',
+    'overflow',
+  ],
+  ...['color', 'background-color', 'opacity', 'font', 'text-align', 'text-transform', 'text-decoration-line', 'white-space', 'line-height'],
+  ...['list-style-type', 'fill', 'stroke', 'stroke-width', 'text-anchor'],
+]
+const SAYS_NOTHING = /^(?:none|normal|auto|0px|static|visible|start|nowrap|rgba\(0, 0, 0, 0\)|0px none .*|1|)$/
+export function writeLooks(frame: Element): void {
+  const styles = [...frame.querySelectorAll('*')].map((element) => {
+    const computed = getComputedStyle(element)
+    const said = LOOKS.map((name) => [name, computed.getPropertyValue(name)] as const).filter(([, value]) => !SAYS_NOTHING.test(value))
+    return [element, said.map(([name, value]) => `${name}:${value}`).join(';')] as const
+  })
+  for (const [element, style] of styles) element.setAttribute('style', style)
+}
+
 /** Changes the element. */
 export function sanitizeCapturedHtml(element: Element): string {
   for (const child of [...element.children]) cleanElement(child)
@@ -69,6 +110,7 @@ export function sanitizeCapturedHtml(element: Element): string {
 
 /** Null when there is nothing to see, too much of it, or not yet the text that it must show. */
 export function readStaticHtml(frame: HTMLElement, probe: string): string | null {
+  if (frame.querySelectorAll('*').length <= MOST_ELEMENTS) writeLooks(frame)
   for (const element of frame.querySelectorAll(REMOVED)) element.remove()
   // Inner ones first: what stands inside a label is replaced before the label is.
   for (const control of [...frame.querySelectorAll(CONTROLS)].reverse()) replaceControl(control)

@@ -260,11 +260,16 @@ export class SheetSession {
     const follow = followCells(before, after)
     const shown = { ...next, activeSheet: tab }
     const part = { anchor: follow(anchor) ?? anchor, active: follow(active) ?? active }
-    if (!edit) return this.#take(shown, part)
+    if (!edit) {
+      this.#take(shown, part)
+      return
+    }
     const home = edit.home === undefined ? undefined : next.sheets.findIndex(({ id }) => id === body.sheets[edit.home ?? 0]?.id)
-    const place = home === undefined && own >= 0 ? follow(edit) : edit
-    if (place && home !== -1 && own >= 0)
-      return this.#take(shown, { ...part, edit: { ...edit, ...place, ...(home !== undefined && { home }) } })
+    const place = home === undefined ? follow(edit) : edit
+    if (place && home !== -1 && own >= 0) {
+      this.#take(shown, { ...part, edit: { ...edit, ...place, ...(home !== undefined && { home }) } })
+      return
+    }
     this.#take(shown, { ...part, edit: null, point: null })
     this.tell(`Somebody removed the cell you were typing in. You had written: ${editText}`, 60_000)
   }

@@ -41,6 +41,7 @@ function Help({ onClose }: { onClose: () => void }) {
     { icon: 'search', label: 'Find anything or run a command', end: shortcutLabel(['mod', 'k'], api.platform), run: openCommandPalette },
     { icon: 'keyboard', label: 'Keyboard shortcuts', end: shortcutOf('keyboardShortcuts', api.platform), run: openShortcuts },
     { icon: 'cloud_sync', label: 'Back up or restore your work', run: () => openSettings('data') },
+    { icon: 'play_circle', label: 'Take a tour / replay onboarding', run: () => dispatchEvent(new Event('zv:onboarding-hub')) },
   ]
   return (
     <Closable title="Help & support" onClose={onClose}>

@@ -1,14 +1,13 @@
 // The text of a saved piece, to be read only. Live pieces inside it are shown live as well.
 import { getSchema, type JSONContent } from '@tiptap/core'
 import { DOMSerializer, type Schema } from '@tiptap/pm/model'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentType, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { prepareTree } from '../../lib/richText/body.ts'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
 import richText from '../../lib/richText/richText.module.css'
 import styles from './embed.module.css'
-import SnippetEmbedView from './SnippetEmbedView.tsx'
 
 let schema: Schema | undefined
 
@@ -17,7 +16,8 @@ interface Inner {
   dom: HTMLElement
 }
 
-export default function SnippetDocBody({ content }: { content: readonly DocNode[] }) {
+/** `Embed` draws the snippets inside this one: it draws texts itself, and so comes from above. */
+export default function SnippetDocBody({ content, Embed }: { content: readonly DocNode[]; Embed: ComponentType<{ snippetId: string }> }) {
   const place = useRef<HTMLDivElement>(null)
   const [inner, setInner] = useState<readonly Inner[]>([])
   const [isBlank, setBlank] = useState(false)
@@ -36,7 +36,7 @@ export default function SnippetDocBody({ content }: { content: readonly DocNode[
     <>
       <div ref={place} data-snippet-text="" className={`${richText.text} ${styles.text}`} />
       {isBlank && <p className={styles.quiet}>This snippet has no renderable content.</p>}
-      {inner.map(({ id, dom }, at) => createPortal(<SnippetEmbedView snippetId={id} />, dom, `${at}:${id}`))}
+      {inner.map(({ id, dom }, at) => createPortal(<Embed snippetId={id} />, dom, `${at}:${id}`))}
     </>
   )
 }

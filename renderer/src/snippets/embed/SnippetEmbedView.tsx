@@ -233,7 +233,7 @@ export function SnippetPreviewFallback({ body }: { body: SnippetBody }) {
     )
   return (
     <Suspense fallback={<p className={styles.quiet}>Rendering…</p>}>
-      <DocBody content={body.content as DocNode[]} />
+      <DocBody content={body.content as DocNode[]} Embed={SnippetEmbedView} />
     </Suspense>
   )
 }

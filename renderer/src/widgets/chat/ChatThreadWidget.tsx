@@ -10,6 +10,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { givenTitle } from '../../lib/widgetKinds.ts'
 import { MessageComposer, memberName, memberOf, showConversation, useMessagingStore } from '../../messages/index.ts'
 import styles from './chat.module.css'
 
@@ -38,7 +39,13 @@ function Line({ message, conversation }: { message: TeamMessage; conversation: T
   )
 }
 
-function Thread({ conversationId, channelName }: { conversationId: string; channelName: string }) {
+const openInMessages = (conversationId: string) => {
+  useViewStore.getState().goMessages()
+  void useMessagingStore.getState().openConversation(conversationId)
+}
+
+/** `name`: of the conversation, where the title above says something else. */
+function Thread({ conversationId, name }: { conversationId: string; name: string | null }) {
   const conversation = useMessagingStore((state) => state.conversations).find(({ id }) => id === conversationId)
   const messages = useMessagingStore((state) => state.messagesByConv[conversationId]) ?? none
   const outgoing = useMessagingStore((state) => state.outgoing).filter((one) => one.conversationId === conversationId && !one.parentId)
@@ -56,18 +63,9 @@ function Thread({ conversationId, channelName }: { conversationId: string; chann
   useEffect(() => {
     if (list.current) list.current.scrollTop = list.current.scrollHeight
   }, [count])
-  const open = () => {
-    useViewStore.getState().goMessages()
-    void useMessagingStore.getState().openConversation(conversationId)
-  }
   return (
     <div className={styles.thread}>
-      <header>
-        <strong>{channelName}</strong>
-        <Button small tone="plain" title="Open the full conversation in Messages" onClick={open}>
-          Open
-        </Button>
-      </header>
+      {name && <strong>{name}</strong>}
       <ul ref={list}>
         {count === 0 && <li className={styles.quiet}>No messages yet. Say something below.</li>}
         {messages.slice(-MOST_SHOWN).map((message) => (
@@ -118,11 +116,28 @@ export default function ChatThreadWidget({ widget, inline }: WidgetBodyProps) {
   useEffect(() => {
     if (token && isEmpty) void useMessagingStore.getState().refreshConversations()
   }, [token, isEmpty])
+  const open = token && thread && (
+    <Button small tone="plain" title="Open the full conversation in Messages" onClick={() => openInMessages(thread.conversationId)}>
+      Open
+    </Button>
+  )
   return (
-    <WidgetBodyFrame widget={widget} label="Chat" inline={inline} flush={token !== null && thread !== null}>
+    <WidgetBodyFrame
+      widget={widget}
+      label={thread?.channelName ?? 'Chat'}
+      inline={inline}
+      aside={open}
+      flush={token !== null && thread !== null}
+    >
       {!token && <p className={styles.quiet}>Sign in to use chat on this desk.</p>}
       {token && !thread && <Choice widgetId={widget.id} />}
-      {token && thread && <Thread key={thread.conversationId} {...thread} />}
+      {token && thread && (
+        <Thread
+          key={thread.conversationId}
+          conversationId={thread.conversationId}
+          name={givenTitle(widget.title) && widget.title !== thread.channelName ? thread.channelName : null}
+        />
+      )}
     </WidgetBodyFrame>
   )
 }

@@ -67,6 +67,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       isHere = false
     }
   }, [load, taskId])
+  useEffect(() => api.apiAccess.onWritten((kinds) => void (kinds.includes('contacts') && load())), [load])
 
   const suggestions = useMemo(() => {
     if (!sources || !contacts) return []

@@ -172,7 +172,7 @@ export function buildCustomWidgetMenu(state: CustomWidgetState, handlers: Custom
   const children = joinMenuGroups([
     [
       { label: 'Internet access', icon: 'public', checked: state.net, onClick: handlers.toggleNet },
-      { label: 'Can make changes', icon: 'edit', checked: state.acts, onClick: handlers.toggleActs },
+      { label: 'Let this work widget make changes', icon: 'edit', checked: state.acts, onClick: handlers.toggleActs },
       { label: 'Show source', icon: 'code', checked: state.showSource, onClick: handlers.toggleSource },
     ],
     state.hasHistory ? [{ label: 'Revert to previous version', icon: 'history', onClick: handlers.revert }] : [],

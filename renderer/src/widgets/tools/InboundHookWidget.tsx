@@ -66,7 +66,7 @@ export default function InboundHookWidget({ widget, inline }: WidgetBodyProps) {
         <strong>Receive from a URL</strong>
         {url && (
           <>
-            <div className={styles.line}>
+            <div className={styles.address}>
               <input className="zv-field" aria-label="Address" readOnly value={url} onFocus={(event) => event.currentTarget.select()} />
               <Button small icon={copied ? 'check' : 'content_copy'} title="Copy URL" onClick={() => void copy()}>
                 {copied ? 'Copied' : 'Copy'}

@@ -1,0 +1,194 @@
+// Two applications with data of their own are two people; the real account service passes on what they tell each other.
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../main/ai/device/testing.ts'
+import { type ProviderServer, startProviderServer } from '../main/ai/runtime/testing/index.ts'
+import { findBrowser } from '../main/platform/browser.ts'
+import { ask, startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
+import { type Application, startApplication } from './application.ts'
+import { type Keyring, startKeyring } from './keyring.ts'
+import { type Line, startLine } from './line.ts'
+
+const PASSWORD = 'correct horse'
+const SUMMARY = 'The report goes out on Friday.'
+/** Answers each question about a meeting. */
+const ANSWER = JSON.stringify({
+  summary: SUMMARY,
+  deliverables: [{ kind: 'create-document', docType: 'doc', title: 'Report', reason: 'It was promised for Friday' }],
+  spans: [{ tier: 'inferred', text: SUMMARY, segmentId: null, section: 'Decisions' }],
+  commitments: [{ title: 'Send the report', ownerAccountId: null, ownerName: null, dueAt: null, intentClass: 'to_do', segmentId: null }],
+})
+// The stand-in for the browser is a shell script.
+const isPossible = process.platform !== 'win32'
+const folder = mkdtempSync(join(tmpdir(), 'ombrix-calls-'))
+let services: TestServices
+let provider: ProviderServer
+let models: Server
+let keyring: Keyring | null = null
+let line: Line
+let anna: Application
+let ben: Application
+
+beforeAll(async () => {
+  if (!isPossible) return
+  const browser = join(folder, 'browser')
+  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@" --use-fake-device-for-media-stream=device-count=2\n`)
+  chmodSync(browser, 0o755)
+  ;[services, keyring] = await Promise.all([startServices(), startKeyring()])
+  if (!keyring) return
+  line = await startLine(services.first.url)
+  const people = [await services.signUp({ firstName: 'Anna' }), await services.signUp({ firstName: 'Ben' })] as const
+  const org = (await ask(services.first.url, 'POST /orgs', people[0].token, { name: 'Studio' })).json.id
+  await ask(services.first.url, `POST /orgs/${org}/members`, people[0].token, { email: people[1].email, role: 'member' })
+  provider = await startProviderServer()
+  provider.answer(ANSWER)
+  models = createServer(({ url = '' }, response) => {
+    const file = join(WHISPER_FOLDER, /\/resolve\/main(\/.*)$/.exec(url)?.[1]?.replace('_quantized', '') ?? '')
+    const bytes = existsSync(file) ? readFileSync(file) : null
+    response.writeHead(bytes ? 200 : 404, { 'content-length': bytes?.length ?? 0 }).end(bytes)
+  })
+  await new Promise<void>((ready) => models.listen(0, '127.0.0.1', ready))
+  const speech = `http://127.0.0.1:${(models.address() as AddressInfo).port}`
+  const env = { ...keyring.env, OMBRIX_BROWSER: browser, OMBRIX_SPEECH_BASE_URL: speech, ANTHROPIC_API_KEY: 'k' }
+  anna = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.second.url } })
+  ben = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })
+  await signIn(anna.page, people[0])
+  await signIn(ben.page, people[1])
+}, 240_000)
+afterAll(async () => {
+  await Promise.all([anna?.end(), ben?.end()])
+  line?.end()
+  keyring?.end()
+  await provider?.end()
+  models?.closeAllConnections()
+  models?.close()
+  await services?.stop()
+  rmSync(folder, { recursive: true })
+})
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+async function signIn(page: Page, { email }: TestPerson): Promise<void> {
+  await button(page, 'Log in').click()
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill(PASSWORD)
+  await page.getByLabel('Password').press('Enter')
+  await page.getByTestId('footer-account').waitFor()
+}
+/** Whoever opens a device leaves its tracks here: none may be live once the talk is over. */
+const watchDevices = ({ page }: Application) =>
+  page.evaluate(`(() => {
+    const { mediaDevices } = navigator
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices)
+    globalThis.opened = []
+    mediaDevices.getUserMedia = async (wish) => {
+      const stream = await ask(wish)
+      opened.push(...stream.getTracks())
+      return stream
+    }
+    // There is no screen to capture without a display.
+    mediaDevices.getDisplayMedia = async () => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 360 })
+      const paint = canvas.getContext('2d')
+      setInterval(() => paint.fillRect(Math.random() * 600, 0, 9, 360), 100)
+      return canvas.captureStream(10)
+    }
+  })()`)
+const openDevices = ({ page }: Application) => page.evaluate<number>(`opened.filter(({ readyState }) => readyState === 'live').length`)
+
+const frames = (page: Page, where: string) =>
+  page.evaluate<number>(`document.querySelector('[data-testid="${where}"] video')?.getVideoPlaybackQuality().totalVideoFrames ?? 0`)
+/** Moving pictures: the fake camera draws a new one each time. */
+async function sees({ page }: Application, where: string): Promise<void> {
+  await expect.poll(() => frames(page, where)).toBeGreaterThan(0)
+  const before = await frames(page, where)
+  await expect.poll(() => frames(page, where)).toBeGreaterThan(before)
+}
+const shot = (name: string) => Promise.all([anna, ben].map(({ page }, at) => page.screenshot({ path: `/tmp/callsw/${name}${at}.png` })))
+
+async function call(): Promise<void> {
+  await anna.page.evaluate('__zvView.getState().goPeopleMap()')
+  await button(anna.page, 'Call Ben').first().click()
+  await button(ben.page, 'Accept').click()
+  await Promise.all([sees(anna, 'other-picture'), sees(ben, 'other-picture')])
+}
+
+test.runIf(isPossible)('a call outlives the line to the service, and nothing is open once somebody hangs up', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  await Promise.all([watchDevices(anna), watchDevices(ben)])
+  await call()
+  await shot('call')
+  line.cut()
+  await ben.page.evaluate('__zvView.getState().goHome()')
+  await sees(anna, 'other-picture')
+  line.mend()
+  await sees(ben, 'other-picture')
+  await button(ben.page, 'Turn camera off').click()
+  await expect.poll(() => openDevices(ben)).toBe(1)
+  await anna.page.getByTestId('other-picture').waitFor({ state: 'detached' })
+  await button(ben.page, 'Turn camera on').click()
+  await sees(anna, 'other-picture')
+  await button(anna.page, 'End call').click()
+  for (const application of [anna, ben]) await expect.poll(() => openDevices(application)).toBe(0)
+  await ben.page.getByTestId('call-window').waitFor({ state: 'detached' })
+})
+
+test.runIf(isPossible)('a recorded call ends as a meeting with transcript, summary and commitments in Focus', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  if (!testModelsPresent) skip('The tiny speech model is absent.')
+  await call()
+  await anna.page.getByLabel('Transcribe my calls').check()
+  const question = ben.page.getByTestId('call-consent')
+  await question.waitFor()
+  await shot('consent')
+  await question.getByRole('button', { name: 'Yes, transcribe' }).click()
+  await anna.page.getByText('Recording · you and Ben consented').waitFor()
+  await anna.page.waitForTimeout(3000)
+  await button(ben.page, 'End call').click()
+  const wrapup = anna.page.getByTestId('wrapup')
+  await wrapup.getByText(SUMMARY).waitFor()
+  await shot('wrapup')
+  await button(anna.page, 'File 1 item').click()
+  const [meeting] = await anna.page.evaluate<{ id: string; transcript: string }[]>('api.meetings.list()')
+  expect(meeting?.transcript).toContain(`You: ${WHISPER_WORDS}`)
+  expect(meeting?.transcript).toContain(`Ben: ${WHISPER_WORDS}`)
+  await button(anna.page, 'Done').click()
+  await anna.page.evaluate('__zvView.getState().goAttention()')
+  await anna.page.getByText('Send the report').first().waitFor()
+  await shot('focus')
+})
+
+test.runIf(isPossible)(
+  'two people meet, share their screens at the same time, and who comes back from a crash is seen again',
+  async ({ skip }) => {
+    if (!keyring) skip('A session is kept only where there is a keyring.')
+    await anna.page.evaluate('__zvView.getState().goMeetings()')
+    await button(anna.page, 'Meet now').click()
+    await button(anna.page, 'Invite').click()
+    await anna.page.getByRole('menuitem', { name: 'Ben' }).click()
+    await ben.page.getByTestId('room-invite').getByRole('button', { name: 'Join' }).click()
+    await Promise.all([sees(anna, 'member-tile'), sees(ben, 'member-tile')])
+    await shot('room')
+    await Promise.all([anna, ben].map(({ page }) => button(page, 'Share your screen').click()))
+    await Promise.all([sees(anna, 'shared-screen'), sees(ben, 'shared-screen')])
+    await shot('shared')
+    const roomId = await anna.page.evaluate<string>('__zvMeetingRoom.getState().roomId')
+    await ben.page.reload()
+    await ben.page.getByTestId('footer-account').waitFor()
+    await expect.poll(() => ben.page.evaluate('globalThis.__zvMeetingRoom?.getState().ready')).toBe(true)
+    await ben.page.evaluate(`__zvView.getState().goMeetings(); __zvMeetingRoom.getState().join('${roomId}', 'Meeting')`)
+    await Promise.all([sees(anna, 'member-tile'), sees(ben, 'member-tile')])
+    await anna.page.evaluate('__zvView.getState().goHome()')
+    await anna.page.getByTestId('room-card').waitFor()
+    await shot('card')
+    await button(anna.page, 'Leave').click()
+    await expect.poll(() => openDevices(anna)).toBe(0)
+    await expect.poll(() => ben.page.getByTestId('member-tile').count()).toBe(0)
+    await button(ben.page, 'Leave').click()
+  },
+)

@@ -1,0 +1,149 @@
+// Flows against a real workspace and a real server.
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { FlowAction, FlowTrigger } from '../../../shared/automation/flows.ts'
+import { answerWith } from '../../ai/runtime/testing/index.ts'
+import { setAutomationDispatcher } from '../../db/automation.ts'
+import { listNodes } from '../../db/nodes.ts'
+import { createRow, createTable, listRows } from '../../db/tables.ts'
+import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { setApiConfig } from '../../localApi/config.ts'
+import { setPlatform } from '../../platform/contract.ts'
+import { createStandInPlatform } from '../../platform/standIn.ts'
+import { followWorkspaceEvents } from '../schedule.start.ts'
+import { asWorkOfFlows } from './atWork.ts'
+import { runDueFlows, runFlow } from './run.ts'
+import { createFlow, getFlow, updateFlow } from './store.ts'
+
+let workspace: TestDatabase
+let server: Server
+let address: string
+let reply: (request: IncomingMessage, response: ServerResponse, body: string) => unknown
+
+beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    let body = ''
+    for await (const piece of request) body += piece
+    await reply(request, response, body)
+  })
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  workspace = openTestDatabase()
+  setPlatform(createStandInPlatform({ folder: workspace.folder }))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  setAutomationDispatcher(null)
+  workspace.end()
+  setPlatform(null)
+  vi.restoreAllMocks()
+})
+
+function makeFlow(actions: Omit<FlowAction, 'id'>[], trigger: FlowTrigger = { kind: 'manual' }) {
+  const { id } = createFlow({})
+  updateFlow(id, { trigger, actions: actions.map((action, at) => ({ id: `a-${at}`, ...action }) as FlowAction) })
+  return id
+}
+const settled = () => new Promise((done) => setTimeout(done, 50))
+
+test('a failed step says why, and the others go on with what there was', async () => {
+  const asked: string[] = []
+  reply = (request, response, body) => {
+    asked.push(`${request.method} ${request.headers['content-type'] ?? ''} ${request.headers['x-note'] ?? ''} ${body}`.trim())
+    if (request.url === '/gone') response.statusCode = 410
+    response.end('kiln '.repeat(10_000))
+  }
+  const id = makeFlow([
+    { type: 'http-request', url: `${address}/notes`, method: 'GET', body: 'unsent', headers: 'X-Note: {{ai}}hello\nno header' },
+    { type: 'http-request', url: `${address}/gone`, method: 'POST', body: '{{AI}}' },
+    { type: 'create-task', title: 'Fire:\n {{ ai }}' },
+    { type: 'send-email', to: 'a@b.example', subject: '', body: '' },
+    { type: 'add-table-row', tableId: 'none' },
+    { type: 'dance' },
+  ])
+  const { ok, steps } = await runFlow(id)
+  const title = `Fire: ${'kiln '.repeat(39).trim()}`.slice(0, 200).trim()
+  expect(steps.map(({ message }) => message)).toEqual([
+    `Called ${new URL(address).host} (HTTP 200).`,
+    'Request failed: HTTP 410.',
+    `Created desk "${title}".`,
+    'No mail account connected.',
+    'That table no longer exists.',
+    'Unknown action type "dance".',
+  ])
+  expect(asked).toEqual(['GET  hello', 'POST application/json  {{AI}}'])
+  expect(listNodes().map((node) => node.title)).toContain(title)
+  expect(ok).toBe(false)
+  expect(getFlow(id)).toMatchObject({ lastStatus: 'error', lastLog: steps })
+})
+
+test('what an AI wrote goes into later steps', async () => {
+  const scripted = answerWith([JSON.stringify({ reply: 'Glaze the bowls' })])
+  const id = makeFlow([
+    { type: 'ai-step', prompt: 'Plan my day' },
+    { type: 'create-task', title: 'Today: {{ai}}' },
+  ])
+  expect(await runFlow(id)).toMatchObject({ ok: true, steps: [{}, { message: 'Created desk "Today: Glaze the bowls".' }] })
+  expect(JSON.stringify(scripted)).not.toBe('')
+})
+
+test('a due flow runs once, whoever asks and however long it takes', async () => {
+  let finish = () => {}
+  reply = (_request, response) => {
+    finish = () => response.end()
+  }
+  const id = makeFlow([{ type: 'http-request', url: address }], { kind: 'schedule', every: 'daily' })
+  const due = getFlow(id)?.nextRunAt ?? 0
+  expect(new Date(due).getDate()).not.toBe(new Date().getDate())
+  expect(await runDueFlows(due - 1)).toEqual({ ran: 0 })
+  const first = runDueFlows(due)
+  expect(await runDueFlows(due)).toEqual({ ran: 0 })
+  await expect.poll(() => String(finish)).toContain('end')
+  // Changed while it runs: the new trigger holds.
+  updateFlow(id, { trigger: { kind: 'manual' } })
+  finish()
+  expect(await first).toEqual({ ran: 1 })
+  expect(getFlow(id)).toMatchObject({ lastStatus: 'ok', nextRunAt: null })
+})
+
+test('new rows start a flow, its own never do, and many at once are one more run', async () => {
+  followWorkspaceEvents()
+  const { id: tableId } = createTable({})
+  const { id: other } = createTable({})
+  makeFlow([{ type: 'add-table-row', tableId }], { kind: 'event', event: 'row-added', tableId })
+  createRow({ tableId: other, cells: {} })
+  await settled()
+  expect(listRows(tableId)).toHaveLength(0)
+  createRow({ tableId, cells: {} })
+  await expect.poll(() => listRows(tableId)).toHaveLength(2)
+  await settled()
+  expect(listRows(tableId)).toHaveLength(2)
+  for (let row = 0; row < 50; row++) createRow({ tableId, cells: {} })
+  await settled()
+  const own = listRows(tableId).length - 52
+  expect(own).toBeGreaterThan(0)
+  expect(own).toBeLessThan(3)
+})
+
+test('a flow that calls itself over the API of the workspace is stopped', async () => {
+  setApiConfig({ port: Number(new URL(address).port) })
+  let later: unknown
+  reply = async (request, response) => {
+    later = request.headers['x-ombrix-flows']
+    response.end()
+  }
+  const id = makeFlow([])
+  const circle = { id: 'a', type: 'http-request', url: `${address}/webhooks/${id}` }
+  updateFlow(id, { actions: [circle, { ...circle, url: `${address}/webhooks/other` }] })
+  const { steps } = await runFlow(id)
+  expect(steps).toMatchObject([{ ok: false, message: expect.stringContaining('circle') }, { ok: true }])
+  expect(later).toBe(id)
+  expect(await asWorkOfFlows(later, () => runFlow(id))).toMatchObject({
+    ok: false,
+    steps: [{ message: expect.stringContaining('circle') }],
+  })
+})

@@ -1,0 +1,90 @@
+// Runs flows: by hand, when they are due, and when something happened. One flow runs once at a time.
+import type { Flow, FlowAction, FlowOutcome, FlowStepResult } from '../../../shared/automation/flows.ts'
+import { withNobodyAsked } from '../../ai/setup/consent.ts'
+import type { AutomationEvent } from '../../db/automation.ts'
+import { asFlow, isStartedBy } from './atWork.ts'
+import { runStep } from './steps.ts'
+import { claimDueFlow, getFlow, keepOutcome, listDueFlows, listFlows } from './store.ts'
+
+const refused = (message: string): FlowOutcome => ({ ok: false, steps: [{ actionId: '', type: 'ai-step', ok: false, message }] })
+
+async function runAction(action: FlowAction, ai: string): Promise<{ result: FlowStepResult; ai: string }> {
+  const about = { actionId: String(action.id ?? ''), type: String(action.type ?? '') }
+  try {
+    const done = await runStep(action, ai)
+    return { result: { ...about, ok: true, message: done.message }, ai: done.ai ?? ai }
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || 'Action failed.'
+    return { result: { ...about, ok: false, message }, ai }
+  }
+}
+
+/** A failed step ends nothing: the others still run, with what the last good one brought. */
+async function runActions(actions: readonly FlowAction[]): Promise<FlowStepResult[]> {
+  const steps: FlowStepResult[] = []
+  let ai = ''
+  for (const action of actions) {
+    const done = await runAction(action, ai)
+    ai = done.ai
+    steps.push(done.result)
+  }
+  return steps
+}
+
+const running = new Map<string, Promise<FlowOutcome>>()
+
+/** Whoever asks while it runs gets the result of that run. */
+export function runFlow(id: string): Promise<FlowOutcome> {
+  if (isStartedBy(id)) return Promise.resolve(refused('This flow would start itself in a circle.'))
+  const current = running.get(id)
+  if (current) return current
+  const flow = getFlow(id)
+  if (!flow) return Promise.resolve(refused('Flow not found.'))
+  const run = asFlow(id, async () => {
+    const steps = await runActions(flow.actions)
+    keepOutcome(id, steps)
+    return { ok: steps.every(({ ok }) => ok), steps }
+  }).finally(() => running.delete(id))
+  running.set(id, run)
+  return run
+}
+
+/** A run that nobody started puts no question on the screen. */
+async function runAlone({ id, title }: Flow): Promise<boolean> {
+  try {
+    const { steps } = await withNobodyAsked(() => runFlow(id))
+    for (const [at, { ok, message }] of steps.entries()) if (!ok) console.warn(`[flows] "${title}", step ${at + 1}: ${message}`)
+    return true
+  } catch (error) {
+    console.error(`[flows] "${title}" could not be run:`, error)
+    return false
+  }
+}
+
+export async function runDueFlows(now = Date.now()): Promise<{ ran: number }> {
+  let ran = 0
+  for (const flow of listDueFlows(now)) if (claimDueFlow(flow, now) && (await runAlone(flow))) ran++
+  return { ran }
+}
+
+export const flowsForEvent = (event: AutomationEvent): Flow[] =>
+  listFlows().filter(({ enabled, trigger }) => {
+    if (!enabled || trigger.kind !== 'event' || trigger.event !== event.name) return false
+    return event.name !== 'row-added' || !trigger.tableId || trigger.tableId === event.tableId
+  })
+
+/** Flows that will run as soon as they can. That run answers to everything that happens until it begins: 500 new rows are not 500 runs. */
+const waiting = new Set<string>()
+
+export async function runFlowsForEvent(event: AutomationEvent): Promise<{ ran: number }> {
+  const own = flowsForEvent(event).filter(({ id }) => !waiting.has(id))
+  for (const { id } of own) waiting.add(id)
+  let ran = 0
+  for (const flow of own) {
+    // What happens while a flow runs has come too late for that run.
+    while (running.has(flow.id)) await running.get(flow.id)?.catch(() => {})
+    waiting.delete(flow.id)
+    if (getFlow(flow.id)?.enabled && (await runAlone(flow))) ran++
+  }
+  return { ran }
+}

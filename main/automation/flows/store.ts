@@ -1,0 +1,111 @@
+// The stored flows.
+import {
+  type Flow,
+  type FlowPatch,
+  type FlowStepResult,
+  type FlowTrigger,
+  parseActions,
+  parseLog,
+  parseTrigger,
+  readActions,
+  readTrigger,
+} from '../../../shared/automation/flows.ts'
+import { newId } from '../../../shared/newId.ts'
+import { advanceSchedule } from '../../calendar/blocks.ts'
+import { notify } from '../../db/notices.ts'
+import { getActiveOrgId } from '../../db/session.ts'
+import { sql, updateColumns } from '../../db/statements.ts'
+
+interface FlowRow extends Omit<Flow, 'enabled' | 'trigger' | 'actions' | 'lastLog'> {
+  enabled: number
+  trigger: string
+  actions: string
+  lastLog: string | null
+}
+
+const rowToFlow = (row: FlowRow): Flow => ({
+  ...row,
+  enabled: row.enabled === 1,
+  trigger: parseTrigger(row.trigger),
+  actions: parseActions(row.actions),
+  lastLog: parseLog(row.lastLog),
+})
+
+const selectFlows = (rest: string, ...args: unknown[]): Flow[] =>
+  sql<unknown[], FlowRow>(
+    `SELECT id, title, enabled, trigger_json AS "trigger", actions_json AS actions, last_run_at AS lastRunAt, last_status AS lastStatus,
+     last_log AS lastLog, next_run_at AS nextRunAt, created_at AS createdAt, updated_at AS updatedAt FROM zv_flows WHERE ${rest}`,
+  )
+    .all(...args)
+    .map(rowToFlow)
+
+/** Of the active organisation, the one changed last first. */
+export const listFlows = (): Flow[] => selectFlows('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
+export const getFlow = (id: string): Flow | null => selectFlows('id = ?', id)[0] ?? null
+
+const HOUR_MS = 3_600_000
+
+export function computeNextRun(trigger: FlowTrigger, from: number): number | null {
+  if (trigger.kind !== 'schedule') return null
+  return trigger.every === 'hourly' ? from + HOUR_MS : advanceSchedule(trigger.every, from)
+}
+
+export function createFlow({ title }: { title?: string }): Flow {
+  const id = newId()
+  const now = Date.now()
+  sql('INSERT INTO zv_flows (id, title, created_at, updated_at, org_id) VALUES (?, ?, ?, ?, ?)').run(
+    id,
+    title || 'New flow',
+    now,
+    now,
+    getActiveOrgId(),
+  )
+  notify('automationChanged', 'flows')
+  return getFlow(id) as Flow
+}
+
+/** A new trigger counts from now. Null when there is no such flow. */
+export function updateFlow(id: string, { title, enabled, trigger, actions }: FlowPatch): Flow | null {
+  const now = Date.now()
+  const columns = {
+    ...(title !== undefined && { title: String(title) }),
+    ...(enabled !== undefined && { enabled: enabled ? 1 : 0 }),
+    ...(trigger !== undefined && { trigger_json: JSON.stringify(trigger), next_run_at: computeNextRun(readTrigger(trigger), now) }),
+    ...(actions !== undefined && { actions_json: JSON.stringify(readActions(actions)) }),
+  }
+  if (Object.keys(columns).length) {
+    updateColumns('zv_flows', id, { ...columns, updated_at: now })
+    notify('automationChanged', 'flows')
+  }
+  return getFlow(id)
+}
+
+export function deleteFlow(id: string): boolean {
+  const isGone = sql('DELETE FROM zv_flows WHERE id = ?').run(id).changes > 0
+  if (isGone) notify('automationChanged', 'flows')
+  return isGone
+}
+
+/** The next run follows the trigger as it is stored now: it may have been changed while the flow ran. */
+export function keepOutcome(id: string, steps: readonly FlowStepResult[]): void {
+  const flow = getFlow(id)
+  if (!flow) return
+  const now = Date.now()
+  updateColumns('zv_flows', id, {
+    last_run_at: now,
+    last_status: steps.every(({ ok }) => ok) ? 'ok' : 'error',
+    last_log: JSON.stringify(steps),
+    next_run_at: computeNextRun(flow.trigger, now),
+    updated_at: now,
+  })
+  notify('automationChanged', 'flows')
+}
+
+export const listDueFlows = (now = Date.now()): Flow[] =>
+  listFlows().filter(({ enabled, trigger, nextRunAt }) => enabled && trigger.kind === 'schedule' && nextRunAt !== null && nextRunAt <= now)
+
+/** True for one of all who ask: the timer and the screen look for due flows at the same time, and a run may take long. */
+export function claimDueFlow({ id, trigger, nextRunAt }: Flow, now: number): boolean {
+  const claim = sql('UPDATE zv_flows SET next_run_at = ? WHERE id = ? AND enabled = 1 AND next_run_at = ?')
+  return claim.run(computeNextRun(trigger, now), id, nextRunAt).changes > 0
+}

@@ -1,0 +1,115 @@
+// Reports, agreements and templates against a real workspace.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createRow, createTable, deleteTable, listRows } from '../db/tables.ts'
+import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { setPlatform } from '../platform/contract.ts'
+import { createStandInPlatform } from '../platform/standIn.ts'
+import { getFlow } from './flows/store.ts'
+import { generateReport, runDueReports } from './reports/generate.ts'
+import { createReport, getReport, updateReport } from './reports/store.ts'
+import { buildDataSummary } from './reports/summary.ts'
+import {
+  computeCertificate,
+  createSignRequest,
+  declineSignRequest,
+  getSignRequest,
+  isCertificateSound,
+  sendSignRequest,
+  signSignRequest,
+  updateSignRequest,
+  voidSignRequest,
+} from './sign/store.ts'
+import { applyTemplate } from './templates/applyTemplate.ts'
+
+let workspace: TestDatabase
+beforeEach(() => {
+  workspace = openTestDatabase()
+  setPlatform(createStandInPlatform({ folder: workspace.folder }))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  workspace.end()
+  setPlatform(null)
+})
+
+test('a summary counts what was chosen by its label, and says what is missing', () => {
+  const options = [
+    { id: 'o-1', label: 'Open' },
+    { id: 'o-2', label: 'Done' },
+  ]
+  const columns = [{ id: 'state', type: 'single-select' as const, label: 'State', config: { options } }]
+  const { id } = createTable({ title: 'Kilns', schema: { columns } })
+  const { id: gone } = createTable({})
+  for (const state of ['o-2', 'o-1', 'o-2', null]) createRow({ tableId: id, cells: { state } })
+  deleteTable(gone)
+  expect(buildDataSummary([id, id, gone])).toBe(
+    '1 of the 2 selected tables no longer exist and were skipped.\n\n## Kilns\n4 rows, 1 column.\nColumns: State.\nBy State: Done: 2, Open: 1.\n',
+  )
+  expect(buildDataSummary([gone])).toMatch(/has since been deleted/)
+})
+
+test('a weekly report comes due a week after it was written, and is written once', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 9, 14), toFake: ['Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { id } = createReport({ title: 'Week', schedule: 'monthly' })
+  expect(await runDueReports()).toEqual({ generated: 0, failed: 0 })
+  expect(await generateReport(id)).toMatchObject({ ok: true, isAi: false, needsApiKey: true })
+  expect(getReport(id)?.nextRunAt).toBe(new Date(2026, 3, 2, 9, 14).getTime())
+  expect(updateReport(id, { schedule: 'weekly' })?.nextRunAt).toBe(new Date(2026, 2, 9, 9, 14).getTime())
+  vi.setSystemTime(new Date(2026, 2, 9, 9, 20))
+  const both = await Promise.all([runDueReports(), runDueReports()])
+  expect(both.map(({ generated }) => generated)).toEqual([1, 0])
+  expect(getReport(id)?.nextRunAt).toBe(new Date(2026, 2, 16, 9, 20).getTime())
+})
+
+test('people sign in turn, and what they signed stays as it was', () => {
+  const { id, signers } = createSignRequest({ title: ' ', body: 'abc', signerNames: [' Ann ', '', 'Bo'] })
+  const [ann, bo] = signers
+  if (!ann || !bo) throw new Error('Two signers were expected.')
+  expect(signers.map(({ name, order }) => [name, order])).toEqual([
+    ['Ann', 0],
+    ['Bo', 1],
+  ])
+  updateSignRequest(id, { body: 'We share the kiln.' })
+  sendSignRequest(id)
+  expect(signSignRequest(id, { signerId: bo.id, kind: 'typed', data: 'Bo' })?.signers).toEqual(signers)
+  expect(signSignRequest(id, { signerId: ann.id, kind: 'typed', data: '  ' })?.signers).toEqual(signers)
+  signSignRequest(id, { signerId: ann.id, kind: 'typed', data: ' Ann ' })
+  expect(updateSignRequest(id, { title: 'Kiln', body: 'Bo pays.', signers: [] })).toMatchObject({
+    title: 'Kiln',
+    body: 'We share the kiln.',
+  })
+  const done = signSignRequest(id, { signerId: bo.id, kind: 'drawn', data: 'data:image/png;base64,AA==' })
+  if (!done) throw new Error('The agreement is gone.')
+  expect(done).toMatchObject({ status: 'completed', certificate: computeCertificate(done) })
+  expect(done.audit.map(({ event }) => event)).toEqual(['created', 'sent', 'signed', 'signed', 'completed'])
+  expect(done.audit.at(-1)?.detail).toBe(done.certificate?.slice(0, 16))
+  voidSignRequest(id)
+  declineSignRequest(id, ann.id, 'late')
+  expect(getSignRequest(id)).toEqual(done)
+  expect(isCertificateSound(id)).toBe(true)
+  workspace.db.exec("UPDATE zv_sign_requests SET body = 'Bo pays.'")
+  expect(isCertificateSound(id)).toBe(false)
+})
+
+test('a certificate is the same on every computer', () => {
+  const signer = { id: 's1', name: 'Ann', signatureKind: 'typed', signatureData: 'Ann', signedAt: 1000 }
+  const signers = [{ ...signer, order: 0, status: 'signed' as const, declineReason: null }]
+  expect(computeCertificate({ body: 'abc', signers })).toBe('89727308bdf71e07ed592f524b6732bc735aa1652ecf0dd00e9a422e6fe77076')
+})
+
+test.for([
+  ['sprint-board', ['table']],
+  ['content-calendar', ['table']],
+  ['client-tracker', ['table']],
+  ['weekly-report', ['table', 'report']],
+  ['daily-standup', ['flow']],
+  ['team-wiki', ['knowledge', 'knowledge']],
+] as const)('template %s', ([key, types]) => {
+  const { ok, created } = applyTemplate(key)
+  expect([ok, created.map(({ type }) => type)]).toEqual([true, types])
+  const [first, second] = created
+  if (key === 'sprint-board') expect(listRows(first?.id ?? '').map(({ cells }) => cells.status)).toEqual(['done', 'doing', 'todo'])
+  if (key === 'weekly-report') expect(getReport(second?.id ?? '')).toMatchObject({ sourceTableIds: [first?.id], schedule: 'weekly' })
+  if (key === 'daily-standup') expect(getFlow(first?.id ?? '')).toMatchObject({ trigger: { every: 'daily' }, actions: [{}, {}] })
+})

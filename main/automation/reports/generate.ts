@@ -1,0 +1,62 @@
+// Writes reports: the figures are counted here, the words are an AI's. Without one the figures stand alone and say so.
+import type { Report, ReportOutcome } from '../../../shared/automation/reports.ts'
+import { withNobodyAsked } from '../../ai/setup/consent.ts'
+import { claimDueReport, getReport, keepOutput, listDueReports } from './store.ts'
+import { buildDataSummary } from './summary.ts'
+
+const promptFor = (title: string, summary: string) =>
+  `Write a concise executive report titled "${title}" based only on the real workspace data below. Summarise the current state and call out anything notable in two to four short paragraphs. Do not invent any numbers or facts beyond what the data shows.\n\n${summary}`
+
+async function writeReport({ title, sourceTableIds }: Report): Promise<ReportOutcome> {
+  const summary = buildDataSummary(sourceTableIds)
+  const plain = { ok: true, output: summary, isAi: false }
+  try {
+    const { sendChat } = await import('../../ai/chat/index.ts')
+    const answer = await sendChat({
+      taskId: null,
+      messages: [{ role: 'user', content: promptFor(title, summary), ts: Date.now() }],
+      webSearch: false,
+    })
+    if (!answer.ok) return { ...plain, reason: answer.error, ...(answer.needsApiKey && { needsApiKey: true }) }
+    const { content } = answer.message
+    return content ? { ok: true, output: content, isAi: true } : { ...plain, reason: 'The AI did not return text.' }
+  } catch (error) {
+    console.error(`[reports] "${title}" was written without AI:`, error)
+    return { ...plain, reason: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+const running = new Map<string, Promise<ReportOutcome>>()
+
+/** Whoever asks while it is being written gets that result. */
+export function generateReport(id: string): Promise<ReportOutcome> {
+  const current = running.get(id)
+  if (current) return current
+  const report = getReport(id)
+  if (!report) return Promise.resolve({ ok: false, output: 'Report not found.', isAi: false })
+  const run = writeReport(report)
+    .then((outcome) => {
+      keepOutput(id, outcome.output, outcome.isAi)
+      return outcome
+    })
+    .finally(() => running.delete(id))
+  running.set(id, run)
+  return run
+}
+
+export async function runDueReports(now = Date.now()): Promise<{ generated: number; failed: number }> {
+  const counts = { generated: 0, failed: 0 }
+  for (const report of listDueReports(now)) {
+    if (!claimDueReport(report, now)) continue
+    try {
+      // Nobody sits before it: what would need a question is written without AI.
+      const { ok, reason } = await withNobodyAsked(() => generateReport(report.id))
+      counts[ok ? 'generated' : 'failed']++
+      if (reason) console.warn(`[reports] "${report.title}" is a plain summary: ${reason}`)
+    } catch (error) {
+      counts.failed++
+      console.error(`[reports] "${report.title}" could not be written:`, error)
+    }
+  }
+  return counts
+}

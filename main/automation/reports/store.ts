@@ -1,0 +1,111 @@
+// The stored reports.
+import { REPORT_SCHEDULES, type Report, type ReportPatch, type ReportSchedule } from '../../../shared/automation/reports.ts'
+import { newId } from '../../../shared/newId.ts'
+import { parseTextList } from '../../../shared/records/common.ts'
+import { advanceSchedule } from '../../calendar/blocks.ts'
+import { notify } from '../../db/notices.ts'
+import { getActiveOrgId } from '../../db/session.ts'
+import { inTransaction, sql, updateColumns } from '../../db/statements.ts'
+
+interface ReportRow extends Omit<Report, 'sourceTableIds' | 'recipients' | 'lastOutputIsAi' | 'schedule'> {
+  sourceTableIds: string
+  recipients: string
+  schedule: string
+  lastOutputIsAi: number
+}
+
+const rowToReport = (row: ReportRow): Report => ({
+  ...row,
+  sourceTableIds: parseTextList(row.sourceTableIds),
+  recipients: parseTextList(row.recipients),
+  schedule: REPORT_SCHEDULES.find((known) => known === row.schedule) ?? 'manual',
+  lastOutputIsAi: row.lastOutputIsAi === 1,
+})
+
+const selectReports = (rest: string, ...args: unknown[]): Report[] =>
+  sql<unknown[], ReportRow>(
+    `SELECT id, title, source_table_ids AS sourceTableIds, schedule, recipients, last_run_at AS lastRunAt, last_output AS lastOutput,
+     last_output_is_ai AS lastOutputIsAi, next_run_at AS nextRunAt, created_at AS createdAt, updated_at AS updatedAt FROM zv_reports WHERE ${rest}`,
+  )
+    .all(...args)
+    .map(rowToReport)
+
+/** Of the active organisation, the one changed last first. */
+export const listReports = (): Report[] => selectReports('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
+export const getReport = (id: string): Report | null => selectReports('id = ?', id)[0] ?? null
+
+export const computeNextRun = (schedule: ReportSchedule, from: number): number | null =>
+  schedule === 'manual' ? null : advanceSchedule(schedule, from)
+
+/** One with a schedule comes due for the first time after it has been generated once. */
+export function createReport({ title, sourceTableIds = [], schedule = 'manual', recipients = [] }: ReportPatch): Report {
+  const id = newId()
+  const now = Date.now()
+  sql(
+    `INSERT INTO zv_reports (id, title, source_table_ids, schedule, recipients, created_at, updated_at, org_id)
+     VALUES (@id, @title, @tables, @schedule, @recipients, @now, @now, @org)`,
+  ).run({
+    id,
+    title: title ?? 'Untitled report',
+    tables: JSON.stringify(sourceTableIds),
+    schedule,
+    recipients: JSON.stringify(recipients),
+    now,
+    org: getActiveOrgId(),
+  })
+  notify('automationChanged', 'reports')
+  return getReport(id) as Report
+}
+
+/** A shorter schedule counts from now: nobody waits out the month of the old one. */
+function earlierRun({ nextRunAt }: Report, schedule: ReportSchedule, now: number): number | null {
+  const next = computeNextRun(schedule, now)
+  return nextRunAt === null || next === null ? nextRunAt : Math.min(nextRunAt, next)
+}
+
+export function updateReport(id: string, { title, sourceTableIds, schedule, recipients }: ReportPatch): Report | null {
+  return inTransaction(() => {
+    const before = getReport(id)
+    if (!before) return null
+    const now = Date.now()
+    const columns = {
+      ...(title !== undefined && { title: String(title) }),
+      ...(sourceTableIds !== undefined && { source_table_ids: JSON.stringify(sourceTableIds) }),
+      ...(recipients !== undefined && { recipients: JSON.stringify(recipients) }),
+      ...(schedule !== undefined && { schedule, next_run_at: earlierRun(before, schedule, now) }),
+    }
+    if (!Object.keys(columns).length) return before
+    updateColumns('zv_reports', id, { ...columns, updated_at: now })
+    notify('automationChanged', 'reports')
+    return getReport(id)
+  })
+}
+
+export function deleteReport(id: string): boolean {
+  const isGone = sql('DELETE FROM zv_reports WHERE id = ?').run(id).changes > 0
+  if (isGone) notify('automationChanged', 'reports')
+  return isGone
+}
+
+export function keepOutput(id: string, output: string, isAi: boolean): void {
+  const report = getReport(id)
+  if (!report) return
+  const now = Date.now()
+  updateColumns('zv_reports', id, {
+    last_output: output,
+    last_output_is_ai: isAi ? 1 : 0,
+    last_run_at: now,
+    next_run_at: computeNextRun(report.schedule, now),
+    updated_at: now,
+  })
+  notify('automationChanged', 'reports')
+}
+
+export const listDueReports = (now = Date.now()): Report[] =>
+  listReports().filter(({ schedule, nextRunAt }) => schedule !== 'manual' && nextRunAt !== null && nextRunAt <= now)
+
+/** True for one of all who ask at the same time. */
+export function claimDueReport({ id, schedule, nextRunAt }: Report, now: number): boolean {
+  const claim = sql('UPDATE zv_reports SET next_run_at = ? WHERE id = ? AND next_run_at = ?')
+  return claim.run(computeNextRun(schedule, now), id, nextRunAt).changes > 0
+}

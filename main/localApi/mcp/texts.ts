@@ -1,0 +1,114 @@
+// Records of the workspace as text that a model reads.
+
+import { readableCellValue } from '../../../shared/cellValues.ts'
+import { docBodyToText } from '../../../shared/contentText/documentText.ts'
+import { isPlaceholderText } from '../../../shared/contentText/plainText.ts'
+import type { WidgetTextResolvers } from '../../../shared/contentText/resolvers.ts'
+import { widgetFileBodyToText, widgetToText } from '../../../shared/contentText/widgetText.ts'
+import { pageToText } from '../../../shared/markdown/pageText.ts'
+import { isObject } from '../../../shared/records/common.ts'
+import type { Document } from '../../../shared/records/document.ts'
+import type { Table, TableRow } from '../../../shared/records/table.ts'
+import type { Widget } from '../../../shared/records/widget.ts'
+import type { WorkItem } from '../../../shared/records/workItem.ts'
+import type { WorkspaceDeps } from '../deps/index.ts'
+import { fieldsOf, listOf, textsOf } from './arguments.ts'
+import { RESULT_CHAR_CAP } from './results.ts'
+
+const LAST_TIME = 8.64e15
+export const iso = (ms: number | null | undefined): string => (ms && Math.abs(ms) <= LAST_TIME ? new Date(ms).toISOString() : '')
+export const day = (ms: number | null | undefined): string => iso(ms).slice(0, 10)
+
+/** Fields of one line; those without a value are left out. */
+export const fields = (...parts: (string | null | undefined | false)[]): string => parts.filter((part) => part).join(' · ')
+const named = (name: string, value: string | null | undefined): string => (value ? `${name}=${value}` : '')
+
+export function workItemLine(item: WorkItem): string {
+  const { id, title, workItemState, intentClass, dueAt, wiUrgency, tags, wiOrigin } = item
+  return fields(
+    id,
+    `[${workItemState ?? 'open'}] ${title}`,
+    named('intent', intentClass),
+    named('due', dueAt),
+    named('urgency', wiUrgency),
+    named('tags', tags),
+    named('origin', wiOrigin === 'human' ? null : wiOrigin),
+  )
+}
+
+export function workItemDetail(item: WorkItem): string {
+  const line = (name: string, value: string | null | undefined) => (value ? `${name}: ${value}` : '')
+  const lines = [
+    `# ${item.title}`,
+    `id: ${item.id}`,
+    `state: ${item.workItemState ?? 'open'}`,
+    `intent: ${item.intentClass ?? '(none)'}`,
+    line('due', item.dueAt),
+    line('urgency', item.wiUrgency),
+    line('tags', item.tags),
+    line('source', item.sourceUrl),
+    line('origin', item.wiOrigin),
+    line('desk', item.parentId),
+  ].filter((part) => part)
+  return lines.join('\n') + (item.description ? `\n\n${item.description}` : '')
+}
+
+/** A sheet as it can be written back: a line of tab-separated cells for each row. */
+function sheetText(body: unknown): string {
+  const line = (cells: unknown) =>
+    textsOf(cells)
+      .map((cell) => cell.replaceAll('\t', ' '))
+      .join('\t')
+      .trimEnd()
+  return listOf(fieldsOf(body).sheets)
+    .map(fieldsOf)
+    .map(({ name, columns, rows }) => {
+      const lines = [line(columns), ...listOf(rows).map(line)]
+      return [`## ${String(name ?? '')}`, ...lines.slice(0, lines.findLastIndex((row) => row) + 1)].join('\n')
+    })
+    .join('\n\n')
+}
+
+/** Written documents come as Markdown, which the tools that write read back with its headings and lists. */
+export function documentToText({ docType, body }: Document, deps: WorkspaceDeps): string {
+  if (docType === 'widget') {
+    const kind = isObject(body) && typeof body.kind === 'string' ? body.kind : 'widget'
+    return `Work widget file (${kind})\n${widgetFileBodyToText(body, '', deps.widgetResolvers())}`
+  }
+  if (docType === 'doc') return pageToText(fieldsOf(body).doc ?? body)
+  if (docType === 'sheet') return sheetText(body)
+  return docBodyToText(docType, body, {}, RESULT_CHAR_CAP + 1)
+}
+
+export interface ShownWidget {
+  title: string
+  kind: string
+  source?: string
+  text: string
+}
+/** Null for what only lays out the desk or holds nothing yet. */
+export function readWidget(widget: Widget, resolvers: WidgetTextResolvers): ShownWidget | null {
+  const { title, text, source } = widgetToText(widget, resolvers)
+  return isPlaceholderText(text) ? null : { title, kind: widget.kind, source, text: text.trim() }
+}
+
+function cellText(value: unknown): string {
+  if (value === undefined || value === null) return ''
+  return (typeof value === 'object' ? JSON.stringify(value) : String(value)).replaceAll('\t', ' ')
+}
+
+export const tableHead = ({ schema }: Table): string => ['row_id', ...schema.columns.map(({ label }) => label)].join('\t')
+/** Names of options and days, as the tools that write rows take them. */
+export const rowLine =
+  ({ schema }: Table) =>
+  ({ id, cells }: TableRow): string =>
+    [id, ...schema.columns.map((column) => cellText(readableCellValue(column, cells[column.id])))].join('\t')
+
+let pausedAt = 0
+const LONGEST_TURN_MS = 20
+/** Long readings let others in between. */
+export async function giveWay(): Promise<void> {
+  if (performance.now() - pausedAt < LONGEST_TURN_MS) return
+  await new Promise((next) => setImmediate(next))
+  pausedAt = performance.now()
+}

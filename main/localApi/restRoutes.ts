@@ -1,0 +1,71 @@
+// The plain part of the local API: desks, tables and knowledge for the user's own scripts. Cells go out as they are stored.
+import { isObject } from '../../shared/records/common.ts'
+import { workspaceDeps as deps } from './deps/index.ts'
+import { readBody } from './requestBody.ts'
+import type { Answer, Asked } from './router.ts'
+
+type Fields = Record<string, unknown>
+const answer = (status: number, body: unknown): Answer => ({ status, body })
+const refuse = (status: number, error: string, isLast = false): Answer => ({ status, body: { error }, isLast })
+const textOf = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
+
+/** A body that is no object counts as an empty one. */
+async function withBody({ request }: Asked, run: (body: Fields) => Answer): Promise<Answer> {
+  const read = await readBody(request)
+  if (read.ok) return run(isObject(read.value) ? read.value : {})
+  return read.reason === 'too_large' ? refuse(413, 'Request body too large.', true) : refuse(400, 'Malformed JSON body.')
+}
+
+function noted(asked: Asked, objectId: string, summary: string): void {
+  deps.recordAgentWrite({ tool: `${asked.method} ${asked.path}`, objectId, summary, client: asked.caller.client, actor: 'agent:api' })
+}
+
+export async function answerRest(asked: Asked): Promise<Answer> {
+  const { method, path } = asked
+  const [, tableId] = /^\/api\/tables\/([^/]+)\/rows$/.exec(path) ?? []
+  if (tableId !== undefined) return answerRows(asked, tableId)
+  switch (`${method} ${path}`) {
+    case 'GET /api/tasks': {
+      const desks = deps.listNodes().filter(({ kind }) => kind === 'task')
+      return answer(200, { tasks: desks.map(({ id, title, status }) => ({ id, title, status })) })
+    }
+    case 'POST /api/tasks':
+      return withBody(asked, (body) => {
+        const { id, title } = deps.createDesk(textOf(body.title) || 'Untitled task')
+        noted(asked, id, `Created desk ${id}: ${title}`)
+        return answer(201, { task: { id, title } })
+      })
+    case 'GET /api/tables':
+      return answer(200, { tables: deps.listTables().map(({ id, title }) => ({ id, title })) })
+    case 'GET /api/knowledge':
+      return answer(200, { knowledge: deps.listKnowledge().map(({ id, title, body }) => ({ id, title, body })) })
+    case 'POST /api/knowledge':
+      return withBody(asked, (body) => {
+        const { id, title } = deps.createKnowledge({ title: textOf(body.title) || 'Untitled entry', body: textOf(body.body) })
+        noted(asked, id, `Created knowledge entry ${id}: ${title}`)
+        return answer(201, { knowledge: { id, title } })
+      })
+    default:
+      return refuse(404, 'Unknown endpoint.')
+  }
+}
+
+function decoded(segment: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return ''
+  }
+}
+
+async function answerRows(asked: Asked, segment: string): Promise<Answer> {
+  const table = deps.getTable(decoded(segment))
+  if (!table) return refuse(404, 'Unknown table.')
+  if (asked.method === 'GET') return answer(200, { rows: deps.listRows(table.id).map(({ id, cells }) => ({ id, cells })) })
+  if (asked.method !== 'POST') return refuse(404, 'Unknown endpoint.')
+  return withBody(asked, (body) => {
+    const { id, cells } = deps.createRow({ tableId: table.id, cells: isObject(body.cells) ? body.cells : {} })
+    noted(asked, id, `Added row ${id} to ${table.title}`)
+    return answer(201, { row: { id, cells } })
+  })
+}

@@ -1,0 +1,3 @@
+import { defineScreen } from '../../lib/view/screen.ts'
+
+export const screens = [defineScreen('api', () => import('./ApiAccessView.tsx'))]

@@ -1,0 +1,127 @@
+// One application: put together, then tried out.
+import { useState } from 'react'
+import { type App, type AppComponent, componentsOfTable, newComponent } from '../../../../shared/automation/apps.ts'
+import type { Table } from '../../../../shared/records/table.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { messageOf } from '../lib/recordStore.ts'
+import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
+import { useWorkingCopy } from '../lib/workingCopy.ts'
+import { useAppsStore } from './appsStore.ts'
+import styles from './Build.module.css'
+import { BuildComponent } from './BuildComponent.tsx'
+import { PreviewComponent } from './PreviewComponent.tsx'
+import { PARTS } from './words.ts'
+
+export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readonly Table[]; onDeleted: () => void }) {
+  const { id, name, components } = app
+  const copy = useWorkingCopy(`app ${id}`, { name, components }, (patch) => useAppsStore.getState().update(id, patch))
+  const { value, change, commit, flush } = copy
+  const [mode, setMode] = useState<'build' | 'preview'>('build')
+  const [fault, setFault] = useState<string | null>(null)
+  const parts = value.components
+
+  const put = (next: AppComponent[]) => void commit({ components: next })
+  const move = (at: number, by: -1 | 1) => {
+    const next = [...parts]
+    const [moved] = next.splice(at, 1)
+    if (!moved || !parts[at + by]) return
+    next.splice(at + by, 0, moved)
+    put(next)
+  }
+  const remove = async () => {
+    const question = {
+      title: `Delete “${value.name || 'Untitled app'}”?`,
+      body: 'It is gone for good.',
+      confirmLabel: 'Delete app',
+      danger: true,
+    }
+    if (!(await askToConfirm(question))) return
+    try {
+      await useAppsStore.getState().remove(id)
+      onDeleted()
+    } catch (error) {
+      setFault(`Could not delete the app: ${messageOf(error)}`)
+    }
+  }
+  return (
+    <div className={styles.app} data-testid="app-editor">
+      <WorkHead label="App name" value={value.name} onChange={(text) => change({ name: text })} onLeave={flush}>
+        <Segmented
+          label="Mode"
+          value={mode}
+          onChange={setMode}
+          options={[
+            { value: 'build', label: 'Build' },
+            { value: 'preview', label: 'Preview' },
+          ]}
+        />
+        <IconButton icon="delete" label="Delete app" onClick={() => void remove()} />
+      </WorkHead>
+      <Trouble>{copy.error && `Could not save the app: ${copy.error}`}</Trouble>
+      <Trouble>{fault}</Trouble>
+      {mode === 'build' && (
+        <>
+          <div className={styles.palette}>
+            <span>Add</span>
+            {PARTS.map(({ type, label, icon }) => (
+              <Button key={type} icon={icon} onClick={() => put([...parts, newComponent(type)])}>
+                {label}
+              </Button>
+            ))}
+          </div>
+          {!parts.length && (
+            <div className={styles.empty}>
+              <p>Add components from the bar above to build your app.</p>
+              {tables.length > 0 && (
+                <label>
+                  Or start with the columns of a table{' '}
+                  <select
+                    className="zv-field"
+                    value=""
+                    onChange={(event) => {
+                      const table = tables.find((one) => one.id === event.target.value)
+                      if (table) put(componentsOfTable(table))
+                    }}
+                  >
+                    <option value="">Choose a table…</option>
+                    {tables.map((table) => (
+                      <option key={table.id} value={table.id}>
+                        {table.title || 'Untitled table'}
+                      </option>
+                    ))}
+                  </select>
+                </label>
+              )}
+            </div>
+          )}
+          <ul className={styles.parts}>
+            {parts.map((component, at) => (
+              <BuildComponent
+                key={component.id}
+                component={component}
+                isFirst={at === 0}
+                isLast={at === parts.length - 1}
+                onChange={(patch) => change({ components: parts.map((one) => (one.id === component.id ? { ...one, ...patch } : one)) })}
+                onMove={(by) => move(at, by)}
+                onRemove={() => put(parts.filter((one) => one.id !== component.id))}
+              />
+            ))}
+          </ul>
+        </>
+      )}
+      {mode === 'preview' &&
+        (parts.length ? (
+          <section className={styles.preview} aria-label={value.name}>
+            {parts.map((component) => (
+              <PreviewComponent key={component.id} component={component} />
+            ))}
+          </section>
+        ) : (
+          <p className={styles.empty}>This app has no components yet.</p>
+        ))}
+    </div>
+  )
+}

@@ -1,0 +1,137 @@
+// All flows, and the one that is open.
+import { useEffect, useState } from 'react'
+import type { Flow } from '../../../../shared/automation/flows.ts'
+import { api } from '../../lib/api/index.ts'
+import { formatDay } from '../../lib/dates.ts'
+import { Chip } from '../../lib/kit/Chip.tsx'
+import type { Accent } from '../../lib/page/accents.ts'
+import { countsPerGroup } from '../../lib/services/dashboard.ts'
+import { counted, growthOf } from '../dashboard/figures.ts'
+import { ModuleDashboard, type RecentItem } from '../dashboard/ModuleDashboard.tsx'
+import { messageOf } from '../lib/recordStore.ts'
+import { PickRow, SplitSheet } from '../lib/SplitSheet.tsx'
+import { useIntent } from '../lib/useIntent.ts'
+import { useTables } from '../lib/useTables.ts'
+import { FlowEditor } from './FlowEditor.tsx'
+import { useFlowsStore } from './flowsStore.ts'
+import { describeTrigger } from './words.ts'
+
+const TONES: Readonly<Record<string, Accent>> = { schedule: 'accent', event: 'violet', webhook: 'sky' }
+
+function statusOf({ enabled, lastStatus }: Flow): RecentItem['status'] {
+  if (lastStatus === 'error') return { tone: 'bad', label: 'Last run failed' }
+  return enabled ? { tone: 'good', label: 'On' } : { label: 'Off' }
+}
+
+function Overview({ flows, onOpen, onNew }: { flows: readonly Flow[]; onOpen: (id: string) => void; onNew: () => unknown }) {
+  const { points, ...growth } = growthOf(flows)
+  return (
+    <ModuleDashboard
+      moduleKey="flows"
+      title="Flows"
+      subtitle="Automate your workspace, an ordered set of actions that runs by hand or on a schedule"
+      icon="bolt"
+      accentClass="violet"
+      stats={[
+        { icon: 'bolt', label: 'Flows', tone: 'violet', ...growth },
+        { icon: 'power_settings_new', label: 'On', tone: 'emerald', value: flows.filter(({ enabled }) => enabled).length },
+        { icon: 'error', label: 'Failing', tone: 'rose', value: flows.filter(({ lastStatus }) => lastStatus === 'error').length },
+        { icon: 'schedule', label: 'Never run', tone: 'amber', value: flows.filter(({ lastRunAt }) => !lastRunAt).length },
+      ]}
+      timeline={{
+        title: 'Flows created',
+        points,
+        tone: 'violet',
+        unit: 'flows',
+        bucketLabel: 'last 8 weeks',
+        emptyHint: 'Build your first flow to see your automation grow here.',
+      }}
+      breakdown={{
+        title: 'By trigger',
+        items: countsPerGroup(flows, ({ trigger }) => trigger.kind).map(({ label, value }) => ({
+          label: label.charAt(0).toUpperCase() + label.slice(1),
+          value,
+          tone: TONES[label] ?? 'stone',
+        })),
+        emptyHint: 'No flows yet.',
+      }}
+      recentItems={{
+        label: 'Your flows',
+        items: flows.slice(0, 6).map((flow) => ({
+          id: flow.id,
+          title: flow.title,
+          subtitle: `Runs ${describeTrigger(flow)}, ${counted(flow.actions.length, 'action')}`,
+          meta: flow.lastRunAt ? `Last run ${formatDay(flow.lastRunAt)}` : 'Not run yet',
+          status: statusOf(flow),
+          onOpen: () => onOpen(flow.id),
+        })),
+        onCreate: onNew,
+        createLabel: 'New flow',
+        emptyHint: 'No flows yet. Create one to run a sequence of actions across your workspace, automatically.',
+      }}
+    />
+  )
+}
+
+export default function FlowsScreen() {
+  const { flows, loaded, error } = useFlowsStore()
+  const tables = useTables()
+  const [selected, setSelected] = useState<string | null>(null)
+  const [trouble, setTrouble] = useState<string | null>(null)
+
+  useEffect(() => {
+    const { load } = useFlowsStore.getState()
+    void load()
+    api.flows.runDue().then(load, (fault) => setTrouble(`Could not run due flows: ${messageOf(fault)}`))
+  }, [])
+  const create = async () => {
+    setTrouble(null)
+    try {
+      setSelected((await useFlowsStore.getState().create({ title: 'New flow' })).id)
+    } catch (fault) {
+      setTrouble(`Could not create a flow: ${messageOf(fault)}`)
+    }
+  }
+  useIntent('flows', create)
+
+  const flow = flows.find(({ id }) => id === selected)
+  return (
+    <SplitSheet
+      testId="flows-screen"
+      entity={{ kind: 'tool', id: 'flows' }}
+      icon="bolt"
+      tone="violet"
+      title="OmbrixFlow"
+      line="When this happens, do that."
+      newLabel="New flow"
+      onNew={create}
+      loaded={loaded}
+      errors={[error && `Could not load flows: ${error}`, tables.error && `Could not load flows: ${tables.error}`, trouble]}
+      isChosen={flow !== undefined}
+      onOverview={() => setSelected(null)}
+      rows={flows.map((one) => (
+        <PickRow
+          key={one.id}
+          title={one.title || 'Untitled flow'}
+          detail={`${counted(one.actions.length, 'step')} · ${describeTrigger(one)}`}
+          isOn={one.id === selected}
+          isOff={!one.enabled}
+          chips={
+            <>
+              {!one.enabled && <Chip>Off</Chip>}
+              {one.lastStatus === 'ok' && one.enabled && <Chip tone="good">OK</Chip>}
+              {one.lastStatus === 'error' && <Chip tone="bad">Error</Chip>}
+            </>
+          }
+          onClick={() => setSelected(one.id)}
+        />
+      ))}
+    >
+      {flow ? (
+        <FlowEditor key={flow.id} flow={flow} tables={tables.tables} onDeleted={() => setSelected(null)} />
+      ) : (
+        loaded && <Overview flows={flows} onOpen={setSelected} onNew={create} />
+      )}
+    </SplitSheet>
+  )
+}

@@ -1,0 +1,130 @@
+// One form: built at the left, as others will see it at the right; filled in; and its answers.
+import { useEffect, useState } from 'react'
+import type { Form } from '../../../../shared/automation/forms.ts'
+import { defaultFieldConfig, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
+import type { FieldType, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Tabs } from '../../lib/kit/Tabs.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
+import { counted } from '../dashboard/figures.ts'
+import { messageOf } from '../lib/recordStore.ts'
+import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
+import { useWorkingCopy } from '../lib/workingCopy.ts'
+import { FieldRow } from './FieldRow.tsx'
+import styles from './Form.module.css'
+import { type Answers, FormPaper, NO_ANSWERS } from './FormPaper.tsx'
+import { changeFields, useFormsStore } from './formsStore.ts'
+import { Responses } from './Responses.tsx'
+
+const OFFERED: readonly FieldType[] = ['text-short', 'text-long', 'number', 'single-select', 'date', 'checkbox']
+const KINDS = OFFERED.flatMap((type) => FIELD_TYPE_CHOICES.filter((choice) => choice.type === type))
+const NO_COLUMNS: readonly TableColumn[] = []
+const NO_ROWS: readonly TableRow[] = []
+
+const newField = (type: FieldType, label: string): TableColumn => ({
+  id: `c-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`,
+  type,
+  label,
+  config: defaultFieldConfig(type),
+})
+
+export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => void }) {
+  const { id, title, description, tableId } = form
+  const copy = useWorkingCopy(`form ${id} head`, { title, description }, (patch) => useFormsStore.getState().update(id, patch))
+  const { value, change, flush } = copy
+  const table = useTableStore((state) => state.tables[tableId])
+  const rows = useTableStore((state) => state.rows[tableId]) ?? NO_ROWS
+  const columns = table?.schema.columns ?? NO_COLUMNS
+  const [tab, setTab] = useState<'build' | 'fill' | 'responses'>('build')
+  const [answers, setAnswers] = useState<Answers>(NO_ANSWERS)
+  const [fault, setFault] = useState<string | null>(null)
+  const [isGone, setIsGone] = useState(false)
+
+  useEffect(() => {
+    const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
+    Promise.all([ensureTableLoaded(tableId), ensureRowsLoaded(tableId)]).then(
+      ([found]) => setIsGone(found === null),
+      (error) => setFault(`The answers could not be read: ${messageOf(error)}`),
+    )
+  }, [tableId])
+
+  const edit = (work: (before: TableColumn[]) => TableColumn[]) => {
+    setFault(null)
+    changeFields(tableId, work).catch((error) => setFault(`The fields could not be saved: ${messageOf(error)}`))
+  }
+  const remove = async () => {
+    const body = rows.length ? `Its ${counted(rows.length, 'response')} stay in the table “${table?.title ?? ''}”.` : 'Its table stays.'
+    const question = { title: `Delete “${value.title || 'Untitled form'}”?`, body, confirmLabel: 'Delete form', danger: true }
+    if (!(await askToConfirm(question))) return
+    try {
+      await useFormsStore.getState().remove(id)
+      onDeleted()
+    } catch (error) {
+      setFault(`Could not delete the form: ${messageOf(error)}`)
+    }
+  }
+
+  const paper = columns.length > 0 && (
+    <FormPaper form={{ id, tableId, ...value }} columns={columns} answers={answers} onAnswers={setAnswers} />
+  )
+  return (
+    <div className={styles.form} data-testid="form-editor">
+      <WorkHead label="Form title" value={value.title} onChange={(text) => change({ title: text })} onLeave={flush}>
+        <Tabs
+          label="Parts of the form"
+          value={tab}
+          onChange={setTab}
+          options={[
+            { value: 'build', label: 'Build' },
+            { value: 'fill', label: 'Fill' },
+            { value: 'responses', label: rows.length ? `Responses (${rows.length})` : 'Responses' },
+          ]}
+        />
+        <IconButton icon="delete" label="Delete form" onClick={() => void remove()} />
+      </WorkHead>
+      <Trouble>{copy.error && `Could not save the form: ${copy.error}`}</Trouble>
+      <Trouble>{fault}</Trouble>
+      <Trouble>{isGone && 'The table of this form no longer exists, so it cannot take answers.'}</Trouble>
+      {tab === 'build' && (
+        <div className={styles.both}>
+          <div className={styles.build}>
+            <textarea
+              aria-label="Form description"
+              placeholder="Form description (optional)"
+              rows={1}
+              value={value.description}
+              onChange={(event) => change({ description: event.target.value })}
+              onBlur={() => void flush()}
+            />
+            <h3>Fields</h3>
+            {!columns.length && <p className={styles.hint}>No fields yet. Add one below.</p>}
+            <ul>
+              {columns.map((column) => (
+                <FieldRow
+                  key={column.id}
+                  tableId={tableId}
+                  column={column}
+                  onRemove={() => edit((before) => before.filter((one) => one.id !== column.id))}
+                />
+              ))}
+            </ul>
+            <h3>Add field</h3>
+            <div className={styles.kinds}>
+              {KINDS.map(({ type, label, icon }) => (
+                <button key={type} type="button" disabled={!table} onClick={() => edit((before) => [...before, newField(type, label)])}>
+                  <SymbolIcon name={icon} size={16} />
+                  {label}
+                </button>
+              ))}
+            </div>
+          </div>
+          <div className={styles.preview}>{paper}</div>
+        </div>
+      )}
+      {tab === 'fill' && (paper || <p className={styles.nothing}>Add fields in Build mode first, then this form becomes fillable.</p>)}
+      {tab === 'responses' && <Responses columns={columns} rows={rows} />}
+    </div>
+  )
+}

@@ -1,0 +1,33 @@
+// The forms, and the columns of their tables, which are their fields.
+import type { Form } from '../../../../shared/automation/forms.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
+import { api } from '../../lib/api/index.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
+import { recordStore } from '../lib/recordStore.ts'
+
+export const useFormsStore = recordStore('forms', 'forms', () => api.forms)
+
+/** Makes the table for its answers, too; nothing half-made stays. */
+export async function createForm(title: string): Promise<Form> {
+  const columns: TableColumn[] = [{ id: 'c-name', type: 'text-short', label: 'Name', config: {} }]
+  const table = await useTableStore.getState().createTable({ taskId: null, title: `${title || 'Form'} responses`, schema: { columns } })
+  try {
+    return await useFormsStore.getState().create({ title: title || 'Untitled form', tableId: table.id })
+  } catch (error) {
+    await api.tables.delete(table.id).catch(() => {})
+    throw error
+  }
+}
+
+let writing: Promise<unknown> = Promise.resolve()
+
+/** One after another, each on the columns as they are then: somebody else may have added some. */
+export function changeFields(tableId: string, change: (columns: TableColumn[]) => TableColumn[]): Promise<void> {
+  const done = writing.then(async () => {
+    const table = await api.tables.get(tableId)
+    if (!table) throw new Error('The table with the answers no longer exists.')
+    await useTableStore.getState().setSchema(tableId, { ...table.schema, columns: change(table.schema.columns) })
+  })
+  writing = done.catch(() => {})
+  return done
+}

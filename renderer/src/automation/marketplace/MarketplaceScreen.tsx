@@ -1,0 +1,77 @@
+// Starter templates, added with one press.
+import { useState } from 'react'
+import { api } from '../../lib/api/index.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Chip } from '../../lib/kit/Chip.tsx'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { counted } from '../dashboard/figures.ts'
+import { messageOf } from '../lib/recordStore.ts'
+import { TEMPLATE_CATEGORIES } from './cards.ts'
+import styles from './Marketplace.module.css'
+
+interface Note {
+  key: string
+  text: string
+  isBad: boolean
+}
+
+export default function MarketplaceScreen() {
+  const [busy, setBusy] = useState<ReadonlySet<string>>(new Set())
+  const [note, setNote] = useState<Note | null>(null)
+  const apply = async (key: string) => {
+    setNote(null)
+    setBusy((before) => new Set(before).add(key))
+    try {
+      const { ok, created, error } = await api.marketplace.apply(key)
+      const text = ok ? `Added ${counted(created.length, 'item')}` : error || 'Could not apply the template.'
+      setNote({ key, text, isBad: !ok })
+    } catch (fault) {
+      setNote({ key, text: `Could not apply the template: ${messageOf(fault)}`, isBad: true })
+    } finally {
+      setBusy((before) => new Set([...before].filter((one) => one !== key)))
+    }
+  }
+  return (
+    <div className={styles.page} data-testid="marketplace-screen">
+      <PageHeader title="Marketplace" subtitle="Built-in starter templates you can add to your workspace with one click" />
+      <p className={styles.about}>
+        Each template creates real tables, reports, automations or knowledge entries you can edit or delete like anything else. Community
+        publishing, where your team shares its own templates, is on the way.
+      </p>
+      {TEMPLATE_CATEGORIES.map(({ name, cards }) => (
+        <section key={name}>
+          <h2>{name}</h2>
+          <ul>
+            {cards.map((card) => (
+              <li key={card.key}>
+                <SymbolIcon name={card.icon} size={20} />
+                <h3>{card.name}</h3>
+                <p>{card.description}</p>
+                <ul>
+                  {card.creates.map((line) => (
+                    <li key={line}>
+                      <SymbolIcon name="add" size={14} />
+                      {line}
+                    </li>
+                  ))}
+                </ul>
+                <footer>
+                  <Button disabled={busy.has(card.key)} aria-label={`Add to workspace: ${card.name}`} onClick={() => void apply(card.key)}>
+                    {busy.has(card.key) ? 'Adding…' : 'Add to workspace'}
+                  </Button>
+                  {note?.key === card.key && (
+                    <span role={note.isBad ? 'alert' : 'status'} className={note.isBad ? styles.bad : styles.good}>
+                      {note.text}
+                    </span>
+                  )}
+                </footer>
+              </li>
+            ))}
+          </ul>
+        </section>
+      ))}
+      <Chip>Community publishing coming</Chip>
+    </div>
+  )
+}

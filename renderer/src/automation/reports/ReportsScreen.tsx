@@ -1,0 +1,122 @@
+// All reports, and the one that is open.
+import { useEffect, useState } from 'react'
+import type { Report } from '../../../../shared/automation/reports.ts'
+import { api } from '../../lib/api/index.ts'
+import { formatMoment } from '../../lib/dates.ts'
+import { Chip } from '../../lib/kit/Chip.tsx'
+import { countsPerGroup } from '../../lib/services/dashboard.ts'
+import { counted, growthOf } from '../dashboard/figures.ts'
+import { ModuleDashboard } from '../dashboard/ModuleDashboard.tsx'
+import { messageOf } from '../lib/recordStore.ts'
+import { PickRow, SplitSheet } from '../lib/SplitSheet.tsx'
+import { useIntent } from '../lib/useIntent.ts'
+import { useTables } from '../lib/useTables.ts'
+import { ReportEditor, SCHEDULE_LABELS } from './ReportEditor.tsx'
+import { useReportsStore } from './reportsStore.ts'
+
+const lastRun = ({ lastRunAt }: Report) => `Last run ${lastRunAt ? formatMoment(lastRunAt) : 'never'}`
+
+function Overview({ reports, onOpen, onNew }: { reports: readonly Report[]; onOpen: (id: string) => void; onNew: () => unknown }) {
+  const { points, ...growth } = growthOf(reports)
+  const count = (matches: (report: Report) => boolean) => reports.filter(matches).length
+  return (
+    <ModuleDashboard
+      moduleKey="reports"
+      title="Reports"
+      subtitle="Turn the tables you already keep into a written report, on a schedule, emailed to your team"
+      icon="bar_chart"
+      accentClass="sky"
+      stats={[
+        { icon: 'bar_chart', label: 'Reports', tone: 'sky', ...growth },
+        { icon: 'schedule', label: 'Scheduled', tone: 'accent', value: count(({ schedule }) => schedule !== 'manual') },
+        { icon: 'hourglass_empty', label: 'Never run', tone: 'amber', value: count(({ lastRunAt }) => !lastRunAt) },
+        { icon: 'auto_awesome', label: 'AI-written', tone: 'violet', value: count(({ lastOutputIsAi }) => lastOutputIsAi) },
+      ]}
+      timeline={{
+        title: 'Reports created',
+        points,
+        tone: 'sky',
+        unit: 'reports',
+        bucketLabel: 'last 8 weeks',
+        emptyHint: 'Create your first report to see your cadence here.',
+      }}
+      breakdown={{
+        title: 'By schedule',
+        items: countsPerGroup(reports, ({ schedule }) => SCHEDULE_LABELS[schedule]).map((item) => ({
+          ...item,
+          tone: item.label === SCHEDULE_LABELS.manual ? 'stone' : 'sky',
+        })),
+        emptyHint: 'No reports yet.',
+      }}
+      recentItems={{
+        label: 'Your reports',
+        items: reports.slice(0, 6).map((report) => ({
+          id: report.id,
+          title: report.title,
+          subtitle: report.recipients.length ? counted(report.recipients.length, 'recipient') : 'No recipients yet',
+          meta: report.lastRunAt ? lastRun(report) : 'Not run yet',
+          ...(report.schedule !== 'manual' && { status: { tone: 'info' as const, label: SCHEDULE_LABELS[report.schedule] } }),
+          onOpen: () => onOpen(report.id),
+        })),
+        onCreate: onNew,
+        createLabel: 'New report',
+        emptyHint: 'No reports yet. Create one to summarise a table on a schedule and send it to the people who need it.',
+      }}
+    />
+  )
+}
+
+export default function ReportsScreen() {
+  const { reports, loaded, error } = useReportsStore()
+  const tables = useTables()
+  const [selected, setSelected] = useState<string | null>(null)
+  const [trouble, setTrouble] = useState<string | null>(null)
+  useEffect(() => {
+    const { load } = useReportsStore.getState()
+    void load()
+    api.reports.runDue().then(load, (fault) => setTrouble(`Could not run due reports: ${messageOf(fault)}`))
+  }, [])
+  const create = async () => {
+    setTrouble(null)
+    try {
+      setSelected((await useReportsStore.getState().create({ title: 'New report' })).id)
+    } catch (fault) {
+      setTrouble(`Could not create a report: ${messageOf(fault)}`)
+    }
+  }
+  useIntent('reports', create)
+
+  const report = reports.find(({ id }) => id === selected)
+  return (
+    <SplitSheet
+      testId="reports-screen"
+      entity={{ kind: 'tool', id: 'reports' }}
+      icon="bar_chart"
+      tone="sky"
+      title="OmbrixReports"
+      line="Reports from your tables, on a schedule."
+      newLabel="New report"
+      onNew={create}
+      loaded={loaded}
+      errors={[error && `Could not load reports: ${error}`, tables.error && `Could not load reports: ${tables.error}`, trouble]}
+      isChosen={report !== undefined}
+      onOverview={() => setSelected(null)}
+      rows={reports.map((one) => (
+        <PickRow
+          key={one.id}
+          title={one.title || 'Untitled report'}
+          detail={lastRun(one)}
+          isOn={one.id === selected}
+          chips={<Chip tone={one.schedule === 'manual' ? undefined : 'accent'}>{one.schedule}</Chip>}
+          onClick={() => setSelected(one.id)}
+        />
+      ))}
+    >
+      {report ? (
+        <ReportEditor key={report.id} report={report} tables={tables.tables} onDeleted={() => setSelected(null)} />
+      ) : (
+        loaded && <Overview reports={reports} onOpen={setSelected} onNew={create} />
+      )}
+    </SplitSheet>
+  )
+}

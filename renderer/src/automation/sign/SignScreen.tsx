@@ -1,0 +1,99 @@
+// Agreements that people sign one after another on this computer.
+import { useEffect, useState } from 'react'
+import type { SignRequest } from '../../../../shared/automation/sign.ts'
+import { formatMoment } from '../../lib/dates.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { EmptyState } from '../../lib/kit/EmptyState.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { MetricTile } from '../../lib/page/MetricTile.tsx'
+import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useIntent } from '../lib/useIntent.ts'
+import { Trouble } from '../lib/WorkHead.tsx'
+import { Agreement, StatusChip, signedCount } from './Agreement.tsx'
+import { Composer } from './Composer.tsx'
+import styles from './Sign.module.css'
+import { useSignRequestStore } from './signStore.ts'
+
+async function askToDelete({ id, title, signers }: SignRequest): Promise<boolean> {
+  const isSigned = signers.some(({ status }) => status === 'signed')
+  const body = isSigned ? 'Its signatures and its certificate are gone for good.' : 'Its text is gone for good.'
+  if (!(await askToConfirm({ title: `Delete “${title}”?`, body, confirmLabel: 'Delete agreement', danger: true }))) return false
+  await useSignRequestStore.getState().remove(id)
+  return true
+}
+
+export default function SignScreen() {
+  const { requests, loaded, error } = useSignRequestStore()
+  const [selected, setSelected] = useState<string | null>(null)
+  const [isComposing, setIsComposing] = useState(false)
+  useEffect(() => void useSignRequestStore.getState().load(), [])
+  useIntent('sign', () => setIsComposing(true))
+
+  const count = (status: SignRequest['status']) => requests.filter((request) => request.status === status).length
+  const request = requests.find(({ id }) => id === selected)
+  return (
+    <div className={styles.page} data-testid="sign-screen">
+      <PageHeader
+        title="OmbrixSign"
+        subtitle="Send a document for signature, collect approvals in order, keep a tamper-evident trail."
+        actions={
+          <Button tone={requests.length ? 'normal' : 'primary'} icon="add" onClick={() => setIsComposing(true)}>
+            New agreement
+          </Button>
+        }
+      />
+      <div className={styles.tiles}>
+        <MetricTile icon="description" label="Agreements" value={requests.length} />
+        <MetricTile icon="ombrix:sign" label="Out for signature" tone="sky" value={count('out_for_signature')} />
+        <MetricTile icon="check_circle" label="Completed" tone="emerald" value={count('completed')} />
+        <MetricTile icon="edit" label="Drafts" tone="stone" value={count('draft')} />
+      </div>
+      {!request && <Trouble>{error}</Trouble>}
+      <div className={styles.columns}>
+        <div className={styles.list}>
+          {isComposing && (
+            <Composer
+              onDone={(id) => {
+                setIsComposing(false)
+                if (id) setSelected(id)
+              }}
+            />
+          )}
+          {!loaded && !error && <Skeleton lines={3} />}
+          {loaded && !requests.length && !isComposing && (
+            <p className={styles.quiet}>No agreements yet. Create one, add signers, and send it for signature.</p>
+          )}
+          <ul>
+            {requests.map((one) => (
+              <li key={one.id} className={join(styles.entry, one.id === selected && styles.on)}>
+                <button type="button" aria-current={one.id === selected || undefined} onClick={() => setSelected(one.id)}>
+                  <b>{one.title}</b>
+                  <StatusChip status={one.status} />
+                  <small>
+                    {signedCount(one)} · {formatMoment(one.updatedAt)}
+                  </small>
+                </button>
+                <IconButton
+                  small
+                  icon="delete"
+                  label="Delete agreement"
+                  onClick={() => void askToDelete(one).then((isGone) => isGone && one.id === selected && setSelected(null))}
+                />
+              </li>
+            ))}
+          </ul>
+        </div>
+        {request ? (
+          <Agreement key={request.id} request={request} />
+        ) : (
+          <EmptyState icon="ombrix:sign" title="No agreement open" className={styles.choose}>
+            Select an agreement, or create a new one to get started.
+          </EmptyState>
+        )}
+      </div>
+    </div>
+  )
+}

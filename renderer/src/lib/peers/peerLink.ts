@@ -1,0 +1,164 @@
+// The media connection to one other member. It has three places each way: sound, camera, screen. What is sent changes by
+// filling or emptying a place, which needs no new negotiation; only a lost way is negotiated anew.
+import { isObject } from '../../../../shared/records/common.ts'
+
+export type PeerSignal =
+  { kind: 'offer' | 'answer'; sdp: RTCSessionDescriptionInit } | { kind: 'candidate'; candidate: RTCIceCandidateInit }
+
+/** A signal as somebody else wrote it; null for anything that is none. */
+export function readPeerSignal({ kind, sdp, candidate }: Record<string, unknown>): PeerSignal | null {
+  if (kind === 'candidate' && isObject(candidate)) return { kind, candidate }
+  if ((kind !== 'offer' && kind !== 'answer') || !isObject(sdp) || typeof sdp.sdp !== 'string') return null
+  return { kind, sdp: { type: kind, sdp: sdp.sdp } }
+}
+export const places = ['sound', 'camera', 'screen'] as const
+export type Place = (typeof places)[number]
+export type Sending = Readonly<Record<Place, MediaStreamTrack | null>>
+
+export interface PeerLinkOptions {
+  settings: RTCConfiguration
+  /** Seeks a lost way anew. One of the two leads: an offer taken back for another leaves recordings of the other side silent. */
+  leads: boolean
+  /** What is sent now; asked when the connection is made. */
+  sending(): Sending
+  send(signal: PeerSignal): void
+  onTrack(place: Place, track: MediaStreamTrack): void
+  /** "lost" comes once the way has stayed away for ten seconds. */
+  onState(state: 'connected' | 'interrupted' | 'lost'): void
+}
+export interface PeerLink {
+  readonly connection: RTCPeerConnection
+  /** Makes the first offer. Only the newcomer to a room, or the caller, does. */
+  offer(): void
+  receive(signal: PeerSignal): Promise<void>
+  fill(place: Place, track: MediaStreamTrack | null): Promise<void>
+  /** More members, smaller pictures: each of them costs an encoding and a share of the line. */
+  limitCamera(scale: number, framesPerSecond: number): Promise<void>
+  /** From 0 to 1; what the other side says right now. */
+  readonly loudness: number
+  /** The realtime socket is back: an offer lost with it would leave both sides waiting for ever. */
+  resume(): void
+  close(): void
+}
+
+const RESTART_MS = 2000
+const TICK_MS = 1000
+/** Counted in ticks of a waking computer: after a closed lid the call gets its time to mend. */
+const LOST_TICKS = 10
+/** Each connection numbers itself: another number comes from a page that was loaded anew. */
+const numberOf = (sdp: string | undefined) => /^o=\S+ (\d+)/m.exec(sdp ?? '')?.[1]
+/** A connection cannot take this offer: the caller closes it and makes a fresh one. */
+export function needsFreshLink({ connection }: PeerLink, leads: boolean, { sdp }: RTCSessionDescriptionInit): boolean {
+  const known = numberOf(connection.remoteDescription?.sdp)
+  return known ? known !== numberOf(sdp) : !leads && connection.signalingState === 'have-local-offer'
+}
+
+export function linkPeer({ settings, leads, sending, send, onTrack, onState }: PeerLinkOptions): PeerLink {
+  const connection = new RTCPeerConnection({ bundlePolicy: 'max-bundle', ...settings })
+  const early: RTCIceCandidateInit[] = []
+  let turn = Promise.resolve()
+  let restart: ReturnType<typeof setTimeout> | undefined
+  let waiting: ReturnType<typeof setInterval> | undefined
+
+  const stopWaiting = () => {
+    clearInterval(waiting)
+    waiting = undefined
+  }
+  const beginWaiting = () => {
+    if (waiting) return
+    onState('interrupted')
+    let ticks = 0
+    waiting = setInterval(() => {
+      ticks++
+      if (ticks === LOST_TICKS) onState('lost')
+    }, TICK_MS)
+  }
+  const sendDescription = (kind: 'offer' | 'answer') => {
+    const sdp = connection.localDescription
+    if (sdp?.type === kind) send({ kind, sdp: sdp.toJSON() })
+  }
+  connection.onnegotiationneeded = async () => {
+    // The connection may have been closed meanwhile.
+    await connection.setLocalDescription().catch(() => {})
+    sendDescription('offer')
+  }
+  connection.onicecandidate = ({ candidate }) => candidate?.candidate && send({ kind: 'candidate', candidate: candidate.toJSON() })
+  connection.ontrack = ({ track, transceiver }) => {
+    const place = places[connection.getTransceivers().indexOf(transceiver)]
+    if (place) onTrack(place, track)
+  }
+  connection.onconnectionstatechange = () => {
+    const state = connection.connectionState
+    if (state === 'connected') {
+      clearTimeout(restart)
+      stopWaiting()
+      onState('connected')
+    } else if (state === 'disconnected' || state === 'failed') {
+      beginWaiting()
+      clearTimeout(restart)
+      if (leads) restart = setTimeout(() => connection.restartIce(), state === 'failed' ? 0 : RESTART_MS)
+    }
+  }
+
+  async function take(signal: PeerSignal) {
+    if (signal.kind === 'candidate') {
+      if (!connection.remoteDescription) early.push(signal.candidate)
+      // Those of an offer that was ignored fit nothing.
+      else await connection.addIceCandidate(signal.candidate).catch(() => {})
+      return
+    }
+    // Both made a first offer, and the leader's counts; or an offer that was sent twice is answered twice.
+    if (connection.signalingState !== (signal.kind === 'offer' ? 'stable' : 'have-local-offer')) return
+    const isFirst = !connection.remoteDescription
+    await connection.setRemoteDescription(signal.sdp)
+    for (const candidate of early.splice(0)) await connection.addIceCandidate(candidate).catch(() => {})
+    if (signal.kind === 'answer') return
+    if (isFirst) {
+      const now = sending()
+      for (const [at, transceiver] of connection.getTransceivers().entries()) {
+        transceiver.direction = 'sendrecv'
+        await transceiver.sender.replaceTrack(now[places[at] as Place] ?? null)
+      }
+    }
+    await connection.setLocalDescription()
+    sendDescription('answer')
+  }
+  return {
+    connection,
+    offer() {
+      const now = sending()
+      for (const place of places)
+        connection.addTransceiver(now[place] ?? (place === 'sound' ? 'audio' : 'video'), { direction: 'sendrecv' })
+    },
+    // Descriptions are set over time: the next signal waits for the one before.
+    receive: (signal) =>
+      (turn = turn.then(() => take(signal)).catch((fault) => console.warn('[calls] a signal could not be used:', fault))),
+    async fill(place, track) {
+      await connection.getTransceivers()[places.indexOf(place)]?.sender.replaceTrack(track)
+    },
+    async limitCamera(scale, framesPerSecond) {
+      const sender = connection.getTransceivers()[places.indexOf('camera')]?.sender
+      const parameters = sender?.getParameters()
+      const [encoding] = parameters?.encodings ?? []
+      if (!sender || !parameters || !encoding) return
+      if (encoding.scaleResolutionDownBy === scale && encoding.maxFramerate === framesPerSecond) return
+      Object.assign(encoding, { scaleResolutionDownBy: scale, maxFramerate: framesPerSecond })
+      // The connection may have been closed meanwhile.
+      await sender.setParameters(parameters).catch(() => {})
+    },
+    get loudness() {
+      const [source] = connection.getTransceivers()[0]?.receiver.getSynchronizationSources() ?? []
+      return source?.audioLevel ?? 0
+    },
+    resume() {
+      if (connection.signalingState === 'have-local-offer') sendDescription('offer')
+      else if (leads && connection.remoteDescription && connection.connectionState !== 'connected') connection.restartIce()
+    },
+    close() {
+      clearTimeout(restart)
+      stopWaiting()
+      connection.onconnectionstatechange = connection.onnegotiationneeded = connection.onicecandidate = connection.ontrack = null
+      connection.close()
+    },
+  }
+}

@@ -1,0 +1,59 @@
+// The ways into a meeting room. Each remembers what the meeting was started from.
+import type { ArtifactOrigin, MeetingOrigin } from '../../../../shared/meetings/origin.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { clearMeetingOrigin, isShareableArtifactOrigin, markCalendarOrigin, setMeetingOrigin } from '../origin.ts'
+import { useMeetingRoomStore } from '../room/roomStore.ts'
+
+interface MeetingLaunchState {
+  /** What the "Start a meeting" dialog asks about. */
+  origin: ArtifactOrigin | null
+  open(origin: ArtifactOrigin): void
+  close(): void
+}
+export const useMeetingLaunchStore = createWindowStore<MeetingLaunchState>((set) => ({
+  origin: null,
+  open: (origin) => set({ origin }),
+  close: () => set({ origin: null }),
+}))
+
+const titleOf = ({ title }: { title: string }) => title.trim() || 'Meeting'
+
+/** Whoever is in a room already is shown it, rather than a button that does nothing. */
+function isBusy(roomId?: string): boolean {
+  const { status, roomId: current } = useMeetingRoomStore.getState()
+  if (status === 'idle') return false
+  useViewStore.getState().goMeetings()
+  if (roomId !== current) showNotice({ text: 'You are in a meeting already. Leave it to start another one.', icon: 'video_call' }, 8000)
+  return true
+}
+function tellFailure(): void {
+  const { error, status } = useMeetingRoomStore.getState()
+  if (status !== 'idle') return
+  clearMeetingOrigin()
+  if (error) showNotice({ text: error, icon: 'error' }, 9000)
+}
+
+export async function startArtifactMeeting(origin: MeetingOrigin): Promise<string | null> {
+  if (isBusy()) return null
+  setMeetingOrigin(origin)
+  useViewStore.getState().goMeetings()
+  const roomId = await useMeetingRoomStore.getState().start(titleOf(origin))
+  if (!roomId) tellFailure()
+  return roomId
+}
+
+export async function launchMeeting(origin: MeetingOrigin = { kind: 'standalone', title: 'Meeting' }): Promise<string | null> {
+  if (!isShareableArtifactOrigin(origin)) return startArtifactMeeting(origin)
+  if (!isBusy()) useMeetingLaunchStore.getState().open(origin)
+  return null
+}
+
+type CalendarFields = Omit<Parameters<typeof markCalendarOrigin>[0], 'title'>
+export async function joinMeetingRoom(roomId: string, title: string, fields: CalendarFields = {}): Promise<void> {
+  if (isBusy(roomId)) return
+  markCalendarOrigin({ title: titleOf({ title }), ...fields })
+  useViewStore.getState().goMeetings()
+  if (!(await useMeetingRoomStore.getState().join(roomId, titleOf({ title })))) tellFailure()
+}

@@ -1,0 +1,138 @@
+// Gives the attendees of a meeting access to what it is about, and notes in the core what is to be taken back afterwards.
+import type { AccessAfter, EndOfAccess } from '../../../../shared/meetings/access.ts'
+import type { ArtifactOrigin } from '../../../../shared/meetings/origin.ts'
+import type { KeptBack, ShareSnapshot } from '../../../../shared/sharing/snapshot.ts'
+import { api } from '../../lib/api/index.ts'
+import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { createLiveDocument, firstUpdate, inviteToLiveDocByEmail, isLiveOfficeKind } from '../../liveDocuments/index.ts'
+import { captureDeskShareSnapshot, captureDocumentShareSnapshot, shareDeskLive, useShareLinkStore } from '../../sharing/index.ts'
+
+export type AccessLevel = 'view-once' | 'collaborate'
+export type AfterMeeting = EndOfAccess | 'keep'
+export interface ShareResult {
+  shared: number
+  /** Invitations that went out by mail. */
+  emailed: number
+  failed: string[]
+  /** The copy that everybody edits together. */
+  liveDocId?: string
+}
+
+const HOUR = 3_600_000
+const NOBODY: ShareResult = { shared: 0, emailed: 0, failed: [] }
+
+export const readAddresses = (text: string): string[] => [
+  ...new Set(
+    text
+      .split(/[\s,;]+/)
+      .map((part) => part.trim().toLowerCase())
+      .filter((part) => part.includes('@')),
+  ),
+]
+
+interface Wish {
+  origin: ArtifactOrigin
+  addresses: readonly string[]
+  level: AccessLevel
+  after?: AfterMeeting
+}
+const remember = async (access: AccessAfter) => api.meetings.rememberAccess(access)
+
+async function captureOf(origin: ArtifactOrigin, fromHandle: string): Promise<ShareSnapshot | null> {
+  if (origin.kind !== 'desk') return captureDocumentShareSnapshot(origin.id, fromHandle)
+  const desk = useNodeStore.getState().nodes.find(({ id }) => id === origin.nodeId)
+  const kept: KeptBack = []
+  return desk ? captureDeskShareSnapshot(desk, fromHandle, kept) : null
+}
+
+async function shareByLink({ origin, addresses, level, after = 'downgrade-view' }: Wish): Promise<ShareResult> {
+  if (!addresses.length) return NOBODY
+  const { account } = useAccountStore.getState()
+  const fromHandle = account?.handle ?? 'anonymous'
+  const snapshot = await captureOf(origin, fromHandle)
+  if (!snapshot) return { ...NOBODY, failed: [...addresses] }
+  const isDesk = origin.kind === 'desk'
+  const link = await useShareLinkStore.getState().createFor({
+    kind: isDesk ? 'folder' : 'document',
+    entityId: isDesk ? origin.nodeId : origin.id,
+    label: origin.title.trim() || (isDesk ? 'Desk' : 'Document'),
+    scope: level === 'view-once' ? 'view' : 'copy',
+    // What is only looked at in the meeting also ends when this computer can no longer end it.
+    expiresAt: level === 'view-once' ? Date.now() + HOUR : null,
+    createdBy: account?.handle ?? null,
+    ...{ snapshot, fromHandle },
+  })
+  if (!link.published) return { ...NOBODY, failed: [...addresses] }
+  const end = level === 'view-once' ? 'revoke' : after
+  if (end !== 'keep') await remember({ kind: 'link', id: link.id, after: end, title: origin.title })
+  const result: ShareResult = { ...NOBODY, failed: [] }
+  for (const address of addresses) {
+    try {
+      const { emailDelivered } = await useShareLinkStore.getState().invite(link.token, address)
+      result.shared++
+      if (emailDelivered) result.emailed++
+    } catch (fault) {
+      console.warn('[meetings] an attendee could not be invited:', fault)
+      result.failed.push(address)
+    }
+  }
+  return result
+}
+
+async function shareDesk({ addresses, after = 'downgrade-view' }: Wish, rootId: string, title: string): Promise<ShareResult | null> {
+  const shared = await shareDeskLive(
+    rootId,
+    addresses.map((email) => ({ email, permission: 'edit' as const })),
+    'edit',
+  )
+  if (!shared.ok) return null
+  const invited = new Set(addresses)
+  const grants = shared.access.grants.filter(({ email }) => email && invited.has(email.toLowerCase()))
+  const pending = shared.access.pending.filter(({ email }) => invited.has(email.toLowerCase()))
+  if (after !== 'keep') {
+    const accountIds = grants.map(({ accountId }) => accountId)
+    await remember({ kind: 'desk', id: rootId, after, title, accountIds, emails: pending.map(({ email }) => email) })
+  }
+  return { ...NOBODY, shared: grants.length + pending.length }
+}
+
+async function shareLive(wish: Wish, origin: Exclude<ArtifactOrigin, { kind: 'desk' }>, token: string): Promise<ShareResult | null> {
+  const { addresses, after = 'downgrade-view' } = wish
+  // What was typed last belongs to it.
+  await settleDocument(origin.id)
+  const document = await api.documents.get(origin.id)
+  if (!document) return null
+  const { docType, title } = document
+  const body = JSON.stringify(document.body)
+  const live = await createLiveDocument(token, { docType, title, body, update: await firstUpdate(docType, body) })
+  if (!live) return null
+  const accountIds: string[] = []
+  const strangers: string[] = []
+  const failed: string[] = []
+  for (const address of addresses) {
+    const invited = await inviteToLiveDocByEmail(token, live.id, address, 'editor')
+    if (!invited.ok) failed.push(address)
+    else if (invited.accountId) accountIds.push(invited.accountId)
+    else strangers.push(address)
+  }
+  if (after !== 'keep' && accountIds.length) await remember({ kind: 'live', id: live.id, after, title, accountIds })
+  const rest = await shareByLink({ ...wish, addresses: strangers })
+  return { shared: accountIds.length + rest.shared, emailed: rest.emailed, failed: [...failed, ...rest.failed], liveDocId: live.id }
+}
+
+export async function shareWithAttendees(wish: Wish): Promise<ShareResult> {
+  const { origin, addresses, level } = wish
+  const { sessionToken } = useAccountStore.getState()
+  if (!addresses.length) return NOBODY
+  if (level === 'collaborate' && origin.kind === 'desk') {
+    const shared = await shareDesk(wish, origin.nodeId, origin.title)
+    if (shared) return shared
+  }
+  if (level === 'collaborate' && origin.kind !== 'desk' && sessionToken && (origin.kind === 'doc' || isLiveOfficeKind(origin.kind))) {
+    const shared = await shareLive(wish, origin, sessionToken)
+    if (shared) return shared
+  }
+  return shareByLink(wish)
+}

@@ -1,0 +1,149 @@
+// The room that the user is in: the own devices, and a connection to each other member.
+import { OwnDevices } from '../../lib/peers/devices.ts'
+import { linkPeer, needsFreshLink, type PeerLink, type PeerSignal, type Place } from '../../lib/peers/peerLink.ts'
+import { connectionSettings } from '../../lib/peers/servers.ts'
+import { sendRealtimeFrame } from '../../lib/realtime/socket.ts'
+import type { LiveRecording } from '../run/liveRecording.ts'
+import type { RoomPerson, RoomSignal } from './signals.ts'
+
+export interface RoomEvents {
+  /** The own microphone, camera or screen is another one. */
+  ownChanged(place: Place): void
+  memberChanged(accountId: string, change: { stream?: MediaStream; screenStream?: MediaStream; connected?: boolean }): void
+  tell(text: string): void
+}
+interface Member {
+  link: PeerLink
+  stream: MediaStream
+  screen: MediaStream
+}
+
+/** Pictures for each number of other members: two see each other in full, a crowd in stamps. */
+const PICTURES = [
+  { upTo: 1, scale: 1, rate: 30 },
+  { upTo: 3, scale: 2, rate: 30 },
+  { upTo: Number.POSITIVE_INFINITY, scale: 4, rate: 15 },
+] as const
+
+export class Room {
+  readonly id: string
+  readonly title: string
+  readonly devices: OwnDevices
+  readonly joinedAt = Date.now()
+  /** Everybody who was ever here: whoever leaves early still has a name in the transcript. */
+  readonly known = new Map<string, { name: string; handle: string }>()
+  recording: LiveRecording | null = null
+  readonly #ownId: string
+  readonly #events: RoomEvents
+  readonly #endTalking: () => void
+  readonly #members = new Map<string, Member>()
+  readonly #settings = connectionSettings()
+  /** Signals are taken in their order, also while the first connection is still being made. */
+  #turn: Promise<void> = Promise.resolve()
+  #isClosed = false
+
+  constructor(about: { id: string; title: string; ownId: string }, events: RoomEvents, endTalking: () => void) {
+    this.id = about.id
+    this.title = about.title
+    this.#ownId = about.ownId
+    this.#events = events
+    this.#endTalking = endTalking
+    this.devices = new OwnDevices({
+      changed: (place, track) => {
+        for (const { link } of this.#members.values()) void link.fill(place, track)
+        if (!this.#isClosed) events.ownChanged(place)
+      },
+      tell: (text) => events.tell(text),
+    })
+  }
+  get isClosed(): boolean {
+    return this.#isClosed
+  }
+  join(): void {
+    sendRealtimeFrame({ type: 'meetingJoin', payload: { roomId: this.id, title: this.title } })
+  }
+  signal(to: string, data: RoomSignal): void {
+    if (!this.#isClosed) sendRealtimeFrame({ type: 'meetingSignal', payload: { roomId: this.id, to, data: JSON.stringify(data) } })
+  }
+  signalAll(data: RoomSignal): void {
+    for (const accountId of this.#members.keys()) this.signal(accountId, data)
+  }
+
+  /** `offers`: whoever is new makes the first offer. Somebody known gets again what was lost with the socket. */
+  meet({ accountId }: Pick<RoomPerson, 'accountId'>, offers: boolean): Promise<void> {
+    return this.#next(async () => {
+      const known = this.#members.get(accountId)
+      if (known) return known.link.resume()
+      const member = await this.#link(accountId)
+      if (offers) member?.link.offer()
+    })
+  }
+  receive(accountId: string, signal: PeerSignal): Promise<void> {
+    return this.#next(async () => {
+      const known = this.#members.get(accountId)
+      if (known && signal.kind === 'offer' && needsFreshLink(known.link, this.#leads(accountId), signal.sdp)) this.forget(accountId)
+      const member = this.#members.get(accountId) ?? (await this.#link(accountId))
+      await member?.link.receive(signal)
+    })
+  }
+  #next(work: () => Promise<unknown> | unknown): Promise<void> {
+    this.#turn = this.#turn
+      .then(() => (this.#isClosed ? undefined : work()))
+      .then(
+        () => {},
+        (fault: unknown) => console.warn('[meetings] a member could not be reached:', fault),
+      )
+    return this.#turn
+  }
+  #leads(accountId: string): boolean {
+    return this.#ownId > accountId
+  }
+  async #link(accountId: string): Promise<Member | null> {
+    const settings = await this.#settings
+    if (this.#isClosed) return null
+    const member: Member = { stream: new MediaStream(), screen: new MediaStream(), link: null as unknown as PeerLink }
+    member.link = linkPeer({
+      settings,
+      leads: this.#leads(accountId),
+      sending: () => this.devices.sending,
+      send: (signal) => this.signal(accountId, signal),
+      onTrack: (place, track) => {
+        if (this.#members.get(accountId) !== member) return
+        const stream = place === 'screen' ? member.screen : member.stream
+        stream.addTrack(track)
+        // A new stream object, so that whoever shows it notices the new track.
+        const shown = new MediaStream(stream.getTracks())
+        this.#events.memberChanged(accountId, place === 'screen' ? { screenStream: shown } : { stream: shown })
+      },
+      onState: (state) => {
+        if (this.#members.get(accountId) !== member) return
+        // A member who stays away is told by the service, so nothing ends here.
+        this.#events.memberChanged(accountId, { connected: state === 'connected' })
+        if (state === 'connected') this.#fitPictures()
+      },
+    })
+    this.#members.set(accountId, member)
+    return member
+  }
+  #fitPictures(): void {
+    const fit = PICTURES.find(({ upTo }) => this.#members.size <= upTo) ?? PICTURES[0]
+    for (const { link } of this.#members.values()) void link.limitCamera(fit.scale, fit.rate)
+  }
+  forget(accountId: string): void {
+    this.#members.get(accountId)?.link.close()
+    this.#members.delete(accountId)
+    this.#fitPictures()
+  }
+  /** Who speaks right now. */
+  speaking(loudEnough = 0.02): string[] {
+    return [...this.#members].filter(([, { link }]) => link.loudness > loudEnough).map(([accountId]) => accountId)
+  }
+  /** Everything that hears or shows somebody, at once. */
+  close(): void {
+    this.#isClosed = true
+    this.devices.close()
+    for (const { link } of this.#members.values()) link.close()
+    this.#members.clear()
+    this.#endTalking()
+  }
+}

@@ -1,0 +1,69 @@
+// The pictures of those who are in the room, the user's own first.
+
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { StreamSound, StreamVideo } from '../../lib/peers/StreamVideo.tsx'
+import { personName } from '../../lib/services/personName.ts'
+import styles from './room.module.css'
+import { type Participant, useMeetingRoomStore } from './roomStore.ts'
+
+const hasPicture = (stream: MediaStream | null): stream is MediaStream => (stream?.getVideoTracks().length ?? 0) > 0
+
+function OwnTile() {
+  const { localStream, cameraOff, muted } = useMeetingRoomStore()
+  const shown = !cameraOff && hasPicture(localStream) ? localStream : null
+  return (
+    <figure className={styles.tile} data-testid="own-tile">
+      {shown ? <StreamVideo stream={shown} muted mirrored /> : <span className={styles.you}>You</span>}
+      <figcaption>
+        {muted && <SymbolIcon name="mic_off" size={14} />}
+        You{muted && ' · muted'}
+      </figcaption>
+    </figure>
+  )
+}
+
+export function MemberTile({ member, speaks }: { member: Participant; speaks: boolean }) {
+  const { stream, connected, camera, sound } = member
+  const name = personName(member)
+  const shown = connected && camera && hasPicture(stream) ? stream : null
+  return (
+    <figure className={join(styles.tile, speaks && styles.speaks)} data-testid="member-tile">
+      {shown ? (
+        <StreamVideo stream={shown} />
+      ) : (
+        <span className={styles.nobody}>
+          <Avatar name={name} colour={colourOfPerson(member.handle || name)} named={false} />
+          {connected ? 'No video' : 'Connecting…'}
+        </span>
+      )}
+      {!shown && stream && <StreamSound stream={stream} />}
+      <figcaption>
+        {!sound && <SymbolIcon name="mic_off" size={14} />}
+        {name}
+      </figcaption>
+    </figure>
+  )
+}
+
+/** `arrangement`: a grid fills the room; a column and a row stand beside what is shared. */
+export function MeetingTiles({ arrangement, speaking = [] }: { arrangement: 'grid' | 'column' | 'row'; speaking?: readonly string[] }) {
+  const participants = useMeetingRoomStore((state) => state.participants)
+  return (
+    <div className={join(styles.tiles, styles[arrangement])} data-count={Math.min(participants.size + 1, 9)}>
+      <OwnTile />
+      {[...participants.values()].map((member) => (
+        <MemberTile key={member.accountId} member={member} speaks={speaking.includes(member.accountId)} />
+      ))}
+    </div>
+  )
+}
+
+/** Whose picture is not shown is heard all the same. */
+export function OthersSound({ except }: { except?: string }) {
+  const participants = useMeetingRoomStore((state) => state.participants)
+  return [...participants.values()].map(
+    ({ accountId, stream }) => accountId !== except && stream && <StreamSound key={accountId} stream={stream} />,
+  )
+}

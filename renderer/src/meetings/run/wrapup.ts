@@ -1,0 +1,258 @@
+// Turns a recording into a meeting with transcript, summary, Brief, commitments and a desk. The sound is on disk first; whatever fails
+// later can be asked for again from the meeting's record.
+import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import type { MeetingOrigin } from '../../../../shared/meetings/origin.ts'
+import type { CarriedItem, TranscriptSegment } from '../../../../shared/meetings/records.ts'
+import type { MeetingCommitment } from '../../../../shared/meetings/validate.ts'
+import { api } from '../../lib/api/index.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { isPlausible } from '../audio/silences.ts'
+import { useMeetingsStore } from '../meetingsStore.ts'
+import { takeMeetingOrigin } from '../origin.ts'
+import { putOnDesk } from '../record/putOnDesk.ts'
+import { type AccountsByName, hearTakes } from '../record/transcribeTakes.ts'
+import { findMeetingFolder, saveMeetingNotesDoc, saveMeetingTranscriptDoc } from './documents.ts'
+import type { KeptRecording, LiveRecording } from './liveRecording.ts'
+import { askForBrief, askForCommitments, spansOfNotes } from './questions.ts'
+import { type Attendee, shareMeetingBrief } from './shareBrief.ts'
+
+export interface WrapupInput {
+  recording: Pick<LiveRecording, 'finish'>
+  accounts?: AccountsByName
+  notes?: string
+  /** Milliseconds on the meeting's clock. */
+  moments?: readonly number[]
+  attendees?: readonly Attendee[]
+  /** Its record goes onto this desk instead of one of its own. */
+  deskNodeId?: string | null
+  /** A shorter recording leaves nothing. */
+  leastSec?: number
+}
+
+export interface WrapupResults {
+  title: string
+  /** The line of progress. */
+  step: string
+  summary: string
+  transcript: string
+  /** What could be made of the conversation. */
+  proposals: readonly ChatProposal[]
+  error: string | null
+  needsApiKey: boolean
+  folderId: string | null
+  folderName: string
+  transcriptDocId: string | null
+  meetingId: string | null
+  deskNodeId: string | null
+  commitments: readonly MeetingCommitment[]
+  carried: readonly CarriedItem[]
+  lastMeeting: { title: string; createdAt: number } | null
+}
+interface WrapupState extends WrapupResults {
+  status: 'idle' | 'processing' | 'review' | 'error'
+  begin(input: WrapupInput): Promise<void>
+  /** Runs again what ended in an error. */
+  again(): Promise<void>
+  /** The run goes on; its result shows again. */
+  dismiss(): void
+}
+
+const NOTHING: WrapupResults = {
+  title: '',
+  step: '',
+  summary: '',
+  transcript: '',
+  proposals: [],
+  error: null,
+  needsApiKey: false,
+  folderId: null,
+  folderName: '',
+  transcriptDocId: null,
+  meetingId: null,
+  deskNodeId: null,
+  commitments: [],
+  carried: [],
+  lastMeeting: null,
+}
+const NO_SPEECH = 'No words were heard in this recording, so there is nothing to write down. The recording is kept with the meeting.'
+const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || 'unknown error'
+/** What a run can do without. */
+const orNull = <T>(what: string, asked: Promise<T>): Promise<T | null> =>
+  asked.catch((fault: unknown) => {
+    console.warn(`[meetings] ${what} failed:`, fault)
+    return null
+  })
+
+/** Only the newest run shows; an older one still stores its meeting. */
+let runs = 0
+let failed: { input: WrapupInput; origin: MeetingOrigin | null } | null = null
+
+export const useWrapupStore = createWindowStore<WrapupState>((set) => {
+  async function run(input: WrapupInput, origin: MeetingOrigin | null) {
+    const number = ++runs
+    failed = null
+    const show = (part: Partial<WrapupState>) => {
+      if (number === runs) set(part)
+    }
+    const fail = (part: Partial<WrapupState>) => {
+      if (number === runs) failed = { input, origin }
+      show({ status: 'error', ...part })
+    }
+    try {
+      const kept = await input.recording.finish(input.leastSec ?? 0)
+      if (!kept) return
+      show({ ...NOTHING, status: 'processing', title: kept.title, meetingId: kept.meetingId, step: 'Transcribing the conversation…' })
+      await new Run(kept, { ...input, origin, show, fail }).go()
+    } catch (fault) {
+      console.error('[meetings] the wrap-up failed:', fault)
+      fail({ ...NOTHING, error: `The meeting wrap-up could not finish: ${messageOf(fault)}.` })
+    }
+  }
+  return {
+    status: 'idle',
+    ...NOTHING,
+    begin: (input) => run(input, takeMeetingOrigin()),
+    async again() {
+      if (failed) await run(failed.input, failed.origin)
+    },
+    dismiss: () => set({ status: 'idle', ...NOTHING }),
+  }
+})
+Object.assign(globalThis, { __zvWrapup: useWrapupStore })
+
+interface RunOptions extends WrapupInput {
+  origin: MeetingOrigin | null
+  show(part: Partial<WrapupState>): void
+  fail(part: Partial<WrapupState>): void
+}
+
+class Run {
+  readonly #kept: KeptRecording
+  readonly #options: RunOptions
+  readonly #notes: string
+  readonly #startedAt: number
+
+  constructor(kept: KeptRecording, options: RunOptions) {
+    this.#kept = kept
+    this.#options = options
+    this.#notes = options.notes?.trim() ?? ''
+    this.#startedAt = Date.now() - kept.durationSec * 1000
+  }
+
+  get #seriesId(): string | null {
+    const { origin } = this.#options
+    return (origin?.kind === 'calendar' && origin.seriesId) || null
+  }
+
+  async go(): Promise<void> {
+    const { meetingId, title } = this.#kept
+    const { show, fail, moments = [], accounts } = this.#options
+    const { update } = useMeetingsStore.getState()
+    const folder = await findMeetingFolder(title, this.#startedAt, this.#seriesId)
+    const folderId = folder?.folderId ?? null
+    const notes = { title, notes: this.#notes, moments, time: this.#startedAt, folderId }
+    void saveMeetingNotesDoc(notes)
+    const yours = spansOfNotes(this.#notes)
+    if (yours.length) await update(meetingId, { record: { spans: yours, generatedAt: Date.now() } })
+
+    const heard = await hearTakes({ id: meetingId, record: null }, (step) => show({ step }), accounts)
+    if (!heard.ok) {
+      const whose = heard.speaker ? ` for ${heard.speaker}` : ''
+      const why = 'Meeting audio never leaves this machine, so there is no cloud fallback — fix the local engine and re-run.'
+      return fail({ error: `On-device transcription failed${whose}: ${heard.error} ${why}` })
+    }
+    const { segments, transcript } = heard
+    if (!isPlausible(segments.map(({ text }) => text).join(' '), heard.durationSec)) return fail({ error: NO_SPEECH })
+    await update(meetingId, { transcript })
+    const transcriptDocId = await saveMeetingTranscriptDoc(title, transcript, folderId)
+    show({ transcript, folderId, folderName: folder?.folderName ?? '', transcriptDocId, step: 'Summarising and finding deliverables…' })
+
+    const end = await api.voiceNote
+      .processMeetingEnd({ transcript, meetingTitle: title })
+      .catch((fault: unknown) => ({ ok: false as const, error: messageOf(fault), needsApiKey: undefined }))
+    const summary = end.ok ? end.summary : ''
+    const proposals = end.ok ? end.proposals : []
+    const tasks = proposals.flatMap((one) => (one.kind === 'create-task' || one.kind === 'create-work-item' ? [one.title] : []))
+    await update(meetingId, { summary, actionItems: tasks })
+    // Without a key the two other questions would be refused as well.
+    const commitments = end.ok ? await this.#askModel(segments) : []
+    if (commitments.length) await update(meetingId, { actionItems: commitments.map((one) => one.title) })
+
+    const prep = this.#seriesId ? await orNull('the last meeting', this.#prepare(this.#seriesId)) : null
+    if (summary) await this.#tellSummary(summary)
+    await orNull('removing the recording', this.#forgetSound())
+    const deskNodeId = await orNull('the desk of a meeting', this.#place(transcriptDocId))
+    const isReplaced = ({ kind }: ChatProposal) => commitments.length > 0 && (kind === 'create-task' || kind === 'create-work-item')
+    show({
+      status: 'review',
+      step: '',
+      summary,
+      proposals: proposals.filter((one) => !isReplaced(one)),
+      commitments,
+      carried: prep?.carried ?? [],
+      lastMeeting: prep?.lastMeeting ?? null,
+      deskNodeId,
+      needsApiKey: !end.ok && end.needsApiKey === true,
+      error: end.ok ? null : this.#withoutSummary(end),
+    })
+  }
+
+  #withoutSummary({ error, needsApiKey }: { error: string; needsApiKey?: boolean }): string {
+    return needsApiKey
+      ? 'Add an Anthropic API key in Settings → AI to get a summary and deliverables.'
+      : `Could not summarise the conversation: ${error}`
+  }
+
+  async #askModel(segments: readonly TranscriptSegment[]): Promise<MeetingCommitment[]> {
+    const { show } = this.#options
+    const { meetingId, title } = this.#kept
+    const about = { title, notes: this.#notes, segments }
+    show({ step: 'Building the record…' })
+    const brief = await orNull('the Brief', askForBrief({ ...about, yours: spansOfNotes(this.#notes) }))
+    if (brief?.ok) await useMeetingsStore.getState().update(meetingId, { record: brief.record })
+    show({ step: 'Finding commitments…' })
+    const found = await orNull('looking for commitments', askForCommitments(about))
+    return found?.ok ? found.commitments : []
+  }
+
+  #prepare(seriesId: string) {
+    return api.meetings.prep({ seriesId, excludeMeetingId: this.#kept.meetingId })
+  }
+
+  async #tellSummary(summary: string): Promise<void> {
+    const { meetingId, title } = this.#kept
+    const { attendees = [] } = this.#options
+    const seriesId = this.#seriesId
+    const prefs = seriesId ? await orNull('the choices of the series', api.meetings.getSeriesPrefs(seriesId)) : null
+    if (prefs?.briefs ?? true) {
+      const draft = {
+        title: `Meeting brief — ${title || 'Meeting'}`,
+        notes: summary,
+        intentClass: 'to_know',
+        dueAt: null,
+        confidence: 1,
+        approvalState: 'approved' as const,
+        wiOrigin: 'ai' as const,
+        sourceType: 'meeting',
+        sourceRef: meetingId,
+      }
+      if (await orNull('the brief in Focus', useWorkItemStore.getState().create(draft))) announceWorkItems()
+    }
+    if (!seriesId || !prefs?.shareBriefs || !attendees.length) return
+    const selfAccountId = useAccountStore.getState().account?.id ?? null
+    void shareMeetingBrief({ title, summary, seriesId, meetingId, attendees, selfAccountId })
+  }
+
+  /** Who keeps no recordings keeps this one only until it has been written down. */
+  async #forgetSound(): Promise<void> {
+    if ((await api.meetings.getAudioRetention()) === '0') await api.meetings.saveAudioTakes(this.#kept.meetingId, [])
+  }
+
+  async #place(transcriptDocId: string | null): Promise<string | null> {
+    const { origin, deskNodeId = origin?.kind === 'desk' ? origin.nodeId : null } = this.#options
+    const meeting = await api.meetings.get(this.#kept.meetingId)
+    return meeting && putOnDesk(meeting, { deskNodeId, transcriptDocId })
+  }
+}

@@ -1,0 +1,28 @@
+// The tasks that a task list shows of its desk, as items of its own: whoever gets the list has no such desk.
+import { isObject, parseJson } from '../../../../shared/records/common.ts'
+import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+
+/** Items made of these repeat what somebody wrote or said. */
+const FROM_PEOPLE = new Set(['mail', 'email', 'chat', 'message', 'meeting'])
+
+/** The content as it is where the list keeps its own items. */
+export async function taskListContent(content: string, deskId: string): Promise<string> {
+  if (ownTaskItems(content)) return content
+  const { loaded, refresh } = useWorkItemStore.getState()
+  if (!loaded) await refresh()
+  const settings = parseJson(content)
+  const filter = isObject(settings) && (settings.filter === 'all' || settings.filter === 'done') ? settings.filter : 'open'
+  const items = useWorkItemStore
+    .getState()
+    .items.filter(({ parentId, archived, sourceType }) => parentId === deskId && !archived && !FROM_PEOPLE.has(sourceType ?? ''))
+    .map(({ id, title, status, workItemState, dueDate }) => ({
+      id,
+      title,
+      done: status === 'done' || (workItemState !== null && isTerminalWorkItemState(workItemState)),
+      dueAt: dueDate,
+    }))
+    .filter(({ done }) => filter === 'all' || done === (filter === 'done'))
+  return JSON.stringify({ scope: 'own', filter, items })
+}

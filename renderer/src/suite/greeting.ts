@@ -1,0 +1,5 @@
+/** For a local hour. */
+export function greetingAt(hour: number): string {
+  if (hour < 12) return 'Good morning'
+  return hour < 18 ? 'Good afternoon' : 'Good evening'
+}

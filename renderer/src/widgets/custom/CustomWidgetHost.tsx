@@ -1,0 +1,186 @@
+// Shows the page of a custom widget and answers it. The page is never trusted: it can only send messages, and each is checked.
+import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import {
+  type CustomWidgetContent,
+  MOST_STATE_BYTES,
+  parseCustomWidgetContent,
+  writeCustomWidgetContent,
+} from '../../../../shared/customWidgets/content.ts'
+import { parseWidgetFrameMessage, type WidgetFrameMessage } from '../../../../shared/customWidgets/messages.ts'
+import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
+import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
+import { heightAbove } from '../../lib/widgetFrame/useAutoHeight.ts'
+import { mergeFields } from '../kit/mergeEdits.ts'
+import { useWidgetDraft } from '../kit/useDraft.ts'
+import { takeFirstHeight, tellError } from './build.ts'
+import styles from './custom.module.css'
+import { followInputs } from './inputs.ts'
+import { WidgetActions } from './runAction.ts'
+import { Sandbox } from './sandbox.ts'
+
+const SAVE_MS = 400
+const READY_MS = 3000
+/** A page whose own start never ends is ended by the core after ten seconds. */
+const LOAD_MS = 15_000
+const CALM_MS = 300
+const [LEAST_HEIGHT, LEAST_FIRST, MOST_FIRST] = [120, 140, 900]
+const TOO_MUCH = 'This work widget tried to save more data than a work widget may hold.'
+
+const isDark = () => document.documentElement.classList.contains('dark')
+function watchScheme(tell: () => void) {
+  const watcher = new MutationObserver(tell)
+  watcher.observe(document.documentElement, { attributeFilter: ['class'] })
+  return () => watcher.disconnect()
+}
+
+/** Another code is another page. */
+function markOf(text: string): string {
+  let mark = 0
+  for (let at = 0; at < text.length; at++) mark = (Math.imul(mark, 31) + text.charCodeAt(at)) | 0
+  return `${(mark >>> 0).toString(36)}${text.length.toString(36)}`
+}
+
+/** Title and height as a page wishes them: no page may write without pause. */
+class Wishes {
+  readonly #id: string
+  #wanted: WidgetPatch = {}
+  #timer: ReturnType<typeof setTimeout> | undefined
+  constructor(id: string) {
+    this.#id = id
+  }
+  add(patch: WidgetPatch) {
+    this.#wanted = { ...this.#wanted, ...patch }
+    this.#timer ??= setTimeout(() => {
+      this.#timer = undefined
+      const widget = widgetById(this.#id)
+      const wanted = this.#wanted
+      this.#wanted = {}
+      if (!widget || ((wanted.title ?? widget.title) === widget.title && (wanted.height ?? widget.height) === widget.height)) return
+      useWidgetStore
+        .getState()
+        .update(this.#id, wanted, { record: false })
+        .catch((fault: unknown) => console.warn('[custom widgets] title or height could not be saved:', fault))
+    }, CALM_MS)
+  }
+  height(pixels: number) {
+    const widget = widgetById(this.#id)
+    if (!widget) return
+    // It grows, but never over what stands below it.
+    const room = heightAbove(widget, useWidgetStore.getState().widgets)
+    this.add({ height: Math.round(Math.min(pixels, Math.max(widget.height, room))) })
+  }
+}
+
+type State = CustomWidgetContent['state']
+
+export function CustomWidgetHost({ widget, content }: { widget: Widget; content: CustomWidgetContent }) {
+  const { id } = widget
+  const { editable } = usePresentation()
+  const dark = useSyncExternalStore(watchScheme, isDark)
+  const [turn, setTurn] = useState(0)
+  const [isGone, setGone] = useState(false)
+  const place = useRef<HTMLDivElement>(null)
+  const newest = useRef(widget)
+  newest.current = widget
+  const draft = useWidgetDraft<State>(widget, {
+    read: (text) => parseCustomWidgetContent(text).state,
+    // Description, code or permissions may have changed while the page thought.
+    write: (state) => writeCustomWidgetContent({ ...parseCustomWidgetContent(widgetById(id)?.content ?? newest.current.content), state }),
+    merge: mergeFields,
+    delay: SAVE_MS,
+  })
+  /** What the page itself knows. */
+  const known = useRef('')
+  const mark = markOf(content.code)
+  const query = `${dark ? 'dark=1&' : ''}v=${mark}${content.net ? 'n' : ''}${turn || ''}`
+
+  useEffect(
+    () =>
+      draft.watch(() => {
+        const state = JSON.stringify(draft.value)
+        if (state === known.current) return
+        known.current = state
+        // Changed on another device, or taken back: the page begins anew with it.
+        setTurn((before) => before + 1)
+      }),
+    [draft],
+  )
+
+  useLayoutEffect(() => {
+    const slot = place.current
+    if (!slot) return
+    known.current = JSON.stringify(draft.value)
+    setGone(false)
+    const actions = new WidgetActions(newest.current)
+    const wishes = new Wishes(id)
+    const sandbox = Sandbox.open(id, query)
+    sandbox.element.title = widgetById(id)?.title || 'Work widget'
+    const gone = () => setGone(true)
+    let late = sandbox.isReady ? undefined : setTimeout(gone, LOAD_MS)
+
+    const takeState = (state: State) => {
+      const text = JSON.stringify(state)
+      if (text.length > MOST_STATE_BYTES) return tellError(id, TOO_MUCH)
+      known.current = text
+      draft.set(state)
+    }
+    const answer = async (requestId: string, action: unknown) => {
+      const result = await actions.run(requestId, action)
+      if (!result.ok) tellError(id, result.reason)
+      sandbox.post({ type: 'act-result', id: requestId, payload: result })
+    }
+    const take = ({ type, payload }: WidgetFrameMessage) => {
+      if (type === 'ready') {
+        clearTimeout(late)
+        sandbox.isReady = true
+        setGone(false)
+        return tellError(id)
+      }
+      if (type === 'error') return tellError(id, payload)
+      if (!editable) return
+      if (type === 'state') takeState(payload)
+      if (type === 'title') wishes.add({ title: payload })
+      if (type === 'height') wishes.height(Math.max(LEAST_HEIGHT, payload + 44))
+      if (type === 'natural-height' && takeFirstHeight(id) && payload > 40)
+        wishes.height(Math.min(MOST_FIRST, Math.max(LEAST_FIRST, payload + 52)))
+      if (type === 'act') void answer(payload.id, payload.action)
+    }
+    sandbox.show(slot, {
+      message(data) {
+        const message = parseWidgetFrameMessage(data)
+        if (message) take(message)
+      },
+      loaded() {
+        clearTimeout(late)
+        if (!sandbox.isReady) late = setTimeout(gone, READY_MS)
+      },
+      ended: gone,
+    })
+    const stopInputs = followInputs(id, (inputs) => sandbox.post({ type: 'inputs', payload: inputs }))
+    // A press inside the page is only seen as the window losing its keyboard to it.
+    const onBlur = () => document.activeElement === sandbox.element && useWidgetStore.getState().setActive(id)
+    addEventListener('blur', onBlur)
+    return () => {
+      clearTimeout(late)
+      removeEventListener('blur', onBlur)
+      stopInputs()
+      sandbox.leave()
+    }
+  }, [id, query, editable, draft])
+
+  return (
+    <div className={styles.host}>
+      <div ref={place} className={styles.page} hidden={isGone} />
+      {isGone && (
+        <div className={styles.gone} role="alert">
+          <p>This work widget has stopped. What you entered is kept.</p>
+          <Button small icon="refresh" onClick={() => setTurn((before) => before + 1)}>
+            Load again
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,107 @@
+// Carries out what a custom widget asks of its desk, once it has been checked and the user has agreed.
+import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import {
+  type CustomWidgetAction,
+  describeCustomWidgetAction,
+  validateCustomWidgetAction,
+} from '../../../../shared/customWidgets/actions.ts'
+import { parseCustomWidgetContent } from '../../../../shared/customWidgets/content.ts'
+import type { WidgetActionScope } from '../../../../shared/records/customWidget.ts'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { applyProposal } from '../../assistant/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { askToConfirm, type ConfirmRequest, usePromptStore } from '../../lib/prompt/prompts.ts'
+import { widgetById } from '../../lib/stores/widgets.ts'
+import { givenTitle } from '../../lib/widgetKinds.ts'
+
+export type ActionAnswer = { ok: true } | { ok: false; reason: string }
+
+/** One that changes something whenever its inputs change would go on for ever. */
+const MOST_WITHOUT_CLICK = 500
+const NOTHING: WidgetActionScope = { tableIds: [], taskIds: [], deskId: null }
+
+const refused = (reason: string): ActionAnswer => ({ ok: false, reason })
+/** A press inside the widget counts for some seconds. */
+const hasJustClicked = (): boolean => navigator.userActivation?.isActive === true
+
+let lastQuestion: Promise<unknown> = Promise.resolve()
+/** A second question would settle the first, whoever asked it. */
+function askInTurn(question: ConfirmRequest): Promise<boolean> {
+  const answer = lastQuestion.then(async () => {
+    while (usePromptStore.getState().req)
+      await new Promise<void>((free) => {
+        const stop = usePromptStore.subscribe(({ req }) => {
+          if (req) return
+          stop()
+          free()
+        })
+      })
+    return askToConfirm(question)
+  })
+  lastQuestion = answer.catch(() => {})
+  return answer
+}
+
+function proposalOf(id: string, action: CustomWidgetAction): ChatProposal {
+  if (action.kind === 'set-cell') {
+    const cells = Object.fromEntries(Object.entries(action.cells).map(([key, value]) => [key, value === null ? '' : String(value)]))
+    return { id, ...action, cells }
+  }
+  return action.kind === 'schedule-event' ? { id, ...action, recurrence: null } : { id, ...action }
+}
+
+export class WidgetActions {
+  readonly #widget: Widget
+  #sinceClick = 0
+  #isAsking = false
+
+  constructor(widget: Widget) {
+    this.#widget = widget
+  }
+
+  async run(requestId: string, given: unknown): Promise<ActionAnswer> {
+    const widget = widgetById(this.#widget.id) ?? this.#widget
+    const name = givenTitle(widget.title) || 'This work widget'
+    const scope = await api.customWidgetInputs.scope(widget.id).catch(() => NOTHING)
+    const { acts } = parseCustomWidgetContent(widget.content)
+    const checked = validateCustomWidgetAction(given, { ...scope, acts })
+    if (!checked.ok) return refused(checked.reason)
+    const { action, needsApproval } = checked
+    if (action.kind === 'open-url' && !hasJustClicked()) return refused('Press a button in the work widget to open a link.')
+    if (!(await this.#mayGoOn(name))) return refused('You stopped this work widget from making further changes.')
+    if (needsApproval) {
+      const isWanted = await askInTurn({
+        title: `${name} wants to make a change`,
+        body: `${describeCustomWidgetAction(action)}\n\nTurn on “Let this work widget make changes” in its menu to stop being asked each time.`,
+        confirmLabel: 'Allow',
+      })
+      if (!isWanted) return refused('You declined that change.')
+    }
+    try {
+      const { ok, message } = await applyProposal(proposalOf(`cw-${requestId}`, action), {
+        activeTaskId: widget.taskId,
+        resolvedIds: new Map(),
+      })
+      return ok ? { ok } : refused(message)
+    } catch (fault) {
+      return refused((fault instanceof Error && fault.message) || 'That change could not be made.')
+    }
+  }
+
+  async #mayGoOn(name: string): Promise<boolean> {
+    if (hasJustClicked()) this.#sinceClick = 0
+    if (++this.#sinceClick <= MOST_WITHOUT_CLICK) return true
+    if (this.#isAsking) return false
+    this.#isAsking = true
+    const goesOn = await askInTurn({
+      title: `Let ${name} go on?`,
+      body: `It has made ${MOST_WITHOUT_CLICK} changes by itself since you last pressed something in it.`,
+      confirmLabel: 'Go on',
+      cancelIsDefault: true,
+    }).finally(() => {
+      this.#isAsking = false
+    })
+    if (goesOn) this.#sinceClick = 0
+    return goesOn
+  }
+}

@@ -1,0 +1,112 @@
+// The shut-in pages of custom widgets. A page that leaves the screen is kept for a few seconds: its last words still arrive, it is there
+// at once when the user comes back, and one that loops without end can be ended by the core, which no longer reaches a removed frame.
+import { pageAddress } from '../../lib/link/pageAddress.ts'
+import { whenWritten } from './build.ts'
+
+const KEPT_MS = 12_000
+
+export interface SandboxListener {
+  /** Not yet checked: whoever made the page may say anything. */
+  message(data: unknown): void
+  loaded(): void
+  /** Its process has ended. */
+  ended(): void
+}
+type Parent = Element & { moveBefore?(child: Element, before: Element | null): void }
+
+let waitingRoom: Parent | undefined
+function roomForWaiting(): Parent {
+  if (waitingRoom?.isConnected) return waitingRoom
+  waitingRoom = document.createElement('div')
+  waitingRoom.setAttribute('aria-hidden', 'true')
+  Object.assign((waitingRoom as HTMLElement).style, {
+    position: 'fixed',
+    width: '0',
+    height: '0',
+    overflow: 'hidden',
+    visibility: 'hidden',
+  })
+  document.body.append(waitingRoom)
+  return waitingRoom
+}
+
+/** Unlike inserting, moving leaves the page as it is. */
+function moveInto(parent: Parent, element: Element) {
+  if (parent.moveBefore && element.isConnected && parent.isConnected) parent.moveBefore(element, null)
+  else parent.append(element)
+}
+
+const waiting = new Map<string, Sandbox>()
+
+export class Sandbox {
+  readonly element = document.createElement('iframe')
+  /** The page has begun to work. */
+  isReady = false
+  readonly #key: string
+  #listener: SandboxListener | null = null
+  #lifeline: MessagePort | undefined
+  #end: ReturnType<typeof setTimeout> | undefined
+
+  private constructor(key: string, widgetId: string, query: string) {
+    this.#key = key
+    this.element.setAttribute('sandbox', 'allow-scripts')
+    // Without it the window's page shows an empty frame.
+    this.element.setAttribute('credentialless', '')
+    this.element.addEventListener('load', this.#onLoad)
+    addEventListener('message', this.#onMessage)
+    void whenWritten(widgetId).then(() => {
+      this.element.src = pageAddress(`zv-widget://${widgetId}/?${query}`)
+    })
+  }
+
+  /** The page that waits since it was last shown, unless the widget has been changed. */
+  static open(widgetId: string, query: string): Sandbox {
+    const key = `${widgetId}?${query}`
+    const known = waiting.get(key)
+    waiting.delete(key)
+    if (!known) return new Sandbox(key, widgetId, query)
+    clearTimeout(known.#end)
+    return known
+  }
+
+  show(place: Element, listener: SandboxListener) {
+    this.#listener = listener
+    moveInto(place, this.element)
+  }
+
+  post(message: object) {
+    this.element.contentWindow?.postMessage({ __ombriHost: 1, ...message }, '*')
+  }
+
+  /** Its messages are still heard. */
+  leave() {
+    moveInto(roomForWaiting(), this.element)
+    waiting.get(this.#key)?.remove()
+    waiting.set(this.#key, this)
+    this.#end = setTimeout(() => this.remove(), KEPT_MS)
+  }
+
+  remove() {
+    clearTimeout(this.#end)
+    if (waiting.get(this.#key) === this) waiting.delete(this.#key)
+    removeEventListener('message', this.#onMessage)
+    this.#listener = null
+    this.#lifeline?.close()
+    this.element.remove()
+  }
+
+  readonly #onMessage = ({ source, data }: MessageEvent) => {
+    if (source && source === this.element.contentWindow) this.#listener?.message(data)
+  }
+
+  readonly #onLoad = () => {
+    if (!this.element.src) return
+    this.#lifeline?.close()
+    const { port1, port2 } = new MessageChannel()
+    this.#lifeline = port1
+    port1.addEventListener('close', () => this.#lifeline === port1 && this.#listener?.ended())
+    port1.start()
+    this.element.contentWindow?.postMessage({ __ombriHost: 1, type: 'hold' }, '*', [port2])
+    this.#listener?.loaded()
+  }
+}

@@ -1,0 +1,215 @@
+// Sets up one place of a TapBoard: how its button looks, what it does, or that it is a folder.
+import { useRef, useState } from 'react'
+import { newId } from '../../../../shared/newId.ts'
+import { defaultActionFor } from '../../../../shared/tapBoard/actions.ts'
+import { DECK_PALETTE, MOST_LABEL, type TapBoardButton, type TapBoardConfig, type TapBoardStyle } from '../../../../shared/tapBoard/deck.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { Field, TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Tabs } from '../../lib/kit/Tabs.tsx'
+import { tell } from '../../lib/prompt/prompts.ts'
+import { ActionEditor, ConflictBanners } from './ActionEditor.tsx'
+import { SlotTile } from './SlotTile.tsx'
+import styles from './tapBoard.module.css'
+
+const MOST_IMAGE_BYTES = 262_144
+const BUTTON_ICONS = (
+  'play_arrow pause skip_next skip_previous volume_up volume_off mic mic_off videocam videocam_off code terminal language lock lock_open ' +
+  'mail chat forum phone videocam folder description edit check close add remove arrow_forward arrow_back refresh settings tune palette ' +
+  'home work music_note movie photo_camera image mic spotify apple open_in_new launch star favorite thumb_up lightbulb auto_awesome bolt ' +
+  'science school sports_esports restaurant coffee'
+).split(' ')
+const TABS = [
+  { value: 'button', label: 'Button' },
+  { value: 'action', label: 'Action' },
+  { value: 'folder', label: 'Folder' },
+] as const
+
+export interface SlotEditorProps {
+  slot: number
+  button: TapBoardButton | null
+  deck: TapBoardConfig
+  /** Null empties the place. */
+  onSave: (button: TapBoardButton | null) => void
+  onCancel: () => void
+  onMakeFolder: (label: string, style: TapBoardStyle) => void
+}
+
+const readImage = (file: File): Promise<string> =>
+  new Promise((done, fail) => {
+    const reader = new FileReader()
+    reader.onload = () => done(String(reader.result))
+    reader.onerror = () => fail(reader.error)
+    reader.readAsDataURL(file)
+  })
+
+function Look({
+  label,
+  style,
+  onLabel,
+  onStyle,
+}: {
+  label: string
+  style: TapBoardStyle
+  onLabel: (label: string) => void
+  onStyle: (style: TapBoardStyle) => void
+}) {
+  const chooser = useRef<HTMLInputElement>(null)
+  const takeImage = async (file: File | undefined) => {
+    if (!file) return
+    if (file.size > MOST_IMAGE_BYTES)
+      return tell({ title: 'Image is too big', body: 'The maximum is 256 KB. Try a smaller image or use an icon.' })
+    onStyle({ ...style, image: await readImage(file) })
+  }
+  return (
+    <div className={styles.look}>
+      <TextField label="Label" placeholder="e.g. Spotify" maxLength={MOST_LABEL} value={label} onChange={onLabel} />
+      <Field label="Color">
+        {() => (
+          <div className={styles.palette}>
+            {DECK_PALETTE.map((color) => (
+              <button
+                key={color}
+                type="button"
+                title={color}
+                aria-label={color}
+                aria-pressed={style.color === color}
+                style={{ background: color }}
+                onClick={() => onStyle({ ...style, color })}
+              />
+            ))}
+          </div>
+        )}
+      </Field>
+      <Field label="Icon">
+        {(ids) => (
+          <>
+            <div className={styles.icons}>
+              {BUTTON_ICONS.map((icon, index) => (
+                <button
+                  // biome-ignore lint/suspicious/noArrayIndexKey: some stand in the list twice
+                  key={`${icon} ${index}`}
+                  type="button"
+                  title={icon}
+                  aria-label={icon}
+                  aria-pressed={style.icon === icon}
+                  onClick={() => onStyle({ ...style, icon })}
+                >
+                  <SymbolIcon name={icon} size={18} />
+                </button>
+              ))}
+            </div>
+            <input
+              {...ids}
+              type="text"
+              className="zv-field"
+              placeholder="or type any Material Symbol name"
+              value={style.icon}
+              onChange={(event) => onStyle({ ...style, icon: event.target.value.trim() })}
+            />
+          </>
+        )}
+      </Field>
+      <div className={styles.lastRow}>
+        <Field label="Custom image (optional)" hint={style.image ? 'Image overrides the icon' : undefined}>
+          {() => (
+            <div className={styles.choices}>
+              <input
+                ref={chooser}
+                type="file"
+                hidden
+                accept="image/png,image/jpeg,image/webp,image/svg+xml"
+                onChange={(event) => {
+                  void takeImage(event.target.files?.[0])
+                  event.target.value = ''
+                }}
+              />
+              <Button small onClick={() => chooser.current?.click()}>
+                Choose an image
+              </Button>
+              {style.image && (
+                <Button small tone="plain" onClick={() => onStyle({ icon: style.icon, color: style.color })}>
+                  Clear
+                </Button>
+              )}
+            </div>
+          )}
+        </Field>
+        <Field label="Preview">
+          {() => (
+            <div className={styles.preview}>
+              <SlotTile isStill slot={0} button={{ id: '', kind: 'action', label, style, action: { type: 'delay', ms: 0 } }} />
+            </div>
+          )}
+        </Field>
+      </div>
+    </div>
+  )
+}
+
+export function SlotEditor({ slot, button, deck, onSave, onCancel, onMakeFolder }: SlotEditorProps) {
+  const isFolder = button?.kind === 'folder'
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>(isFolder ? 'folder' : 'button')
+  const [label, setLabel] = useState(button?.label ?? '')
+  const [style, setStyle] = useState<TapBoardStyle>(button?.style ?? { icon: 'play_arrow', color: DECK_PALETTE[0] })
+  const [action, setAction] = useState(button?.kind === 'action' ? button.action : defaultActionFor('open-app'))
+  const save = () => {
+    if (isFolder) return onSave({ ...button, label, style })
+    // The user has seen what it does.
+    const { unseen: _, ...known } = button ?? {}
+    onSave({ ...known, id: button?.id ?? newId(), kind: 'action', label, style, action })
+  }
+  return (
+    <Dialog
+      title={`Slot ${slot + 1}${isFolder ? ' — Folder' : ''}`}
+      width={520}
+      onClose={onCancel}
+      corner={button && <IconButton icon="delete" label="Remove this button" onClick={() => onSave(null)} />}
+      actions={
+        <>
+          <Button onClick={onCancel}>Cancel</Button>
+          <Button tone="primary" onClick={save}>
+            Save
+          </Button>
+        </>
+      }
+    >
+      <Tabs label="Part of the button" value={tab} options={TABS} onChange={setTab} />
+      <div className={styles.editor}>
+        {tab === 'button' && <Look label={label} style={style} onLabel={setLabel} onStyle={setStyle} />}
+        {tab === 'action' &&
+          (isFolder ? (
+            <p>
+              This is a folder button — clicking it opens the folder's page instead of running an action. Use the Folder tab to rename it,
+              or remove and re-add as a regular button.
+            </p>
+          ) : (
+            <>
+              <ConflictBanners action={action} deck={deck} buttonId={button?.id} />
+              <ActionEditor action={action} onChange={setAction} />
+            </>
+          ))}
+        {tab === 'folder' && (
+          <>
+            <p>
+              Convert this slot into a folder. Folders contain another full 30-button grid — nest as deep as you need to organise your
+              buttons.
+            </p>
+            {isFolder ? (
+              <p>This slot is already a folder. Click outside to close, or use the Button tab to rename / restyle it.</p>
+            ) : (
+              <Button icon="create_new_folder" onClick={() => onMakeFolder(label, style)}>
+                Make this slot a folder
+              </Button>
+            )}
+            <small>
+              Tip: name the folder after a category — "Audio", "Dev tools", "Streaming", "Workflows" — so you can find it at a glance.
+            </small>
+          </>
+        )}
+      </div>
+    </Dialog>
+  )
+}
