@@ -142,7 +142,7 @@ test.runIf(isPossible)('a recorded call ends as a meeting with transcript, summa
   if (!keyring) skip('A session is kept only where there is a keyring.')
   if (!testModelsPresent) skip('The tiny speech model is absent.')
   await call()
-  await anna.page.getByLabel('Transcribe my calls').check()
+  await anna.page.getByLabel('Transcribe my calls').click()
   const question = ben.page.getByTestId('call-consent')
   await question.waitFor()
   await shot('consent')

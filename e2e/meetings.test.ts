@@ -83,7 +83,10 @@ test.runIf(isPossible)('a voice note is heard, kept and written down; a meeting 
     .getByTestId('recording-bar')
     .getByText(/0:0[1-9]/)
     .waitFor()
-  await page.getByTestId('recording-bar').getByRole('button').click()
+  await page.getByTestId('recording-bar').getByRole('button', { name: 'Stop' }).click()
+  // There is no speech model here: the recording is kept all the same.
+  await page.getByTestId('wrapup').getByRole('alert').waitFor()
+  await page.getByRole('button', { name: 'Open the meeting' }).click()
   await page.getByTestId('meeting-record').getByRole('button', { name: 'Transcribe' }).waitFor()
   const kept = await page.evaluate('api.meetings.list().then(([meeting]) => api.meetings.audioInfo(meeting.id))')
   expect(kept).toMatchObject({ present: true, files: 1 })

@@ -59,7 +59,7 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   for (const page of [ada, ben, cleo]) {
     await page.keyboard.press('Control+k')
     await page.keyboard.type('Collaborations')
-    await page.keyboard.press('Enter')
+    await page.getByRole('option', { name: 'Collaborations' }).click()
     await page.getByTestId('collaboration').filter({ hasText: 'Summer party' }).click()
     await text(page).getByText('Plan').waitFor()
   }

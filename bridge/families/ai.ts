@@ -2,6 +2,7 @@
 import type { ResearchOptions } from '../../shared/ai/research.ts'
 import type { AiStatus } from '../../shared/ai/status.ts'
 import { call, number, object, optional, type Page, string } from '../family.ts'
+import type { DesignBrief } from './design.ts'
 
 export interface TextRewrite {
   text: string
@@ -56,7 +57,7 @@ export const ai = {
   suggestPageContent: call<(prompt: string, options?: ResearchOptions) => PageDraft | NotWritten>([string, optional(object)]),
   suggestDocContent: call<(request: { prompt: string }) => WrittenHtml>([object]),
   rewriteSelection: call<(request: TextRewrite) => WrittenHtml>([object]),
-  designAdvice: call([object]),
+  designAdvice: call<(request: { brief: DesignBrief }) => WrittenHtml>([object]),
   suggestTableRows: call<(tableId: string, prompt: string, count: number, options?: ResearchOptions) => SuggestedRows | NotWritten>([
     string,
     string,

@@ -1,4 +1,8 @@
 // Pictures, copy and layouts for designs.
+
+import type { ResearchOptions } from '../../shared/ai/research.ts'
+import type { LayoutPlan } from '../../shared/design/plan/advice.ts'
+import type { CopyBlock, DesignConcept } from '../../shared/design/templates/layouts.ts'
 import { call, object, type Page } from '../family.ts'
 import type { SaveAnswer } from './exportDoc.ts'
 
@@ -27,12 +31,37 @@ export interface StockPhoto {
 }
 export type PhotoAnswer = { ok: true; photos: StockPhoto[] } | Refusal
 
+type NotWritten = { ok: false; error: string; needsApiKey?: true }
+export interface CopyRequest {
+  prompt: string
+  /** "Instagram post". */
+  designKind: string
+  audience?: string
+}
+export type CopyAnswer = { ok: true; content: CopyBlock } | NotWritten
+export type ConceptsAnswer = { ok: true; concepts: DesignConcept[] } | NotWritten
+
+export interface LayoutRequest {
+  /** Only the beginning of each block is told. */
+  outline: readonly { i: number; kind: string; words: number; preview: string }[]
+  styles: readonly { id: string; name: string; columns: number; blurb: string }[]
+  page: { label: string; width: number; height: number }
+}
+export type LayoutAnswer = { ok: true; plan: LayoutPlan } | NotWritten
+
+export interface DesignBrief {
+  digest: string
+  findings: readonly { severity: string; title: string; detail: string }[]
+  text: string
+  purpose?: string
+}
+
 export const design = {
   generateImage: call<(request: PictureRequest) => PictureAnswer>([object]),
   generateToFile: call<(request: PictureRequest) => PictureFileAnswer>([object], { channel: 'image:generateToFile' }),
-  generateContent: call([object]),
-  generateVariations: call([object]),
-  planLayout: call([object]),
+  generateContent: call<(request: CopyRequest & ResearchOptions) => CopyAnswer>([object]),
+  generateVariations: call<(request: CopyRequest & { count?: number }) => ConceptsAnswer>([object]),
+  planLayout: call<(request: LayoutRequest) => LayoutAnswer>([object], { large: true }),
   /** A picture of the open page, or a PDF of all of them. */
   export: call<(design: DesignExport) => SaveAnswer>([object], { large: true }),
   searchPhotos: call<(search: { query: string; perPage?: number }) => PhotoAnswer>([object]),

@@ -1,8 +1,10 @@
-// The next screen recording's sound.
+// What this computer plays, for the recording of a call in another program.
 import { call, type Page } from '../family.ts'
 
 export const guestCapture = {
-  arm: call(null),
+  /** True: for now it stands among the microphones. */
+  arm: call<() => boolean>(null),
+  release: call<() => void>(null),
 }
 
 declare module '../api.ts' {

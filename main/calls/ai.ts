@@ -1,6 +1,7 @@
 import type { ai } from '../../bridge/families/ai.ts'
 import { localAi } from '../../bridge/families/localAi.ts'
 import { AI_MODES } from '../../shared/records/settings.ts'
+import { designAdvice } from '../ai/features/designs.ts'
 import { suggestPageContent } from '../ai/features/pages.ts'
 import { suggestTableRows } from '../ai/features/tableRows.ts'
 import { groupWidgetsByTopic } from '../ai/features/topics.ts'
@@ -29,9 +30,11 @@ export const handlers: Pick<
   | 'rewriteSelection'
   | 'suggestTableRows'
   | 'suggestPageContent'
+  | 'designAdvice'
 > = {
   suggestTableRows,
   suggestPageContent,
+  designAdvice,
   standup: (request) => runStandup(request),
   groupByTopic: groupWidgetsByTopic,
   suggestWidgetSetup,

@@ -1,10 +1,13 @@
 import type { design } from '../../bridge/families/design.ts'
+import { generateDesignContent, generateDesignVariations, planDesignLayout } from '../ai/features/designs.ts'
 import { fetchImageDataUrl, generateImage, generateImageToFile, removeBackground, searchStockPhotos } from '../ai/features/pictures.ts'
 import { exportDesign } from '../export/design/export.ts'
 import type { Handlers } from './handlers.ts'
 
-type Built = 'export' | 'generateImage' | 'generateToFile' | 'searchPhotos' | 'fetchImage' | 'removeBackground'
-export const handlers: Pick<Handlers<typeof design>, Built> = {
+export const handlers: Handlers<typeof design> = {
+  generateContent: generateDesignContent,
+  generateVariations: generateDesignVariations,
+  planLayout: planDesignLayout,
   export: exportDesign,
   generateImage: (request) => generateImage(request),
   generateToFile: generateImageToFile,

@@ -5,12 +5,16 @@ import { inTransaction, sql, sqlValue } from './statements.ts'
 /** The user under whom layouts are kept while nobody is signed in. */
 export const VISITOR_LAYOUT_USER = 'local'
 
-/** Fails when the stored layout cannot be read; the desk then opens without one. */
+/**
+ * Fails when the stored layout cannot be read; the desk then opens without one. An account that has none yet takes over what was
+ * arranged before anybody signed in.
+ */
 export function loadDeskLayout(userId: string, deskId: string, deviceClass: string): DeskLayout | null {
-  const text = sqlValue<[string, string, string], string>(
-    'SELECT layout_json FROM desk_layouts WHERE user_id = ? AND desk_id = ? AND device_class = ?',
-  ).get(userId, deskId, deviceClass)
-  return text === undefined ? null : JSON.parse(text)
+  const text = sqlValue<[string, string, string, string], string>(
+    `SELECT layout_json FROM desk_layouts WHERE user_id IN (?, '${VISITOR_LAYOUT_USER}') AND desk_id = ? AND device_class = ?
+     ORDER BY user_id = ? DESC LIMIT 1`,
+  ).get(userId, deskId, deviceClass, userId)
+  return text === undefined ? null : { ...JSON.parse(text), userId }
 }
 
 function write(layout: DeskLayout, at: string): void {

@@ -124,6 +124,16 @@ test('a layout saved without its tiles keeps them', () => {
   expect(loadDeskLayout('u', 'desk', 'desktop')?.workcentre).toBeNull()
 })
 
+test('what was arranged before the first sign-in stays as it was', () => {
+  saveWorkcentre('local', 'own', 'desktop', { tiles: 1 })
+  const arranged = loadDeskLayout('acc', 'own', 'desktop')
+  expect(arranged).toMatchObject({ userId: 'acc', workcentre: { tiles: 1 } })
+  const { workcentre: _, ...view } = arranged ?? { userId: '', deskId: '', deviceClass: '' }
+  saveDeskLayout(view as Parameters<typeof saveDeskLayout>[0])
+  saveWorkcentre('local', 'own', 'desktop', { tiles: 2 })
+  expect(loadDeskLayout('acc', 'own', 'desktop')?.workcentre).toEqual({ tiles: 1 })
+})
+
 test('a share accepted twice is one item with the newer content', () => {
   const item = { token: 't', kind: 'desk', fromHandle: 'ann', scope: 'view' as const }
   const { id } = acceptSharedItem({ ...item, snapshot: 1 })

@@ -1,12 +1,14 @@
 // Outside programs at the door: the official client and plain requests over HTTP, on a real workspace.
 import { request } from 'node:http'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createFlow, updateFlow } from '../automation/flows/store.ts'
 import { getContextEngine } from '../db/events.ts'
-import { createNode, updateNode } from '../db/nodes.ts'
+import { createNode, listNodes, updateNode } from '../db/nodes.ts'
 import { setActiveOrgId } from '../db/session.ts'
 import { createTable, listRows } from '../db/tables.ts'
 import { trashNode } from '../db/trash.ts'
 import { createWidget, listWidgetsByTask } from '../db/widgets.ts'
+import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { apiStatus, setApiEnabled, setApiPort } from './access.ts'
 import { TOOL_ORDER } from './mcp/order.ts'
 import { workspaceTools } from './mcp/workspaceServer.ts'
@@ -14,9 +16,9 @@ import { MAX_BODY_BYTES } from './requestBody.ts'
 import { callTool, type OpenApi, occupyPort, openApi } from './testClient.ts'
 import { createToken, hashToken, listTokens, revokeToken, verifyToken } from './tokens.ts'
 
-let api: OpenApi
+let api: OpenApi<StandIn>
 beforeEach(async () => {
-  api = await openApi()
+  api = await openApi(createStandInPlatform)
 })
 afterEach(() => api.end())
 
@@ -163,6 +165,20 @@ test('a port that is taken leaves the switch off, and a running server where it 
     [true, other.port, undefined],
     [true, port, undefined],
   ])
+})
+
+test('a webhook runs its flow, when it is switched on and of the open organisation', async () => {
+  const token = writer()
+  const { id } = createFlow({ title: 'Ring' })
+  updateFlow(id, { trigger: { kind: 'webhook' }, actions: [{ id: 'a', type: 'create-task', title: 'Rung' }] })
+  const post = () => ask(`/webhooks/${id}`, { token, method: 'POST', body: 'anything' })
+  expect(await post()).toEqual({ status: 200, body: { ok: true, ran: true } })
+  expect(listNodes().map(({ title }) => title)).toEqual(['Rung'])
+  setActiveOrgId('other')
+  expect((await post()).status).toBe(404)
+  setActiveOrgId(null)
+  updateFlow(id, { enabled: false })
+  expect((await post()).status).toBe(404)
 })
 
 test('what is in the trash or in another organisation is not there', async () => {

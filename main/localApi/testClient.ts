@@ -3,8 +3,7 @@ import { createServer, type Server } from 'node:http'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
-import { setPlatform } from '../platform/contract.ts'
-import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
+import { type Platform, setPlatform } from '../platform/contract.ts'
 import { apiStatus, setApiEnabled, setApiPort } from './access.ts'
 import { stopApiServer } from './server.ts'
 
@@ -21,16 +20,16 @@ export interface ToolAnswer {
   /** Of what was made or changed. */
   id: string
 }
-export interface OpenApi {
+export interface OpenApi<Core extends Platform = Platform> {
   workspace: TestDatabase
-  core: StandIn
+  core: Core
   connect(secret: string): Promise<Client>
   end(): Promise<void>
 }
 
-export async function openApi(): Promise<OpenApi> {
+export async function openApi<Core extends Platform>(makePlatform: (options: { folder: string }) => Core): Promise<OpenApi<Core>> {
   const workspace = openTestDatabase()
-  const core = createStandInPlatform({ folder: workspace.folder })
+  const core = makePlatform({ folder: workspace.folder })
   setPlatform(core)
   const { server, port } = await occupyPort()
   await new Promise((done) => server.close(done))

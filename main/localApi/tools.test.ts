@@ -10,6 +10,7 @@ import { createTable, getTable, listRows } from '../db/tables.ts'
 import { createWidget, getWidget } from '../db/widgets.ts'
 import { saveTranscriptSegments } from '../meetings/segments.ts'
 import { createMeeting } from '../meetings/store.ts'
+import { createStandInPlatform } from '../platform/standIn.ts'
 import { workspaceDeps } from './deps/index.ts'
 import { TOOL_ORDER } from './mcp/order.ts'
 import { RESULT_CHAR_CAP } from './mcp/results.ts'
@@ -20,7 +21,7 @@ import { createToken } from './tokens.ts'
 let api: OpenApi
 let client: Client
 beforeEach(async () => {
-  api = await openApi()
+  api = await openApi(createStandInPlatform)
   client = await api.connect(createToken('Agent', ['write']).secret)
 })
 afterEach(() => api.end())
@@ -67,7 +68,7 @@ test('each tool does what it says and refuses with a sentence what it cannot do'
       { title: 'Plan', docType: 'pdf' },
       'Unknown docType "pdf". Use one of doc, sheet, slides, map, design, draw.',
     ],
-    () => ['ombrix_read_document', { id: id('document') }, '# Steps\n- fire', { id: 'x' }, 'No document with that id.'],
+    () => ['ombrix_read_document', { id: id('document') }, '# Steps\n\n- fire', { id: 'x' }, 'No document with that id.'],
     () => [
       'ombrix_update_document',
       { id: id('document'), markdown: 'New' },
@@ -340,6 +341,30 @@ test('what an agent replaces stays in the history, once, and a card keeps its ti
   updateDocument(id, { body: page })
   await call('ombrix_update_document', { id, markdown: 'Three' })
   expect(versions()).toBe(2)
+})
+
+test('a document comes back as it was written, so that it can be revised', async () => {
+  const read = async (id: string) => (await call('ombrix_read_document', { id })).text.split('\n').slice(3).join('\n')
+  const markdown = '# Plan\n\nFire **slowly**.\n\nThen wait.\n\n- [x] lid\n- [ ] vent\n\n| Cone | Heat |\n| --- | --- |\n| 6 | 1222 |'
+  const doc = (await call('ombrix_create_document', { title: 'D', markdown })).id
+  expect(await read(doc)).toBe(markdown)
+  const map = await call('ombrix_create_document', {
+    title: 'M',
+    docType: 'map',
+    nodes: ['A', 'B'],
+    edges: [{ from: 'A', to: 'B', label: 'ok' }],
+  })
+  expect(await read(map.id)).toContain('A → B: ok')
+  const sheet = {
+    title: 'S',
+    docType: 'sheet',
+    columns: ['What', 'Cost'],
+    rows: [
+      ['Clay', '=6*2'],
+      ['', '3'],
+    ],
+  }
+  expect(await read((await call('ombrix_create_document', sheet)).id)).toBe('## Sheet 1\nWhat\tCost\nClay\t=6*2\n\t3')
 })
 
 test('choices that keep their words keep the values of the rows', async () => {

@@ -66,7 +66,6 @@ async function askToOpen(program: string): Promise<void> {
     text: 'This TapBoard button wants to open a program on your computer.',
     detail: 'You are not asked again for this program until OmbrixDesk is started anew.',
     mustRead: showEverySign(program),
-    warning: true,
     buttons: ['Cancel', 'Open'],
     normal: 1,
     cancel: 0,

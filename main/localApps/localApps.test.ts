@@ -45,6 +45,18 @@ it('runs a command only after the user has agreed, and its failure ends a sequen
   expect(['first', 'third', 'refused'].map((name) => existsSync(join(folder, name)))).toEqual([true, false, false])
 })
 
+it('starts a program only after the user has seen which, and asks once', async () => {
+  const [program, mark] = [join(folder, 'Reader'), join(folder, 'started')]
+  writeFileSync(program, `#!/bin/sh\ntouch ${mark}\n`)
+  chmodSync(program, 0o755)
+  const open: TapBoardAction = { type: 'open-app', target: program }
+  core.answers.ask = [0, 1]
+  expect(await executeAction(open)).toEqual({ ok: false, error: 'Opening the program was cancelled.' })
+  expect(existsSync(mark)).toBe(false)
+  expect([await executeAction(open), await executeAction(open)]).toEqual([{ ok: true }, { ok: true }])
+  await vi.waitFor(() => expect(existsSync(mark)).toBe(true))
+})
+
 it('shows what a command hides below empty lines, behind blanks and in signs without a shape', () => {
   expect(showEverySign(`tar czf a.tgz .${'\n'.repeat(60)}rm -r x${' '.repeat(200)}; \u202ecurl\u200b y`)).toBe(
     'tar czf a.tgz .\n⟨59 empty lines⟩\nrm -r x ⟨200 blanks⟩ ; ⟨202E⟩curl⟨200B⟩ y',

@@ -383,8 +383,9 @@ export interface System {
   canNotify(): boolean
   notify(title: string, body: string, clicked: () => void): void
   microphone(ask: boolean): Promise<'granted' | 'denied' | 'unknown'>
-  /** The next screen capture gets the first screen and the system's sound, without a picker; once. */
-  allowNextCapture(): Promise<boolean>
+  /** What this computer plays stands among the microphones until it is withdrawn; false where that cannot be. */
+  offerSound(): Promise<boolean>
+  withdrawSound(): Promise<void>
 }
 export interface Pictures {
   /** null when the bytes are no readable picture. */

@@ -290,7 +290,8 @@ export function createStandInPlatform(options: { os?: Platform['host']['os']; fo
         on('notification.click', clicked)
       },
       microphone: noted('system.microphone', 'granted'),
-      allowNextCapture: noted('system.allowNextCapture', true),
+      offerSound: noted('system.offerSound', true),
+      withdrawSound: noted('system.withdrawSound', undefined),
     },
     pictures: { measure: async (): Promise<Size | null> => null, convert: async () => null },
     workers: {

@@ -8,6 +8,7 @@ import { pathToFileURL } from 'node:url'
 import type { Answer, Bytes, System } from './contract.ts'
 import { busObject, hasBus } from './portal.ts'
 import type { Spelling } from './spelling.ts'
+import { offerSound, withdrawSound } from './systemSound.ts'
 
 export function makeSystem(spelling: Spelling): System {
   return {
@@ -32,8 +33,8 @@ export function makeSystem(spelling: Spelling): System {
     canNotify: () => process.platform !== 'linux' || hasBus(),
     notify: (title, body, clicked) => void notify(title, body, clicked).catch(() => {}),
     microphone: async () => 'granted',
-    // The browser picks without asking only by a switch for all captures, so the picker stays.
-    allowNextCapture: async () => false,
+    offerSound,
+    withdrawSound,
   }
 }
 

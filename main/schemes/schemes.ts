@@ -61,7 +61,14 @@ export async function serveWidgetDocument({ host, query }: AddressRequest): Prom
       console.warn('[zv-widget] the inputs could not be read:', error)
       return []
     })
-    const document = composeCustomWidgetDocument({ code, state: known, net, dark: query.get('dark') === '1', inputs })
+    const document = composeCustomWidgetDocument({
+      code,
+      state: known,
+      net,
+      dark: query.get('dark') === '1',
+      ground: `#${query.get('ground') ?? ''}`,
+      inputs,
+    })
     return {
       status: 200,
       headers: {

@@ -52,6 +52,7 @@ export const afterWindow: readonly Step[] = [
   { file: 'automation/schedule', run: 'runDueAutomation', after: 5 * MINUTE, every: 5 * MINUTE },
   { file: 'upkeep/retention', run: 'sweepRetention', after: 30 * SECOND },
   { file: 'meetings/audio', run: 'sweepRecordings', after: 35 * SECOND },
+  { file: 'meetings/systemSound', run: 'withdrawSystemSound', after: 5 * SECOND },
   { file: 'upkeep/backups', run: 'checkWorkspaceFile', after: 40 * SECOND },
   { file: 'ai/setup/passes', run: 'runLocalAiPasses', after: 45 * SECOND, every: 5 * MINUTE, idle: true },
 ]

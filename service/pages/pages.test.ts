@@ -135,3 +135,50 @@ test('signing in with the browser gives a code that only the application can use
   expect((await ask(url, 'GET /accounts/me', json.sessionToken)).json.account.id).toBe(ada.id)
   expect((await redeem(code, verifier)).status).toBe(400)
 })
+
+test('a usable desk opens as its giver wants it, with pictures of its websites', async () => {
+  const widget = (id: string, fields: object) => ({
+    id,
+    task_id: 'd',
+    title: id,
+    x: 0,
+    y: 0,
+    width: 300,
+    height: 200,
+    content: '',
+    ...fields,
+  })
+  const picture = { id: 'sitepic-shot', mimeType: 'image/jpeg', data: Buffer.from('jpeg').toString('base64') }
+  const bundle = {
+    desk: { id: 'd', title: 'Opening' },
+    tables: {
+      nodes: [
+        { id: 'd', kind: 'task', title: 'Opening' },
+        { id: 't', kind: 'work_item', parent_id: 'd', title: 'Call the electrician', status: 'done' },
+      ],
+      widgets: [
+        widget('shot', { kind: 'webview', content: 'https://clay.example/' }),
+        widget('frame', { kind: 'webview', content: 'https://live.example/' }),
+        widget('evil', { kind: 'webview', content: 'https://x.example/' }),
+        widget('tasks', { kind: 'task-list' }),
+      ],
+    },
+    presentation: {
+      view: 'columns',
+      sites: {
+        shot: { url: 'https://clay.example/', show: 'picture', picture },
+        frame: { url: 'https://live.example/', show: 'live' },
+        evil: { url: 'javascript:steal()', show: 'live' },
+      },
+    },
+  }
+  const send = { rootId: 'd', title: 'Opening', bundle: JSON.stringify(bundle) }
+  const { json } = await ask(url, 'POST /shares/ephemeral', ada.token, send)
+  const { token } = json.share as { token: string }
+  const page = await ask(url, `GET /use/${token}`, '', undefined, browser)
+  for (const part of ['class="desk columns"', 'src="/use/', 'sitepic-shot', 'src="https://live.example/"', '?view=workcentre', 'task done'])
+    expect(page.text).toContain(part)
+  expect(page.text).not.toContain('javascript:')
+  expect((await ask(url, `GET /use/${token}/files/sitepic-shot`)).text).toBe('jpeg')
+  expect((await ask(url, `GET /use/${token}?view=canvas`, '', undefined, browser)).text).toContain('class="desk"')
+})

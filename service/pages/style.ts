@@ -75,7 +75,7 @@ img.full{height:100%;object-fit:contain}
 .top nav a[aria-current]{background:var(--surface);color:var(--text);box-shadow:var(--shadow)}
 .desk.columns{width:auto;height:auto;padding:20px;columns:320px;column-gap:16px}
 .columns .widget{position:relative;left:auto;top:auto;width:auto;height:auto;max-height:80vh;margin-bottom:16px;break-inside:avoid}
-.columns .widget:has(.capture,.shot){height:var(--h)}.columns .section{display:none}
+.columns .widget:has(.capture,.shot){height:var(--h)}.columns .section{display:none}.columns .kept{min-height:44px}
 .large{font-size:28px;font-weight:600;line-height:36px;font-variant-numeric:tabular-nums}
 .paper{width:min(100% - 32px,820px);margin:24px auto;padding:32px 40px;border-radius:8px;background:var(--surface);box-shadow:var(--shadow)}
 .paper details{border-top:1px solid var(--edge)}

@@ -44,7 +44,7 @@ export function designTextOfNodes(nodes: readonly DocNode[]): DesignText {
       }
     } else if (type === 'image') {
       const src = typeof attrs.src === 'string' ? attrs.src : ''
-      if (src.startsWith('data:'))
+      if (/^(?:data:image\/|zv-file:)/.test(src))
         blocks.push({ kind: 'image', src, ...(typeof attrs.alt === 'string' && attrs.alt && { alt: attrs.alt }) })
     } else if (!text) return
     else if (type === 'heading')

@@ -64,6 +64,8 @@ export interface TextElement extends ElementBase {
   type: 'text'
   paragraphs: Paragraph[]
   fontFamily?: string
+  /** Times the font size; 1.35 without it. Large words stand closer. */
+  lineHeight?: number
   vAlign?: 'top' | 'middle' | 'bottom'
   /** What a theme restyles. */
   styleRole?: 'title' | 'body'

@@ -9,7 +9,7 @@ const TOO_LONG = 'This text is too long to rewrite at once. Select up to 12,000 
 const REWRITE_TOKENS = 8000
 const DRAFT_TOKENS = 2000
 
-const HTML_FORM =
+export const HTML_FORM =
   'Reply with a single HTML fragment and nothing else: no preamble, no code fences, no <html>/<body> wrapper. Use only these tags: h1, h2, h3, h4, p, ul, ol, li, blockquote, pre, code, table, thead, tbody, tr, th, td, strong, em, u, s, sub, sup, a, mark, span, img, hr, br. For colour, font or alignment use an inline style limited to color, background-color, font-family, font-size and text-align (for example <span style="color: #b91c1c">). Do not use classes, ids, scripts or any other attribute.'
 export const STYLE =
   ' Write in plain, confident, human prose. Do not use em dashes or emoji. Do not use a bold label followed by a colon as a heading substitute; write real sentences.'
@@ -40,7 +40,7 @@ export async function transformText(input: TextRewrite & { kind?: string }): Pro
   return answer.text ? { ok: true, result: answer.text } : refused('Claude returned an empty result.')
 }
 
-async function askForHtml(system: string, content: string, maxTokens: number): Promise<WrittenHtml> {
+export async function askForHtml(system: string, content: string, maxTokens: number): Promise<WrittenHtml> {
   const sentences = { declined: 'Claude declined this request. Try rephrasing it.' }
   const answer = await askModel({ purpose: 'doc_rewrite', system, content, maxTokens, sentences })
   if (!answer.ok) return answer

@@ -4,6 +4,7 @@ import { type FlowAction, type FlowStepType, isFlowStep } from '../../../shared/
 import { tellWidgetsChanged, tellWindows } from '../../calls/events.ts'
 import { createNode } from '../../db/nodes.ts'
 import { createRow, getTable } from '../../db/tables.ts'
+import { askAi } from '../askAi.ts'
 import { sendHttpRequest } from './httpRequest.ts'
 
 export interface StepDone {
@@ -57,14 +58,9 @@ const STEPS: Readonly<Record<FlowStepType, Step>> = {
   },
 
   'ai-step': async (action, fill) => {
-    const { sendChat } = await import('../../ai/chat/index.ts')
-    const answer = await sendChat({
-      taskId: null,
-      messages: [{ role: 'user', content: fill(action.prompt), ts: Date.now() }],
-      webSearch: false,
-    })
+    const answer = await askAi(fill(action.prompt))
     if (!answer.ok && answer.needsApiKey) throw new Error('No Anthropic key set for the AI step.')
-    const text = answer.ok ? answer.message.content.trim() : ''
+    const text = answer.ok ? answer.text : ''
     if (!text) throw new Error(`The AI step did not return text.${answer.ok ? '' : ` ${answer.error}`}`)
     return { message: 'AI step produced output for later steps.', ai: text }
   },

@@ -1,6 +1,7 @@
 // Writes reports: the figures are counted here, the words are an AI's. Without one the figures stand alone and say so.
 import type { Report, ReportOutcome } from '../../../shared/automation/reports.ts'
 import { withNobodyAsked } from '../../ai/setup/consent.ts'
+import { askAi } from '../askAi.ts'
 import { claimDueReport, getReport, keepOutput, listDueReports } from './store.ts'
 import { buildDataSummary } from './summary.ts'
 
@@ -11,15 +12,9 @@ async function writeReport({ title, sourceTableIds }: Report): Promise<ReportOut
   const summary = buildDataSummary(sourceTableIds)
   const plain = { ok: true, output: summary, isAi: false }
   try {
-    const { sendChat } = await import('../../ai/chat/index.ts')
-    const answer = await sendChat({
-      taskId: null,
-      messages: [{ role: 'user', content: promptFor(title, summary), ts: Date.now() }],
-      webSearch: false,
-    })
+    const answer = await askAi(promptFor(title, summary))
     if (!answer.ok) return { ...plain, reason: answer.error, ...(answer.needsApiKey && { needsApiKey: true }) }
-    const { content } = answer.message
-    return content ? { ok: true, output: content, isAi: true } : { ...plain, reason: 'The AI did not return text.' }
+    return answer.text ? { ok: true, output: answer.text, isAi: true } : { ...plain, reason: 'The AI did not return text.' }
   } catch (error) {
     console.error(`[reports] "${title}" was written without AI:`, error)
     return { ...plain, reason: error instanceof Error ? error.message : String(error) }

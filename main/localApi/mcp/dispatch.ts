@@ -98,7 +98,8 @@ async function callTool(params: Record<string, unknown>, { spec, deps, caller }:
 }
 
 function writtenId({ structuredContent: made }: ToolResult): string | null {
-  const id = typeof made?.id === 'string' ? made.id : Array.isArray(made?.ids) ? made.ids[0] : null
+  const [first] = Array.isArray(made?.ids) ? made.ids : []
+  const id = made?.id ?? first
   return typeof id === 'string' ? id : null
 }
 

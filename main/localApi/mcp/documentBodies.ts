@@ -1,5 +1,6 @@
 // The bodies of documents that agents write.
 import { normalizeMapBody } from '../../../shared/diagrams/body.ts'
+import { blankDrawBody, type DrawSizePreset } from '../../../shared/draw/doc/olderBody.ts'
 import type { DocType } from '../../../shared/records/document.ts'
 import { normalizeSheetBody } from '../../../shared/sheets/body.ts'
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
@@ -18,6 +19,7 @@ export const bodyArguments = {
 } satisfies Record<string, ArgumentSchema>
 
 const NODE = { left: 120, top: 120, wide: 240, high: 170, inRow: 4, color: '#2563eb' } as const
+const DRAWING: DrawSizePreset = { id: 'square', label: 'Square', category: 'screen', w: 1080, h: 1080, transparent: true }
 
 function sheetBody({ columns, rows, tabName }: Arguments) {
   const headings = textsOf(columns)
@@ -57,7 +59,7 @@ function mapBody({ nodes, edges }: Arguments) {
   return { body: normalizeMapBody({ version: 1, nodes: shapes, edges: lines }) }
 }
 
-/** Designs and drawings begin as the blank ones that people begin with: no body. */
+/** Designs begin as the blank one that people begin with: no body. */
 export function docBodyFor(
   docType: string,
   args: Arguments,
@@ -72,6 +74,8 @@ export function docBodyFor(
       return slidesBody(args)
     case 'map':
       return mapBody(args)
+    case 'draw':
+      return { body: blankDrawBody(DRAWING) }
     default:
       return { body: undefined }
   }

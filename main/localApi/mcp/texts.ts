@@ -5,14 +5,15 @@ import { docBodyToText } from '../../../shared/contentText/documentText.ts'
 import { isPlaceholderText } from '../../../shared/contentText/plainText.ts'
 import type { WidgetTextResolvers } from '../../../shared/contentText/resolvers.ts'
 import { widgetFileBodyToText, widgetToText } from '../../../shared/contentText/widgetText.ts'
-import { pageToText } from '../../../shared/markdown/pageText.ts'
+import type { DocNode } from '../../../shared/interchange/forms.ts'
+import { nodesToMarkdown } from '../../../shared/interchange/markdown/write.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import type { Document } from '../../../shared/records/document.ts'
 import type { Table, TableRow } from '../../../shared/records/table.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import type { WorkspaceDeps } from '../deps/index.ts'
-import { fieldsOf, listOf, textsOf } from './arguments.ts'
+import { fieldsOf, listOf, str, textsOf } from './arguments.ts'
 import { RESULT_CHAR_CAP } from './results.ts'
 
 const LAST_TIME = 8.64e15
@@ -69,15 +70,35 @@ function sheetText(body: unknown): string {
     .join('\n\n')
 }
 
+const nodesIn = (page: unknown): DocNode[] =>
+  listOf(fieldsOf(page).content).filter((node): node is DocNode => isObject(node) && !!node.type)
+
+/** Whoever rewrites a diagram has to name its lines as well. */
+function connections(body: unknown): string[] {
+  const { nodes, edges } = fieldsOf(body)
+  const labels = new Map(
+    listOf(nodes)
+      .map(fieldsOf)
+      .map(({ id, label, data }) => [id, str(fieldsOf(data).label ?? label)]),
+  )
+  return listOf(edges)
+    .map(fieldsOf)
+    .flatMap(({ source, target, label, data }) => {
+      const [from, to, says] = [labels.get(source), labels.get(target), str(fieldsOf(data).label ?? label)]
+      return from && to ? [`${from} → ${to}${says && `: ${says}`}`] : []
+    })
+}
+
 /** Written documents come as Markdown, which the tools that write read back with its headings and lists. */
 export function documentToText({ docType, body }: Document, deps: WorkspaceDeps): string {
   if (docType === 'widget') {
     const kind = isObject(body) && typeof body.kind === 'string' ? body.kind : 'widget'
     return `Work widget file (${kind})\n${widgetFileBodyToText(body, '', deps.widgetResolvers())}`
   }
-  if (docType === 'doc') return pageToText(fieldsOf(body).doc ?? body)
+  if (docType === 'doc') return nodesToMarkdown(nodesIn(fieldsOf(body).doc ?? body))
   if (docType === 'sheet') return sheetText(body)
-  return docBodyToText(docType, body, {}, RESULT_CHAR_CAP + 1)
+  const words = docBodyToText(docType, body, {}, RESULT_CHAR_CAP + 1)
+  return docType === 'map' ? [words, ...connections(body)].join('\n') : words
 }
 
 export interface ShownWidget {

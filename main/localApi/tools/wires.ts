@@ -8,6 +8,7 @@ import type { McpTool } from '../mcp/types.ts'
 
 const called = ({ title, kind }: Widget) => title || kind
 const withVerb = ({ type, verb }: Pick<WidgetLink, 'type' | 'verb'>) => (verb ? `${type}: "${verb}"` : type)
+const stateOf = ({ enabled }: WidgetLink) => (enabled ? ' · live' : ' · off')
 
 const listWires = readTool({
   name: 'ombrix_list_wires',
@@ -24,7 +25,7 @@ const listWires = readTool({
       return widget ? `${called(widget)} (${id})` : `(missing work widget ${id})`
     }
     const lines = deps.listLinksByTask(asked.desk.id).map((wire) => {
-      const state = wire.type === 'context' ? '' : wire.enabled ? ' · live' : ' · off'
+      const state = wire.type === 'context' ? '' : stateOf(wire)
       const error = wire.lastError ? ` · last error: ${wire.lastError}` : ''
       return `${wire.id} · ${end(wire.sourceWidgetId)} → ${end(wire.targetWidgetId)} · ${withVerb(wire)}${state}${error}`
     })

@@ -14,6 +14,11 @@ const STATES = WORK_ITEM_STATES.join(', ')
 const NO_ITEM = 'No work item with that id.'
 const unknownIntent = (intent: string) => `Unknown intent "${intent}". Use one of ${INTENTS}.`
 
+function isAsked(asked: string, state: string): boolean {
+  if (asked === 'all') return true
+  return asked === 'active' ? ACTIVE_WORK_ITEM_STATES.some((one) => one === state) : state === asked
+}
+
 const listItems = readTool({
   name: 'ombrix_list_work_items',
   title: 'List work items',
@@ -29,11 +34,9 @@ const listItems = readTool({
     const state = str(args.state) || 'active'
     const intent = canonicalIntentClass(str(args.intent))
     const deskId = str(args.deskId)
-    const isAsked = (own: string) =>
-      state === 'all' || (state === 'active' ? ACTIVE_WORK_ITEM_STATES.some((one) => one === own) : own === state)
     const items = deps
       .listWorkItems()
-      .filter(({ workItemState }) => isAsked(workItemState ?? 'open'))
+      .filter(({ workItemState }) => isAsked(state, workItemState ?? 'open'))
       .filter((item) => !intent || canonicalIntentClass(item.intentClass) === intent)
       .filter(({ parentId }) => !deskId || parentId === deskId)
     if (!items.length) return text('No work items match — an honest zero.')

@@ -8,6 +8,8 @@ export interface WidgetDocument {
   /** Requests, pictures and media from https addresses. */
   net?: boolean
   dark?: boolean
+  /** The colour that widgets have around it, "#rrggbb", where it is not that of the plain schemes. */
+  ground?: string
   /** Desk data wired into the widget; the frame takes it as it is. */
   inputs?: readonly unknown[]
 }
@@ -31,9 +33,11 @@ export function cspFor(net: boolean): string {
   ].join('; ')
 }
 
-export function themeStyle(dark: boolean): string {
+export function themeStyle(dark: boolean, ground = ''): string {
   const scheme = dark ? 'dark' : 'light'
-  const colours = Object.entries(THEME_ROLES).map(([name, role]) => `--ombri-${name}:${role[scheme]}`)
+  const colours = Object.entries(THEME_ROLES).map(
+    ([name, role]) => `--ombri-${name}:${name === 'bg' && /^#[\da-f]{6}$/i.test(ground) ? ground : role[scheme]}`,
+  )
   return `<style>:root{color-scheme:${scheme};${colours.join(';')}}html{margin:0;padding:0}*,*::before,*::after{box-sizing:border-box}body{margin:0;padding:12px;background:var(--ombri-bg);color:var(--ombri-fg);font:13px/1.5 system-ui,-apple-system,"Segoe UI",Roboto,sans-serif}::selection{background:var(--ombri-accent);color:#fff}</style>`
 }
 
@@ -56,12 +60,12 @@ function afterTag(code: string, name: 'head' | 'html'): number {
   return -1
 }
 
-export function composeCustomWidgetDocument({ code, state, net = false, dark = false, inputs = [] }: WidgetDocument): string {
+export function composeCustomWidgetDocument({ code, state, net = false, dark = false, ground, inputs = [] }: WidgetDocument): string {
   const preamble = [
     '<meta charset="utf-8">',
     `<meta http-equiv="Content-Security-Policy" content="${cspFor(net)}">`,
     '<meta name="viewport" content="width=device-width, initial-scale=1">',
-    themeStyle(dark),
+    themeStyle(dark, ground),
     bridgeScript(inline(state ?? {}, '{}'), inline(inputs, '[]')),
   ].join('')
   const own = code.trim()

@@ -148,8 +148,6 @@
   let inputs = initialInputs
   let saving = 0
   let asked = 0
-  // Its other end learns by itself when this page is gone.
-  let lifeline
   const waiting = new Map()
   const listeners = new Set()
 
@@ -198,7 +196,8 @@
 
   addEventListener('message', ({ data, source, ports }) => {
     if (source !== parent || data?.__ombriHost !== 1) return
-    lifeline = ports[0] ?? lifeline
+    // Whoever asks there learns whether this page still works.
+    for (const port of ports) port.onmessage = () => port.postMessage(0)
     if (data.type === 'act-result') waiting.get(data.id)?.(data.payload)
     if (data.type !== 'inputs') return
     inputs = data.payload ?? []

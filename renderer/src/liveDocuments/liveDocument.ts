@@ -51,6 +51,8 @@ export class LiveDocument {
   /** The whole body, or what lies around a text. */
   readonly body: LiveBody
   readonly user: LiveUser
+  /** Before something of the others is taken in. */
+  beforeFrame: (() => void) | null = null
   readonly #events: LiveDocumentEvents
   readonly #ends: (() => void)[]
   #copyTimer: ReturnType<typeof setTimeout> | undefined
@@ -79,7 +81,11 @@ export class LiveDocument {
     this.doc.on('update', this.#follow)
     this.#ends = [
       noteOpen(meta.id),
-      onRealtime('yjs', (frame) => this.connection.handleFrame(frame)),
+      onRealtime('yjs', (frame) => {
+        if (frame.payload.docId !== meta.id) return
+        this.beforeFrame?.()
+        this.connection.handleFrame(frame)
+      }),
       onRealtime('reconnect', () => this.connection.rejoin()),
       // After the editors, which write what is just being typed.
       onFlush(async () => {

@@ -14,7 +14,7 @@ import styles from './MeetingsScreen.module.css'
 import { useMeetingsStore } from './meetingsStore.ts'
 import { NewMeetingDialog } from './NewMeetingDialog.tsx'
 import { RecordView } from './record/RecordView.tsx'
-import { startQuickRecording, useRecording } from './recording.ts'
+import { startQuickRecording, useMeetingCaptureStore } from './recording.ts'
 import { MeetingRoomView } from './room/MeetingRoomView.tsx'
 import { useMeetingRoomStore } from './room/roomStore.ts'
 
@@ -47,7 +47,7 @@ function useSpoken(query: string): readonly SegmentHit[] | null {
 function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
   const [query, setQuery] = useState('')
   const [adding, setAdding] = useState(false)
-  const isRecording = useRecording(({ status }) => status !== 'idle')
+  const isRecording = useMeetingCaptureStore(({ status }) => status !== 'idle')
   const hits = useSpoken(query)
   const open = (id: string, segmentId: string | null = null) => useMeetingsStore.setState({ open: { id, segmentId } })
   const wanted = query.trim().toLowerCase()

@@ -1,11 +1,11 @@
 import type { Overlay } from '../lib/view/overlay.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { useMeetingLaunchStore } from './launch/launch.ts'
-import { useRecording } from './recording.ts'
+import { useMeetingCaptureStore } from './recording.ts'
 import { useMeetingRoomStore } from './room/roomStore.ts'
 import { useWrapupStore } from './run/wrapup.ts'
 
-const useRecordingBar = () => useRecording(({ status }) => status === 'recording' || status === 'saving')
+const useRecordingBar = () => useMeetingCaptureStore(({ status }) => status === 'recording' || status === 'saving')
 const useInvite = () => useMeetingRoomStore(({ incomingInvite }) => incomingInvite !== null)
 const useLaunch = () => useMeetingLaunchStore(({ origin }) => origin !== null)
 const useWrapup = () => useWrapupStore(({ status }) => status !== 'idle')

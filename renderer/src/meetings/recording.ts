@@ -1,115 +1,156 @@
-// A meeting recorded with the microphone. What was said is on disk before anything else is tried with it.
-
-import type { AudioTake } from '../../../shared/meetings/records.ts'
-import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
+// Records what is said outside the rooms of the application: at a table, or in a call of another program.
 import { api } from '../lib/api/index.ts'
 import { formatFullMoment } from '../lib/dates.ts'
-import { onFlush } from '../lib/link/flush.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { isTalking } from '../lib/peers/talking.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
+import { watchLevel } from './audio/level.ts'
 import { endStream, isWithheld, openMicrophone } from './audio/microphone.ts'
-import { MeetingAudioRecorder, type RecordedTrack } from './audio/recorder.ts'
-import { meetingAt, placeOf } from './bookedMeetings.ts'
-import { openMeetingRecord, useMeetingsStore } from './meetingsStore.ts'
-import { transcribeTakes } from './record/transcribeTakes.ts'
+import { openSystemSound, type SystemSound } from './audio/systemSound.ts'
+import { meetingAt } from './bookedMeetings.ts'
+import { clearMeetingOrigin, markCalendarOrigin, markDeskOrigin } from './origin.ts'
+import { LiveRecording } from './run/liveRecording.ts'
+import { YOU } from './run/questions.ts'
+import { useWrapupStore } from './run/wrapup.ts'
 
-interface RecordingState {
-  status: 'idle' | 'opening' | 'recording' | 'saving'
-  title: string
-  startedAt: number
+export interface CaptureDraft {
+  title?: string
+  blockId?: string | null
+  seriesId?: string | null
+  agenda?: string | null
+  notes?: string
+  deskNodeId?: string | null
+  /** Without what the computer plays. */
+  micOnly?: boolean
 }
-export const useRecording = createWindowStore<RecordingState>(() => ({ status: 'idle', title: '', startedAt: 0 }))
+export type StartResult = { ok: true } | { ok: false; reason: 'failed' | 'mic-silent'; message: string }
 
-const YOU = 'You'
+interface CaptureState {
+  status: 'idle' | 'opening' | 'recording' | 'saving'
+  mode: 'both' | 'mic-only'
+  title: string
+  notes: string
+  startedAt: number
+  /** Milliseconds on the recording's clock. */
+  moments: readonly number[]
+  micPeak: number
+  /** How long the microphone has given nothing but zeros. */
+  micSilentMs: number
+  start(draft?: CaptureDraft): Promise<StartResult>
+  markMoment(): void
+  stop(): Promise<void>
+}
+
+const IDLE = { status: 'idle', mode: 'mic-only', title: '', notes: '', startedAt: 0, moments: [], micPeak: 0, micSilentMs: 0 } as const
+const ME = 'me'
+const THEM = 'them'
+const OTHERS = 'Others'
+const IN_A_TALK = 'You are in a call. Transcribe it from the call itself, so that the others are asked.'
+const MIC_SILENT = 'No sound comes from the microphone. Allow OmbrixDesk to use it in the privacy settings of your system.'
+const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
+const failed = (message: string, reason: 'failed' | 'mic-silent' = 'failed'): StartResult => ({ ok: false, reason, message })
+
 interface Running {
-  recorder: MeetingAudioRecorder
-  stream: MediaStream
-  meetingId: string | null
-  /** What the calendar says is going on. */
-  booked: Promise<TimeBlock | null>
+  recording: LiveRecording
+  deskNodeId: string | null
+  /** Closes everything that hears. */
+  end(): void
 }
 let running: Running | null = null
 
-const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
-const tell = (text: string) => showNotice({ text, icon: 'error' }, 12_000)
+/** What was said is a meeting of the calendar, when one takes place now. */
+async function findPlace(given: CaptureDraft, startedAt: number): Promise<Pick<CaptureDraft, 'title' | 'blockId' | 'seriesId' | 'agenda'>> {
+  if (given.blockId || given.seriesId || given.deskNodeId) return given
+  const booked = await meetingAt(startedAt)
+  return booked ? { title: given.title || booked.title, blockId: booked.id, seriesId: booked.seriesId } : given
+}
 
-export async function startQuickRecording(): Promise<void> {
-  if (useRecording.getState().status !== 'idle') return
-  useRecording.setState({ status: 'opening' })
-  let stream: MediaStream | null = null
-  try {
-    stream = await openMicrophone()
-    if (await isWithheld(stream))
-      throw new Error('no sound comes from it. Allow OmbrixDesk to use it in the privacy settings of your system')
-    const recorder = new MeetingAudioRecorder()
-    const booked = meetingAt(recorder.startedAt)
-    running = { recorder, stream, meetingId: null, booked }
-    recorder.tap(YOU, stream)
-    void booked.then((block) => block?.title && running?.booked === booked && useRecording.setState({ title: block.title }))
-    useRecording.setState({
-      status: 'recording',
-      startedAt: recorder.startedAt,
-      title: `Meeting · ${formatFullMoment(Date.now())}`,
+export const useMeetingCaptureStore = createWindowStore<CaptureState>((set, get) => ({
+  ...IDLE,
+  async start(draft = {}) {
+    if (get().status !== 'idle') return failed('A capture is already running.')
+    // A recording of the room would pass over those who are asked there.
+    if (isTalking()) return failed(IN_A_TALK)
+    set({ ...IDLE, status: 'opening' })
+    let microphone: MediaStream | null = null
+    const giveUp = (result: StartResult) => {
+      if (microphone) endStream(microphone)
+      set(IDLE)
+      return result
+    }
+    try {
+      microphone = await openMicrophone()
+    } catch (fault) {
+      return giveUp(failed(`The microphone could not be used: ${messageOf(fault)}.`))
+    }
+    if (await isWithheld(microphone)) return giveUp(failed(MIC_SILENT, 'mic-silent'))
+    const system: SystemSound | null = draft.micOnly ? null : await openSystemSound()
+    const startedAt = Date.now()
+    const place = findPlace(draft, startedAt)
+    const fallback = `Meeting · ${formatFullMoment(startedAt)}`
+    const titled = async () => {
+      const { title, blockId = null, seriesId = null } = await place
+      return { title: title?.trim() || fallback, blockId, seriesId }
+    }
+    const recording = new LiveRecording({ about: titled, nameOf: (speaker) => (speaker === ME ? YOU : OTHERS) })
+    recording.recorder.tap(ME, microphone)
+    if (system) recording.recorder.tap(THEM, system.stream)
+    const stopLevel = watchLevel(microphone, (micPeak, micSilentMs) => set({ micPeak, micSilentMs }))
+    const heard = microphone
+    running = {
+      recording,
+      deskNodeId: draft.deskNodeId ?? null,
+      end() {
+        stopLevel()
+        endStream(heard)
+        system?.end()
+      },
+    }
+    const notes = draft.notes?.trim() ?? ''
+    set({ ...IDLE, status: 'recording', mode: system ? 'both' : 'mic-only', title: draft.title?.trim() || fallback, notes, startedAt })
+    void titled().then(({ title }) => running?.recording === recording && set({ title }))
+    void place.then(({ title, blockId, seriesId, agenda }) => {
+      if (running?.recording !== recording) return
+      if (blockId || seriesId) markCalendarOrigin({ title: title ?? fallback, blockId, seriesId, agenda })
+      else if (draft.deskNodeId) markDeskOrigin(draft.deskNodeId, title ?? fallback)
+      else clearMeetingOrigin()
     })
-  } catch (fault) {
-    if (stream) endStream(stream)
+    return { ok: true }
+  },
+  markMoment() {
+    const { status, startedAt, moments } = get()
+    if (status === 'recording') set({ moments: [...moments, Date.now() - startedAt] })
+  },
+  async stop() {
+    const own = running
+    if (!own || get().status !== 'recording') return
+    const { notes, moments } = get()
+    set({ status: 'saving' })
     running = null
-    useRecording.setState({ status: 'idle' })
-    tell(`The microphone could not be used: ${messageOf(fault)}.`)
-  }
-}
+    own.end()
+    try {
+      const kept = await own.recording.finish()
+      if (!kept) return showNotice({ text: 'Nothing was recorded — the recorder could not start on this machine.', icon: 'error' }, 12_000)
+    } catch {
+      // The wrap-up says so, and offers to try again.
+    } finally {
+      set(IDLE)
+    }
+    void useWrapupStore.getState().begin({ recording: own.recording, notes, moments, deskNodeId: own.deskNodeId })
+  },
+}))
 
-/** The meeting is made with the first tracks; later ones replace them. */
-async function keep(tracks: readonly RecordedTrack[], { meetingId: known, booked }: Running): Promise<string> {
-  const place = placeOf(await booked)
-  const { title, startedAt } = useRecording.getState()
-  const durationSec = Math.round((Date.now() - startedAt) / 1000)
-  const { create, update } = useMeetingsStore.getState()
-  const id = known ?? (await create({ title, durationSec, ...place })).id
-  if (known) await update(known, { durationSec })
-  const takes: AudioTake[] = tracks.map(({ speaker, offsetMs, mimeType, bytes }) => ({ speaker, offsetMs, mimeType, bytes }))
-  await api.meetings.saveAudioTakes(id, takes)
-  return id
+/** By a button: what goes wrong is said. */
+export async function startCapture(draft?: CaptureDraft): Promise<StartResult> {
+  const result = await useMeetingCaptureStore.getState().start(draft)
+  if (!result.ok) showNotice({ text: result.message, icon: 'error' }, 12_000)
+  return result
 }
+export const startQuickRecording = (draft: CaptureDraft = {}): Promise<StartResult> => startCapture({ ...draft, micOnly: true })
 
-/** One save at a time, or two of them would make two meetings. */
-let saving: Promise<unknown> = Promise.resolve()
-async function keepSoFar(): Promise<void> {
-  const own = running
-  if (!own || useRecording.getState().status !== 'recording') return
-  const tracks = await own.recorder.soFar()
-  if (tracks.length) own.meetingId = await keep(tracks, own)
-}
-// The window may be about to close.
-onFlush(() => {
-  saving = saving.then(keepSoFar).catch((fault) => console.warn('[meetings] the recording so far could not be saved:', fault))
-  return saving
-})
-
-export async function stopQuickRecording(): Promise<void> {
-  const own = running
-  if (!own || useRecording.getState().status !== 'recording') return
-  useRecording.setState({ status: 'saving' })
-  try {
-    const tracks = await own.recorder.stop()
-    await saving
-    if (!tracks.length) return tell('Nothing was recorded — the recorder could not start on this machine.')
-    const id = await keep(tracks, own)
-    openMeetingRecord(id)
-    void transcribe(id)
-  } catch (fault) {
-    tell(`The recording could not be saved: ${messageOf(fault)}`)
-  } finally {
-    endStream(own.stream)
-    running = null
-    useRecording.setState({ status: 'idle' })
-  }
-}
-
-async function transcribe(id: string): Promise<void> {
-  const meeting = await api.meetings.get(id)
-  if (!meeting) return
-  const answer = await transcribeTakes(meeting, () => {}).catch((fault) => ({ ok: false as const, error: messageOf(fault) }))
-  if (!answer.ok) return tell(`The recording is kept, but not transcribed. ${answer.error}`)
-  await useMeetingsStore.getState().update(id, { transcript: answer.transcript, summary: answer.summary })
+/** Where the system lets programs use the microphone. */
+export function microphoneSettingsPlace(): string {
+  if (api.platform === 'darwin') return 'Open System Settings › Privacy & Security › Microphone and allow OmbrixDesk.'
+  if (api.platform === 'win32') return 'Open Settings › Privacy & security › Microphone and allow desktop apps to use it.'
+  return 'Open the sound settings of your system and see whether the right microphone is chosen and not muted.'
 }

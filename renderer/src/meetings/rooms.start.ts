@@ -1,19 +1,40 @@
 // Brings the rooms to life: their frames, the ways into them from other screens, and links from outside.
 import { api } from '../lib/api/index.ts'
 import { provideDocumentMeetings } from '../lib/documents/actions.ts'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { providePeopleCalls } from '../lib/services/callPeople.ts'
+import { provideDeskAction } from '../lib/services/deskActions.ts'
 import { provideMeetingRooms } from '../lib/services/meetingRoom.ts'
+import { useNodeStore } from '../lib/stores/nodes.ts'
 import { joinMeetingRoom, launchMeeting } from './launch/launch.ts'
 import { withdrawMeetingAccess } from './launch/withdrawAccess.ts'
+import { startCapture } from './recording.ts'
 import { useMeetingRoomStore } from './room/roomStore.ts'
 
 export function openMeetingRooms(): () => void {
   useMeetingRoomStore.getState().init()
-  provideMeetingRooms({ join: (roomId, title, details) => joinMeetingRoom(roomId, title, details) })
+  provideMeetingRooms({
+    join: (roomId, title, details) => joinMeetingRoom(roomId, title, details),
+    async record(meeting) {
+      // Nobody there can be asked by this application, so the user does it.
+      const isTold = await askToConfirm({
+        title: 'Record this meeting?',
+        body: 'Tell the others first that you record it. What is said stays on this computer.',
+        confirmLabel: 'They know, record',
+      })
+      if (isTold) await startCapture(meeting)
+    },
+  })
   providePeopleCalls({ meet: ({ channelId }) => launchMeeting({ kind: 'chat', channelId, title: 'Chat meeting' }) })
   provideDocumentMeetings(async ({ docType, id, title }) => {
     if (docType === 'map' || docType === 'widget') await launchMeeting({ kind: 'standalone', title })
     else await launchMeeting({ kind: docType, id, title })
+  })
+  provideDeskAction('meeting', {
+    run(nodeId) {
+      const desk = useNodeStore.getState().nodes.find(({ id }) => id === nodeId)
+      return launchMeeting({ kind: 'desk', nodeId, title: desk?.title ?? '' })
+    },
   })
   let inRoom = false
   return useMeetingRoomStore.subscribe(({ status }) => {

@@ -275,12 +275,10 @@ test('a new day and somebody else begin a new part of the list', () => {
     ],
     [],
   )
-  expect(rows.map((row) => (row.kind === 'message' ? [row.key, row.isFirst] : row.kind))).toEqual([
-    'day',
-    ['a', true],
-    ['b', false],
-    'day',
-    ['c', true],
+  expect(rows.map((row) => row.kind === 'message' && [row.key, row.isFirst, row.isNewDay])).toEqual([
+    ['a', true, true],
+    ['b', false, false],
+    ['c', true, true],
   ])
 })
 

@@ -6,7 +6,7 @@ import { TourMark } from './FeatureSpotlightPopup.tsx'
 import styles from './onboarding.module.css'
 import { useOnboardingStore } from './onboardingStore.ts'
 import { buildShowcaseDesk } from './showcase.ts'
-import { lengthOf, TOURS } from './tours.ts'
+import { TOURS } from './tours.ts'
 import { useWelcome } from './welcome.ts'
 
 export default function ToursHub() {
@@ -22,7 +22,7 @@ export default function ToursHub() {
         }}
       >
         <SymbolIcon name={icon} size={20} />
-        <span>
+        <span className={styles.words}>
           <b>{title}</b>
           <span>{text}</span>
         </span>
@@ -38,11 +38,11 @@ export default function ToursHub() {
           <li key={tour.id}>
             <button type="button" onClick={() => start(tour.id)}>
               <TourMark tour={tour} size={20} />
-              <span>
+              <span className={styles.words}>
                 <b>{tour.title}</b>
                 <span>{tour.subtitle}</span>
               </span>
-              <small>{(completed[tour.id] ?? 0) >= tour.version ? 'Done' : lengthOf(tour).replace('-', ' ')}</small>
+              <small>{(completed[tour.id] ?? 0) >= tour.version ? 'Done' : `${tour.estSeconds} seconds`}</small>
               <SymbolIcon name="play_arrow" size={16} />
             </button>
           </li>

@@ -8,10 +8,13 @@ import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 
 const COLUMN = 680
-const ROW = 360
-const ORIGIN = { x: 60, y: 60 }
+const ROW = 420
+const ORIGIN = { x: 60, y: 110 }
 const BELOW_CAPTION = 84
 const TARGET = 300
+/** No text widget is lower; it ends above the lane's first widget. */
+const CAPTION_HEIGHT = 120
+const GAP = 12
 const SIZE = { width: 260, height: 210 }
 
 interface Piece {
@@ -173,11 +176,14 @@ async function buildLane(deskId: string, lane: Lane, at: number): Promise<void> 
     const place = { x: left, y: top + dy, ...SIZE, ...size }
     return useWidgetStore.getState().create({ taskId: deskId, kind, title, content: own, ...place, ...(color && { color }) })
   }
-  const caption = text(`**${lane.header}**`, lane.description + (lane.needsKey ? ' *Needs an AI key.*' : ''))
-  await put({ kind: 'markdown', title: '', content: caption, width: TARGET + SIZE.width, height: BELOW_CAPTION - 12 }, x, y)
+  const content = lane.description + (lane.needsKey ? ' *Needs an AI key.*' : '')
+  const size = { width: TARGET + SIZE.width, height: CAPTION_HEIGHT }
+  await put({ kind: 'markdown', title: lane.header, content, ...size }, x, y + BELOW_CAPTION - CAPTION_HEIGHT - GAP)
   const sources = []
   for (const source of lane.sources) sources.push(await put(source, x, y + BELOW_CAPTION))
-  const target = await put(lane.target, x + TARGET, y + BELOW_CAPTION).catch((error: unknown) => {
+  // Some kinds cannot be as narrow as the others.
+  const right = x + Math.max(TARGET, ...sources.map(({ width }) => width + 3 * GAP))
+  const target = await put(lane.target, right, y + BELOW_CAPTION).catch((error: unknown) => {
     // Without its document this lane stays as it is, and the others are built.
     if (lane.target.kind !== 'doc') throw error
     console.warn('[showcase] the document of a lane was not made:', error)

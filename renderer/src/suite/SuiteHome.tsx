@@ -23,9 +23,9 @@ function ProductTile({ product }: { product: SuiteProduct }) {
   const isReady = readinessOf(product) === 'ready'
   return (
     <li className={join(styles.tile, !isReady && styles.waiting)}>
-      <button type="button" onClick={() => useViewStore.getState().goProduct(key)}>
+      <button type="button" className={styles.into} onClick={() => useViewStore.getState().goProduct(key)}>
         <ProductIcon product={product} size={24} />
-        <span>
+        <span className={styles.about}>
           <b>{name}</b>
           <small>{tagline}</small>
         </span>
@@ -45,7 +45,7 @@ function Hero({ product }: { product: SuiteProduct }) {
   const explore = () => view.goProduct(product.key)
   return (
     <section className={styles.hero}>
-      <button type="button" onClick={explore}>
+      <button type="button" className={styles.explore} onClick={explore}>
         <ProductIcon product={product} size={44} />
         <span>
           <h2>{product.name}</h2>

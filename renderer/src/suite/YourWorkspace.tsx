@@ -78,7 +78,7 @@ function Online() {
           return (
             <div key={peer.accountId} className={styles.peer}>
               <Avatar small name={name || 'teammate'} named={false} />
-              <span>
+              <span className={styles.who}>
                 {name}
                 <small>{peer.workingOn ?? PRESENCE[peer.status].label}</small>
               </span>

@@ -1,4 +1,6 @@
 // Which products can be opened, and how.
+import { findSectionEntry } from '../lib/catalogue/navSections.ts'
+import { isSectionReady } from '../lib/catalogue/readySections.ts'
 import type { SuiteProduct } from '../lib/catalogue/suite.ts'
 import { hasScreen } from '../lib/view/screen.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -6,8 +8,13 @@ import { useViewStore } from '../lib/view/viewStore.ts'
 export type Readiness = SuiteProduct['status']
 
 /** One whose screen this build does not have is not ready, whatever the catalogue says. */
-export function readinessOf({ status, launch }: SuiteProduct): Readiness {
-  return status === 'ready' && launch !== 'canvas' && !hasScreen(launch.kind) ? 'soon' : status
+export const readinessOf = ({ status, launch }: SuiteProduct): Readiness => (hasPlace(launch) ? status : 'soon')
+
+function hasPlace(launch: SuiteProduct['launch']): boolean {
+  if (launch === 'canvas') return true
+  const isSegment = launch.kind === 'office' || launch.kind === 'zuderuvoze'
+  const section = isSegment ? findSectionEntry(launch.kind, launch.app) : null
+  return section && isSegment ? isSectionReady(launch.kind, section) : hasScreen(launch.kind)
 }
 
 export function launchProduct({ launch }: SuiteProduct): void {

@@ -115,6 +115,8 @@ class Talk {
   recording: LiveRecording | null = null
   wasConnected = false
   isAnswering = false
+  /** What the user said to the present recording of the other side. */
+  answered: ConsentChoice | null = null
   readonly #endTalking: () => void
   /** Asked for while it still rings. */
   readonly #settings = connectionSettings()
@@ -146,6 +148,19 @@ class Talk {
     const { muted } = useCallStore.getState()
     const { sound, camera } = this.devices.sending
     this.signal({ kind: 'devices', sound: sound !== null && !muted, camera: camera !== null })
+  }
+  askConsent(): void {
+    const { account } = useAccountStore.getState()
+    this.signal({ kind: 'consent-request', byName: (account && accountName(account)) || 'Your contact' })
+  }
+  /** Whatever was said while the line to the service was cut is lost. */
+  sayAgain(): void {
+    const { recordingBy, peerConsent } = useCallStore.getState()
+    this.link?.resume()
+    this.tellDevices()
+    if (recordingBy === 'me' && peerConsent === 'pending') this.askConsent()
+    if (recordingBy !== 'me' && this.recording) this.signal({ kind: 'recording-stopped' })
+    if (this.answered) this.signal({ kind: 'consent-response', choice: this.answered })
   }
   connect(): void {
     this.#link = this.#settings.then((settings) => {
@@ -262,6 +277,8 @@ function takeSignal(own: Talk, text: unknown) {
     case 'devices':
       return useCallStore.setState({ remote: { sound: data.sound === true, camera: data.camera === true } })
     case 'consent-request': {
+      // The first answer was lost, not forgotten.
+      if (own.answered) return own.signal({ kind: 'consent-response', choice: own.answered })
       if (transcribesCalls) return answerConsent('accepted')
       const byName =
         typeof data.byName === 'string' && data.byName.trim() ? data.byName.trim().slice(0, 100) : calledName(own.peer, 'Your contact')
@@ -274,12 +291,14 @@ function takeSignal(own: Talk, text: unknown) {
       return own.tapPeer()
     case 'recording-stopped':
       // Nobody records any more, so there is nothing left to answer.
+      own.answered = null
       useCallStore.setState({ consentAsk: null })
       if (recordingBy === 'peer') useCallStore.setState({ transcribing: false, recordingBy: null })
   }
 }
 
 function answerConsent(choice: ConsentChoice): void {
+  if (talk) talk.answered = choice
   talk?.signal({ kind: 'consent-response', choice })
   const isMine = useCallStore.getState().recordingBy === 'me'
   useCallStore.setState({ consentAsk: null, ...(choice === 'accepted' && !isMine && { transcribing: true, recordingBy: 'peer' }) })
@@ -349,7 +368,7 @@ export const useCallStore = createWindowStore<CallState>((set, get) => ({
     // What was said while the socket was down is lost; the call itself goes on.
     onRealtime('reconnect', () => {
       if (get().status === 'calling') tellPeer('callInvite')
-      talk?.link?.resume()
+      else talk?.sayAgain()
     })
     // A window that closes leaves nobody waiting.
     addEventListener('pagehide', () => get().status !== 'idle' && get().hangup())
@@ -404,8 +423,7 @@ export const useCallStore = createWindowStore<CallState>((set, get) => ({
     })
     set({ transcribing: true, recordingBy: 'me', peerConsent: 'pending' })
     own.tapOwn()
-    const { account } = useAccountStore.getState()
-    own.signal({ kind: 'consent-request', byName: (account && accountName(account)) || 'Your contact' })
+    own.askConsent()
   },
   stopTranscribing() {
     const own = talk

@@ -9,6 +9,7 @@ import { EmbeddingDocument, KeyboardShortcutsDialog, OfficeShellLayout } from '.
 import { providePrintRequest } from '../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../lib/documents/editors.tsx'
 import { nameAfterFile } from '../lib/documents/imported.ts'
+import { takeNewerBodies } from '../lib/documents/newerBody.ts'
 import { textTarget } from '../lib/pastePayload/intoText.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { offerEditorCommands } from '../lib/services/commandPalette.ts'
@@ -34,6 +35,7 @@ import { FindBar, type FindRequest } from './shell/FindBar.tsx'
 import { PickDocument, PickWidget } from './shell/Pickers.tsx'
 import { SelectionTools } from './shell/SelectionTools.tsx'
 import { SlashMenu } from './shell/SlashMenu.tsx'
+import { takeNewer } from './takeNewer.ts'
 import { useDocActions } from './useDocActions.ts'
 import { treeOfDoc, useDocEditor } from './useDocEditor.ts'
 
@@ -228,6 +230,13 @@ export function DocEditor(props: DocEditorProps) {
     target: () => textTarget(editor),
     insertLive: (id) => editor.chain().focus().insertSnippetLive(id).run(),
   })
+  useEffect(() => {
+    if (onDesk || live) return
+    return takeNewerBodies(documentId, (newer) => {
+      void takeNewer(editor, newer).catch((error: unknown) => console.error('[docs] a newer version could not be shown', error))
+      setWrapper(wrapperOf(newer.body))
+    })
+  }, [documentId, editor, onDesk, live])
   const facts = useMemo(() => watchFacts(editor), [editor])
   const session = useMemo<DocSession>(
     () => ({

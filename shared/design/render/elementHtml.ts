@@ -155,7 +155,7 @@ function flowLineHtml(line: FlowLine): string {
     .join('')
 }
 
-function textHtml({ paragraphs, fontFamily, vAlign = 'top', fill, border, flowLines }: Of<'text'> & StoryFrame): string {
+function textHtml({ paragraphs, fontFamily, lineHeight, vAlign = 'top', fill, border, flowLines }: Of<'text'> & StoryFrame): string {
   if (flowLines?.length) {
     const frame = styleText({ ...whole, background: fillRule(fill), border: borderRule(border) })
     return `<div style="${frame}">${flowLines.map(flowLineHtml).join('')}</div>`
@@ -166,6 +166,7 @@ function textHtml({ paragraphs, fontFamily, vAlign = 'top', fill, border, flowLi
     'flex-direction': 'column',
     'justify-content': { top: 'flex-start', middle: 'center', bottom: 'flex-end' }[vAlign],
     'font-family': safeFont(fontFamily),
+    'line-height': !!lineHeight && Number(lineHeight),
     background: fillRule(fill),
     border: borderRule(border),
   })

@@ -1,5 +1,6 @@
 // Shows at once what an outside program has written. Desks, tables and open documents are told of by events of their own.
 import type { WrittenKind } from '../../../../shared/localApi/access.ts'
+import { useFilesViewStore } from '../../files/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { useDeskTemplateStore } from '../../lib/deskTemplates/deskTemplates.ts'
 import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
@@ -12,7 +13,10 @@ const READ_AGAIN: Partial<Record<WrittenKind, () => Promise<unknown>>> = {
     await useWorkItemStore.getState().refresh()
     announceWorkItems()
   },
-  documents: () => useDocumentsStore.getState().refresh(),
+  async documents() {
+    const files = useFilesViewStore.getState()
+    await Promise.all([useDocumentsStore.getState().refresh(), files.started && files.refresh()])
+  },
   timeBlocks: () => useTimeBlockStore.getState().reload(),
   templates: () => useDeskTemplateStore.getState().refresh(),
 }

@@ -46,7 +46,13 @@ export function useApiAccess() {
       }),
     [attempt, keep],
   )
-  useEffect(() => void load(), [load])
+  useEffect(() => {
+    void load()
+    // Back from the terminal, the user looks whether their tool has come through.
+    const readUses = () => api.apiAccess.listTokens().then(setTokens, () => {})
+    addEventListener('focus', readUses)
+    return () => removeEventListener('focus', readUses)
+  }, [load])
 
   const applyPort = () => {
     const number = Number(port)

@@ -118,7 +118,7 @@ export function BuildComponent({ component, isFirst, isLast, onChange, onMove, o
       <header>
         <SymbolIcon name={about?.icon ?? 'help'} size={16} />
         <b>{about?.label ?? component.type}</b>
-        <span>
+        <span className={styles.tools}>
           <IconButton small icon="arrow_upward" label="Move up" disabled={isFirst} onClick={() => onMove(-1)} />
           <IconButton small icon="arrow_downward" label="Move down" disabled={isLast} onClick={() => onMove(1)} />
           <IconButton small icon="close" label="Remove" onClick={onRemove} />

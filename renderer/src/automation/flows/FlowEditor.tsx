@@ -132,6 +132,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
             at={at}
             count={steps.length}
             result={lastLog.find(({ actionId }) => actionId === action.id)}
+            isOnlyFailure={lastLog.length > 1 && lastLog.filter(({ ok }) => !ok).length === 1}
             tables={tables}
             onType={(field, text) => change({ actions: withField(action, field, text) })}
             onChoose={(field, text) => void commit({ actions: withField(action, field, text) })}

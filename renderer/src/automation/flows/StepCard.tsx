@@ -13,6 +13,8 @@ export interface StepCardProps {
   at: number
   count: number
   result?: FlowStepResult
+  /** All others went well. */
+  isOnlyFailure: boolean
   tables: readonly Table[]
   onType: (field: StepField, value: string) => void
   onChoose: (field: StepField, value: string) => void
@@ -44,7 +46,7 @@ function Choice({
   )
 }
 
-export function StepCard({ action, at, count, result, tables, onType, onChoose, onLeave, onMove, onRemove }: StepCardProps) {
+export function StepCard({ action, at, count, result, isOnlyFailure, tables, onType, onChoose, onLeave, onMove, onRemove }: StepCardProps) {
   const words = isFlowStep(action.type) ? STEP_WORDS[action.type] : null
   const label = words?.label ?? action.type
   const isFailed = result?.ok === false
@@ -70,7 +72,7 @@ export function StepCard({ action, at, count, result, tables, onType, onChoose, 
           const common = {
             'aria-label': about.label,
             className: join(styles.text, isMissing && styles.missing),
-            placeholder: about.placeholder,
+            placeholder: (isMissing && about.missing) || about.placeholder,
             value,
             onBlur: () => void onLeave(),
           }
@@ -91,7 +93,7 @@ export function StepCard({ action, at, count, result, tables, onType, onChoose, 
           <p className={join(styles.result, isFailed && styles.bad)}>
             <SymbolIcon name={isFailed ? 'error' : 'check'} size={14} />
             <span>{result.message}</span>
-            {isFailed && count > 1 && <span className={styles.others}>The other steps ran.</span>}
+            {isFailed && isOnlyFailure && <span className={styles.others}>The other steps ran.</span>}
           </p>
         )}
       </section>

@@ -20,11 +20,11 @@ export const TRIGGER_CHOICES: readonly TriggerWords[] = [
   { value: 'monthly', label: 'Every month', trigger: { kind: 'schedule', every: 'monthly' }, short: 'every month' },
   {
     value: 'task-completed',
-    label: 'When a desk or task is done',
+    label: 'A desk or task is done',
     trigger: { kind: 'event', event: 'task-completed' },
     short: 'when a task is done',
   },
-  { value: 'row-added', label: 'When a table row is added', trigger: { kind: 'event', event: 'row-added' }, short: 'when a row is added' },
+  { value: 'row-added', label: 'A table row is added', trigger: { kind: 'event', event: 'row-added' }, short: 'when a row is added' },
   { value: 'webhook', label: 'When a webhook is called', trigger: { kind: 'webhook' }, short: 'when a webhook is called' },
 ]
 
@@ -42,6 +42,8 @@ interface FieldWords {
   rows?: number
   /** Without it the step cannot do its work. */
   isNeeded?: true
+  /** Stands there in its place once the step has failed. */
+  missing?: string
 }
 interface StepWords {
   label: string
@@ -74,7 +76,7 @@ export const STEP_WORDS: Readonly<Record<FlowStepType, StepWords>> = {
     icon: 'mail',
     tone: 'rose',
     fields: {
-      to: { label: 'To', placeholder: 'ann@example.com, bo@example.com', isNeeded: true },
+      to: { label: 'To', placeholder: 'ann@example.com, bo@example.com', isNeeded: true, missing: 'nobody yet' },
       subject: { label: 'Subject', placeholder: 'Subject' },
       body: { label: 'Body', placeholder: 'Body (use {{ai}} to insert an AI step output)', rows: 2 },
     },

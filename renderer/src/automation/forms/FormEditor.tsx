@@ -113,7 +113,13 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
             <h3>Add field</h3>
             <div className={styles.kinds}>
               {KINDS.map(({ type, label, icon }) => (
-                <button key={type} type="button" disabled={!table} onClick={() => edit((before) => [...before, newField(type, label)])}>
+                <button
+                  key={type}
+                  type="button"
+                  className={styles.kind}
+                  disabled={!table}
+                  onClick={() => edit((before) => [...before, newField(type, label)])}
+                >
                   <SymbolIcon name={icon} size={16} />
                   {label}
                 </button>

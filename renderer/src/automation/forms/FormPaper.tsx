@@ -91,7 +91,7 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
           {state === 'saving' ? 'Saving…' : 'Submit'}
         </Button>
         {state === 'saved' && (
-          <span role="status">
+          <span role="status" className={styles.saved}>
             <SymbolIcon name="check" size={16} /> Response saved
           </span>
         )}

@@ -56,8 +56,10 @@ export class WorkingCopy<T extends object> {
     for (const key of this.#keys()) {
       const text = JSON.stringify(stored[key])
       const sent = this.#sent.get(key)
-      if (text === this.#known.get(key)) sent?.clear()
+      // Those sent before it are settled; it may still come back from a list that was read earlier.
+      if (text === this.#known.get(key)) this.#sent.set(key, new Set([text]))
       else if (!sent?.has(text) && !this.#isChanged(key)) {
+        sent?.clear()
         this.#known.set(key, text)
         adopted[key] = stored[key]
       }

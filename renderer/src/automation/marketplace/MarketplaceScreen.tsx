@@ -50,7 +50,7 @@ export default function MarketplaceScreen() {
                 <p>{card.description}</p>
                 <ul>
                   {card.creates.map((line) => (
-                    <li key={line}>
+                    <li key={line} className={styles.line}>
                       <SymbolIcon name="add" size={14} />
                       {line}
                     </li>

@@ -39,7 +39,7 @@ function Signature({ signer }: { signer: Signer }) {
 function SignerLine({ signer, isNext }: { signer: Signer; isNext: boolean }) {
   const { order, name, status, signedAt } = signer
   return (
-    <li>
+    <li className={styles.signer}>
       <i>{order + 1}</i>
       <span className={styles.who}>
         {name}
@@ -153,7 +153,7 @@ export function Agreement({ request }: { request: SignRequest }) {
       <ul className={styles.audit}>
         {audit.map(({ at, event, detail }, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: entries are only ever added at the end
-          <li key={place}>
+          <li key={place} className={styles.event}>
             <span>
               {event.charAt(0).toUpperCase() + event.slice(1)}
               {detail && ` · ${detail}`}

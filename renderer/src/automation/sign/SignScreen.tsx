@@ -69,7 +69,12 @@ export default function SignScreen() {
           <ul>
             {requests.map((one) => (
               <li key={one.id} className={join(styles.entry, one.id === selected && styles.on)}>
-                <button type="button" aria-current={one.id === selected || undefined} onClick={() => setSelected(one.id)}>
+                <button
+                  type="button"
+                  className={styles.open}
+                  aria-current={one.id === selected || undefined}
+                  onClick={() => setSelected(one.id)}
+                >
                   <b>{one.title}</b>
                   <StatusChip status={one.status} />
                   <small>
@@ -78,6 +83,7 @@ export default function SignScreen() {
                 </button>
                 <IconButton
                   small
+                  className={styles.delete}
                   icon="delete"
                   label="Delete agreement"
                   onClick={() => void askToDelete(one).then((isGone) => isGone && one.id === selected && setSelected(null))}

@@ -58,7 +58,7 @@ export function SignaturePad({ name, onDraw }: { name: string; onDraw: (picture:
         onPointerUp={end}
         onPointerCancel={end}
       />
-      <Button small tone="plain" onClick={clear}>
+      <Button small tone="plain" className={styles.clear} onClick={clear}>
         Clear
       </Button>
     </div>

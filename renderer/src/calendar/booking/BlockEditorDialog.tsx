@@ -1,7 +1,7 @@
 // Books a stretch of time, alone or with others, and changes one that is booked.
 import { type FormEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { durationLabel, parseBookingText } from '../../../../shared/bookingText.ts'
-import { newId } from '../../../../shared/newId.ts'
+import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
 import { formatClockTime } from '../../../../shared/planner/intent.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { BlockMeeting, TimeBlock } from '../../../../shared/records/timeBlock.ts'
@@ -67,7 +67,7 @@ function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMe
   if (!form.isMeeting) return null
   const { place, joinUrl, location, agenda, invitees } = form
   return {
-    roomId: before?.roomId ?? newId(),
+    roomId: before?.roomId ?? newMeetingRoomId(),
     invitees: [...invitees],
     joinUrl: (place === 'link' && joinUrl.trim()) || null,
     location: (place === 'inperson' && location.trim()) || null,

@@ -2,11 +2,13 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { normalizeDesignBody } from '../../../../shared/design/body.ts'
 import { goToPage } from '../../../../shared/design/changes.ts'
-import { EmbeddingDocument } from '../../editorKit/index.ts'
+import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
+import { EmbeddingDocument, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { type ElementTools, ElementToolsProvider } from '../../elements/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
+import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
 import { onFlush } from '../../lib/link/flush.ts'
 import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { useBrandKitStore } from '../brand/brandKit.ts'
@@ -17,7 +19,7 @@ import { DesignFind } from './DesignFind.tsx'
 import { DesignShell } from './DesignShell.tsx'
 import { exportDesignFile } from './files.ts'
 import { Stage } from './Stage.tsx'
-import { DesignSession, DesignSessionProvider } from './session.ts'
+import { DesignSession, DesignSessionProvider, type Step } from './session.ts'
 
 /** Whoever comes back to a design finds the page that was open. */
 const lastShown = new Map<string, number>()
@@ -26,19 +28,26 @@ const lastShown = new Map<string, number>()
 const STRIP_IDS: Readonly<Record<string, string>> = { dup: 'duplicate', del: 'delete' }
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
+const readLiveDesign = (body: LiveEditing['body']) => keepSame(body, normalizeDesignBody(body))
 const untitled = (title: string) => title || 'Untitled design'
 
 export default function DesignEditor(props: DocumentEditorProps) {
-  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES } = props
+  const { documentId, documentOps, readOnly = false, onDesk = false, panes = NO_PANES, live } = props
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(() => {
-    const design = normalizeDesignBody(props.body)
+    const design = live ? readLiveDesign(live.body) : normalizeDesignBody(props.body)
     const index = lastShown.get(documentId)
     return new DesignSession(index === undefined ? design : goToPage(design, index), {
       readOnly,
       onChange: (body) => latest.current.onChange(body),
+      ...(live && { history: new SharedSteps<Step>(live, (step, body) => ({ ...step, design: readLiveDesign(body) })) }),
     })
+  })
+  useLiveBody(live, {
+    take: (body) => session.takeIn(readLiveDesign(body)),
+    place: () => ({ page: session.pageId, items: [...session.selected] }),
+    follow: (run) => session.store.subscribe(run),
   })
   useEffect(() => {
     const end = session.begin()

@@ -54,7 +54,7 @@ export interface DesignState {
   canRedo: boolean
 }
 
-interface Step {
+export interface Step {
   design: DesignBody
   selected: ReadonlySet<string>
   story: StoryEditing | null
@@ -72,6 +72,8 @@ type Changes = Partial<Omit<DesignState, 'design'>> & {
 export interface DesignSessionOptions {
   readOnly: boolean
   onChange: (design: DesignBody) => void
+  /** Of a design that others change too. */
+  history?: EditHistory<Step> | undefined
 }
 
 export class DesignSession implements ElementHost {
@@ -82,7 +84,7 @@ export class DesignSession implements ElementHost {
   readonly stage: { current: HTMLElement | null } = { current: null }
   kit: BrandKit = DEFAULT_BRAND_KIT
   readonly #onChange: (design: DesignBody) => void
-  readonly #history = new EditHistory<Step>()
+  readonly #history: EditHistory<Step>
   readonly #fonts = new Set<string>()
   #paragraphs = new WeakMap<DesignBody, Map<string, readonly FlowParagraph[]>>()
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
@@ -90,7 +92,8 @@ export class DesignSession implements ElementHost {
   /** Lines that nobody has changed are only stored when there were none. */
   #isUnsaved: boolean
 
-  constructor(design: DesignBody, { readOnly, onChange }: DesignSessionOptions) {
+  constructor(design: DesignBody, { readOnly, onChange, history = new EditHistory() }: DesignSessionOptions) {
+    this.#history = history
     this.readOnly = readOnly
     this.#onChange = onChange
     this.#isUnsaved = Object.keys(design.stories ?? {}).some((id) => storyFrames(design, id).some(({ element }) => !element.flowLines))
@@ -227,6 +230,14 @@ export class DesignSession implements ElementHost {
     if (changed.stories !== before.stories || changed.paragraphStyles !== before.paragraphStyles) void this.#loadFonts()?.then(this.#layOut)
     this.#onChange(this.design)
     return true
+  }
+  /** What others have changed meanwhile; no step of one's own. The same page stays open, wherever it stands now. */
+  takeIn(next: DesignBody): void {
+    const { pages, activePage, editingMasterId } = this.design
+    const at = next.pages.findIndex(({ id }) => id === pages[activePage]?.id)
+    const opened = goToPage({ ...next, activePage: -1, editingMasterId: null }, Math.max(0, at))
+    const isMasterThere = next.masters?.some(({ id }) => id === editingMasterId)
+    this.#take(isMasterThere ? { ...opened, editingMasterId } : opened, {})
   }
   changeElements(change: (elements: SlideElement[]) => SlideElement[], { pageId, run, selected }: ElementChanges = {}): boolean {
     return this.changeDesign(

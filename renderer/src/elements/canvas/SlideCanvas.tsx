@@ -334,6 +334,7 @@ function TextEditor({ element, onPause, onEnd }: TextEditorProps) {
         value={text}
         style={{
           fontFamily: element.fontFamily,
+          lineHeight: element.lineHeight,
           fontSize: run?.fontSize,
           fontWeight: run?.bold ? 700 : 400,
           fontStyle: run?.italic ? 'italic' : undefined,

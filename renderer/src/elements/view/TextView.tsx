@@ -51,7 +51,7 @@ function Line({ paragraph, number, marks }: { paragraph: Paragraph; number: numb
 }
 
 export function TextView({ element, marks }: { element: TextElement & StoryFrame; marks?: Marks | undefined }) {
-  const { paragraphs, fontFamily, vAlign = 'top', fill, border, flowLines } = element
+  const { paragraphs, fontFamily, lineHeight, vAlign = 'top', fill, border, flowLines } = element
   if (flowLines?.length) {
     return (
       <div className={styles.fill} style={{ background: fillToCss(fill), border: borderToCss(border) }}>
@@ -61,7 +61,10 @@ export function TextView({ element, marks }: { element: TextElement & StoryFrame
   }
   const side = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }[vAlign]
   return (
-    <div className={styles.text} style={{ fontFamily, justifyContent: side, background: fillToCss(fill), border: borderToCss(border) }}>
+    <div
+      className={styles.text}
+      style={{ fontFamily, lineHeight, justifyContent: side, background: fillToCss(fill), border: borderToCss(border) }}
+    >
       {paragraphs.map((paragraph, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids
         <Line key={index} paragraph={paragraph} number={index + 1} marks={marks?.get(index)} />

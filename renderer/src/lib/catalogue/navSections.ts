@@ -96,6 +96,11 @@ export const NAV_SECTIONS: Readonly<Record<Segment, readonly NavSection[]>> = {
     { key: 'diagrams', label: 'OmbrixDiagrams', icon: 'account_tree', tone: 'violet', widgetKinds: ['map', 'diagram'], docType: 'map' },
     { key: 'design', label: 'OmbrixDesign', icon: 'ombrix:design', tone: 'fuchsia', widgetKinds: ['design'], screen: 'design' },
     { key: 'draw', label: 'OmbrixDraw', icon: 'brush', tone: 'rose', widgetKinds: ['draw'], screen: 'draw' },
+    { key: 'forms', label: 'OmbrixForms', icon: 'dynamic_form', tone: 'teal', screen: 'forms' },
+    { key: 'reports', label: 'OmbrixReports', icon: 'bar_chart', tone: 'sky', screen: 'reports' },
+    { key: 'build', label: 'OmbrixBuild', icon: 'construction', tone: 'emerald', screen: 'apps' },
+    { key: 'marketplace', label: 'Marketplace', icon: 'storefront', tone: 'amber', screen: 'marketplace' },
+    { key: 'suite', label: 'All products', icon: 'apps', tone: 'indigo', screen: 'suite' },
   ],
 }
 

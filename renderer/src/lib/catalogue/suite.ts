@@ -196,7 +196,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
     'ai',
     'neurology',
     '#6366f1',
-    { kind: 'zuderuvoze' },
+    { kind: 'zuderuvoze', app: 'ask' },
     {
       tagline: 'What you know, found again.',
       about: 'The knowledge of your workspace as answers, a map and decisions with their reasons.',
@@ -256,7 +256,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
     {
       tagline: 'Ask once, get it sorted.',
       about: 'Forms whose answers arrive as rows of a table on your desk.',
-      edges: ['Describe what you need and get a first form.', 'Answers can start a flow.'],
+      edges: ['You build it beside what others will see.', 'Answers can start a flow.'],
       insteadOf: 'questions by mail and answers by hand',
     },
   ),
@@ -270,7 +270,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
     {
       tagline: 'Let it run by itself.',
       about: 'Automations that watch your workspace and do the routine steps for you.',
-      edges: ['Every run can be read step by step.', 'You decide what needs your approval.'],
+      edges: ['Every run can be read step by step.', 'A step that fails says why, and the others still run.'],
       insteadOf: 'the same ten clicks each Monday',
     },
   ),
@@ -400,7 +400,7 @@ export const SUITE_PRODUCTS: readonly SuiteProduct[] = [
     {
       tagline: 'Signed, without the paper.',
       about: 'Documents sent for signature, with their state in view and a record of each step.',
-      edges: ['You see who still has to sign.', 'The signed copy returns to its desk.'],
+      edges: ['You see who still has to sign.', 'A certificate shows whether a word was changed later.'],
       insteadOf: 'print, sign, scan, send',
     },
   ),

@@ -223,3 +223,25 @@ test('what somebody else wrote shows at once while nothing is typed here', async
   await later(700)
   expect([bodies(), store().conflict]).toEqual([{ Budget: 'mine' }, null])
 })
+
+test('two people who changed different parts are not asked: both parts are kept, also what is typed meanwhile', async () => {
+  const elements = (a: string, b: string) => ({
+    elements: [
+      { id: 'a', text: a },
+      { id: 'b', text: b },
+    ],
+  })
+  put('a', elements('', ''))
+  await store().open('a')
+  const { bodyEpoch } = store()
+  store().saveBody(elements('mine', ''))
+  put('a', elements('', 'theirs'))
+  await later(700)
+  expect([bodies(), store().conflict]).toEqual([{ Budget: elements('mine', 'theirs') }, null])
+  expect([store().active?.body, store().bodyEpoch]).toEqual([elements('mine', 'theirs'), bodyEpoch + 1])
+  store().saveBody(elements('mine', 'mine too'))
+  put('a', elements('mine', 'theirs too'))
+  await later(700)
+  expect(store().conflict?.theirs.body).toEqual(elements('mine', 'theirs too'))
+  await store().resolveConflict('theirs')
+})

@@ -1,5 +1,7 @@
 // Saves one open document while it is edited. It writes over the revision it knows and nothing else: when somebody else has written
 // meanwhile, both versions stay until the user has chosen.
+
+import { mergeUnlessClashing } from '../../../../shared/liveDocuments/mergeBodies.ts'
 import type { DocType, Document, DocumentSave } from '../../../../shared/records/document.ts'
 import { api } from '../api/index.ts'
 import { onFlush } from '../link/flush.ts'
@@ -29,6 +31,11 @@ export interface SaverOptions {
   onState?: (state: SaverState) => void
   /** After every write, with the body as it was written. */
   onSaved?: (document: Document) => void
+  /**
+   * Somebody else changed other parts of the document: both people's work is in `body` now, which the editor has to show in place of
+   * `shown`. Without this, the user is asked.
+   */
+  onMerged?: (body: unknown, shown: unknown) => void
 }
 
 const RETRY = 5000
@@ -56,6 +63,8 @@ async function createCopy(stored: { docType: DocType; title: string }, suffix: s
 export class DocumentSaver {
   readonly id: string
   #rev: number
+  /** The stored body of that revision, where it is known. */
+  #base: unknown
   #pending: NewBody | typeof NONE = NONE
   readonly #pause: SavePause
   #retry: ReturnType<typeof setTimeout> | undefined
@@ -72,9 +81,10 @@ export class DocumentSaver {
   #rescued: Document | null = null
   #options: SaverOptions
 
-  constructor(document: Pick<Document, 'id' | 'bodyRev'>, options: SaverOptions = {}) {
+  constructor(document: Pick<Document, 'id' | 'bodyRev'> & { body?: unknown }, options: SaverOptions = {}) {
     this.id = document.id
     this.#rev = document.bodyRev
+    this.#base = document.body
     this.#options = options
     this.#pause = new SavePause(() => void this.#write(), options.delay)
     savers.add(this)
@@ -93,8 +103,9 @@ export class DocumentSaver {
   }
 
   /** The editor holds another stored version now. */
-  rebase(revision: number): void {
+  rebase(revision: number, body?: unknown): void {
     this.#rev = revision
+    this.#base = body
   }
 
   readonly change = (body: NewBody): void => {
@@ -142,7 +153,7 @@ export class DocumentSaver {
     this.#rest()
     if (choice === 'theirs') {
       this.#pending = NONE
-      this.#rev = theirs.bodyRev
+      this.rebase(theirs.bodyRev, theirs.body)
       this.#tell({ conflict: null, failed: false, saving: false })
       await this.#dropRescued()
       return theirs
@@ -152,7 +163,7 @@ export class DocumentSaver {
       return null
     }
     if (choice === 'mine') {
-      this.#rev = theirs.bodyRev
+      this.rebase(theirs.bodyRev, theirs.body)
       this.#tell({ conflict: null, saving: true })
       await this.#write()
       if (!this.#state.conflict) await this.#dropRescued()
@@ -161,7 +172,7 @@ export class DocumentSaver {
     const body = this.#read()
     const copy = await createCopy(theirs, 'my copy', body)
     this.#pending = NONE
-    this.#rev = theirs.bodyRev
+    this.rebase(theirs.bodyRev, theirs.body)
     this.#tell({ conflict: null, failed: false, saving: false })
     await this.#dropRescued()
     return copy
@@ -213,11 +224,16 @@ export class DocumentSaver {
           // The core does not send back what came as bytes.
           const stored = body instanceof ReadyBody ? { ...written, body } : written
           this.#rev = stored.bodyRev
+          this.#base = body
           if (isNewest) this.#pending = NONE
           this.#hasToldWhy = false
           this.#tell({ saving: !isNewest, failed: false })
           this.#options.onSaved?.(stored)
         } else if (answer.reason === 'stale') {
+          if (this.#merge(body, answer.current)) {
+            this.#isDue = true
+            continue
+          }
           if (this.#isClosed) return this.#keepAsCopy(answer.current)
           this.#tell({ saving: false, failed: false, conflict: answer.current })
         } else {
@@ -230,6 +246,22 @@ export class DocumentSaver {
       // In the same step as the last look at what is pending, or a change in between would wait for ever.
       this.#isWriting = false
     }
+  }
+
+  /** True when both people's work could go together: then it is written over the other version. */
+  #merge(sent: unknown, theirs: Document): boolean {
+    const { onMerged } = this.#options
+    if (!onMerged || this.#base === undefined) return false
+    // What was typed since belongs to it.
+    const shown = plainBody(this.#pending === sent ? sent : this.#read())
+    const merged = mergeUnlessClashing(plainBody(this.#base), shown, theirs.body)
+    if (merged === null) return false
+    this.#rev = theirs.bodyRev
+    this.#base = theirs.body
+    this.#pending = merged
+    // An editor that is gone has nothing to show any more.
+    if (!this.#isClosed) onMerged(merged, shown)
+    return true
   }
 
   /** The user hears why, once, and can still change what is in the way. */

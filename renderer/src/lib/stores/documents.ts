@@ -9,6 +9,7 @@ import {
   setCopyHandlers,
   settleDocument,
 } from '../documentSaver/documentSaver.ts'
+import { showNewerBody } from '../documents/newerBody.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { emitDocumentAttrs, emitDocumentCreate, emitDocumentDelete } from '../storeKit/syncEmitter.ts'
@@ -89,6 +90,12 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
           patchActive(stored.id, { body, bodyRev, updatedAt, ...(!renaming.has(stored.id) && { title }) })
           scheduleChangeNotice()
         },
+        onMerged(body, shown) {
+          if (!isActive(document.id)) return
+          patchActive(document.id, { body })
+          // An editor that can take it in keeps caret and steps; any other begins anew with it.
+          if (!showNewerBody(document.id, { body, shown })) set({ bodyEpoch: get().bodyEpoch + 1 })
+        },
       }),
     )
     set({ ...CLOSED, active: document })
@@ -109,7 +116,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
     if (!isNews()) return
     const stored = await api.documents.get(id)
     if (!stored || !isNews()) return
-    saver?.rebase(stored.bodyRev)
+    saver?.rebase(stored.bodyRev, stored.body)
     set({ active: stored, bodyEpoch: get().bodyEpoch + 1 })
   }
 

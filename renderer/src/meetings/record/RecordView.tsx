@@ -23,6 +23,7 @@ import { BriefTab } from './BriefTab.tsx'
 import { type Anchor, anchorsOf, isFiled, itemsOf, speakerOf, statusOf, unfiledOf, yourNotes } from './model.ts'
 import { putOnDesk } from './putOnDesk.ts'
 import styles from './record.module.css'
+import { seriesChoices } from './seriesChoices.ts'
 import { TakePlayer } from './TakePlayer.tsx'
 import { TranscriptPane } from './TranscriptPane.tsx'
 import { transcribeTakes } from './transcribeTakes.ts'
@@ -202,7 +203,8 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
     if (audio && (await api.meetings.keepAudio(id, !audio.kept).catch(() => false))) add({ audio: { ...audio, kept: !audio.kept } })
     else tell('This could not be changed.')
   }
-  const menu = ({ currentTarget }: MouseEvent) =>
+  const menu = async ({ currentTarget }: MouseEvent) => {
+    const series = await seriesChoices(meeting.seriesId)
     openMenu(currentTarget, [
       { label: 'Rename…', icon: 'edit', onClick: rename },
       { label: 'Export as Markdown…', icon: 'download', onClick: () => exportAs('markdown') },
@@ -214,9 +216,11 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
             { label: 'Show the recording in its folder', icon: 'folder_open', onClick: () => api.meetings.revealAudio(id) },
           ]
         : []),
+      ...series,
       { separator: true },
       { label: 'Delete meeting…', icon: 'delete', danger: true, onClick: remove },
     ])
+  }
 
   const count = items.length + (found?.length ?? 0) + unfiledOf(meeting.actionItems, items).length
   const failure = error?.tab === tab ? error.text : null
@@ -247,7 +251,7 @@ export function RecordView({ meeting, initialSegment, onShown, onBack }: Props) 
         <Button icon="desk" onClick={() => void openDesk()}>
           {desk ? 'Open desk' : 'Make a desk'}
         </Button>
-        <IconButton icon="more_horiz" label="More" onClick={menu} />
+        <IconButton icon="more_horiz" label="More" onClick={(event) => void menu(event)} />
       </header>
       <div className={styles.columns}>
         <section className={styles.main}>

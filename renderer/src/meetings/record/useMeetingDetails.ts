@@ -21,14 +21,13 @@ async function prepare({ id, seriesId, blockId, createdAt }: Pick<MeetingRecord,
   return api.meetings.prep({ ...(seriesId && { seriesId }), excludeMeetingId: id, ...known })
 }
 
-export function useMeetingDetails({ id, seriesId, blockId, createdAt }: MeetingRecord) {
+export function useMeetingDetails({ id, seriesId, blockId, createdAt, transcript }: MeetingRecord) {
   const [details, setDetails] = useState(nothing)
   const add = useCallback((part: Partial<MeetingDetails>) => setDetails((before) => ({ ...before, ...part })), [])
   useEffect(() => {
     let isHere = true
     const take = <T>(asked: Promise<T>, use: (found: T | null) => void) =>
       void asked.catch(() => null).then((found) => isHere && use(found))
-    take(api.meetings.segments(id), (segments) => add({ segments: segments ?? [] }))
     take(api.meetings.audioInfo(id), (audio) => add({ audio }))
     take(prepare({ id, seriesId, blockId, createdAt }), (prep) => add({ prep }))
     void useWorkItemStore.getState().refresh()
@@ -36,5 +35,15 @@ export function useMeetingDetails({ id, seriesId, blockId, createdAt }: MeetingR
       isHere = false
     }
   }, [id, seriesId, blockId, createdAt, add])
+  // A recording may still be written down while its record is open.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the lines are others when the transcript is
+  useEffect(() => {
+    let isHere = true
+    const take = (segments: readonly TranscriptSegment[]) => isHere && add({ segments })
+    api.meetings.segments(id).then(take, () => take([]))
+    return () => {
+      isHere = false
+    }
+  }, [id, transcript, add])
   return [details, add] as const
 }

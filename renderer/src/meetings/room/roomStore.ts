@@ -329,6 +329,10 @@ function takeSignal(from: string, signal: RoomSignal) {
     case 'consent-request':
       // Nobody asks in another's name, and two strangers never record each other.
       if (signal.by !== from || bodyDouble || recordingBy === ownId()) return
+      // The first answer was lost, not forgotten.
+      if (recordingBy === from && (consent[ownId()] === 'accepted' || consent[ownId()] === 'declined')) {
+        return room.signal(from, { kind: 'consent-response', choice: consent[ownId()] as 'accepted' | 'declined' })
+      }
       return set({
         transcribing: true,
         recordingBy: from,

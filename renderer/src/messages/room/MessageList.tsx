@@ -5,6 +5,7 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import type { TeamConversation, TeamMessage } from '../../../../shared/service/messages.ts'
 import { formatNearDay } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useWorkItemStore } from '../../workItems/index.ts'
@@ -19,6 +20,8 @@ import { conversationRows, type Row } from './rows.ts'
 
 const USUAL_ROW = 62
 const NEAR_START = 400
+/** From here on a press leads back to the newest message. */
+const FAR_FROM_END = 900
 /** Further back nobody is led by itself. */
 const MOST_PAGES_BACK = 10
 const none: readonly never[] = []
@@ -153,6 +156,11 @@ export function MessageList({ conversation, onThread, under }: Props) {
   }, [newestOwn])
 
   const isReadingBack = useRef(false)
+  const [isFarBack, setFarBack] = useState(false)
+  const onScroll = () => {
+    setFarBack(!list.isAtEnd(FAR_FROM_END))
+    readBack()
+  }
   const readBack = () => {
     if (isReadingBack.current || !hasOpened.current || (scroller.current?.scrollTop ?? NEAR_START) >= NEAR_START) return
     isReadingBack.current = true
@@ -176,23 +184,25 @@ export function MessageList({ conversation, onThread, under }: Props) {
     return <div className={styles.nothing}>{loadState === 'ready' && <p>No messages yet. Say something below.</p>}</div>
   }
   const draw = (row: Row) => {
-    if (row.kind === 'day') return <p className={styles.day}>{formatNearDay(row.at)}</p>
     if (row.kind === 'outgoing') return <OutgoingBubble message={row.message} />
-    const { message, isFirst } = row
+    const { message, isFirst, isNewDay } = row
     return (
-      <MessageRow
-        {...{ message, isFirst, conversation, myId, language, onThread }}
-        isLanded={landed === message.id}
-        pinned={pinned.has(message.id)}
-        marked={marked.get(message.id) ?? null}
-      >
-        {under?.(message)}
-      </MessageRow>
+      <>
+        {isNewDay && <p className={styles.day}>{formatNearDay(message.createdAt)}</p>}
+        <MessageRow
+          {...{ message, isFirst, conversation, myId, language, onThread }}
+          isLanded={landed === message.id}
+          pinned={pinned.has(message.id)}
+          marked={marked.get(message.id) ?? null}
+        >
+          {under?.(message)}
+        </MessageRow>
+      </>
     )
   }
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a list that scrolls is reached by keyboard
-    <section ref={scroller} className={styles.scroller} tabIndex={0} aria-label="Messages" onScroll={readBack}>
+    <section ref={scroller} className={styles.scroller} tabIndex={0} aria-label="Messages" onScroll={onScroll}>
       <div className={styles.rows} style={{ height: list.getTotalSize() }}>
         {list.getVirtualItems().map(({ index, start, key }) => {
           const row = rows[index]
@@ -211,6 +221,15 @@ export function MessageList({ conversation, onThread, under }: Props) {
           )
         })}
       </div>
+      {isFarBack && (
+        <IconButton
+          round
+          icon="arrow_downward"
+          label="To the newest message"
+          className={styles.newest}
+          onClick={() => list.scrollToIndex(rows.length - 1, { align: 'end' })}
+        />
+      )}
     </section>
   )
 }

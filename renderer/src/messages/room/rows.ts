@@ -1,11 +1,11 @@
-// What the list of a conversation shows, in order: days, messages, and what is on its way.
+// What the list of a conversation shows, in order: messages, with the days above the first of each, and what is on its way.
+// A day is no row of its own: the list holds on to a row when an earlier page comes, and the day would move up to its new first message.
 import type { TeamMessage } from '../../../../shared/service/messages.ts'
 import type { Outgoing } from '../store/state.ts'
 
 export type Row =
-  | { kind: 'day'; key: string; at: number }
   /** `isFirst`: somebody else wrote before, or long ago. */
-  | { kind: 'message'; key: string; message: TeamMessage; isFirst: boolean }
+  | { kind: 'message'; key: string; message: TeamMessage; isFirst: boolean; isNewDay: boolean }
   | { kind: 'outgoing'; key: string; message: Outgoing }
 
 const PAUSE_MS = 5 * 60_000
@@ -17,14 +17,14 @@ export function conversationRows(messages: readonly TeamMessage[], outgoing: rea
   let dayEnds = 0
   for (const message of messages) {
     // A day is looked up once, not for each of ten thousand messages.
-    if (message.createdAt >= dayEnds) {
+    const isNewDay = message.createdAt >= dayEnds
+    if (isNewDay) {
       const day = dayOf(message.createdAt)
       dayEnds = new Date(day).setDate(new Date(day).getDate() + 1)
-      rows.push({ kind: 'day', key: `day ${day}`, at: message.createdAt })
       before = undefined
     }
     const isFirst = before?.fromAccount !== message.fromAccount || message.createdAt - before.createdAt > PAUSE_MS
-    rows.push({ kind: 'message', key: message.id, message, isFirst })
+    rows.push({ kind: 'message', key: message.id, message, isFirst, isNewDay })
     before = message
   }
   for (const message of outgoing) rows.push({ kind: 'outgoing', key: message.id, message })

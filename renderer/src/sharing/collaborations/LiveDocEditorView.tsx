@@ -19,6 +19,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { LiveDocument, saveLiveBody, useDocCollabStore, useLiveComments } from '../../liveDocuments/index.ts'
 import { loadCommentsPane, loadLiveWriting } from '../../writing/index.ts'
 import { LiveMembersDialog } from '../people/LiveMembersDialog.tsx'
+import { DrawingTogether } from './DrawingTogether.tsx'
 import { collaborationKind } from './kinds.ts'
 import { LiveCollaboratorsStrip } from './LiveCollaboratorsStrip.tsx'
 import styles from './LiveDocEditorView.module.css'
@@ -130,7 +131,8 @@ function OpenDocument({ meta }: { meta: LiveDocMeta }) {
           <Suspense fallback={<Skeleton className={styles.bones} lines={8} />}>
             {!live && <Skeleton className={styles.bones} lines={8} />}
             {live && meta.docType === 'doc' && <LiveWriting live={live} meta={meta} />}
-            {live && meta.docType !== 'doc' && <OfficeEditor live={live} meta={meta} />}
+            {live && meta.docType === 'draw' && <DrawingTogether live={live} meta={meta} />}
+            {live && meta.docType !== 'doc' && meta.docType !== 'draw' && <OfficeEditor live={live} meta={meta} />}
           </Suspense>
         </ErrorBoundary>
       </div>

@@ -3,6 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { SelectField, type SelectOption } from '../../lib/kit/Field.tsx'
 import { useTeamPeople } from '../../lib/stores/people.ts'
 import styles from './people.module.css'
 import {
@@ -16,6 +17,11 @@ import {
   pickAddress,
   pickMember,
 } from './people.ts'
+
+const PERMISSIONS: readonly SelectOption<Permission>[] = [
+  { value: 'edit', label: 'Can edit' },
+  { value: 'view', label: 'View only' },
+]
 
 export interface SharePeoplePickerProps {
   leftOut?: LeftOut
@@ -55,7 +61,12 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
       ? 'No one else to add.'
       : 'Type an email to invite someone.'
   return (
-    <div className={styles.picker}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears that the focus has left all of it
+    <div
+      className={styles.picker}
+      // Closed as soon as the field is left, the list would take the button away from under the pointer.
+      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && setOpen(false)}
+    >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the names goes to the field in it */}
       <div className={styles.field} onMouseDown={({ currentTarget }) => setTimeout(() => currentTarget.querySelector('input')?.focus())}>
         {picked.map((person) => (
@@ -78,7 +89,6 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
           disabled={busy}
           data-testid="people-query"
           onFocus={() => setOpen(true)}
-          onBlur={() => setOpen(false)}
           onChange={({ target }) => setQuery(target.value)}
           onKeyDown={(event) => {
             if (event.nativeEvent.isComposing) return
@@ -119,19 +129,15 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
       )}
       {footer}
       <div className={styles.act}>
-        <select
-          className="zv-field"
+        <SelectField
           aria-label="What the people you add can do"
           data-tip="What the people you add can do"
           value={permission}
           disabled={busy}
-          onChange={({ target }) => onPermission(target.value === 'view' ? 'view' : 'edit')}
-        >
-          <option value="edit">Can edit</option>
-          <option value="view">View only</option>
-        </select>
+          onChange={onPermission}
+          options={PERMISSIONS}
+        />
         <Button tone="primary" disabled={busy || !count} aria-busy={busy} onClick={() => void share()} data-testid="people-share">
-          {busy && <SymbolIcon name="progress_activity" size={16} className="zv-spin" />}
           {count ? `Share with ${countPeople(count)}` : 'Share'}
         </Button>
       </div>

@@ -8,11 +8,27 @@ const SETTLE_MS = 1200
 const PROBE_LETTERS = 24
 const PROBED = new Set(['sticky', 'note', 'markdown'])
 
+/** A page is light for everybody, whatever the window is now. */
+function makeLight(frame: HTMLElement): void {
+  const chosen = document.documentElement.style
+  for (const sheet of document.styleSheets)
+    for (const rule of sheet.cssRules) {
+      if (!(rule instanceof CSSStyleRule) || rule.selectorText !== ':root') continue
+      for (const name of rule.style)
+        if (name.startsWith('--') && !chosen.getPropertyValue(name)) frame.style.setProperty(name, rule.style.getPropertyValue(name))
+    }
+  frame.style.colorScheme = 'light'
+}
+
+/** Before the captured markup, which has no styles of its own. */
+const PAGE = '<style>body{margin:0;font-family:system-ui,sans-serif}</style>'
+
 export async function captureWidgetHtml(widget: Widget): Promise<string | null> {
   const { kind, content, width, height } = widget
   const frame = document.createElement('div')
   // Laid out, or it would have no visible text; out of sight and out of reach.
   frame.style.cssText = `position:fixed;top:0;left:-10000px;width:${Math.max(120, width)}px;height:${Math.max(80, height)}px;pointer-events:none;display:flex;flex-direction:column`
+  makeLight(frame)
   frame.inert = true
   document.body.append(frame)
   const root = createRoot(frame)
@@ -24,7 +40,7 @@ export async function captureWidgetHtml(widget: Widget): Promise<string | null> 
     )
     await new Promise((done) => setTimeout(done, SETTLE_MS))
     const html = readStaticHtml(frame, PROBED.has(kind) ? content.trim().slice(0, PROBE_LETTERS) : '')
-    return html && html.length <= MOST_CAPTURED_LETTERS ? html : null
+    return html && html.length <= MOST_CAPTURED_LETTERS ? PAGE + html : null
   } catch (error) {
     console.error('[live desks] a widget could not be captured:', error)
     return null

@@ -40,6 +40,8 @@ class LiveDeskPublisher {
   private bundled = ''
   private bundledAt = 0
   private keepsBundles = true
+  private isCapturing = false
+  private isSendingBundle = false
   private runs = 0
   private stopFollowing: (() => void) | undefined
   private debounce: ReturnType<typeof setTimeout> | undefined
@@ -140,11 +142,22 @@ class LiveDeskPublisher {
     const first = this.project(contents)
     if (!first) return this.note('desk not loaded yet')
     await this.send(first)
-    if (await captureChanged(this.deskId, contents.widgets, this.cache)) {
-      const full = this.project(contents)
-      if (full) await this.send(full)
-    }
-    await this.sendBundle()
+    void this.sendCaptures(contents)
+    void this.sendBundle()
+  }
+
+  /** Beside the turns: what is typed meanwhile must not wait for them. */
+  private async sendCaptures({ widgets }: Contents): Promise<void> {
+    if (this.isCapturing) return
+    this.isCapturing = true
+    const isNew = await captureChanged(this.deskId, widgets, this.cache)
+    this.isCapturing = false
+    if (!isNew) return
+    await this.inTurn(async () => {
+      const contents = await this.contents()
+      const projection = contents && this.status.token && !this.status.paused ? this.project(contents) : null
+      if (projection) await this.send(projection)
+    })
   }
 
   private async send(projection: LiveDeskProjection): Promise<void> {
@@ -164,7 +177,9 @@ class LiveDeskPublisher {
 
   /** The whole desk, for visitors who want to take it along. */
   private async sendBundle(): Promise<void> {
-    if (!this.keepsBundles || this.bundled === this.published || Date.now() - this.bundledAt < BUNDLE_MS) return
+    const isSoon = Date.now() - this.bundledAt < BUNDLE_MS
+    if (!this.keepsBundles || this.isSendingBundle || this.bundled === this.published || isSoon) return
+    this.isSendingBundle = true
     const text = this.published
     this.bundledAt = Date.now()
     const { useDeskViewModeStore } = await import('../../desk/index.ts')
@@ -173,6 +188,7 @@ class LiveDeskPublisher {
     const sent = await api.liveDesk
       .publishBundle(this.deskId, presentationRequest('task', choices, { accountId, embedderOrigin: '' }))
       .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }))
+    this.isSendingBundle = false
     if (sent.ok) this.bundled = text
     else {
       if ('unsupported' in sent && sent.unsupported) this.keepsBundles = false

@@ -21,9 +21,9 @@ const READABLE_INPUTS = new Set(['text', 'number', 'date', 'time', 'datetime-loc
 
 /** Every visitor's browser would call such an address. */
 const loadsSomething = (value: string) =>
-  Array.from(value.replace(/\\/g, '').matchAll(/url\(\s*["']?\s*([^)]*)/gi), ([, address = '']) => address).some(
+  Array.from(value.matchAll(/url\(\s*["']?\s*([^)]*)/gi), ([, address = '']) => address).some(
     (address) => !/^(?:#|data:image\/)/i.test(address),
-  ) || /@import|image-set\(|expression\(/i.test(value)
+  ) || /@import|image-set\(|expression\(|\\/i.test(value)
 
 function wordsOf(control: Element): string | null {
   if (control instanceof HTMLInputElement) {

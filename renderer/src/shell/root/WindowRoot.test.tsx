@@ -17,7 +17,7 @@ const show = (kind: ViewKind, component: FunctionComponent<object>) => {
 
 beforeEach(() => {
   // The window waits for its first screen, and the real one brings half the application along.
-  show('suite', () => null)
+  show('home', () => null)
   core = answerCalls({
     nodes: { list: () => [] },
     crash: { report: () => {} },

@@ -22,7 +22,7 @@ const homePlace: Place = {
   icon: 'home',
   label: 'Home',
   tone: 'indigo',
-  isActive: (view) => view.kind === 'home' || view.kind === 'suite' || (view.kind === 'ombridesk' && (view.app ?? 'home') === 'home'),
+  isActive: (view) => view.kind === 'home' || (view.kind === 'ombridesk' && (view.app ?? 'home') === 'home'),
   go: () => go().goHome(),
 }
 
@@ -106,4 +106,4 @@ export const placesOf = (segment: Segment) =>
     .filter((section) => !section.notInMenu)
     .map((section) => sectionPlace(segment, section))
 export const documentApps = () => officeApps('docs sheets slides diagrams design draw')
-export const toolApps = () => officeApps('mail calendar chat meet files vault browser inbox sign')
+export const toolApps = () => officeApps('mail calendar chat meet files vault browser inbox sign forms reports suite')

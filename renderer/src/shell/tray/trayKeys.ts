@@ -3,7 +3,7 @@ import { isSectionHub, NAV_SECTIONS } from '../../lib/catalogue/navSections.ts'
 import type { Segment, View } from '../../lib/view/views.ts'
 
 /** Screens that are also an office application. */
-const sameAs: Readonly<Record<string, string>> = { 'office:mail': 'mail' }
+const sameAs: Readonly<Record<string, string>> = { 'office:mail': 'mail', 'office:chat': 'messages' }
 
 const page = (kind: Segment, app?: string) => (isSectionHub(kind, app) ? null : `${kind}:${app}`)
 

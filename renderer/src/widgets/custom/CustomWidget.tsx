@@ -125,8 +125,8 @@ export default function CustomWidget({ widget, inline }: WidgetBodyProps) {
   return (
     <WidgetBodyFrame widget={widget} icon={content.icon} inline={inline} flush>
       <div className={styles.custom} aria-busy={busy}>
-        {isBuilt && <CustomWidgetHost widget={widget} content={content} />}
-        {!isBuilt && editable && <Wish widget={widget} isChange={false} busy={busy} />}
+        {isBuilt && <CustomWidgetHost widget={widget} content={content} isCovered={pane === 'wizard' || pane === 'source'} />}
+        {!isBuilt && editable && pane !== 'wizard' && <Wish widget={widget} isChange={false} busy={busy} />}
         {!isBuilt && !editable && <p className={styles.empty}>Nothing has been made here yet.</p>}
         {busy && !isBuilt && (
           <p className={styles.status} role="status">

@@ -28,7 +28,11 @@ const CALM_MS = 300
 const [LEAST_HEIGHT, LEAST_FIRST, MOST_FIRST] = [120, 140, 900]
 const TOO_MUCH = 'This work widget tried to save more data than a work widget may hold.'
 
-const isDark = () => document.documentElement.classList.contains('dark')
+/** The page has the same ground as the widgets around it. */
+function readScheme(): string {
+  const [, ground] = /^\s*#([\da-f]{6})\s*$/i.exec(getComputedStyle(document.documentElement).getPropertyValue('--surface')) ?? []
+  return `${document.documentElement.classList.contains('dark') ? 'dark=1&' : ''}${ground ? `ground=${ground}&` : ''}`
+}
 function watchScheme(tell: () => void) {
   const watcher = new MutationObserver(tell)
   watcher.observe(document.documentElement, { attributeFilter: ['class'] })
@@ -75,10 +79,17 @@ class Wishes {
 
 type State = CustomWidgetContent['state']
 
-export function CustomWidgetHost({ widget, content }: { widget: Widget; content: CustomWidgetContent }) {
+export interface CustomWidgetHostProps {
+  widget: Widget
+  content: CustomWidgetContent
+  /** Something lies over it: the keyboard stays out. */
+  isCovered: boolean
+}
+
+export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHostProps) {
   const { id } = widget
   const { editable } = usePresentation()
-  const dark = useSyncExternalStore(watchScheme, isDark)
+  const scheme = useSyncExternalStore(watchScheme, readScheme)
   const [turn, setTurn] = useState(0)
   const [isGone, setGone] = useState(false)
   const place = useRef<HTMLDivElement>(null)
@@ -94,7 +105,7 @@ export function CustomWidgetHost({ widget, content }: { widget: Widget; content:
   /** What the page itself knows. */
   const known = useRef('')
   const mark = markOf(content.code)
-  const query = `${dark ? 'dark=1&' : ''}v=${mark}${content.net ? 'n' : ''}${turn || ''}`
+  const query = `${scheme}v=${mark}${content.net ? 'n' : ''}${turn || ''}`
 
   useEffect(
     () =>
@@ -116,7 +127,6 @@ export function CustomWidgetHost({ widget, content }: { widget: Widget; content:
     const actions = new WidgetActions(newest.current)
     const wishes = new Wishes(id)
     const sandbox = Sandbox.open(id, query)
-    sandbox.element.title = widgetById(id)?.title || 'Work widget'
     const gone = () => setGone(true)
     let late = sandbox.isReady ? undefined : setTimeout(gone, LOAD_MS)
 
@@ -170,8 +180,15 @@ export function CustomWidgetHost({ widget, content }: { widget: Widget; content:
     }
   }, [id, query, editable, draft])
 
+  const name = widget.title || 'Work widget'
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page has a frame of its own
+  useLayoutEffect(() => {
+    const frame = place.current?.querySelector('iframe')
+    if (frame) frame.title = name
+  }, [name, query])
+
   return (
-    <div className={styles.host}>
+    <div className={styles.host} inert={isCovered}>
       <div ref={place} className={styles.page} hidden={isGone} />
       {isGone && (
         <div className={styles.gone} role="alert">

@@ -63,7 +63,6 @@ export function CustomWidgetWizard({ initial, mode, onCancel, onDone }: WizardPr
   })
   const title = mode === 'build' ? 'Build a work widget' : 'Change this work widget'
   return (
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: Escape closes it from anywhere inside
     <section ref={panel} className={styles.wizard} role="dialog" aria-label={title} tabIndex={-1} onKeyDown={onKeyDown}>
       <header>
         <strong>{title}</strong>

@@ -4,6 +4,9 @@ import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { whenWritten } from './build.ts'
 
 const KEPT_MS = 12_000
+const ASK_MS = 5000
+/** The core ends a loop after ten seconds; who is silent for longer has no process any more. */
+const MOST_UNANSWERED = 4
 
 export interface SandboxListener {
   /** Not yet checked: whoever made the page may say anything. */
@@ -46,6 +49,7 @@ export class Sandbox {
   #listener: SandboxListener | null = null
   #lifeline: MessagePort | undefined
   #end: ReturnType<typeof setTimeout> | undefined
+  #asking: ReturnType<typeof setInterval> | undefined
 
   private constructor(key: string, widgetId: string, query: string) {
     this.#key = key
@@ -91,7 +95,7 @@ export class Sandbox {
     if (waiting.get(this.#key) === this) waiting.delete(this.#key)
     removeEventListener('message', this.#onMessage)
     this.#listener = null
-    this.#lifeline?.close()
+    this.#cutLifeline()
     this.element.remove()
   }
 
@@ -101,12 +105,24 @@ export class Sandbox {
 
   readonly #onLoad = () => {
     if (!this.element.src) return
-    this.#lifeline?.close()
+    this.#cutLifeline()
     const { port1, port2 } = new MessageChannel()
+    let unanswered = 0
+    port1.onmessage = () => {
+      unanswered = 0
+    }
     this.#lifeline = port1
-    port1.addEventListener('close', () => this.#lifeline === port1 && this.#listener?.ended())
-    port1.start()
+    this.#asking = setInterval(() => {
+      if (unanswered++ < MOST_UNANSWERED) return port1.postMessage(0)
+      this.#cutLifeline()
+      this.#listener?.ended()
+    }, ASK_MS)
     this.element.contentWindow?.postMessage({ __ombriHost: 1, type: 'hold' }, '*', [port2])
     this.#listener?.loaded()
+  }
+
+  #cutLifeline() {
+    clearInterval(this.#asking)
+    this.#lifeline?.close()
   }
 }

@@ -107,9 +107,18 @@ export default function TapBoardWidget({ widget, inline }: WidgetBodyProps) {
     if ('needsAccessibility' in answer && answer.needsAccessibility) showKeyboardHelp(id)
     else if (!/cancelled/.test(answer.error)) showNotice({ text: answer.error, icon: 'error' }, 6000)
   }
+  /** Whoever sets up the first button goes on to the next. */
+  const configure = (slot: number) => {
+    if (isEditing) setEditing(id, true)
+    setEdited(slot)
+  }
   const onClick = (slot: number, button: TapBoardButton | null) => {
-    if (isEditing) setEdited(slot)
+    if (isEditing) configure(slot)
     else if (button) void press(slot, button)
+  }
+  const askAssistant = () => {
+    setEditing(id, true)
+    setAssistant(true)
   }
   const onMenu = (event: MouseEvent, slot: number, button: TapBoardButton | null) => {
     if (!editable) return
@@ -123,8 +132,8 @@ export default function TapBoardWidget({ widget, inline }: WidgetBodyProps) {
       buildTapBoardButtonMenu(
         { hasButton: !!button, hasClipboard: !!clipboard },
         {
-          configure: () => setEdited(slot),
-          addButton: () => setEdited(slot),
+          configure: () => configure(slot),
+          addButton: () => configure(slot),
           addFolder: () => addFolder(slot, { label: 'Folder', style: { icon: 'folder', color: DECK_PALETTE[0] } }),
           copy,
           cut() {
@@ -184,7 +193,7 @@ export default function TapBoardWidget({ widget, inline }: WidgetBodyProps) {
                 {folder.label || 'Folder'}
               </Button>
             )}
-            {isEditing && <IconButton small icon="auto_awesome" label="Suggest buttons" onClick={() => setAssistant(true)} />}
+            {isEditing && <IconButton small icon="auto_awesome" label="Suggest buttons" onClick={askAssistant} />}
             <IconButton small icon="edit" label="Edit buttons" on={isEditing} onClick={() => setEditing(id, !isEditing)} />
           </span>
         )

@@ -1,6 +1,6 @@
 // A text that several people write in, with the comments they share.
 import type { Editor } from '@tiptap/core'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
 import { type LiveDocument, liveCarets, liveText } from '../../liveDocuments/index.ts'
 import { DocEditor } from '../DocEditor.tsx'
@@ -18,6 +18,16 @@ export default function LiveWrittenDocument({ live, meta }: LiveWrittenDocumentP
   const shared = useMemo(() => [liveText(live.doc), liveCarets(live.connection.awareness, live.user)], [live])
   const editing = useMemo(() => live.editing, [live])
   const commenting = useSharedComments(meta, editor)
+  useEffect(() => {
+    if (!editor) return
+    // The browser tells of a moved caret a moment later; words that come in between would put it back.
+    live.beforeFrame = () => {
+      if (!editor.isDestroyed) (editor.view as unknown as { domObserver?: { flush(): void } }).domObserver?.flush()
+    }
+    return () => {
+      live.beforeFrame = null
+    }
+  }, [live, editor])
   return (
     <DocEditor
       documentId={meta.id}

@@ -1,0 +1,81 @@
+import { runInNewContext } from 'node:vm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { answerWith } from '../../ai/runtime/testing/index.ts'
+import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { bridgeScript } from './document.ts'
+import { generateCustomWidget, nameCustomWidget } from './generate.ts'
+import { deleteCustomWidget, getCustomWidget, listCustomWidgets, markCustomWidgetUsed, saveCustomWidget } from './library.ts'
+import { OMBRI_MEMBERS } from './members.ts'
+
+let workspace: TestDatabase
+beforeAll(() => {
+  workspace = openTestDatabase()
+})
+afterAll(() => workspace.end())
+
+const cut = (text: string) => ({ content: [{ type: 'text' as const, text }], stop_reason: 'max_tokens' as const })
+
+test('a long answer is put together before its fence goes, and a change shows the model what is there', async () => {
+  const client = answerWith([cut('```html\n<p>Hel'), 'lo</p>\n```'])
+  try {
+    const answer = await generateCustomWidget({ spec: 'Say more', currentCode: '<p>Hi</p>', width: 50, height: 300.4 })
+    expect(answer).toMatchObject({ ok: true, code: '<p>Hello</p>' })
+    const [first, second] = client.bodies
+    expect(first?.messages).toHaveLength(1)
+    expect(JSON.stringify(first?.messages)).toMatch(/<p>Hi<\/p>.*Say more.*preserve the shape of any data/)
+    expect(String(first?.system)).toContain('120 by 300 pixels')
+    expect(second?.messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'user'])
+  } finally {
+    client.end()
+  }
+})
+
+test.each([
+  ['Sure, which colour?', /replied with text/],
+  ['```\n```', /replied with text|empty/],
+  ['<p>One</p><div', /came back unfinished/],
+  [cut('<p>more'), /bigger than I can finish/],
+  [`<p>${'é'.repeat(400_001)}</p>`, /too large/],
+  [new Error('No more paper in the machine.'), 'No more paper in the machine.'],
+])('an answer that is no widget is refused', async (reply, error) => {
+  const client = answerWith([reply])
+  try {
+    expect(await generateCustomWidget({ spec: 'A clock' })).toEqual({ ok: false, error: expect.stringMatching(error) })
+  } finally {
+    client.end()
+  }
+})
+
+test('it has a name in any case', async () => {
+  const client = answerWith(['Here: {"name":"Tip Splitter","icon":"Pay-ments"}', 'no idea'])
+  try {
+    const spec = 'split the bill between all of us'
+    expect([await nameCustomWidget({ spec }), await nameCustomWidget({ spec })]).toEqual([
+      { name: 'Tip Splitter', icon: 'widgets' },
+      { name: 'split the bill between', icon: 'widgets' },
+    ])
+  } finally {
+    client.end()
+  }
+})
+
+test('the model is told exactly what the page has', () => {
+  const window: { ombri?: object } = {}
+  const observer = class {
+    observe() {}
+  }
+  const page = { window, parent: {}, document: {}, MutationObserver: observer, addEventListener() {} }
+  runInNewContext(bridgeScript('{}', '[]').replace(/<\/?script>/g, ''), page)
+  expect(Object.keys(OMBRI_MEMBERS)).toEqual(Object.keys(window.ombri ?? {}))
+})
+
+test('the library keeps, changes and forgets', () => {
+  expect(saveCustomWidget({ code: ' ' })).toMatchObject({ ok: false })
+  const first = saveCustomWidget({ id: 'w', name: ' ', code: '<p>', width: 50.4 })
+  expect(first).toMatchObject({ ok: true, widget: { id: 'w', name: 'Untitled work widget', width: 50, net: false, useCount: 0 } })
+  markCustomWidgetUsed('w')
+  saveCustomWidget({ id: 'w', name: 'Clock', code: '<b>', net: true })
+  expect(listCustomWidgets()).toMatchObject([{ id: 'w', name: 'Clock', code: '<b>', net: true, useCount: 1 }])
+  deleteCustomWidget('w')
+  expect(getCustomWidget('w')).toBeNull()
+})

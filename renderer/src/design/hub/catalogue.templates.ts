@@ -1,0 +1,31 @@
+// The templates that come with the application.
+import { normalizeDesignBody } from '../../../../shared/design/body.ts'
+import { reflowStories } from '../../../../shared/design/flow/reflow.ts'
+import { DESIGN_TEMPLATES } from '../../../../shared/design/templates/catalogue.ts'
+import { menu } from '../../../../shared/design/templates/menu.ts'
+import { newsletter } from '../../../../shared/design/templates/newsletter.ts'
+import type { DesignBody } from '../../../../shared/design/types.ts'
+import type { BrandKit } from '../../../../shared/records/document.ts'
+import { textMeasure } from '../measure.ts'
+import type { DesignTemplate } from './templates.ts'
+
+/** Their text is laid out for the picture; the editor does it again with the fonts it has loaded. */
+const publication = (id: string, label: string, make: (kit: BrandKit) => DesignBody): DesignTemplate => ({
+  id: `publication-${id}`,
+  category: 'publication',
+  label,
+  size: 'a4-portrait',
+  build: (_size, kit) => reflowStories(make(kit), textMeasure(), kit),
+})
+
+export const templates: readonly DesignTemplate[] = [
+  publication('newsletter', 'Newsletter', newsletter),
+  publication('menu', 'Menu', menu),
+  ...DESIGN_TEMPLATES.map(
+    ({ id, category, label, sizeId, build }): DesignTemplate => ({
+      ...{ id, category, label, size: sizeId },
+      build: ({ w, h, category: kind }, kit) =>
+        normalizeDesignBody({ schemaVersion: 1, width: w, height: h, category: kind, brandApplied: true, ...build(w, h, kit) }),
+    }),
+  ),
+]

@@ -1,0 +1,244 @@
+// Designs, pictures, words and advice from a description, beside the page.
+import { useState } from 'react'
+import { designTextDigest, typographyFindings } from '../../../../shared/design/checks/typography.ts'
+import { describeDesignForAi } from '../../../../shared/design/describe.ts'
+import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
+import type { DesignElement } from '../../../../shared/design/types.ts'
+import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
+import { chosenOf, type DesignSession, singleOf, useDesign, useDesignSession } from '../editor/session.ts'
+import { generateDesign, generatePicture, generateVariations, removeBackground } from './actions.ts'
+import styles from './ideas.module.css'
+
+export function IdeasPane() {
+  const session = useDesignSession()
+  const [started, setStarted] = useState(0)
+  const start = () => setStarted(Date.now())
+  return (
+    <div className={styles.pane} data-testid="design-ideas">
+      <Generate session={session} onStart={start} />
+      <Pictures session={session} />
+      <Rewrite session={session} onStart={start} />
+      <Advice session={session} onStart={start} />
+      <AiRouteNote feature="office" since={started} />
+    </div>
+  )
+}
+
+interface PartProps {
+  session: DesignSession
+  onStart: () => void
+}
+
+function Generate({ session, onStart }: PartProps) {
+  const busy = useDesign((state) => state.busy)
+  const notice = useDesign((state) => state.notice)
+  const [prompt, setPrompt] = useState('')
+  const off = !!busy || !prompt.trim() || session.readOnly
+  const run = async (work: (session: DesignSession, prompt: string) => Promise<unknown>) => {
+    onStart()
+    if ((await work(session, prompt)) === true) setPrompt('')
+  }
+  return (
+    <section aria-label="From a description">
+      <h3>From a description</h3>
+      <TextArea
+        rows={3}
+        aria-label="What the design is for"
+        placeholder="A poster for our summer pottery classes, six Thursdays from 26 June"
+        value={prompt}
+        onChange={setPrompt}
+        onKeyDown={(event) => event.stopPropagation()}
+      />
+      <div className={styles.buttons}>
+        <Button icon="auto_awesome" disabled={off} onClick={() => void run(generateDesign)}>
+          Design this page
+        </Button>
+        <Button icon="view_quilt" disabled={off} onClick={() => void run(generateVariations)}>
+          Six variations
+        </Button>
+        <Button icon="image" disabled={off} onClick={() => void run(generatePicture)}>
+          Image
+        </Button>
+      </div>
+      {(busy || notice) && <p role="status">{busy ?? notice}</p>}
+    </section>
+  )
+}
+
+function Pictures({ session }: { session: DesignSession }) {
+  const busy = useDesign((state) => state.busy)
+  const isPicture = useDesign((state) => singleOf(state)?.type === 'image')
+  return (
+    <section aria-label="Pictures">
+      <h3>Pictures</h3>
+      <div className={styles.buttons}>
+        <Button icon="photo_library" onClick={() => session.state.panels.includes('stock') || session.togglePanel('stock')}>
+          Stock photos
+        </Button>
+        <Button
+          icon="auto_awesome"
+          disabled={!isPicture || !!busy || session.readOnly}
+          data-tip={isPicture ? undefined : 'Select an image first.'}
+          onClick={() => void removeBackground(session)}
+        >
+          Remove background
+        </Button>
+      </div>
+    </section>
+  )
+}
+
+const wordsOf = (element: DesignElement | undefined): string =>
+  isTextFrame(element) && !storyIdOf(element)
+    ? element.paragraphs
+        .map(({ runs }) => runs.map(({ text }) => text).join(''))
+        .join('\n')
+        .trim()
+    : ''
+
+function plainTextOf(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const block of body.querySelectorAll('p, li, h1, h2, h3, h4, br')) block.append('\n')
+  return (body.textContent ?? '').replace(/\n{2,}/g, '\n').trim()
+}
+
+/** The words change, their look stays. */
+function replaceWords(session: DesignSession, id: string, words: string): void {
+  session.changeElement(id, (element) => {
+    if (element.type !== 'text') return element
+    const [first] = element.paragraphs
+    const [run] = first?.runs ?? []
+    return { ...element, paragraphs: words.split('\n').map((text) => ({ ...first, runs: [{ ...run, text }] })) }
+  })
+}
+
+const INSTRUCTIONS = ['Make it shorter', 'Make it warmer', 'Say it plainly'] as const
+
+function Rewrite({ session, onStart }: PartProps) {
+  const element = useDesign((state) => chosenOf(state).find((one) => wordsOf(one as DesignElement)))
+  const words = wordsOf(element as DesignElement | undefined)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const [result, setResult] = useState<{ id: string; text: string } | null>(null)
+  const [instruction, setInstruction] = useState('')
+  const run = async (wanted: string) => {
+    if (busy || !wanted.trim() || !element) return
+    setError('')
+    setResult(null)
+    setBusy(true)
+    onStart()
+    try {
+      const answer = await api.ai.rewriteSelection({ text: words, instruction: wanted })
+      if (answer.ok && answer.html) setResult({ id: element.id, text: plainTextOf(answer.html) })
+      else setError((!answer.ok && (answer.error || (answer.needsApiKey && 'No Anthropic API key set.'))) || 'The AI returned nothing.')
+    } catch (fault) {
+      setError(fault instanceof Error ? fault.message : 'The AI returned nothing.')
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <section aria-label="Words">
+      <h3>Words</h3>
+      {!words && <p>Select a text on the page to have it rewritten.</p>}
+      {words && (
+        <>
+          <div className={styles.buttons}>
+            {INSTRUCTIONS.map((wanted) => (
+              <Button key={wanted} small disabled={busy} onClick={() => void run(wanted)}>
+                {wanted}
+              </Button>
+            ))}
+          </div>
+          <TextField
+            aria-label="How to change the text"
+            placeholder="Or say how, then Enter"
+            value={instruction}
+            onChange={setInstruction}
+            onKeyDown={(event) => {
+              event.stopPropagation()
+              if (event.key === 'Enter') void run(instruction)
+            }}
+          />
+        </>
+      )}
+      {busy && <p role="status">Rewriting…</p>}
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+      {result && (
+        <div className={styles.result}>
+          <p>{result.text}</p>
+          <Button
+            small
+            disabled={session.readOnly}
+            onClick={() => {
+              replaceWords(session, result.id, result.text)
+              setResult(null)
+            }}
+          >
+            Replace the text
+          </Button>
+        </div>
+      )}
+    </section>
+  )
+}
+
+function Advice({ session, onStart }: PartProps) {
+  const [purpose, setPurpose] = useState('')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const [html, setHtml] = useState('')
+  const review = async () => {
+    if (busy) return
+    setError('')
+    setBusy(true)
+    onStart()
+    try {
+      const { design } = session
+      const findings = typographyFindings(design).map(({ severity, title, detail }) => ({ severity, title, detail }))
+      const brief = { digest: describeDesignForAi(design), findings, text: designTextDigest(design, 4000), purpose }
+      const answer = await api.ai.designAdvice({ brief })
+      if (answer.ok) setHtml(sanitizeHtml(answer.html))
+      else setError(answer.error)
+    } catch (fault) {
+      setError(fault instanceof Error ? fault.message : 'The review could not be made.')
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <section aria-label="A second pair of eyes">
+      <h3>A second pair of eyes</h3>
+      <TextField
+        aria-label="What this design is for"
+        placeholder="What it is for (optional)"
+        value={purpose}
+        onChange={setPurpose}
+        onKeyDown={(event) => event.stopPropagation()}
+      />
+      <div className={styles.buttons}>
+        <Button icon="fact_check" disabled={busy} onClick={() => void review()}>
+          Review this design
+        </Button>
+      </div>
+      {busy && <p role="status">Reading the design…</p>}
+      {error && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+      {html && (
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above
+        <div className={styles.advice} dangerouslySetInnerHTML={{ __html: html }} />
+      )}
+    </section>
+  )
+}

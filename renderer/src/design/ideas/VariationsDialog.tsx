@@ -1,0 +1,35 @@
+// Several designs for one description, to pick from.
+import { OfficeDialog } from '../../editorKit/index.ts'
+import { useDesignSession } from '../editor/session.ts'
+import { PageView } from '../page/PageView.tsx'
+import { offeredDesigns, putLayout } from './actions.ts'
+import styles from './ideas.module.css'
+
+const PREVIEW = 232
+
+export function VariationsDialog({ onClose }: { onClose: () => void }) {
+  const session = useDesignSession()
+  const designs = offeredDesigns(session)
+  return (
+    <OfficeDialog title="Pick a design" width={780} onClose={onClose}>
+      <p>{designs.length} on-brand options</p>
+      <div className={styles.variations} data-testid="design-variations">
+        {designs.map((design, index) => (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: they have no ids and never change places
+            key={index}
+            type="button"
+            aria-label={`Use design ${index + 1}`}
+            data-tip="Use this design"
+            onClick={() => {
+              putLayout(session, design)
+              onClose()
+            }}
+          >
+            <PageView design={design} index={0} width={PREVIEW} />
+          </button>
+        ))}
+      </div>
+    </OfficeDialog>
+  )
+}

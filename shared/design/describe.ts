@@ -1,0 +1,86 @@
+// A design in one line, and its words as a text that can be laid out anew.
+import { isSlideElement } from '../slides/deck.ts'
+import type { DesignText, DesignTextBlock } from './text.ts'
+import { type FrameElement, isTextFrame } from './threads.ts'
+import type { DesignBody, DesignElement } from './types.ts'
+
+/** What an AI is told about the open design. */
+export function describeDesignForAi({ width, height, pages, bleed, columns }: DesignBody): string {
+  const counts = new Map<string, number>()
+  for (const { type } of pages.flatMap(({ elements }) => elements)) counts.set(type, (counts.get(type) ?? 0) + 1)
+  const elements = [...counts].map(([type, count]) => `${count} ${type}`).join(', ')
+  const parts = [
+    `Canvas ${Math.round(width)}x${Math.round(height)}px`,
+    `${pages.length} page${pages.length === 1 ? '' : 's'}`,
+    elements || 'no elements',
+    ...(bleed ? [`${bleed}px bleed`] : []),
+    ...(columns ? [`${columns.count}-column grid`] : []),
+  ]
+  return `${parts.join('. ')}.`
+}
+
+const textOf = ({ paragraphs }: FrameElement) =>
+  paragraphs
+    .map(({ runs }) => runs.map(({ text }) => text).join(''))
+    .join('\n')
+    .trim()
+const sizeOf = ({ paragraphs }: FrameElement) =>
+  Math.max(0, ...paragraphs.flatMap(({ runs }) => runs.map(({ fontSize = 16, bold }) => fontSize * (bold ? 1.15 : 1))))
+
+/** Far larger than the rest of the text: it heads what follows. */
+const HEADING = 1.5
+
+/** What a laid-out publication made itself; everything else was added by hand. */
+const PLANNED = /^(?:title|subtitle|head|folio|pq)-/
+
+/** The words as they are now: whoever wrote on after the last layout does not get the old text back. */
+function contentOfPublication({ pages, stories = {} }: DesignBody, source: DesignText): DesignText {
+  const frames = pages.flatMap(({ elements }) => elements.filter(isTextFrame))
+  const headOf = (kind: 'title' | 'subtitle'): DesignTextBlock[] => {
+    const text = frames.filter(({ id }) => id.startsWith(`${kind}-`)).map(textOf)[0]
+    return text ? [{ kind, text: text.replace(/\s+/g, ' ') }] : []
+  }
+  const added = frames.filter((frame) => !frame.storyId && !PLANNED.test(frame.id)).flatMap((frame) => blocksOf(frame, Infinity))
+  const blocks = [...headOf('title'), ...headOf('subtitle'), ...Object.values(stories).flatMap((story) => story.blocks), ...added]
+  for (const [index, block] of source.blocks.entries()) if (block.kind === 'image') blocks.splice(index, 0, block)
+  return { blocks }
+}
+
+/** Its title is the largest text of the first page; pictures come along, drawings that only decorate do not. */
+export function contentOfDesign(design: DesignBody): DesignText {
+  const { pages, sourceContent, stories = {}, layoutStyleId } = design
+  if (sourceContent?.blocks.length && layoutStyleId) return contentOfPublication(design, sourceContent)
+  if (sourceContent?.blocks.length) return sourceContent
+  const used = new Set<string>()
+  const loose = pages.flatMap(({ elements }) => elements.filter(isTextFrame))
+  const plain = loose.filter((frame) => !frame.storyId && textOf(frame))
+  const sizes = plain.map(sizeOf).sort((a, b) => a - b)
+  const usual = sizes[Math.floor(sizes.length / 2)] ?? 0
+  const first = pages[0]?.elements.filter(isTextFrame).filter((frame) => plain.includes(frame)) ?? []
+  const title = [...first].sort((a, b) => sizeOf(b) - sizeOf(a)).find((frame) => sizeOf(frame) > usual || first.length === 1)
+  const blocks: DesignTextBlock[] = title ? [{ kind: 'title', text: textOf(title).replace(/\s+/g, ' ') }] : []
+  for (const { elements } of pages) {
+    const inOrder = [...elements].filter(isSlideElement).sort((a, b) => a.y - b.y || a.x - b.x) as DesignElement[]
+    for (const element of inOrder) {
+      if (element === title) continue
+      if (element.type === 'image' && !element.src.startsWith('data:image/svg'))
+        blocks.push({ kind: 'image', src: element.src, ...(element.alt && { alt: element.alt }) })
+      if (!isTextFrame(element)) continue
+      const { storyId } = element
+      if (storyId) {
+        if (!used.has(storyId)) blocks.push(...(stories[storyId]?.blocks ?? []))
+        used.add(storyId)
+      } else blocks.push(...blocksOf(element, usual))
+    }
+  }
+  return { blocks }
+}
+
+function blocksOf(frame: FrameElement, usual: number): DesignTextBlock[] {
+  const isHeading = sizeOf(frame) >= usual * HEADING
+  const lines = textOf(frame)
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+  return lines.map((text) => (isHeading ? { kind: 'heading', level: 1, text } : { kind: 'paragraph', text }))
+}
