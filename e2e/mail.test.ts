@@ -159,3 +159,31 @@ test('a message is answered, filed and gone from the inbox, and the account is s
     'The offer is attached.',
   )
 })
+
+test('a flow files a note and writes a mail, and a report goes to who should read it', async ({ skip }) => {
+  if (!server || !application) return skip()
+  const mail = server
+  const { page } = application
+  await inPage(`(async () => {
+    const { id } = await api.flows.create({ title: 'Thank a new booking' })
+    await api.flows.update(id, { actions: [
+      { id: 'a-1', type: 'create-knowledge', title: 'Wheel on Thursday', body: 'Nora comes.' },
+      { id: 'a-2', type: 'send-email', to: 'nora@example.org, bo@example.org', subject: 'Your place at the wheel', body: 'See you on Thursday.' },
+    ] })
+    __zvView.getState().goFlows()
+  })()`)
+  await page.getByRole('button', { name: /^Thank a new booking 2 steps/ }).click()
+  await page.getByRole('button', { name: 'Run now' }).click()
+  await page.getByText('Emailed 2 recipients.').waitFor()
+  expect(mail.sent.at(-1)).toMatchObject({ to: ['nora@example.org', 'bo@example.org'] })
+
+  await inPage('__zvView.getState().goReports()')
+  await page.getByRole('button', { name: 'New report' }).first().click()
+  await page.getByLabel('Schedule').selectOption('weekly')
+  await page.getByLabel('Recipients').fill('ada@example.org')
+  await page.getByRole('button', { name: 'Generate now' }).click()
+  await page.getByText('Data summary', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Email to recipients' }).click()
+  await page.getByText('Sent to 1 recipient.').waitFor()
+  expect(mail.sent.at(-1)?.to).toEqual(['ada@example.org'])
+})

@@ -46,7 +46,7 @@ test('a note is found by its words', async () => {
   await application.stop()
   application = await startApplication({ folder: application.folder })
   page = application.page
-  expect(await search(page, 'glasur')).toContain('Ask Björn about the Glasurofen')
+  await expect.poll(() => search(page, 'glasur')).toContain('Ask Björn about the Glasurofen')
   await page.keyboard.press('Enter')
   await expect.poll(() => page.evaluate(() => (window as unknown as Exposed).__zvView.getState().view)).toMatchObject({ taskId: desk })
 

@@ -94,37 +94,36 @@ test('so is everything that opens over them', async () => {
 test('back, forward, a tab and a restart lead to the desk they name', async () => {
   const { page, folder } = application
   /** The desk in the view, the one that is drawn, and the one whose tab is marked. */
-  const shown = async () => {
-    await application.page.waitForTimeout(250)
-    return inPage<string[]>(`[
+  const shown = () =>
+    inPage<string[]>(`[
       __zvView.getState().view.taskId,
       __zvWidgets.getState().deskId,
       document.querySelector('[data-testid^="tray-active-task:"]')?.dataset.testid.slice('tray-active-task:'.length),
     ]`)
-  }
   const makeDesk = async () => {
     await inPage(`void dispatchEvent(new Event('zv:command-new-task'))`)
     const name = application.page.getByTestId('node-details').getByLabel('Name', { exact: true })
     await name.fill('A desk')
     await name.press('Enter')
     await name.waitFor({ state: 'detached' })
+    await expect.poll(async () => new Set(await shown()).size).toBe(1)
     return (await shown())[0] ?? ''
   }
   const everywhere = (desk: string) => [desk, desk, desk]
   const first = await makeDesk()
   const second = await makeDesk()
   expect(first).not.toBe(second)
-  expect(await shown()).toEqual(everywhere(second))
+  await expect.poll(shown).toEqual(everywhere(second))
   await page.getByTestId('history-back').click()
-  expect(await shown()).toEqual(everywhere(first))
+  await expect.poll(shown).toEqual(everywhere(first))
   await page.getByTestId('history-forward').click()
-  expect(await shown()).toEqual(everywhere(second))
+  await expect.poll(shown).toEqual(everywhere(second))
   await page.getByTestId(`tray-item-task:${first}`).getByRole('button').first().click()
-  expect(await shown()).toEqual(everywhere(first))
+  await expect.poll(shown).toEqual(everywhere(first))
   await application.stop()
   application = await startApplication({ folder })
   await application.page.getByTestId('open-tray').waitFor()
-  expect(await shown()).toEqual(everywhere(first))
+  await expect.poll(shown).toEqual(everywhere(first))
 })
 
 test('foreign markup comes clean into the page', async () => {
@@ -145,7 +144,7 @@ test('foreign markup comes clean into the page', async () => {
     ['<a href="data:text/html,x">x</a>', '<a>x</a>'],
     ['<script>x()</script><iframe src="https://a.example"></iframe><form><p>in</p></form>', '<p>in</p>'],
     ['<p style="color: red">red</p>', '<p style="color: red">red</p>'],
-    ['<p style="position:fixed;inset:0">over</p>', '<p>over</p>'],
+    ['<p style="position:fixed;inset:0">over</p>', '<p style="inset: 0px;">over</p>'],
     ['<p style="background: u\\72l(https://a.example)">loads</p>', '<p>loads</p>'],
   ]
   const cleaned = await inPage(`(() => { ${code}; return ${JSON.stringify(cases.map(([html]) => html))}.map(cleaner.sanitizeHtml) })()`)

@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runInNewContext } from 'node:vm'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pageHostOf } from '../../shared/customWidgets/pageHost.ts'
 import { createNode } from '../db/nodes.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
+import { createWidgetFile } from '../db/widgetFiles.ts'
 import { createWidget } from '../db/widgets.ts'
 import type { AddressRequest } from '../platform/contract.ts'
 import { bridgeScript, composeCustomWidgetDocument } from '../web/customWidget/document.ts'
@@ -45,6 +47,14 @@ test('a built widget carries its state safely, and the text "true" opens no netw
   expect(headers['Content-Security-Policy']).toContain("connect-src 'none'")
   expect(body).toContain('color-scheme:dark')
   expect(String(body).match(/<\/script>/g)).toHaveLength(1)
+})
+
+test('a widget that only stands in Files has its page too', async () => {
+  const { id } = createWidgetFile({ kind: 'custom', title: 'Tool', content: '{"code":"<p>From a file</p>"}' })
+  expect(await serveWidgetDocument(request(pageHostOf(`wf:${id}`)))).toMatchObject({
+    status: 200,
+    body: expect.stringContaining('From a file'),
+  })
 })
 
 test('the preamble goes into the head of the page, not into a word about it', () => {

@@ -1,6 +1,7 @@
 // The application's own addresses: stored files, the documents of custom widgets, and media for development.
 import { existsSync } from 'node:fs'
 import { extname, join, resolve, sep } from 'node:path'
+import { widgetIdOfHost } from '../../shared/customWidgets/pageHost.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { getFile } from '../db/files.ts'
 import { getWidgetFile } from '../db/widgetFiles.ts'
@@ -42,8 +43,9 @@ export async function serveWidgetDocument({ host, query }: AddressRequest): Prom
   try {
     if (!host) return say(400, 'No work widget id.')
     // One that is looked at in Files stands on no desk.
-    const fileId = fromWidgetFileRef(host)
-    const widget = fileId ? getWidgetFile(fileId) : getWidget(host)
+    const widgetId = widgetIdOfHost(host)
+    const fileId = fromWidgetFileRef(widgetId)
+    const widget = fileId ? getWidgetFile(fileId) : getWidget(widgetId)
     if (!widget) return say(404, 'That work widget no longer exists.')
     if (widget.kind !== 'custom') return say(403, 'Not a custom work widget.')
     let content: Record<string, unknown>
@@ -57,7 +59,7 @@ export async function serveWidgetDocument({ host, query }: AddressRequest): Prom
     const net = content.net === true
     const known = typeof state === 'object' && state !== null && !Array.isArray(state) ? (state as Record<string, unknown>) : {}
     // With them the first picture shows real data. Without them it still shows the widget.
-    const inputs = await resolveInputs(host).catch((error: unknown) => {
+    const inputs = await resolveInputs(widgetId).catch((error: unknown) => {
       console.warn('[zv-widget] the inputs could not be read:', error)
       return []
     })

@@ -128,7 +128,12 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
   }
   const tasks = kind === 'task-list' ? (ownTaskItems(content) ?? around.tasks?.()) : null
   if (tasks) return `<ul>${tasks.map(({ title: task, done, dueAt }) => taskHtml(task, done, dueAt ? dayOf(dueAt) : '')).join('')}</ul>`
-  const { text } = widgetToText({ id: '', taskId: '', kind, title, content })
+  // Charts and figures say in words what they show of their table.
+  const table = (id: string) => {
+    const found = around.table?.(id)
+    return found ? { title, columns: found.columns, rows: found.rows.map(({ cells }) => cells) } : null
+  }
+  const { text } = widgetToText({ id: '', taskId: '', kind, title, content }, { table })
   return isPlaceholderText(text) ? '' : markdownHtml(text)
 }
 

@@ -1,7 +1,7 @@
 // A design in one line, and its words as a text that can be laid out anew.
 import { isSlideElement } from '../slides/deck.ts'
 import type { DesignText, DesignTextBlock } from './text.ts'
-import { type FrameElement, isTextFrame } from './threads.ts'
+import { type FrameElement, inReadingOrder, isTextFrame } from './threads.ts'
 import type { DesignBody, DesignElement } from './types.ts'
 
 /** What an AI is told about the open design. */
@@ -60,7 +60,7 @@ export function contentOfDesign(design: DesignBody): DesignText {
   const title = [...first].sort((a, b) => sizeOf(b) - sizeOf(a)).find((frame) => sizeOf(frame) > usual || first.length === 1)
   const blocks: DesignTextBlock[] = title ? [{ kind: 'title', text: textOf(title).replace(/\s+/g, ' ') }] : []
   for (const { elements } of pages) {
-    const inOrder = [...elements].filter(isSlideElement).sort((a, b) => a.y - b.y || a.x - b.x) as DesignElement[]
+    const inOrder = inReadingOrder(elements.filter(isSlideElement) as DesignElement[])
     for (const element of inOrder) {
       if (element === title) continue
       if (element.type === 'image' && !element.src.startsWith('data:image/svg'))
@@ -73,14 +73,31 @@ export function contentOfDesign(design: DesignBody): DesignText {
       } else blocks.push(...blocksOf(element, usual))
     }
   }
-  return { blocks }
+  return { blocks: withSubtitle(blocks) }
 }
 
+const [SHORTEST_LIST, LONGEST_ITEM] = [3, 48]
+
 function blocksOf(frame: FrameElement, usual: number): DesignTextBlock[] {
-  const isHeading = sizeOf(frame) >= usual * HEADING
-  const lines = textOf(frame)
+  const text = textOf(frame)
+  // A large numeral beside a step decorates it.
+  if (/^\d{1,2}$/.test(text)) return []
+  // Large words are broken into lines for their looks.
+  if (text && sizeOf(frame) >= usual * HEADING) return [{ kind: 'heading', level: 1, text: text.replace(/\s+/g, ' ') }]
+  const lines = text
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean)
-  return lines.map((text) => (isHeading ? { kind: 'heading', level: 1, text } : { kind: 'paragraph', text }))
+  const isList = lines.length >= SHORTEST_LIST && lines.every(({ length }) => length <= LONGEST_ITEM)
+  if (isList) return [{ kind: 'list', ordered: false, items: lines }]
+  return lines.map((line) => ({ kind: 'paragraph', text: line }))
+}
+
+const LONGEST_SUBTITLE = 90
+
+/** The short line below a title belongs to it. */
+function withSubtitle(blocks: readonly DesignTextBlock[]): DesignTextBlock[] {
+  const [title, next, ...others] = blocks
+  const isSubtitle = title?.kind === 'title' && next?.kind === 'paragraph' && others.length > 0 && next.text.length <= LONGEST_SUBTITLE
+  return isSubtitle ? [title, { kind: 'subtitle', text: next.text }, ...others] : [...blocks]
 }

@@ -48,7 +48,7 @@ const isBlank = (blocks: readonly DesignTextBlock[]) =>
 
 const beside = (a: Box, b: Box) => a.x + a.w <= b.x + b.w / 4 || b.x + b.w <= a.x + a.w / 4
 /** From the left column to the right one, and each from the top. */
-const inReadingOrder = (frames: readonly FrameElement[]): FrameElement[] =>
+export const inReadingOrder = <Frame extends Box>(frames: readonly Frame[]): Frame[] =>
   [...frames].sort((a, b) => (beside(a, b) ? a.x - b.x : a.y - b.y))
 
 function setLoose(element: FrameElement): FrameElement {

@@ -2,6 +2,10 @@
 import type { Paragraph, TextElement, TextRun } from './types.ts'
 
 export const paragraphText = ({ runs }: Paragraph): string => runs.map(({ text }) => text).join('')
+/** Of boxes with a line height: their lines are as high as their own words ask for, not as the text of the page does. */
+export function lineSize({ lineHeight }: Pick<TextElement, 'lineHeight'>, { runs }: Paragraph): number | undefined {
+  return lineHeight ? Math.max(0, ...runs.map(({ fontSize = 0 }) => fontSize)) || undefined : undefined
+}
 export const elementText = ({ paragraphs }: TextElement): string => paragraphs.map(paragraphText).join('\n')
 
 export interface TextRange {

@@ -123,10 +123,10 @@ test('new rows start a flow, its own never do, and many at once are one more run
   await settled()
   expect(listRows(tableId)).toHaveLength(2)
   for (let row = 0; row < 50; row++) createRow({ tableId, cells: {} })
+  const own = () => listRows(tableId).length - 52
+  await expect.poll(own).toBeGreaterThan(0)
   await settled()
-  const own = listRows(tableId).length - 52
-  expect(own).toBeGreaterThan(0)
-  expect(own).toBeLessThan(3)
+  expect(own()).toBeLessThan(3)
 })
 
 test('a flow that calls itself over the API of the workspace is stopped', async () => {

@@ -1,4 +1,8 @@
 // The frame and the controls that every office editor is built with.
+export { AiMarkup, cleanAiMarkup } from './ai/AiMarkup.tsx'
+export { AiProgress } from './ai/AiProgress.tsx'
+export { AiPrompt } from './ai/AiPrompt.tsx'
+export { type AiRequest, answered, createAiRequest, useAiRequest } from './ai/aiRequest.ts'
 export { AnchoredPopover } from './bar/AnchoredPopover.tsx'
 export { BarButton, BarDialogButton, BarToggle } from './bar/BarButton.tsx'
 export { BarColorSwatch } from './bar/BarColorSwatch.tsx'

@@ -6,12 +6,14 @@ import { api } from '../lib/api/index.ts'
 import { formatDayOfWeek } from '../lib/dates.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
+import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { PageHeader } from '../lib/page/PageHeader.tsx'
 import { launchMeeting } from './launch/launch.ts'
 import styles from './MeetingsScreen.module.css'
 import { useMeetingsStore } from './meetingsStore.ts'
+import { openMessageRecorder } from './message/recorderStore.ts'
 import { NewMeetingDialog } from './NewMeetingDialog.tsx'
 import { RecordView } from './record/RecordView.tsx'
 import { startQuickRecording, useMeetingCaptureStore } from './recording.ts'
@@ -62,6 +64,7 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
       Add a past one
     </Button>
   )
+  const message = <IconButton icon="voice_chat" label="Send a recorded message" onClick={openMessageRecorder} />
   const meet = (
     <Button tone="primary" icon="videocam" disabled={isRecording} onClick={() => void launchMeeting()}>
       Meet now
@@ -75,6 +78,7 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
         actions={
           meetings.length > 0 && (
             <>
+              {message}
               {record}
               {add}
               {meet}

@@ -1,11 +1,13 @@
 import type { Overlay } from '../lib/view/overlay.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { useMeetingLaunchStore } from './launch/launch.ts'
+import { useMessageRecorder } from './message/recorderStore.ts'
 import { useMeetingCaptureStore } from './recording.ts'
 import { useMeetingRoomStore } from './room/roomStore.ts'
 import { useWrapupStore } from './run/wrapup.ts'
 
 const useRecordingBar = () => useMeetingCaptureStore(({ status }) => status === 'recording' || status === 'saving')
+const useMessage = () => useMessageRecorder(({ status }) => status !== 'idle')
 const useInvite = () => useMeetingRoomStore(({ incomingInvite }) => incomingInvite !== null)
 const useLaunch = () => useMeetingLaunchStore(({ origin }) => origin !== null)
 const useWrapup = () => useWrapupStore(({ status }) => status !== 'idle')
@@ -19,6 +21,7 @@ export const overlays: Overlay[] = [
   { name: 'meeting-recording', layer: 'floating-card', load: () => import('./RecordingBar.tsx'), useOpen: useRecordingBar },
   { name: 'meeting-room', layer: 'floating-card', load: () => import('./room/RoomCard.tsx'), useOpen: useRoomCard },
   { name: 'meeting-invite', layer: 'floating-card', load: () => import('./room/InviteCard.tsx'), useOpen: useInvite },
+  { name: 'recorded-message', layer: 'floating-card', load: () => import('./message/MessageCard.tsx'), useOpen: useMessage },
   { name: 'meeting-launch', layer: 'dialog', load: () => import('./launch/LaunchDialog.tsx'), useOpen: useLaunch },
   { name: 'meeting-wrapup', layer: 'dialog', load: () => import('./run/WrapupPanel.tsx'), useOpen: useWrapup },
 ]

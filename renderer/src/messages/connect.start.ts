@@ -12,10 +12,10 @@ import { useMessagingStore } from './store/messagingStore.ts'
 
 export function connectChat(): void {
   const follow = () => {
-    const { sessionToken, account } = useAccountStore.getState()
+    const { sessionToken } = useAccountStore.getState()
     const { token, connect, disconnect } = useMessagingStore.getState()
-    if (sessionToken && account) void connect(sessionToken)
-    else if (token && !sessionToken) disconnect()
+    if (sessionToken) void connect(sessionToken)
+    else if (token) disconnect()
   }
   follow()
   useAccountStore.subscribe(follow)

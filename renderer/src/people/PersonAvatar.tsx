@@ -3,6 +3,7 @@ import { type CSSProperties, useEffect, useState } from 'react'
 import { loadServicePicture } from '../lib/cloud/organisations.ts'
 import { Avatar, colourOfPerson } from '../lib/kit/Avatar.tsx'
 import { toneStyle } from '../lib/kit/tones.ts'
+import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { PRESENCE, type PresenceStatus } from '../lib/stores/presence.ts'
 import { type LivePerson, nameOf } from './livePeople.ts'
@@ -10,24 +11,39 @@ import styles from './people.module.css'
 
 /** By path: each is fetched once and stays, since a team has few. */
 const photos = new Map<string, Promise<string | null>>()
+/** Whoever has none now may have one later. */
+const ASK_AGAIN_MS = 60_000
+/** Counts up when a photo was changed from here, so that it changes wherever it shows. */
+const usePhotoVersions = createWindowStore<{ versions: Readonly<Record<string, number>> }>(() => ({ versions: {} }))
+
+export function renewPhoto(path: string): void {
+  photos.delete(path)
+  usePhotoVersions.setState(({ versions }) => ({ versions: { ...versions, [path]: (versions[path] ?? 0) + 1 } }))
+}
+
+function photoOf(token: string, path: string, version: number): Promise<string | null> {
+  const known = photos.get(path)
+  if (known) return known
+  const asked = loadServicePicture(token, version ? `${path}?v=${version}` : path)
+  photos.set(path, asked)
+  void asked.then((address) => {
+    if (!address) setTimeout(() => photos.get(path) === asked && photos.delete(path), ASK_AGAIN_MS)
+  })
+  return asked
+}
 
 export function usePhoto(path: string | null): string | undefined {
   const token = useAccountStore(({ sessionToken }) => sessionToken)
+  const version = usePhotoVersions(({ versions }) => (path && versions[path]) || 0)
   const [photo, setPhoto] = useState<string>()
   useEffect(() => {
     let isWanted = true
-    setPhoto(undefined)
-    if (!path || !token) return
-    const asked = photos.get(path) ?? loadServicePicture(token, path)
-    photos.set(path, asked)
-    void asked.then((address) => {
-      if (!address) photos.delete(path)
-      else if (isWanted) setPhoto(address)
-    })
+    if (!path || !token) return setPhoto(undefined)
+    void photoOf(token, path, version).then((address) => isWanted && setPhoto(address ?? undefined))
     return () => {
       isWanted = false
     }
-  }, [path, token])
+  }, [path, token, version])
   return photo
 }
 

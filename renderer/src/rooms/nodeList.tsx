@@ -9,6 +9,7 @@ import { showNotice } from '../lib/notice/notices.ts'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
+import { useShareLinkStore } from '../sharing/index.ts'
 import type { IndexBulkAction, IndexItemAction } from './list/types.ts'
 
 export const titleOfRoom = (room: Pick<Node, 'title'>) => room.title || 'Untitled room'
@@ -33,19 +34,21 @@ export function openDesk(deskId: string) {
 /** What the user shares with others by a link that still works. */
 export function useSharedOut(): ReadonlySet<string> {
   const [ids, setIds] = useState<ReadonlySet<string>>(new Set())
+  const outgoing = useShareLinkStore((state) => state.outgoing)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again when a link was made or taken back
   useEffect(() => {
     let current = true
     api.shares
       .listAll()
       .then((links) => {
         const live = links.filter(({ revoked, expiresAt }) => !revoked && (expiresAt === null || expiresAt > Date.now()))
-        if (current && live.length) setIds(new Set(live.map(({ entityId }) => entityId)))
+        if (current) setIds(new Set(live.map(({ entityId }) => entityId)))
       })
       .catch((error: unknown) => console.warn('[rooms] the links could not be listed', error))
     return () => {
       current = false
     }
-  }, [])
+  }, [outgoing])
   return ids
 }
 

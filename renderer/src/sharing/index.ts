@@ -1,4 +1,5 @@
 // What other areas use of sharing.
 export { useShareLinkStore } from './links/shareLinksStore.ts'
 export { captureDeskShareSnapshot, captureDocumentShareSnapshot } from './links/snapshots.ts'
+export { inviteContact, shareDeskWithContact } from './people/reachPerson.ts'
 export { removeDeskPerson, shareDeskLive } from './people/shareDesk.ts'

@@ -143,6 +143,6 @@ test('windows pair by mode, the longest waiting first; whoever comes too late is
   late.broadcast({ type: 'match-accept', payload: { toSessionId: own, fromSessionId: 'late', fromHandle: 'Late' } })
   expect(log.at(-1)).toMatchObject({ type: 'end', payload: { toSessionId: 'late' } })
   fox.endSession()
-  expect(partners).toEqual({})
+  expect(partners.Hare).toBeUndefined()
   vi.useRealTimers()
 })

@@ -1,11 +1,17 @@
-// Hands the words of a document to the assistant.
-import type { Editor } from '@tiptap/core'
+// Hands the words of a document to the assistant. What comes back is shown first, and one Undo takes it back.
+import type { Editor, JSONContent } from '@tiptap/core'
+import { createElement } from 'react'
 import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
+import { AiMarkup, answered, cleanAiMarkup } from '../editorKit/index.ts'
+import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { assistant } from '../lib/services/assistant.ts'
 import { textOf } from './words.ts'
 
 const tell = (text: string) => showNotice({ text, icon: 'info' }, 8000)
+const NOT_READY = 'The assistant is not ready yet.'
+const NO_TEXT = 'There is nothing in the document to work on yet. Add some text first.'
+const CLOSED = 'This document cannot be changed. Copy the result to keep it.'
 
 function selectedText(editor: Editor): string {
   const { from, to } = editor.state.selection
@@ -16,29 +22,63 @@ function selectedText(editor: Editor): string {
 export function askAboutText(editor: Editor) {
   const services = assistant()
   if (services) services.ask({ text: selectedText(editor) || textOf(editor.state.doc) })
-  else tell('The assistant is not ready yet.')
+  else tell(NOT_READY)
 }
+
+/** Behind what is selected: nothing that stands there goes. A sentence when it could not be written. */
+function addAtCaret(editor: Editor, content: JSONContent[]): string | null {
+  if (editor.isDestroyed || !editor.isEditable) return CLOSED
+  if (!content.length) return 'Could not parse the AI output.'
+  editor.chain().focus().insertContentAt(editor.state.selection.to, content).run()
+  return null
+}
+const addWords = (editor: Editor) => async (result: string) => addAtCaret(editor, markdownToPage(result).content ?? [])
 
 const LONGEST = 12_000
 /** Of the beginning, where the document is long; the summary is put where the caret is. */
 export function summariseText(editor: Editor) {
   const services = assistant()
   const text = textOf(editor.state.doc)
-  if (!services) return tell('The assistant is not ready yet.')
-  if (!text.trim()) return tell('There is nothing to summarize yet.')
+  if (!services) return tell(NOT_READY)
+  if (!text.trim()) return tell(NO_TEXT)
   services.transform({
     text: text.slice(0, LONGEST),
     label: 'Summarize this document',
     instruction: 'Summarise this text concisely, keeping the key points.',
     awaitsInput: false,
-    async apply(result) {
-      if (editor.isDestroyed || !editor.isEditable) return 'This document cannot be changed. Copy the result to keep it.'
-      editor
-        .chain()
-        .focus()
-        .insertContent(markdownToPage(result).content ?? [])
-        .run()
-      return null
+    apply: addWords(editor),
+  })
+}
+
+/** The selected words, or the whole text. The translation stands beside what it was made from. */
+export function translateText(editor: Editor, language: string) {
+  const services = assistant()
+  const text = selectedText(editor) || textOf(editor.state.doc)
+  if (!services) return tell(NOT_READY)
+  if (!text.trim()) return tell(NO_TEXT)
+  services.transform({
+    text,
+    label: 'Translate',
+    instruction: `Translate this text into ${language}. Preserve its structure.`,
+    awaitsInput: false,
+    apply: addWords(editor),
+  })
+}
+
+/** New text from a description, put where the caret is. */
+export function draftText(editor: Editor) {
+  const services = assistant()
+  if (!services) return tell(NOT_READY)
+  services.transform({
+    text: '',
+    label: 'Draft with AI',
+    instruction: '',
+    awaitsInput: true,
+    make: async (prompt) => cleanAiMarkup((await answered(api.ai.suggestDocContent({ prompt }))).html),
+    show: (html) => createElement(AiMarkup, { html }),
+    async apply(html) {
+      const { htmlToNodes } = await import('../lib/pastePayload/htmlNodes.ts')
+      return addAtCaret(editor, htmlToNodes(html))
     },
   })
 }
@@ -47,28 +87,36 @@ const REWRITE = {
   label: 'Rewrite with AI',
   instruction: 'Rewrite this text to read more clearly and naturally, preserving the meaning.',
 }
-/** Without an action the user says first what they want. */
+/**
+ * Without an action the user says first what they want. An action with nothing selected works on the whole text, and its result is
+ * put where the caret is.
+ */
 export function rewriteText(editor: Editor, action?: { label: string; instruction: string }) {
   const services = assistant()
   const text = selectedText(editor)
   const { from, to } = editor.state.selection
-  if (!text) tell('Select the words to rewrite first.')
-  else if (services) {
-    services.transform({
-      text,
-      ...(action ?? REWRITE),
-      awaitsInput: !action,
-      async apply(result) {
-        // The words may have moved or changed while the answer was on its way.
-        if (editor.isDestroyed || editor.state.doc.content.size < to || editor.state.doc.textBetween(from, to, '\n') !== text)
-          return 'The text has changed since. Copy the result to keep it.'
-        const isOneLine = !text.includes('\n') && !result.includes('\n')
-        const chain = editor.chain().focus()
-        // Words keep the look of those they replace.
-        if (isOneLine) chain.command(({ tr }) => !!tr.insertText(result, from, to)).run()
-        else chain.insertContentAt({ from, to }, markdownToPage(result).content ?? []).run()
-        return null
-      },
-    })
-  } else tell('The assistant is not ready yet.')
+  if (!services) return tell(NOT_READY)
+  if (!text) {
+    const whole = textOf(editor.state.doc)
+    if (!action) tell('Select some text to rewrite first.')
+    else if (!whole.trim()) tell(NO_TEXT)
+    else services.transform({ text: whole, ...action, awaitsInput: false, apply: addWords(editor) })
+    return
+  }
+  services.transform({
+    text,
+    ...(action ?? REWRITE),
+    awaitsInput: !action,
+    async apply(result) {
+      // The words may have moved or changed while the answer was on its way.
+      if (editor.isDestroyed || editor.state.doc.content.size < to || editor.state.doc.textBetween(from, to, '\n') !== text)
+        return 'The text has changed since. Copy the result to keep it.'
+      const isOneLine = !text.includes('\n') && !result.includes('\n')
+      const chain = editor.chain().focus()
+      // Words keep the look of those they replace.
+      if (isOneLine) chain.command(({ tr }) => !!tr.insertText(result, from, to)).run()
+      else chain.insertContentAt({ from, to }, markdownToPage(result).content ?? []).run()
+      return null
+    },
+  })
 }

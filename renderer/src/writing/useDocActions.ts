@@ -13,7 +13,7 @@ import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
 import { openSnippetsFor, withSnippetTexts } from '../snippets/index.ts'
-import { askAboutText, rewriteText } from './askAssistant.ts'
+import { draftText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { editLink } from './link.ts'
 import { pasteWords } from './pasteText.ts'
@@ -95,7 +95,7 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     focusMode: () => now().setFocusMode((on) => !on),
     setPortrait: () => now().setPage({ orientation: 'portrait' }),
     setLandscape: () => now().setPage({ orientation: 'landscape' }),
-    draftAi: () => askAboutText(now().editor),
+    draftAi: () => draftText(now().editor),
     rewriteAi: () => rewriteText(now().editor),
     async importDocx() {
       const waiting = setTimeout(() => tell('Importing…', 'hourglass_empty'), 1000)

@@ -44,7 +44,7 @@ const MASTER_ID = 'master-body'
 const TITLE_LEADING = 1.22
 const SUBTITLE_LEADING = 1.4
 /** Pages that are filled in one go. */
-const PAGES_AT_ONCE = 3
+const PAGES_AT_ONCE = 2
 const Z = { ground: 1, title: 2, frame: 3 }
 
 interface Setting {

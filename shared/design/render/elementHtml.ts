@@ -6,7 +6,7 @@ import { escapeHtml } from '../../printing/escapeHtml.ts'
 import { safeColor, safeFont, styleText } from '../../printing/safeStyle.ts'
 import { cropToBackground, fillToCss, isCropped, LEVEL_STEP } from '../../slides/paint.ts'
 import { columnShares, shownCells } from '../../slides/tables.ts'
-import { paragraphText } from '../../slides/text.ts'
+import { lineSize, paragraphText } from '../../slides/text.ts'
 import { type Border, type Fill, type Paragraph, SHADOWS, type SlideElement } from '../../slides/types.ts'
 import type { FlowLine, StoryFrame } from '../types.ts'
 import { chartToSvg } from './chartSvg.ts'
@@ -71,7 +71,7 @@ function contentHtml(element: SlideElement): string {
 const whole = { width: '100%', height: '100%' }
 
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end', justify: 'flex-start' } as const
-function lineOfText(paragraph: Paragraph, at: number): string {
+function lineOfText(paragraph: Paragraph, at: number, fontSize?: number): string {
   const { runs, align = 'left', listStyle = 'none', bulletLevel = 0 } = paragraph
   const words = runs.map(({ text, bold, italic, underline, color, fontSize }) => {
     const style = styleText({
@@ -91,6 +91,7 @@ function lineOfText(paragraph: Paragraph, at: number): string {
   const row = styleText({
     display: 'flex',
     gap: '8px',
+    'font-size': px(fontSize),
     'white-space': 'pre-wrap',
     'overflow-wrap': 'anywhere',
     'justify-content': side,
@@ -155,7 +156,8 @@ function flowLineHtml(line: FlowLine): string {
     .join('')
 }
 
-function textHtml({ paragraphs, fontFamily, lineHeight, vAlign = 'top', fill, border, flowLines }: Of<'text'> & StoryFrame): string {
+function textHtml(element: Of<'text'> & StoryFrame): string {
+  const { paragraphs, fontFamily, lineHeight, vAlign = 'top', fill, border, flowLines } = element
   if (flowLines?.length) {
     const frame = styleText({ ...whole, background: fillRule(fill), border: borderRule(border) })
     return `<div style="${frame}">${flowLines.map(flowLineHtml).join('')}</div>`
@@ -170,7 +172,7 @@ function textHtml({ paragraphs, fontFamily, lineHeight, vAlign = 'top', fill, bo
     background: fillRule(fill),
     border: borderRule(border),
   })
-  return `<div style="${style}">${(paragraphs ?? []).map(lineOfText).join('')}</div>`
+  return `<div style="${style}">${(paragraphs ?? []).map((paragraph, at) => lineOfText(paragraph, at, lineSize(element, paragraph))).join('')}</div>`
 }
 
 function imageHtml({ src, fit = 'contain', crop, border }: Of<'image'>): string {

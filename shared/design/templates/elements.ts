@@ -4,6 +4,7 @@ import { solid } from './palette.ts'
 
 /** Large words stand closer than running text. */
 export const TIGHT = 1.1
+const LOOSE = 1.35
 
 /** How wide letters are, as shares of their size: sizes are chosen before any font is at hand. */
 const letterWidth = (letter: string): number => {
@@ -30,7 +31,7 @@ function linesIn(text: string, room: number): number {
 
 const SMALLEST = 6
 /** The wanted size, or the largest below it at which no line and no word is cut off. */
-export function fittingSize(text: string, wanted: number, { w, h }: Pick<Box, 'w' | 'h'>, lineHeight = 1.35): number {
+export function fittingSize(text: string, wanted: number, { w, h }: Pick<Box, 'w' | 'h'>, lineHeight = LOOSE): number {
   const longest = Math.max(0.1, ...text.split(/\s+/).map(widthOf))
   let size = Math.round(wanted)
   while (size > SMALLEST && (longest * size > w || linesIn(text, w / size) * size * lineHeight > h + 1)) size--
@@ -49,13 +50,16 @@ interface Words {
 }
 type Placed = Box & { id: string; z: number }
 
-export function textAt(place: Placed, { text, size, color, font, bold, align = 'left', vAlign = 'top', lineHeight }: Words): TextElement {
+export function textAt(
+  place: Placed,
+  { text, size, color, font, bold, align = 'left', vAlign = 'top', lineHeight = LOOSE }: Words,
+): TextElement {
   return {
     ...place,
     type: 'text',
     fontFamily: font,
     vAlign,
-    ...(lineHeight && { lineHeight }),
+    lineHeight,
     paragraphs: [{ align, runs: [{ text, ...(bold && { bold }), color, fontSize: Math.round(size) }] }],
   }
 }

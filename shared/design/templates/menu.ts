@@ -38,6 +38,7 @@ const COURSES: readonly (readonly [string, readonly Dish[]])[] = [
     [
       ['Plum crumble', '6', 'Custard or cream, or both'],
       ['Chocolate pot', '6', 'Sea salt and a thin biscuit'],
+      ['Three cheeses', '9', 'Oatcakes and quince'],
     ],
   ],
   [
@@ -45,6 +46,8 @@ const COURSES: readonly (readonly [string, readonly Dish[]])[] = [
     [
       ['Apple juice', '3', 'Pressed two fields away'],
       ['House wine', '5', 'Red or white, by the glass'],
+      ['Ginger beer', '3', 'Brewed in the cellar, with a kick'],
+      ['Tea for two', '4', 'In the big brown pot'],
     ],
   ],
 ]
@@ -62,9 +65,9 @@ const DISHES: DesignText = {
 function menuStyles(kit: BrandKit): StyleSheet {
   const sheet = defaultParagraphStyles(buildTypeScale(LOOK, kit, COLUMN), LOOK)
   const own: Readonly<Record<string, ParagraphStyle['props']>> = {
-    body: { color: '#57534e', spaceAfter: 11, fontSize: 14.4 },
-    heading1: { fontSize: 25, spaceBefore: 22, spaceAfter: 8 },
-    heading3: { fontSize: 17, spaceBefore: 0, spaceAfter: 1 },
+    body: { color: '#57534e', spaceAfter: 13, fontSize: 15.5 },
+    heading1: { fontSize: 30, spaceBefore: 24, spaceAfter: 10 },
+    heading3: { fontSize: 19, spaceBefore: 0, spaceAfter: 1 },
   }
   return {
     ...sheet,
@@ -76,7 +79,7 @@ export function menu(kit: BrandKit): DesignBody {
   const { w: width, h: height, category } = findDesignSize('a4-portrait') ?? { w: 794, h: 1123, category: 'publication' }
   const { fontBody, fontHeading } = kit
   const art = artColours(kit)
-  const top = 400
+  const top = 414
   const elements: DesignElement[] = [
     rectAt({ id: 'cloth', x: 0, y: 0, w: width, h: 350, z: 1 }, art.pale),
     rectAt({ id: 'table', x: 0, y: 300, w: width, h: 50, z: 2 }, art.deep),
@@ -90,7 +93,7 @@ export function menu(kit: BrandKit): DesignBody {
       { text: 'Cooked here, every day from noon', size: 17, color: art.deep, font: fontBody },
     ),
     ...[0, 1].map((at) => ({
-      ...newFrame({ x: MARGIN + at * (COLUMN + GUTTER), y: top, w: COLUMN, h: 640 }, STORY, at + 1, 4),
+      ...newFrame({ x: MARGIN + at * (COLUMN + GUTTER), y: top, w: COLUMN, h: 596 }, STORY, at + 1, 4),
       id: `dishes-${at + 1}`,
     })),
     textAt(

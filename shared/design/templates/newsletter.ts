@@ -12,7 +12,7 @@ import { drawingAt, rectAt, TIGHT, textAt } from './elements.ts'
 import { shade, solid } from './palette.ts'
 
 const STORY = 'news'
-const LOOK: TextLook = { bodyRatio: 0.0405, leading: 1.5 }
+const LOOK: TextLook = { bodyRatio: 0.0444, leading: 1.5 }
 const MARGIN = 56
 const GUTTER = 24
 const COLUMN = 329
@@ -67,6 +67,11 @@ const TEXT: DesignText = {
       kind: 'paragraph',
       text: 'If something breaks, write it on the board too. A broken thing that everybody knows about is mended within days. One that nobody mentions stays broken until autumn.',
     },
+    { kind: 'heading', level: 2, text: 'Bees, again' },
+    {
+      kind: 'paragraph',
+      text: 'The two hives behind the pear tree came through the winter. They need a quiet path of about three steps in front of them, so the bench has moved to the other side. Honey is shared out in August, one jar for everybody who has a bed, and a spoonful for everybody who asks.',
+    },
     { kind: 'heading', level: 2, text: 'Thank you' },
     {
       kind: 'paragraph',
@@ -74,12 +79,27 @@ const TEXT: DesignText = {
     },
   ],
 }
+const CONTENTS = 'What grows now\nWater, and less of it\nA kitchen for the harvest\nBroad beans, Samira’s way'
+const INGREDIENTS =
+  'Broad beans, 2 kilos\nOlive oil, plenty\nFour cloves of garlic\nOne lemon\nDill, a fistful\nYoghurt\nBread from yesterday\nSalt'
+const STEPS: readonly (readonly [string, string])[] = [
+  ['Shell them together', 'It takes an hour alone and ten minutes with friends. Blanch the beans and slip off their skins.'],
+  ['Warm the garlic', 'Slowly, in more oil than seems right, until the kitchen smells of it. It must not turn brown.'],
+  ['Add beans and lemon', 'Stir, put the lid on and leave them alone for a quarter of an hour. Then the dill, all of it.'],
+]
 const DATES: readonly (readonly [string, string])[] = [
   ['4 May', 'Seed swap, from ten'],
   ['18 May', 'Tomatoes go out'],
   ['5 June', 'First supper at the big table'],
   ['21 June', 'The longest evening'],
 ]
+
+interface Look {
+  size: number
+  color: string
+  bold?: true
+  lineHeight?: number
+}
 
 export function newsletter(kit: BrandKit): DesignBody {
   const { w: width, h: height, category } = findDesignSize('a4-portrait') ?? { w: 794, h: 1123, category: 'publication' }
@@ -99,57 +119,52 @@ export function newsletter(kit: BrandKit): DesignBody {
     ...more,
   })
 
+  const words = (id: string, [x, y, w, h]: readonly [number, number, number, number], text: string, look: Look): DesignElement =>
+    textAt({ id, x, y, w, h, z: 6 }, { font: look.bold ? fontHeading : fontBody, ...look, text })
   const cover = page(
     1,
     [
-      rectAt({ id: 'sky', x: 0, y: 0, w: width, h: 430, z: 1 }, pale),
+      rectAt({ id: 'sky', x: 0, y: 0, w: width, h: 480, z: 1 }, pale),
       drawingAt(
-        { id: 'hills', x: 0, y: 150, w: width, h: 300, z: 2 },
-        drawing(794, 300, hills(794, 300, { sun: warm, tones: [soft, shade(main, 0.2), main, deep] })),
+        { id: 'hills', x: 0, y: 170, w: width, h: 340, z: 2 },
+        drawing(794, 340, hills(794, 340, { sun: warm, tones: [soft, shade(main, 0.2), main, deep] })),
       ),
-      textAt(
-        { id: 'name', x: MARGIN, y: 54, w: 600, h: 92, z: 3 },
-        { text: 'Garden News', size: 82, color: deep, font: fontHeading, bold: true, lineHeight: TIGHT },
-      ),
-      textAt(
-        { id: 'issue', x: MARGIN + 4, y: 152, w: 420, h: 26, z: 3 },
-        { text: 'Spring · For everybody on Mill Lane', size: 16, color: deep, font: fontBody, bold: true },
-      ),
-      ...columns(1, 490, [bottom, 832]),
-      rectAt({ id: 'panel', x: RIGHT, y: 860, w: COLUMN, h: bottom - 860, z: 4 }, pale),
-      textAt(
-        { id: 'inside', x: RIGHT + 24, y: 880, w: COLUMN - 48, h: 30, z: 6 },
-        { text: 'In this issue', size: 19, color: deep, font: fontHeading, bold: true },
-      ),
-      textAt(
-        { id: 'contents', x: RIGHT + 24, y: 916, w: COLUMN - 48, h: 130, z: 6 },
-        {
-          text: 'What grows now\nWater, and less of it\nA kitchen for the harvest\nDates until midsummer',
-          size: 15,
-          color: INK,
-          font: fontBody,
-          lineHeight: 1.75,
-        },
-      ),
+      words('name', [MARGIN, 50, 660, 104], 'Garden News', { size: 92, color: deep, bold: true, lineHeight: TIGHT }),
+      words('issue', [MARGIN + 5, 158, 420, 28], 'Spring · For everybody on Mill Lane', { size: 17, color: deep, bold: true }),
+      ...columns(1, 552, [bottom, 842]),
+      rectAt({ id: 'panel', x: RIGHT, y: 868, w: COLUMN, h: bottom - 868, z: 4 }, pale),
+      words('inside', [RIGHT + 24, 888, COLUMN - 48, 30], 'In this issue', { size: 20, color: deep, bold: true }),
+      words('contents', [RIGHT + 24, 926, COLUMN - 48, 124], CONTENTS, { size: 15, color: INK, lineHeight: 1.8 }),
     ],
     { masterId: null },
   )
   const second = page(2, [
-    ...columns(2, 96),
-    {
-      ...drawingAt({ id: 'still', x: RIGHT, y: 760, w: COLUMN, h: 206, z: 6 }, drawing(640, 400, stillLife(art))),
-      wrap: { mode: 'square', offset: 20 },
-    },
+    rectAt({ id: 'wall', x: 0, y: 0, w: width, h: 430, z: 1 }, pale),
+    rectAt({ id: 'shelf', x: 0, y: 430, w: width, h: 46, z: 1 }, deep),
+    drawingAt({ id: 'still', x: 330, y: 158, w: 440, h: 275, z: 2 }, drawing(640, 400, stillLife(art))),
+    words('lifted', [MARGIN, 96, 420, 190], 'Whoever peels, eats.', { size: 62, color: deep, bold: true, lineHeight: TIGHT }),
+    ...columns(2, 526, [1024, bottom]),
   ])
   const third = page(3, [
-    ...columns(3, 96),
-    {
-      ...textAt(
-        { id: 'lifted', x: MARGIN, y: 420, w: COLUMN, h: 132, z: 6 },
-        { text: 'Whoever peels, eats.', size: 44, color: colorPrimary, font: fontHeading, bold: true, lineHeight: TIGHT },
-      ),
-      wrap: { mode: 'square', offset: 24 },
-    },
+    words('recipe', [MARGIN, 104, 640, 130], 'Broad beans,\nSamira’s way', {
+      size: 54,
+      color: colorPrimary,
+      bold: true,
+      lineHeight: TIGHT,
+    }),
+    words('serves', [MARGIN, 246, 640, 28], 'For six, or four who have been digging', { size: 18, color: '#57534e' }),
+    rectAt({ id: 'card', x: MARGIN, y: 318, w: COLUMN - 60, h: 452, z: 3 }, pale),
+    words('need', [MARGIN + 24, 340, 220, 32], 'You need', { size: 22, color: deep, bold: true }),
+    words('things', [MARGIN + 24, 384, 230, 370], INGREDIENTS, { size: 17, color: INK, lineHeight: 2 }),
+    ...STEPS.flatMap(([title, text], at): DesignElement[] => [
+      words(`number-${at}`, [RIGHT - 60, 312 + at * 154, 48, 60], String(at + 1), { size: 46, color: warm, bold: true, lineHeight: TIGHT }),
+      words(`step-${at}`, [RIGHT - 4, 318 + at * 154, COLUMN + 4, 30], title, { size: 20, color: INK, bold: true }),
+      words(`how-${at}`, [RIGHT - 4, 350 + at * 154, COLUMN + 4, 94], text, { size: 15.5, color: '#44403c', lineHeight: 1.5 }),
+    ]),
+    drawingAt(
+      { id: 'field', x: 0, y: 860, w: width, h: 263, z: 1 },
+      drawing(794, 263, hills(794, 263, { sun: warm, tones: [pale, soft, main, deep] })),
+    ),
   ])
   const back = page(
     4,

@@ -1,5 +1,5 @@
 // The preview of AI Assist: what is asked, what came of it, and what to do with that.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AiRouteNote } from '../../aiRuntime/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -20,10 +20,11 @@ export default function AiAssist() {
 }
 
 function Preview({ request }: { request: TextToTransform }) {
-  const { status, result, error, ranAt, run, close } = useAiAssistStore()
+  const { status, result, error, ranAt, run, stop, close } = useAiAssistStore()
   const [instruction, setInstruction] = useState(request.instruction)
   const [problem, setProblem] = useState('')
   const isLoading = status === 'loading'
+  const shown = useRef<HTMLDivElement>(null)
 
   async function apply() {
     if (result === null) return
@@ -35,7 +36,8 @@ function Preview({ request }: { request: TextToTransform }) {
     else close()
   }
   const copy = () => {
-    void navigator.clipboard.writeText(result ?? '').catch(() => {})
+    // biome-ignore lint/performance/useDomNodeTextContent: its paragraphs stay apart
+    void navigator.clipboard.writeText((request.show && shown.current?.innerText) || (result ?? '')).catch(() => {})
     close()
   }
   return (
@@ -95,9 +97,13 @@ function Preview({ request }: { request: TextToTransform }) {
         />
       </label>
       {isLoading && (
-        <p className={styles.working} role="status">
-          <SymbolIcon name="autorenew" size={18} /> Working on it
-        </p>
+        <div className={styles.working}>
+          <SymbolIcon name="autorenew" size={18} />
+          <p role="status">Working on it</p>
+          <Button small onClick={stop}>
+            Stop
+          </Button>
+        </div>
       )}
       {(error || problem) && (
         <p className={styles.problem} role="alert">
@@ -107,8 +113,8 @@ function Preview({ request }: { request: TextToTransform }) {
       {status === 'ready' && result !== null && (
         <section className={styles.field}>
           Result
-          <div className={styles.result} data-testid="ai-assist-result">
-            {result}
+          <div ref={shown} className={styles.result} data-formatted={request.show && ''} data-testid="ai-assist-result">
+            {request.show ? request.show(result) : result}
           </div>
           <AiRouteNote feature="writing" since={ranAt} />
         </section>

@@ -15,6 +15,8 @@ interface AiAssistState {
   ranAt: number
   start(request: TextToTransform): void
   run(instruction: string): Promise<void>
+  /** The answer on its way is not wanted any more; the instruction can be changed and run anew. */
+  stop(): void
   close(): void
 }
 const fresh = { status: 'waiting', result: null, error: null, ranAt: 0 } as const
@@ -33,7 +35,11 @@ export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => (
     const ranAt = Math.max(Date.now(), get().ranAt + 1)
     set({ status: 'loading', result: null, error: null, ranAt })
     const { text, widgetKind: kind } = request
-    const answer = await api.ai.transformText({ text, instruction: instruction.trim(), ...(kind && { kind }) }).catch((error: unknown) => ({
+    const wanted = instruction.trim()
+    const asked = request.make
+      ? request.make(wanted).then((result) => ({ ok: true as const, result }))
+      : api.ai.transformText({ text, instruction: wanted, ...(kind && { kind }) })
+    const answer = await asked.catch((error: unknown) => ({
       ok: false as const,
       error: (error instanceof Error && error.message) || FAILED,
       needsApiKey: undefined,
@@ -43,5 +49,6 @@ export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => (
     if (answer.ok && answer.result) set({ status: 'ready', result: answer.result })
     else set({ status: 'error', error: answer.ok ? FAILED : answer.needsApiKey ? NO_KEY : answer.error || FAILED })
   },
+  stop: () => set(({ ranAt }) => ({ status: 'waiting', ranAt: ranAt + 1 })),
   close: () => set({ request: null, ...fresh }),
 }))

@@ -84,7 +84,7 @@ function Trend({ points, tone, unit, bucketLabel, emptyHint }: Timeline) {
       </div>
       <p className={styles.under}>
         <span>
-          {sum} {unit} · {bucketLabel}
+          {sum} {sum === 1 ? unit.replace(/s$/, '') : unit} · {bucketLabel}
         </span>
         <span>peak {Math.max(...points)}</span>
       </p>

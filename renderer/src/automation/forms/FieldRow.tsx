@@ -1,36 +1,18 @@
 // One field of a form while it is built.
 import { FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
-import { newId } from '../../../../shared/newId.ts'
-import type { SelectOption, TableColumn } from '../../../../shared/records/table.ts'
+import type { TableColumn } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
 import styles from './Form.module.css'
 import { changeFields } from './formsStore.ts'
-
-/** An option that keeps its name keeps its id: answers refer to it. */
-function readOptions(text: string, before: readonly SelectOption[]): SelectOption[] {
-  const labels = [...new Set(text.split(',').map((label) => label.trim()))].filter(Boolean)
-  return labels.map((label, at) => {
-    // One that was renamed in its place, too.
-    const renamed = before.length === labels.length && !labels.includes(before[at]?.label ?? '') ? before[at] : undefined
-    return { ...(before.find((option) => option.label === label) ?? renamed ?? { id: `o-${newId()}` }), label }
-  })
-}
+import { OptionsLine } from './OptionsLine.tsx'
 
 export function FieldRow({ tableId, column, onRemove }: { tableId: string; column: TableColumn; onRemove: () => void }) {
-  const { id, type, config } = column
+  const { id, type } = column
   const isSelect = type === 'single-select' || type === 'multi-select'
-  const stored = { label: column.label, options: (config.options ?? []).map((option) => option.label).join(', ') }
-  const { value, error, change, flush } = useWorkingCopy(`form field ${tableId} ${id}`, stored, ({ label, options }) =>
-    changeFields(tableId, (columns) =>
-      columns.map((one) => {
-        if (one.id !== id) return one
-        const named = label === undefined ? one : { ...one, label }
-        if (options === undefined) return named
-        return { ...named, config: { ...one.config, options: readOptions(options, one.config.options ?? []) } }
-      }),
-    ),
+  const { value, error, change, flush } = useWorkingCopy(`form field ${tableId} ${id}`, { label: column.label }, ({ label = '' }) =>
+    changeFields(tableId, (columns) => columns.map((one) => (one.id === id ? { ...one, label } : one))),
   )
   const about = FIELD_TYPE_CHOICES.find((choice) => choice.type === type)
   return (
@@ -46,17 +28,7 @@ export function FieldRow({ tableId, column, onRemove }: { tableId: string; colum
       />
       <small>{about?.label ?? type}</small>
       <IconButton small icon="close" label="Remove field" onClick={onRemove} />
-      {isSelect && (
-        <input
-          type="text"
-          className={styles.options}
-          aria-label={`Options of ${value.label}`}
-          placeholder="Options, comma-separated"
-          value={value.options}
-          onChange={(event) => change({ options: event.target.value })}
-          onBlur={() => void flush()}
-        />
-      )}
+      {isSelect && <OptionsLine tableId={tableId} column={column} />}
       {error && <p role="alert">This field could not be saved: {error}</p>}
     </li>
   )

@@ -54,6 +54,12 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
     setFault(null)
     changeFields(tableId, work).catch((error) => setFault(`The fields could not be saved: ${messageOf(error)}`))
   }
+  const removeField = async ({ id: columnId, label }: TableColumn) => {
+    const answered = rows.filter(({ cells }) => cells[columnId]).length
+    const body = `${counted(answered, 'response')} answered it. What they said is not shown any more.`
+    const question = { title: `Remove “${label}”?`, body, confirmLabel: 'Remove field', danger: true }
+    if (!answered || (await askToConfirm(question))) edit((before) => before.filter((one) => one.id !== columnId))
+  }
   const remove = async () => {
     const body = rows.length ? `Its ${counted(rows.length, 'response')} stay in the table “${table?.title ?? ''}”.` : 'Its table stays.'
     const question = { title: `Delete “${value.title || 'Untitled form'}”?`, body, confirmLabel: 'Delete form', danger: true }
@@ -102,12 +108,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
             {!columns.length && <p className={styles.hint}>No fields yet. Add one below.</p>}
             <ul>
               {columns.map((column) => (
-                <FieldRow
-                  key={column.id}
-                  tableId={tableId}
-                  column={column}
-                  onRemove={() => edit((before) => before.filter((one) => one.id !== column.id))}
-                />
+                <FieldRow key={column.id} tableId={tableId} column={column} onRemove={() => void removeField(column)} />
               ))}
             </ul>
             <h3>Add field</h3>

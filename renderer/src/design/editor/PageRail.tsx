@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { normalizeDesignBody } from '../../../../shared/design/body.ts'
 import { addPage, deletePage, duplicatePage, spreadsOf } from '../../../../shared/design/pageList.ts'
 import { masterForPage, pageNumberOf } from '../../../../shared/design/pages.ts'
+import { rescaleDesign } from '../../../../shared/design/rescale.ts'
 import { findDesignSize } from '../../../../shared/design/sizes.ts'
 import type { DesignBody } from '../../../../shared/design/types.ts'
 import { BarDropdownMenu } from '../../editorKit/index.ts'
@@ -13,7 +14,7 @@ import { designTemplates } from '../hub/templates.ts'
 import { bringIntoView } from './bringIntoView.ts'
 import type { DesignContext } from './context.ts'
 import styles from './editor.module.css'
-import { DesignStartMenu, type PageSize } from './StartMenu.tsx'
+import { DesignStartMenu } from './StartMenu.tsx'
 import { useDesign } from './session.ts'
 
 const ZOOMS = [0.5, 1, 1.5, 2, 4]
@@ -24,8 +25,6 @@ const showInRail = (button: HTMLButtonElement | null) => bringIntoView(button, b
 
 /** "Master A" is an A on the page. */
 const letterOf = (name: string) => name.replace(/^Master\s*/, '')
-
-const withSize = (design: DesignBody, { w, h, category }: PageSize): DesignBody => ({ ...design, width: w, height: h, category })
 
 export function PageRail({ context: { session, readOnly }, onDesk }: { context: DesignContext; onDesk: boolean }) {
   const design = useDesign((state) => state.design)
@@ -132,7 +131,7 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
         height={height}
         readOnly={readOnly}
         onTemplate={start}
-        onSize={(size) => session.changeDesign((one) => withSize(one, size))}
+        onSize={(size) => session.changeDesign((one) => rescaleDesign(one, size))}
       />
       <BarDropdownMenu
         icon="zoom_in"

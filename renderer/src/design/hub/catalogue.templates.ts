@@ -1,4 +1,5 @@
 // The templates that come with the application.
+import { bleedOff } from '../../../../shared/design/bleed.ts'
 import { normalizeDesignBody } from '../../../../shared/design/body.ts'
 import { reflowStories } from '../../../../shared/design/flow/reflow.ts'
 import { DESIGN_TEMPLATES } from '../../../../shared/design/templates/catalogue.ts'
@@ -15,7 +16,7 @@ const publication = (id: string, label: string, make: (kit: BrandKit) => DesignB
   category: 'publication',
   label,
   size: 'a4-portrait',
-  build: (_size, kit) => reflowStories(make(kit), textMeasure(), kit),
+  build: (_size, kit) => reflowStories(bleedOff(make(kit)), textMeasure(), kit),
 })
 
 export const templates: readonly DesignTemplate[] = [
@@ -24,8 +25,12 @@ export const templates: readonly DesignTemplate[] = [
   ...DESIGN_TEMPLATES.map(
     ({ id, category, label, sizeId, build }): DesignTemplate => ({
       ...{ id, category, label, size: sizeId },
-      build: ({ w, h, category: kind }, kit) =>
-        normalizeDesignBody({ schemaVersion: 1, width: w, height: h, category: kind, brandApplied: true, ...build(w, h, kit) }),
+      build: ({ w, h, category: kind }, kit) => {
+        const content = { schemaVersion: 1, width: w, height: h, category: kind, brandApplied: true, ...build(w, h, kit) }
+        const design = normalizeDesignBody(content)
+        // These go to a printer, the others to a screen.
+        return category === 'marketing' ? bleedOff(design) : design
+      },
     }),
   ),
 ]

@@ -16,7 +16,7 @@ export const NO_COPY: Copy = { text: '', content: { blocks: [] }, pieces: null }
 
 export function copyOf(content: DesignText): Copy {
   const pieces = sourcePieces(content)
-  return { text: sourceText(pieces), content, pieces }
+  return { text: sourceText(pieces), content, pieces: pieces.length ? pieces : null }
 }
 
 export function typeCopy(text: string, { pieces }: Copy): Copy {

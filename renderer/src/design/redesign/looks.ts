@@ -43,6 +43,14 @@ export async function layOutLooks(
   }
 }
 
+async function loadFontsFor(content: DesignText, brand: LooksInput['brand']): Promise<void> {
+  if (!document.fonts) return
+  const fonts = [brand?.fontHeading, brand?.fontBody].flatMap((family) => (family ? [`16px ${family}`, `700 16px ${family}`] : []))
+  const letters = [...new Set(storyPlainText(content))].join('')
+  // Without one of them the lines are a little off until the editor sets them again.
+  await loadFonts([...FONTS, ...fonts], letters).catch((fault: unknown) => console.error('[design] a font could not be loaded', fault))
+}
+
 /** The looks of the last text stay until those of the next one are there. */
 export function useLooks({ content, size, brand, plan }: Omit<LooksInput, 'plan'> & { plan: LayoutPlan | null }): Looks {
   const [looks, setLooks] = useState<Looks>(new Map())
@@ -50,8 +58,7 @@ export function useLooks({ content, size, brand, plan }: Omit<LooksInput, 'plan'
     if (!plan) return setLooks(new Map())
     let isOpen = true
     const run = async () => {
-      const fonts = [brand?.fontHeading, brand?.fontBody].flatMap((family) => (family ? [`16px ${family}`, `700 16px ${family}`] : []))
-      await loadFonts([...FONTS, ...fonts], [...new Set(storyPlainText(content))].join(''))
+      await loadFontsFor(content, brand)
       const isWanted = () => isOpen
       const onLook = (id: string, look: PlannedDesign) => setLooks((before) => new Map(before).set(id, look))
       if (isOpen) await layOutLooks({ content, size, plan, ...(brand && { brand }) }, { isWanted, onLook })

@@ -7,10 +7,16 @@ import { insertGraph } from './shapes.ts'
 
 const FAILED = 'Could not generate a diagram.'
 
-/** A sentence when there is none. */
-export async function aiGenerate(session: DiagramSession, prompt: string, mode: 'add' | 'replace'): Promise<string | undefined> {
+/** A sentence when there is none. Nothing is drawn once it was stopped. */
+export async function aiGenerate(
+  session: DiagramSession,
+  prompt: string,
+  mode: 'add' | 'replace',
+  stopped?: AbortSignal,
+): Promise<string | undefined> {
   const onPage = session.notePage()
   const answer = await api.documents.generate({ docType: 'map', prompt })
+  if (stopped?.aborted) return undefined
   if (!answer.ok) return answer.error || FAILED
   const { nodes, edges } = normalizeBody(answer.body)
   // An empty answer must not take the place of a page.

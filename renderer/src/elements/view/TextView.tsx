@@ -1,7 +1,7 @@
 // The inside of a text box, with what was found in it marked.
 import type { StoryFrame } from '../../../../shared/design/types.ts'
 import { borderToCss, fillToCss, LEVEL_STEP } from '../../../../shared/slides/paint.ts'
-import { paragraphText } from '../../../../shared/slides/text.ts'
+import { lineSize, paragraphText } from '../../../../shared/slides/text.ts'
 import type { Paragraph, TextElement, TextRun } from '../../../../shared/slides/types.ts'
 import { FlowLines } from './FlowLines.tsx'
 import { type Hit, MarkedText, type Marks } from './MarkedText.tsx'
@@ -25,13 +25,19 @@ function Run({ run: { text, bold, italic, underline, color, fontSize }, marks }:
   )
 }
 
-function Line({ paragraph, number, marks }: { paragraph: Paragraph; number: number; marks: readonly Hit[] | undefined }) {
+interface LineProps {
+  paragraph: Paragraph
+  number: number
+  fontSize: number | undefined
+  marks: readonly Hit[] | undefined
+}
+function Line({ paragraph, number, fontSize, marks }: LineProps) {
   const { runs, align = 'left', listStyle = 'none', bulletLevel = 0 } = paragraph
   const sign = listStyle === 'bullet' ? '•' : listStyle === 'number' ? `${number}.` : ''
   const [first] = runs
   let from = 0
   return (
-    <p style={{ justifyContent: SIDES[align], marginInlineStart: bulletLevel * LEVEL_STEP || undefined }}>
+    <p style={{ fontSize, justifyContent: SIDES[align], marginInlineStart: bulletLevel * LEVEL_STEP || undefined }}>
       {sign && paragraphText(paragraph) !== '' && (
         <span className={styles.sign} style={{ fontSize: first?.fontSize, color: first?.color }}>
           {sign}
@@ -67,7 +73,7 @@ export function TextView({ element, marks }: { element: TextElement & StoryFrame
     >
       {paragraphs.map((paragraph, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids
-        <Line key={index} paragraph={paragraph} number={index + 1} marks={marks?.get(index)} />
+        <Line key={index} paragraph={paragraph} number={index + 1} fontSize={lineSize(element, paragraph)} marks={marks?.get(index)} />
       ))}
     </div>
   )

@@ -1,4 +1,4 @@
-// Four short questions, and then a home screen to match. It needs no AI.
+// Four short questions, and then a home screen to match. It needs no AI; with one, the proposal can be looked at once more.
 import { useEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -11,6 +11,7 @@ import { HomePlanPreview } from './HomePlanPreview.tsx'
 import { type Answers, applyHomePlan, planFromAnswers } from './homePlan.ts'
 import { QUESTIONS } from './questions.ts'
 import styles from './SetupInterview.module.css'
+import { useSecondLook } from './secondLook.ts'
 
 const PREVIEW = { cols: 12, cell: 76, gap: 12, maxWidth: 440, maxHeight: 230 }
 
@@ -30,7 +31,8 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
     const next = chosen.includes(id) ? chosen.filter((one) => one !== id) : [...chosen, id]
     setAnswers({ ...answers, choices: { ...answers.choices, [question.id]: next } })
   }
-  const plan = question ? null : planFromAnswers(QUESTIONS, answers)
+  const second = useSecondLook(answers)
+  const plan = question ? null : (second.plan ?? planFromAnswers(QUESTIONS, answers))
   const slots = plan && applyHomePlan(plan, homeSlots('home'))
   const use = () => {
     if (slots) commitWithUndo('home', slots, 'Set up your home')
@@ -45,7 +47,13 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
       actions={
         <>
           {step > 0 && (
-            <Button tone="plain" onClick={() => setStep(step - 1)}>
+            <Button
+              tone="plain"
+              onClick={() => {
+                second.forget()
+                setStep(step - 1)
+              }}
+            >
               Back
             </Button>
           )}
@@ -54,9 +62,14 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
               {chosen.length || own.trim() ? 'Next' : 'Skip'}
             </Button>
           ) : (
-            <Button tone="primary" onClick={use}>
-              Use this home
-            </Button>
+            <>
+              <Button tone="plain" icon="auto_awesome" disabled={second.isBusy} onClick={() => plan && void second.ask(plan)}>
+                {second.isBusy ? 'Looking…' : 'Improve with AI'}
+              </Button>
+              <Button tone="primary" onClick={use}>
+                Use this home
+              </Button>
+            </>
           )}
         </>
       }
@@ -117,6 +130,7 @@ export function SetupInterview({ onClose }: { onClose: () => void }) {
                 }}
               </HomePlanPreview>
             </div>
+            {second.note && <p role="status">{second.note}</p>}
             <ul className={styles.reasons}>
               {plan.widgets.map(({ widget, reason }) => (
                 <li key={widget}>

@@ -10,12 +10,22 @@ export const NOT_ALLOWED = 'Could not access your microphone or camera. Check sy
 export const NO_CAMERA_ALLOWED = 'Could not access your camera. Check system permissions.'
 export const NOTHING_FOUND = 'No microphone or camera was found.'
 
-const PICTURE: MediaTrackConstraints = { width: { ideal: 1280 }, height: { ideal: 720 }, frameRate: { ideal: 30, max: 30 } }
+export interface PictureSize {
+  width: number
+  height: number
+  framesPerSecond: number
+}
+const FULL: PictureSize = { width: 1280, height: 720, framesPerSecond: 30 }
+const constraintsOf = ({ width, height, framesPerSecond }: PictureSize): MediaTrackConstraints => ({
+  width: { ideal: width },
+  height: { ideal: height },
+  frameRate: { ideal: framesPerSecond, max: framesPerSecond },
+})
 const nameOf = (fault: unknown) => (fault instanceof Error || fault instanceof DOMException ? fault.name : '')
 
-function wish(device: OwnDevice): MediaTrackConstraints {
+function wish(device: OwnDevice, size: PictureSize): MediaTrackConstraints {
   const id = readStored(CHOSEN[device])
-  return { ...(device === 'camera' && PICTURE), ...(typeof id === 'string' && { deviceId: { ideal: id } }) }
+  return { ...(device === 'camera' && constraintsOf(size)), ...(typeof id === 'string' && { deviceId: { ideal: id } }) }
 }
 
 export interface DeviceEvents {
@@ -29,6 +39,7 @@ export class OwnDevices {
   readonly #events: DeviceEvents
   readonly #ends = new AbortController()
   #muted = false
+  #size = FULL
 
   constructor(events: DeviceEvents) {
     this.#events = events
@@ -71,8 +82,8 @@ export class OwnDevices {
 
   async #ask(devices: readonly OwnDevice[]): Promise<void> {
     const stream = await navigator.mediaDevices.getUserMedia({
-      audio: devices.includes('sound') && wish('sound'),
-      video: devices.includes('camera') && wish('camera'),
+      audio: devices.includes('sound') && wish('sound', this.#size),
+      video: devices.includes('camera') && wish('camera', this.#size),
     })
     for (const track of stream.getTracks()) this.#take(track.kind === 'audio' ? 'sound' : 'camera', track)
   }
@@ -113,6 +124,14 @@ export class OwnDevices {
     this.#tracks[place] = null
     track.stop()
     this.#events.changed(place, null)
+  }
+  /** More members, smaller pictures: each of them costs an encoding and a share of the line. */
+  fitPicture(size: PictureSize): void {
+    if (size.width === this.#size.width && size.framesPerSecond === this.#size.framesPerSecond) return
+    this.#size = size
+    this.#tracks.camera
+      ?.applyConstraints(constraintsOf(size))
+      .catch((fault: unknown) => console.warn('[calls] the picture keeps its size:', fault))
   }
   setMuted(muted: boolean): void {
     this.#muted = muted

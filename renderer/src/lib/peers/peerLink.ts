@@ -32,8 +32,6 @@ export interface PeerLink {
   offer(): void
   receive(signal: PeerSignal): Promise<void>
   fill(place: Place, track: MediaStreamTrack | null): Promise<void>
-  /** More members, smaller pictures: each of them costs an encoding and a share of the line. */
-  limitCamera(scale: number, framesPerSecond: number): Promise<void>
   /** From 0 to 1; what the other side says right now. */
   readonly loudness: number
   /** The realtime socket is back: an offer lost with it would leave both sides waiting for ever. */
@@ -135,16 +133,6 @@ export function linkPeer({ settings, leads, sending, send, onTrack, onState }: P
       (turn = turn.then(() => take(signal)).catch((fault) => console.warn('[calls] a signal could not be used:', fault))),
     async fill(place, track) {
       await connection.getTransceivers()[places.indexOf(place)]?.sender.replaceTrack(track)
-    },
-    async limitCamera(scale, framesPerSecond) {
-      const sender = connection.getTransceivers()[places.indexOf('camera')]?.sender
-      const parameters = sender?.getParameters()
-      const [encoding] = parameters?.encodings ?? []
-      if (!sender || !parameters || !encoding) return
-      if (encoding.scaleResolutionDownBy === scale && encoding.maxFramerate === framesPerSecond) return
-      Object.assign(encoding, { scaleResolutionDownBy: scale, maxFramerate: framesPerSecond })
-      // The connection may have been closed meanwhile.
-      await sender.setParameters(parameters).catch(() => {})
     },
     get loudness() {
       const [source] = connection.getTransceivers()[0]?.receiver.getSynchronizationSources() ?? []

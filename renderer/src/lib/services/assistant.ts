@@ -1,4 +1,5 @@
 // What the assistant does for menus all over the window. Its own area provides it; until then menus offer nothing of it.
+import type { ReactNode } from 'react'
 
 export interface TextForAssistant {
   text: string
@@ -15,6 +16,10 @@ export interface TextToTransform extends TextForAssistant {
   awaitsInput: boolean
   /** The text is all that the widget holds, not a part of it. */
   wholeContent?: boolean
+  /** In place of rewriting the text: what is made of the instruction alone. */
+  make?(instruction: string): Promise<string>
+  /** For results that are more than plain text. */
+  show?(result: string): ReactNode
   /** In place of writing it into the widget. Answers why it could not be written. */
   apply?(result: string): Promise<string | null>
   /** For text that came from a page: there it cannot be written. */

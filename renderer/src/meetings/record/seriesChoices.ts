@@ -20,6 +20,6 @@ export async function seriesChoices(seriesId: string | null): Promise<ContextMen
   return [
     { separator: true },
     choice('briefs', 'Put the brief of this series in Focus', 'notifications'),
-    choice('shareBriefs', 'Send the brief of this series to its attendees', 'forward_to_inbox'),
+    choice('shareBriefs', 'Send the brief of this series to its attendees', 'send'),
   ]
 }

@@ -20,9 +20,9 @@ interface Member {
 
 /** Pictures for each number of other members: two see each other in full, a crowd in stamps. */
 const PICTURES = [
-  { upTo: 1, scale: 1, rate: 30 },
-  { upTo: 3, scale: 2, rate: 30 },
-  { upTo: Number.POSITIVE_INFINITY, scale: 4, rate: 15 },
+  { upTo: 1, width: 1280, height: 720, framesPerSecond: 30 },
+  { upTo: 3, width: 640, height: 360, framesPerSecond: 30 },
+  { upTo: Number.POSITIVE_INFINITY, width: 320, height: 180, framesPerSecond: 15 },
 ] as const
 
 export class Room {
@@ -127,7 +127,7 @@ export class Room {
   }
   #fitPictures(): void {
     const fit = PICTURES.find(({ upTo }) => this.#members.size <= upTo) ?? PICTURES[0]
-    for (const { link } of this.#members.values()) void link.limitCamera(fit.scale, fit.rate)
+    this.devices.fitPicture(fit)
   }
   forget(accountId: string): void {
     this.#members.get(accountId)?.link.close()

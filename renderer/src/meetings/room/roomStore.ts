@@ -1,5 +1,5 @@
 // The meeting room that the user is in: who is there, what is shared, who agreed to be written down, and the user's own notes.
-import { BODY_DOUBLE_RULES, type PairingMode } from '../../../../shared/meetings/bodyDouble.ts'
+import { BODY_DOUBLE_RULES } from '../../../../shared/meetings/bodyDouble.ts'
 import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
 import { api } from '../../lib/api/index.ts'
 import { postLiveNotification } from '../../lib/notice/liveNotification.ts'
@@ -19,116 +19,14 @@ import { LiveRecording } from '../run/liveRecording.ts'
 import { YOU } from '../run/questions.ts'
 import { useWrapupStore } from '../run/wrapup.ts'
 import { Room } from './room.ts'
+import { type DockSide, EMPTY, NO_RECORDING, type Participant, type RoomFields, type RoomState } from './roomState.ts'
 import { type ConsentMap, type RoomPerson, type RoomSignal, readPerson, readRoomSignal } from './signals.ts'
-
-export interface Participant extends RoomPerson {
-  stream: MediaStream | null
-  screenStream: MediaStream | null
-  connected: boolean
-  sound: boolean
-  camera: boolean
-  sharing: boolean
-}
-export interface MeetingInvite {
-  roomId: string
-  title?: string
-  from: RoomPerson
-}
-export interface LiveLine {
-  accountId: string
-  name: string
-  atMs: number
-  text: string
-}
-export type DockSide = 'left' | 'top' | 'bottom' | 'right'
-
-interface RoomFields {
-  roomId: string | null
-  title: string | null
-  status: 'idle' | 'joining' | 'in'
-  localStream: MediaStream | null
-  screenStream: MediaStream | null
-  sharingScreen: boolean
-  participants: ReadonlyMap<string, Participant>
-  muted: boolean
-  cameraOff: boolean
-  layout: 'stage' | 'collaborate'
-  transcribing: boolean
-  liveOpen: boolean
-  liveLines: readonly LiveLine[]
-  recordingBy: string | null
-  consent: ConsentMap
-  consentAsk: { by: string; byName: string } | null
-  notes: string
-  /** Milliseconds from the start of the recording, else of the stay. */
-  moments: readonly number[]
-  joinedAtMs: number | null
-  bodyDouble: { mode: PairingMode; partnerHandle: string } | null
-  introEndsAt: number | null
-}
-interface RoomState extends RoomFields {
-  error: string | null
-  incomingInvite: MeetingInvite | null
-  ready: boolean
-  dockSide: DockSide
-  init(): void
-  /** The room's id, once the user is in it. */
-  start(title: string): Promise<string | null>
-  join(roomId: string, title?: string): Promise<boolean>
-  joinBodyDouble(roomId: string, about: { mode: PairingMode; partnerHandle: string }): Promise<boolean>
-  invite(person: Pick<RoomPerson, 'accountId'>): void
-  acceptInvite(): Promise<void>
-  dismissInvite(): void
-  toggleScreenShare(): Promise<void>
-  setTranscribing(on: boolean): void
-  setLiveOpen(open: boolean): void
-  answerConsent(choice: 'accepted' | 'declined'): void
-  setNotes(notes: string): void
-  markMoment(): void
-  setLayout(layout: RoomFields['layout']): void
-  setDockSide(side: DockSide): void
-  toggleMute(): void
-  toggleCamera(): Promise<void>
-  leave(): void
-}
 
 const DOCK_SIDE = 'zv.meet.dockSide'
 const MOST_LIVE_LINES = 60
 const LEAST_RECORDING_SEC = 2
 const ME = 'me'
 const IN_A_CALL = 'You are in a call. End it to join the meeting.'
-
-const EMPTY: RoomFields = {
-  roomId: null,
-  title: null,
-  status: 'idle',
-  localStream: null,
-  screenStream: null,
-  sharingScreen: false,
-  participants: new Map(),
-  muted: false,
-  cameraOff: false,
-  layout: 'stage',
-  transcribing: false,
-  liveOpen: false,
-  liveLines: [],
-  recordingBy: null,
-  consent: {},
-  consentAsk: null,
-  notes: '',
-  moments: [],
-  joinedAtMs: null,
-  bodyDouble: null,
-  introEndsAt: null,
-}
-const NO_RECORDING = {
-  transcribing: false,
-  recordingBy: null,
-  consent: {},
-  consentAsk: null,
-  liveOpen: false,
-  liveLines: [],
-} satisfies Partial<RoomFields>
 
 function readDockSide(): DockSide {
   try {

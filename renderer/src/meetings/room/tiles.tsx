@@ -6,7 +6,8 @@ import { join } from '../../lib/kit/join.ts'
 import { StreamSound, StreamVideo } from '../../lib/peers/StreamVideo.tsx'
 import { personName } from '../../lib/services/personName.ts'
 import styles from './room.module.css'
-import { type Participant, useMeetingRoomStore } from './roomStore.ts'
+import type { Participant } from './roomState.ts'
+import { useMeetingRoomStore } from './roomStore.ts'
 
 const hasPicture = (stream: MediaStream | null): stream is MediaStream => (stream?.getVideoTracks().length ?? 0) > 0
 
@@ -27,18 +28,16 @@ function OwnTile() {
 export function MemberTile({ member, speaks }: { member: Participant; speaks: boolean }) {
   const { stream, connected, camera, sound } = member
   const name = personName(member)
-  const shown = connected && camera && hasPicture(stream) ? stream : null
+  const shown = camera && hasPicture(stream) ? stream : null
   return (
     <figure className={join(styles.tile, speaks && styles.speaks)} data-testid="member-tile">
-      {shown ? (
-        <StreamVideo stream={shown} />
-      ) : (
+      {shown ? <StreamVideo stream={shown} /> : stream && <StreamSound stream={stream} />}
+      {(!shown || !connected) && (
         <span className={styles.nobody}>
           <Avatar name={name} colour={colourOfPerson(member.handle || name)} named={false} />
           {connected ? 'No video' : 'Connecting…'}
         </span>
       )}
-      {!shown && stream && <StreamSound stream={stream} />}
       <figcaption>
         {!sound && <SymbolIcon name="mic_off" size={14} />}
         {name}

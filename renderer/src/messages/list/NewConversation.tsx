@@ -38,7 +38,6 @@ export function NewConversation({ onDone }: { onDone: () => void }) {
   return (
     <form className={styles.start} onSubmit={(event) => void inviteOrStartConversation(event)}>
       <TextField
-        // biome-ignore lint/a11y/noAutofocus: it opens because somebody wants to write in it
         autoFocus
         aria-label="Handle or e-mail address"
         placeholder="Handle or e-mail address"

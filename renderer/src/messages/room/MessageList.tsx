@@ -20,6 +20,7 @@ import { conversationRows, type Row } from './rows.ts'
 
 const USUAL_ROW = 62
 const NEAR_START = 400
+const NEAR_END = 60
 /** From here on a press leads back to the newest message. */
 const FAR_FROM_END = 900
 /** Further back nobody is led by itself. */
@@ -134,7 +135,7 @@ export function MessageList({ conversation, onThread, under }: Props) {
     paddingEnd: 12,
     anchorTo: 'end',
     followOnAppend: true,
-    scrollEndThreshold: 60,
+    scrollEndThreshold: NEAR_END,
     initialOffset: Number.MAX_SAFE_INTEGER,
   })
   const landed = useLanding(id, rows, (index) => list.scrollToIndex(index, { align: 'center' }))
@@ -157,7 +158,9 @@ export function MessageList({ conversation, onThread, under }: Props) {
 
   const isReadingBack = useRef(false)
   const [isFarBack, setFarBack] = useState(false)
+  const isAtEnd = useRef(true)
   const onScroll = () => {
+    isAtEnd.current = list.isAtEnd(NEAR_END)
     setFarBack(!list.isAtEnd(FAR_FROM_END))
     readBack()
   }
@@ -172,7 +175,19 @@ export function MessageList({ conversation, onThread, under }: Props) {
       })
   }
 
-  if (!rows.length) {
+  // While the place to write grows, the newest message stays above it.
+  const isEmpty = rows.length === 0
+  useEffect(() => {
+    const element = scroller.current
+    if (!element || isEmpty) return
+    const observer = new ResizeObserver(() => {
+      if (isAtEnd.current) element.scrollTop = element.scrollHeight
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [isEmpty])
+
+  if (isEmpty) {
     if (loadState === 'failed') {
       return (
         <div className={styles.nothing}>

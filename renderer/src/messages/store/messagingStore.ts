@@ -26,14 +26,18 @@ export const useMessagingStore = createWindowStore<MessagingState>((set, get) =>
     ...messageActions(set, get, outbox),
 
     async connect(token) {
-      if (get().token === token) return
-      get().disconnect()
-      set({ token, connected: true })
-      unfollow = followLine(set, get, outbox)
       const accountId = useAccountStore.getState().account?.id
+      const isNew = get().token !== token
+      // After a start without a line the account is known later than the session.
+      if (!isNew && (unsent.isBegun || !accountId)) return
+      if (isNew) {
+        get().disconnect()
+        set({ token, connected: true })
+        unfollow = followLine(set, get, outbox)
+      }
       if (accountId) {
         const kept = await readUnsent(accountId).catch(() => null)
-        if (get().token !== token) return
+        if (get().token !== token || unsent.isBegun) return
         // Without knowing what was kept, nothing must be written over it.
         if (kept) {
           unsent.begin(accountId)

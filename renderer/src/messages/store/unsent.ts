@@ -39,6 +39,9 @@ export class UnsentKeeper {
   #newest: Unsent | null = null
   #timer: ReturnType<typeof setTimeout> | undefined
 
+  get isBegun(): boolean {
+    return this.#accountId !== null
+  }
   /** From now on what changes is kept for this account. */
   begin(accountId: string): void {
     this.#accountId = accountId

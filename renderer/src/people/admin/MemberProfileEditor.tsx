@@ -4,7 +4,7 @@ import type { MemberProfile, Office, OrgMember } from '../../../../shared/servic
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { personName } from '../../lib/services/personName.ts'
-import { PersonAvatar } from '../PersonAvatar.tsx'
+import { PersonAvatar, renewPhoto } from '../PersonAvatar.tsx'
 import styles from './admin.module.css'
 import { SavedNumber, SavedText } from './SavedFields.tsx'
 
@@ -19,10 +19,10 @@ interface Props {
   onUploadPhoto(bytes: Uint8Array, mime: string): Promise<void>
 }
 
-const photoPath = (orgId: string, accountId: string) => `/orgs/${encodeURIComponent(orgId)}/members/${encodeURIComponent(accountId)}/photo`
+export const photoPath = (orgId: string, accountId: string) =>
+  `/orgs/${encodeURIComponent(orgId)}/members/${encodeURIComponent(accountId)}/photo`
 
 export function MemberProfileEditor({ member, profile, offices, managers, onSave, onUploadPhoto }: Props) {
-  const [version, setVersion] = useState('')
   const [busy, setBusy] = useState(false)
   const id = useId()
   if (!profile) return <p className={styles.profile}>Loading profile…</p>
@@ -32,7 +32,7 @@ export function MemberProfileEditor({ member, profile, offices, managers, onSave
     setBusy(true)
     try {
       await onUploadPhoto(new Uint8Array(await file.arrayBuffer()), file.type)
-      setVersion(`?v=${Date.now()}`)
+      renewPhoto(photoPath(orgId, accountId))
     } catch {
       showNotice({ text: 'Photo upload failed.', icon: 'error' }, 8000)
     }
@@ -41,7 +41,7 @@ export function MemberProfileEditor({ member, profile, offices, managers, onSave
   return (
     <div className={styles.profile}>
       <div className={styles.photo}>
-        <PersonAvatar seed={member.handle} name={personName(member)} size={72} photoUrl={photoPath(orgId, accountId) + version} />
+        <PersonAvatar seed={member.handle} name={personName(member)} size={72} photoUrl={photoPath(orgId, accountId)} />
         <label htmlFor={id}>{busy ? 'Sending…' : 'Photo'}</label>
         <input
           id={id}

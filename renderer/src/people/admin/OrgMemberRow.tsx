@@ -8,7 +8,7 @@ import { personName } from '../../lib/services/personName.ts'
 import { usePresenceStore } from '../../lib/stores/presence.ts'
 import { PersonAvatar } from '../PersonAvatar.tsx'
 import styles from './admin.module.css'
-import { MemberProfileEditor, type ProfilePatch } from './MemberProfileEditor.tsx'
+import { MemberProfileEditor, type ProfilePatch, photoPath } from './MemberProfileEditor.tsx'
 
 const ROLES = ['owner', 'admin', 'member', 'guest'] as const satisfies readonly OrgRole[]
 export const roleName = (role: string): string => role.charAt(0).toUpperCase() + role.slice(1)
@@ -35,7 +35,6 @@ export function OrgMemberRow(props: Props) {
   const own = usePresenceStore((state) => state.myStatus)
   const mayEdit = mayAdminister || isSelf
   const office = offices.find(({ id }) => id === profile?.officeId)?.name
-  const photo = `/orgs/${encodeURIComponent(profile?.orgId ?? '')}/members/${encodeURIComponent(accountId)}/photo`
   return (
     <li className={join(styles.member, isOpen && styles.open)}>
       <div className={styles.line}>
@@ -43,7 +42,7 @@ export function OrgMemberRow(props: Props) {
           seed={handle}
           name={personName(member)}
           size={30}
-          photoUrl={profile ? photo : null}
+          photoUrl={profile ? photoPath(profile.orgId, accountId) : null}
           status={isSelf ? own : (peer ?? 'offline')}
         />
         <span className={styles.words}>

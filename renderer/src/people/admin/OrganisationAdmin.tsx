@@ -70,15 +70,7 @@ function InviteForm({ token, org, onDone }: FormProps) {
   }
   return (
     <form className={styles.invite} onSubmit={(event) => void submit(event)}>
-      <TextField
-        type="email"
-        // biome-ignore lint/a11y/noAutofocus: it opens because somebody wants to write in it
-        autoFocus
-        aria-label="E-mail address"
-        placeholder="name@example.com"
-        value={email}
-        onChange={setEmail}
-      />
+      <TextField type="email" autoFocus aria-label="E-mail address" placeholder="name@example.com" value={email} onChange={setEmail} />
       <SelectField
         aria-label="Role"
         value={role}

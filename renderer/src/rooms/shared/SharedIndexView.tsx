@@ -12,6 +12,7 @@ import { askForText } from '../../lib/prompt/prompts.ts'
 import { acceptShare } from '../../lib/services/shareDialog.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useShareLinkStore } from '../../sharing/index.ts'
 import { openDesk } from '../nodeList.tsx'
 import { importSharePayload } from './importShare.ts'
 import styles from './SharedIndexView.module.css'
@@ -38,7 +39,10 @@ export default function SharedIndexView() {
       setFault(`What others shared could not be read: ${saying(error)}`)
     }
   }, [])
-  useEffect(() => void load(), [load])
+  // A link that was opened meanwhile puts another one there.
+  const inbox = useShareLinkStore((state) => state.inbox)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again when something arrives
+  useEffect(() => void load(), [load, inbox])
 
   const paste = async () => {
     setFault('')

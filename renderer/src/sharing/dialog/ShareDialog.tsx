@@ -34,7 +34,7 @@ export function ShareDialog({
   const subject: ShareSubject = { kind, id: entityId, title: label }
   const title = `Share this ${nounOf(kind)}`
   return (
-    <ModalDialog label={title} onClose={onClose} z={ABOVE_SCREENS} onlyFields testId="share-dialog">
+    <ModalDialog label={title} onClose={onClose} z={ABOVE_SCREENS} testId="share-dialog">
       <section className={styles.dialog}>
         <header>
           <div className={styles.heading}>

@@ -61,21 +61,23 @@ export function LiveMembersDialog({ meta, onClose }: { meta: LiveDocMeta; onClos
             />
           )}
           <ul className={styles.people}>
-            {members.map((member) => {
-              const isMe = member.accountId === myId
-              const mayGo = member.role !== 'owner' && (isOwner || isMe)
-              return (
-                <PersonRow
-                  key={member.accountId}
-                  name={`${member.name || member.handle}${isMe ? ' (you)' : ''}`}
-                  handle={member.handle}
-                  note={ROLES[member.role]}
-                  removeLabel={isMe ? 'Leave this document' : 'Remove access'}
-                  busy={busy}
-                  onRemove={mayGo ? () => void remove(member.accountId) : undefined}
-                />
-              )
-            })}
+            {members
+              .toSorted((a, b) => Number(b.role === 'owner') - Number(a.role === 'owner'))
+              .map((member) => {
+                const isMe = member.accountId === myId
+                const mayGo = member.role !== 'owner' && (isOwner || isMe)
+                return (
+                  <PersonRow
+                    key={member.accountId}
+                    name={`${member.name || member.handle}${isMe ? ' (you)' : ''}`}
+                    handle={member.handle}
+                    note={ROLES[member.role]}
+                    removeLabel={isMe ? 'Leave this document' : 'Remove access'}
+                    busy={busy}
+                    onRemove={mayGo ? () => void remove(member.accountId) : undefined}
+                  />
+                )
+              })}
             {pending.map(({ email, role: granted }) => (
               <PersonRow key={email} name={email} handle={email} note={ROLES[granted]} badge="granted" removeLabel="" busy={busy} />
             ))}

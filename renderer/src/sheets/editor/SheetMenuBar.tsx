@@ -96,7 +96,9 @@ export function SheetMenuBar({ commands, doc }: SheetMenuBarProps) {
         ],
       ],
       ['data', 'Data', () => [item('sort-asc'), item('sort-desc'), MENU_LINE, item('filter'), item('validation'), item('named-ranges')]],
-      ...(commands.has('sheet-ai-fill') ? [['tools', 'Tools', () => [item('ai-fill')]] as [string, string, () => OfficeMenuEntry[]]] : []),
+      ...(commands.has('sheet-ai-fill')
+        ? [['tools', 'Tools', () => [item('ai-fill'), item('ai-formula')]] as [string, string, () => OfficeMenuEntry[]]]
+        : []),
       ['help', 'Help', () => [item('shortcuts')]],
     ]
     return built.map(([id, label, build]): OfficeMenu => ({ id, label, build: () => build() }))

@@ -1,5 +1,5 @@
 // The frame of the sheet editor: bar, rail, floating panels, the cells, and the tabs below them.
-import { createContext, memo, type ReactNode, useContext, useMemo, useState } from 'react'
+import { createContext, lazy, memo, type ReactNode, Suspense, useContext, useMemo, useState } from 'react'
 import {
   EditorPanels,
   OfficeShellLayout,
@@ -11,12 +11,16 @@ import {
 } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import type { SidePaneContent } from '../../lib/documents/panes.ts'
+import { createSheetInsights } from '../ai/insights.ts'
 import type { SheetContext } from './context.ts'
 import { sheetPanels } from './parts.ts'
 import { buildSheetRailItems } from './railItems.ts'
 import { SheetCommand, SheetFormatBar } from './SheetFormatBar.tsx'
 import { SheetMenuBar } from './SheetMenuBar.tsx'
 import { useSheet } from './session.ts'
+
+// The cards of the assistant come with it, and most sheets are filled without.
+const SheetAssistantPanel = lazy(() => import('../ai/SheetAssistantPanel.tsx'))
 
 const Context = createContext<SheetContext | null>(null)
 export function useSheetContext(): SheetContext {
@@ -30,8 +34,8 @@ const LINES = ['row-above', 'row-below', 'col-left', 'col-right', 'delete-row', 
 const RULES = ['filter', 'cond-format', 'validation', 'named-ranges', 'query', 'macros']
 const TABS: readonly RibbonTab<SheetContext>[] = [
   { id: 'home', label: 'Home', render: (context) => <SheetFormatBar {...context} /> },
-  { id: 'insert', label: 'Insert', render: (context) => strip(context, ...LINES, 'pivot', 'sparkline', 'lookup') },
-  { id: 'data', label: 'Data', render: (context) => strip(context, 'sort-asc', 'sort-desc', ...RULES) },
+  { id: 'insert', label: 'Insert', render: (context) => strip(context, ...LINES, 'pivot', 'sparkline', 'lookup', 'ai-formula') },
+  { id: 'data', label: 'Data', render: (context) => strip(context, 'sort-asc', 'sort-desc', ...RULES, 'ai-fill') },
 ]
 
 const FIRST_PICKS = { chart: 'chart-bar' }
@@ -47,13 +51,31 @@ interface SheetShellProps {
 export function SheetShell({ context, documentOps, panes, bottom, children }: SheetShellProps) {
   const prefs = useOfficeChromePrefs('sheet', FIRST_PICKS)
   const [pane, setPane] = useState<string | null>(null)
+  const [insights] = useState(() => createSheetInsights(context.session))
+  const { commands } = context
+  const all = useMemo<readonly SidePaneContent[]>(
+    () => [
+      {
+        id: 'ai',
+        title: 'OmbrixAssist',
+        icon: 'auto_awesome',
+        render: () => (
+          <Suspense>
+            <SheetAssistantPanel insights={insights} commands={commands} />
+          </Suspense>
+        ),
+      },
+      ...panes,
+    ],
+    [panes, insights, commands],
+  )
   return (
     <Context value={context}>
       <OfficeShellLayout
         bar={<SheetBar context={context} documentOps={documentOps} prefs={prefs} />}
         rail={<SheetRail context={context} lastUsed={prefs.lastUsed} onFlyoutPick={prefs.onFlyoutPick} />}
         panels={<SheetPanels />}
-        rightPane={panes.length > 0 && <SidePaneTabs panes={panes} activeId={pane} onChange={setPane} testid="sheet-pane" />}
+        rightPane={<SidePaneTabs panes={all} activeId={pane} onChange={setPane} testid="sheet-pane" />}
         bottom={bottom}
         testid="sheet-shell"
       >

@@ -49,7 +49,7 @@ const names: Partial<Record<ViewKind, [label: string, icon: string]>> = {
   recent: ['Recent', 'schedule'],
   ops: ['Agentic Ops', 'monitoring'],
   meetings: ['Meetings', 'video_call'],
-  apps: ['Apps', 'apps'],
+  apps: ['OmbrixBuild', 'construction'],
   forms: ['Forms', 'dynamic_form'],
   sign: ['OmbrixSign', 'ink_pen'],
   search: ['Search', 'search'],

@@ -1,11 +1,15 @@
 // Ideas for the open slide, beside it.
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { useStore } from 'zustand'
+import { AiProgress } from '../../editorKit/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea } from '../../lib/kit/Field.tsx'
 import { useSlides, useSlidesSession } from '../editor/session.ts'
 import styles from './ai.module.css'
 import { type SlideIdeas, slideText } from './slideIdeas.ts'
+
+// The cards of the assistant come with it, and most slides are made without.
+const WorkspaceAskCard = lazy(async () => ({ default: (await import('../../assistant/index.ts')).WorkspaceAskCard }))
 
 const TRANSFORMS = [
   [
@@ -49,6 +53,9 @@ export function IdeasPane({ ideas }: { ideas: SlideIdeas }) {
   )
   return (
     <div className={styles.pane}>
+      <Suspense>
+        <WorkspaceAskCard />
+      </Suspense>
       <h3>
         OmbrixAssist <small>Beta</small>
       </h3>
@@ -82,12 +89,7 @@ export function IdeasPane({ ideas }: { ideas: SlideIdeas }) {
         </div>
       )}
       {!hasText && <p>This slide has no text yet. Add a text box and the assistant can work on it.</p>}
-      {busy && <p role="status">Working on it.</p>}
-      {error && (
-        <p role="alert" className={styles.error}>
-          {error}
-        </p>
-      )}
+      <AiProgress busy={busy} error={error} working="Working on it." onStop={ideas.stop} />
       {result !== null && (
         <section className={styles.result}>
           {label && <h4>{label}</h4>}

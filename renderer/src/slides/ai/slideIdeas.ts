@@ -58,14 +58,19 @@ export type SlideIdeas = ReturnType<typeof createSlideIdeas>
 
 export function createSlideIdeas(session: SlidesSession) {
   const store = createStore<SlideIdea>(() => NOTHING)
+  /** What is waited for; an answer to anything else comes too late. */
+  let current = NOTHING
   const text = () => slideText(session.slide)
   const run = async (kind: IdeaKind, label: string, work: () => Promise<string>) => {
     if (store.getState().busy) return
-    store.setState({ ...NOTHING, busy: true, kind, label, slideId: session.slide?.id })
+    const own = { ...NOTHING, busy: true, kind, label, slideId: session.slide?.id }
+    current = own
+    store.setState(own)
     try {
-      store.setState({ busy: false, result: await work() })
+      const result = await work()
+      if (current === own) store.setState({ busy: false, result })
     } catch (fault) {
-      store.setState({ busy: false, error: (fault instanceof Error && fault.message) || String(fault) })
+      if (current === own) store.setState({ busy: false, error: (fault instanceof Error && fault.message) || String(fault) })
     }
   }
   const transform = (instruction: string, label: string) =>
@@ -101,6 +106,10 @@ export function createSlideIdeas(session: SlidesSession) {
       run('design', 'Design upgrade', () =>
         ask(`${designPrompt(BUILTIN_THEMES.map(({ name }) => name).join(', '))}\n\n${text() || '(no text yet)'}`),
       ),
+    stop() {
+      current = NOTHING
+      store.setState(NOTHING)
+    },
     apply() {
       const { kind, result, slideId } = store.getState()
       if (result === null) return

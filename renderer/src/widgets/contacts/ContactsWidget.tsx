@@ -6,6 +6,7 @@ import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { openMenu } from '../../lib/menu/openMenu.ts'
 import { personName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -24,6 +25,7 @@ const FIELDS = [
   ['company', 'Company'],
   ['address', 'Address'],
 ] as const
+type ReachedPerson = Pick<Contact, 'name' | 'email'>
 type Form = Record<(typeof FIELDS)[number][0], string>
 const EMPTY: Form = { name: '', email: '', role: '', company: '', address: '' }
 
@@ -54,6 +56,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const [editedId, setEditedId] = useState<string | null>(null)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const [notice, setNotice] = useState<string | null>(null)
   const people = usePeopleStore((state) => state.people)
   const email = useAccountStore(({ account }) => account?.email)
   const nodes = useNodeStore((state) => state.nodes)
@@ -79,6 +82,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   async function run(change: () => Promise<unknown>) {
     setBusy(true)
     setError(null)
+    setNotice(null)
     try {
       await change()
       await load()
@@ -88,6 +92,9 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       setBusy(false)
     }
   }
+  const invite = (person: ReachedPerson) => run(async () => setNotice(await (await import('../../sharing/index.ts')).inviteContact(person)))
+  const sendLink = (person: ReachedPerson) =>
+    run(async () => setNotice(await (await import('../../sharing/index.ts')).shareDeskWithContact(taskId, person)))
   const add = (draft: ContactDraft) => run(() => api.contacts.create({ ...draft, nodeId: taskId }))
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -126,6 +133,11 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
           {error}
         </p>
       )}
+      {notice && (
+        <p className={styles.quiet} role="status">
+          {notice}
+        </p>
+      )}
       {contacts?.length === 0 && !form && <p className={styles.quiet}>No people on this desk yet.</p>}
       <ul className={styles.list}>
         {contacts?.map((contact) => {
@@ -137,7 +149,23 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
                 <strong>{name}</strong>
                 <small>{[role, company, address].filter(Boolean).join(' · ')}</small>
               </span>
-              {editable && <IconButton small icon="edit" label={`Edit ${name}`} disabled={busy} onClick={() => edit(contact)} />}
+              {editable && (
+                <>
+                  <IconButton
+                    small
+                    icon="share"
+                    label={`Bring ${name} to this desk`}
+                    disabled={busy}
+                    onClick={(event) =>
+                      openMenu(event, [
+                        { label: 'Invite to the organisation', icon: 'group_add', onClick: () => invite(contact) },
+                        { label: 'Share by link', icon: 'link', onClick: () => sendLink(contact) },
+                      ])
+                    }
+                  />
+                  <IconButton small icon="edit" label={`Edit ${name}`} disabled={busy} onClick={() => edit(contact)} />
+                </>
+              )}
               {editable && (
                 <IconButton
                   small

@@ -14,7 +14,7 @@ import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { heightAbove } from '../../lib/widgetFrame/useAutoHeight.ts'
 import { mergeFields } from '../kit/mergeEdits.ts'
 import { useWidgetDraft } from '../kit/useDraft.ts'
-import { takeFirstHeight, tellError } from './build.ts'
+import { noteUse, takeFirstHeight, tellError } from './build.ts'
 import styles from './custom.module.css'
 import { followInputs } from './inputs.ts'
 import { WidgetActions } from './runAction.ts'
@@ -30,8 +30,9 @@ const TOO_MUCH = 'This work widget tried to save more data than a work widget ma
 
 /** The page has the same ground as the widgets around it. */
 function readScheme(): string {
-  const [, ground] = /^\s*#([\da-f]{6})\s*$/i.exec(getComputedStyle(document.documentElement).getPropertyValue('--surface')) ?? []
-  return `${document.documentElement.classList.contains('dark') ? 'dark=1&' : ''}${ground ? `ground=${ground}&` : ''}`
+  const root = document.documentElement
+  const [, ground] = /^\s*#([\da-f]{6})\s*$/i.exec(getComputedStyle(root).getPropertyValue('--surface')) ?? []
+  return `${root.classList.contains('dark') ? 'dark=1&' : ''}${ground ? `ground=${ground}&` : ''}`
 }
 function watchScheme(tell: () => void) {
   const watcher = new MutationObserver(tell)
@@ -102,6 +103,7 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     merge: mergeFields,
     delay: SAVE_MS,
   })
+  const shown = useRef<Sandbox>(null)
   /** What the page itself knows. */
   const known = useRef('')
   const mark = markOf(content.code)
@@ -124,16 +126,18 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     if (!slot) return
     known.current = JSON.stringify(draft.value)
     setGone(false)
-    const actions = new WidgetActions(newest.current)
     const wishes = new Wishes(id)
     const sandbox = Sandbox.open(id, query)
+    shown.current = sandbox
+    const actions = new WidgetActions(newest.current, () => sandbox.wasPressed())
     const gone = () => setGone(true)
     let late = sandbox.isReady ? undefined : setTimeout(gone, LOAD_MS)
 
     const takeState = (state: State) => {
       const text = JSON.stringify(state)
       if (text.length > MOST_STATE_BYTES) return tellError(id, TOO_MUCH)
-      known.current = text
+      // The last words of an earlier version: the page that has taken its place begins anew with them.
+      if (shown.current === sandbox) known.current = text
       draft.set(state)
     }
     const answer = async (requestId: string, action: unknown) => {
@@ -170,7 +174,11 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     })
     const stopInputs = followInputs(id, (inputs) => sandbox.post({ type: 'inputs', payload: inputs }))
     // A press inside the page is only seen as the window losing its keyboard to it.
-    const onBlur = () => document.activeElement === sandbox.element && useWidgetStore.getState().setActive(id)
+    const onBlur = () => {
+      if (document.activeElement !== sandbox.element) return
+      noteUse(id)
+      useWidgetStore.getState().setActive(id)
+    }
     addEventListener('blur', onBlur)
     return () => {
       clearTimeout(late)

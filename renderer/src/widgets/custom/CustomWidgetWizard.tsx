@@ -1,5 +1,5 @@
 // A few questions about a custom widget, one at a time, laid over the widget itself.
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { answerText } from '../../../../shared/customWidgets/brief.ts'
 import { WIDGET_BRIEF_QUESTIONS, type WidgetBriefAnswers, type WidgetBriefQuestion } from '../../../../shared/customWidgets/questions.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -28,6 +28,13 @@ export function CustomWidgetWizard({ initial, mode, onCancel, onDone }: WizardPr
   useEffect(() => {
     if (!panel.current?.contains(document.activeElement)) panel.current?.focus({ preventScroll: true })
   }, [step])
+
+  const isWriting = own !== null
+  const room = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    // The browser's own way would move the desk as well.
+    if (isWriting && room.current) room.current.scrollTop = room.current.scrollHeight
+  }, [isWriting])
 
   const question = WIDGET_BRIEF_QUESTIONS[step]
   const go = (to: number) => {
@@ -70,7 +77,7 @@ export function CustomWidgetWizard({ initial, mode, onCancel, onDone }: WizardPr
         <IconButton small icon="close" label="Close" onClick={onCancel} />
       </header>
       {question ? (
-        <div className={styles.question}>
+        <div ref={room} className={styles.question}>
           <h3>{question.prompt}</h3>
           {question.why && <p>{question.why}</p>}
           <div className={styles.options}>

@@ -45,6 +45,11 @@ export const whenWritten = async (id: string): Promise<unknown> => underWay.get(
 const unmeasured = new Set<string>()
 export const takeFirstHeight = (id: string): boolean => unmeasured.delete(id)
 
+/** Somebody has worked in it since its desk was opened: what was typed and not saved must not go with its page. */
+const inUse = new Set<string>()
+export const isInUse = (id: string): boolean => inUse.has(id)
+export const noteUse = (id: string) => void inUse.add(id)
+
 function put(id: string, content: CustomWidgetContent): Promise<void> {
   const done = useWidgetStore.getState().update(id, { content: writeCustomWidgetContent(content) }, { record: false })
   underWay.set(id, done)

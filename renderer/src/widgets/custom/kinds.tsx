@@ -3,7 +3,7 @@ import { parseCustomWidgetContent } from '../../../../shared/customWidgets/conte
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
 import { buildCustomWidgetMenu } from '../kit/menus.ts'
-import { goBack, openPane, run, saveToLibrary, startOver, toggle, useCustomWidgets } from './build.ts'
+import { goBack, isInUse, openPane, run, saveToLibrary, startOver, toggle, useCustomWidgets } from './build.ts'
 
 const CustomPreview: WidgetKindBody['preview'] = ({ widget }) => {
   const { code, icon } = parseCustomWidgetContent(widget.content)
@@ -31,5 +31,12 @@ const menuRows: WidgetKindBody['menuRows'] = (widget) => {
 }
 
 export const kinds: WidgetKindBody[] = [
-  { kind: 'custom', load: () => import('./CustomWidget.tsx'), preview: CustomPreview, menuRows, hasOwnAi: true },
+  {
+    kind: 'custom',
+    load: () => import('./CustomWidget.tsx'),
+    preview: CustomPreview,
+    menuRows,
+    hasOwnAi: true,
+    keepMounted: ({ id }) => isInUse(id),
+  },
 ]

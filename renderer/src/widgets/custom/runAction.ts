@@ -13,6 +13,7 @@ import { api } from '../../lib/api/index.ts'
 import { askToConfirm, type ConfirmRequest, usePromptStore } from '../../lib/prompt/prompts.ts'
 import { widgetById } from '../../lib/stores/widgets.ts'
 import { givenTitle } from '../../lib/widgetKinds.ts'
+import type { Sandbox } from './sandbox.ts'
 
 export type ActionAnswer = { ok: true } | { ok: false; reason: string }
 
@@ -21,9 +22,6 @@ const MOST_WITHOUT_CLICK = 500
 const NOTHING: WidgetActionScope = { tableIds: [], taskIds: [], deskId: null }
 
 const refused = (reason: string): ActionAnswer => ({ ok: false, reason })
-/** A press inside the widget counts for some seconds. */
-const hasJustClicked = (): boolean => navigator.userActivation?.isActive === true
-
 let lastQuestion: Promise<unknown> = Promise.resolve()
 /** A second question would settle the first, whoever asked it. */
 function askInTurn(question: ConfirmRequest): Promise<boolean> {
@@ -54,9 +52,13 @@ export class WidgetActions {
   readonly #widget: Widget
   #sinceClick = 0
   #isAsking = false
+  /** The user has refused one already. */
+  #mayOfferPages = true
+  readonly #wasPressed: Sandbox['wasPressed']
 
-  constructor(widget: Widget) {
+  constructor(widget: Widget, wasPressed: Sandbox['wasPressed']) {
     this.#widget = widget
+    this.#wasPressed = wasPressed
   }
 
   async run(requestId: string, given: unknown): Promise<ActionAnswer> {
@@ -67,7 +69,8 @@ export class WidgetActions {
     const checked = validateCustomWidgetAction(given, { ...scope, acts })
     if (!checked.ok) return refused(checked.reason)
     const { action, needsApproval } = checked
-    if (action.kind === 'open-url' && !hasJustClicked()) return refused('Press a button in the work widget to open a link.')
+    if (action.kind === 'open-url' && !(await this.#mayOpen(name, action.url)))
+      return refused('Press a button in the work widget to open a link.')
     if (!(await this.#mayGoOn(name))) return refused('You stopped this work widget from making further changes.')
     if (needsApproval) {
       const isWanted = await askInTurn({
@@ -88,8 +91,18 @@ export class WidgetActions {
     }
   }
 
+  /** An address can carry away whatever the widget reads: only the user opens one. */
+  async #mayOpen(name: string, url: string): Promise<boolean> {
+    const pressed = this.#wasPressed()
+    if (pressed !== 'perhaps') return pressed === 'yes'
+    if (!this.#mayOfferPages) return false
+    this.#mayOfferPages = false
+    this.#mayOfferPages = await askInTurn({ title: `Open this page for ${name}?`, body: url, confirmLabel: 'Open' })
+    return this.#mayOfferPages
+  }
+
   async #mayGoOn(name: string): Promise<boolean> {
-    if (hasJustClicked()) this.#sinceClick = 0
+    if (this.#wasPressed() === 'yes') this.#sinceClick = 0
     if (++this.#sinceClick <= MOST_WITHOUT_CLICK) return true
     if (this.#isAsking) return false
     this.#isAsking = true

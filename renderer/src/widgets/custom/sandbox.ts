@@ -1,9 +1,11 @@
 // The shut-in pages of custom widgets. A page that leaves the screen is kept for a few seconds: its last words still arrive, it is there
 // at once when the user comes back, and one that loops without end can be ended by the core, which no longer reaches a removed frame.
+import { pageHostOf } from '../../../../shared/customWidgets/pageHost.ts'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { whenWritten } from './build.ts'
 
 const KEPT_MS = 12_000
+const LAST_WORDS_MS = 600
 const ASK_MS = 5000
 /** The core ends a loop after ten seconds; who is silent for longer has no process any more. */
 const MOST_UNANSWERED = 4
@@ -16,6 +18,19 @@ export interface SandboxListener {
   ended(): void
 }
 type Parent = Element & { moveBefore?(child: Element, before: Element | null): void }
+
+/** How long the browser counts a press. */
+const PRESS_MS = 5000
+let lastOwnPress = Number.NEGATIVE_INFINITY
+/** What this page sees happened in it: of a press inside a frame it hears nothing. */
+for (const type of ['pointerdown', 'pointerup', 'keydown'])
+  addEventListener(
+    type,
+    () => {
+      lastOwnPress = performance.now()
+    },
+    { capture: true, passive: true },
+  )
 
 let waitingRoom: Parent | undefined
 function roomForWaiting(): Parent {
@@ -59,18 +74,29 @@ export class Sandbox {
     this.element.addEventListener('load', this.#onLoad)
     addEventListener('message', this.#onMessage)
     void whenWritten(widgetId).then(() => {
-      this.element.src = pageAddress(`zv-widget://${widgetId}/?${query}`)
+      this.element.src = pageAddress(`zv-widget://${pageHostOf(widgetId)}/?${query}`)
     })
   }
 
   /** The page that waits since it was last shown, unless the widget has been changed. */
   static open(widgetId: string, query: string): Sandbox {
     const key = `${widgetId}?${query}`
+    // An earlier version says its last words and is not heard any more.
+    for (const [other, page] of waiting) if (other !== key && other.startsWith(`${widgetId}?`)) setTimeout(() => page.mute(), LAST_WORDS_MS)
     const known = waiting.get(key)
     waiting.delete(key)
     if (!known) return new Sandbox(key, widgetId, query)
     clearTimeout(known.#end)
     return known
+  }
+
+  /**
+   * Whether somebody has just pressed something in the page. "perhaps": something outside was pressed as well, and a page can
+   * take the keyboard by itself to make that look like a press inside.
+   */
+  wasPressed(): 'yes' | 'no' | 'perhaps' {
+    if (navigator.userActivation?.isActive !== true || document.activeElement !== this.element) return 'no'
+    return performance.now() - lastOwnPress > PRESS_MS ? 'yes' : 'perhaps'
   }
 
   show(place: Element, listener: SandboxListener) {
@@ -84,10 +110,15 @@ export class Sandbox {
 
   /** Its messages are still heard. */
   leave() {
+    this.element.title = ''
     moveInto(roomForWaiting(), this.element)
     waiting.get(this.#key)?.remove()
     waiting.set(this.#key, this)
     this.#end = setTimeout(() => this.remove(), KEPT_MS)
+  }
+
+  mute() {
+    if (waiting.get(this.#key) === this) this.#listener = null
   }
 
   remove() {

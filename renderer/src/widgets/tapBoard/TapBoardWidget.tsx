@@ -193,7 +193,7 @@ export default function TapBoardWidget({ widget, inline }: WidgetBodyProps) {
                 {folder.label || 'Folder'}
               </Button>
             )}
-            {isEditing && <IconButton small icon="auto_awesome" label="Suggest buttons" onClick={askAssistant} />}
+            {isEditing && <IconButton small icon="lightbulb" label="Suggest buttons" onClick={askAssistant} />}
             <IconButton small icon="edit" label="Edit buttons" on={isEditing} onClick={() => setEditing(id, !isEditing)} />
           </span>
         )

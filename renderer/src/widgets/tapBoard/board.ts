@@ -41,6 +41,15 @@ export const useBoards = createWindowStore<Boards>(() => ({ universal: null, uni
 
 export const setEditing = (id: string, on: boolean) => useBoards.setState(({ editing }) => ({ editing: { ...editing, [id]: on } }))
 export const showKeyboardHelp = (helpFor: string | null) => useBoards.setState({ helpFor })
+/** Other systems have no such permission to give. */
+export function askPermission(id: string): void {
+  if (api.platform === 'darwin') showKeyboardHelp(id)
+  else
+    void tell({
+      title: 'Nothing to permit here',
+      body: 'Buttons that press keys, type text, or control music and volume work on macOS only so far. Programs, web pages and commands work here.',
+    })
+}
 
 let loading: Promise<void> | undefined
 export function loadUniversal(): Promise<void> {

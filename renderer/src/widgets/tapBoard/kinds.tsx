@@ -4,13 +4,13 @@ import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
 import { buildTapBoardDeckMenu } from '../kit/menus.ts'
 import {
+  askPermission,
   copyDeckJson,
   exportDeck,
   importDeck,
   parseBoardContent,
   resetDeck,
   setEditing,
-  showKeyboardHelp,
   toggleScope,
   useBoards,
 } from './board.ts'
@@ -36,7 +36,7 @@ const menuRows: WidgetKindBody['menuRows'] = (widget) => {
         copyJson: () => copyDeckJson(widget),
         exportFile: () => exportDeck(widget),
         importFile: () => importDeck(widget),
-        askPermission: () => showKeyboardHelp(id),
+        askPermission: () => askPermission(id),
         reset: () => resetDeck(widget),
       },
     ),

@@ -5,7 +5,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { useOpenTextStore } from '../../lib/services/openText.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
-import { rewriteText, summariseText } from '../askAssistant.ts'
+import { draftText, rewriteText, summariseText, translateText } from '../askAssistant.ts'
 import { useDocSession } from '../session.ts'
 import { textOf } from '../words.ts'
 import styles from './panes.module.css'
@@ -23,7 +23,7 @@ export default function AssistPane() {
   const [language, setLanguage] = useState<string | null>(null)
   const translate = () => {
     const wanted = language?.trim()
-    if (wanted) rewriteText(editor, { label: 'Translate', instruction: `Translate this text into ${wanted}.` })
+    if (wanted) translateText(editor, wanted)
   }
   return (
     <div className={styles.assist} data-testid="doc-assist">
@@ -45,7 +45,7 @@ export default function AssistPane() {
             <Button small aria-expanded={language !== null} onClick={() => setLanguage(language === null ? '' : null)}>
               Translate
             </Button>
-            <Button small onClick={() => rewriteText(editor)}>
+            <Button small onClick={() => (editor.state.selection.empty ? draftText(editor) : rewriteText(editor))}>
               More
             </Button>
           </>

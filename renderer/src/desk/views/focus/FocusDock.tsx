@@ -142,8 +142,8 @@ const WidgetTile = memo(function WidgetTile({ widget, active, onPick, onAddBesid
         onSelect: () => onAddBeside(source),
       },
     ]
-    const { onMakeTask } = frameMenuHooks(latest, null)
-    showDeskMenu(buildWidgetMenuContext(latest, event, { contributions, frame: { onMakeTask } }))
+    const { onMakeTask, onShare, onSaveAsSnippet } = frameMenuHooks(latest, null)
+    showDeskMenu(buildWidgetMenuContext(latest, event, { contributions, frame: { onMakeTask, onShare, onSaveAsSnippet } }))
   }
   return (
     <Tile

@@ -1,0 +1,16 @@
+// Formatted words from AI. Pictures stay out: their addresses could carry what it has read to somebody else.
+import { useMemo } from 'react'
+import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
+import styles from './ai.module.css'
+
+export function cleanAiMarkup(html: string): string {
+  const { body } = new DOMParser().parseFromString(sanitizeHtml(html), 'text/html')
+  for (const picture of body.querySelectorAll('img, picture, svg, video, audio')) picture.remove()
+  return body.innerHTML
+}
+
+export function AiMarkup({ html }: { html: string }) {
+  const markup = useMemo(() => cleanAiMarkup(html), [html])
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above
+  return <div className={styles.markup} dangerouslySetInnerHTML={{ __html: markup }} />
+}

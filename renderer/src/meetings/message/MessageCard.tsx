@@ -1,0 +1,158 @@
+import { type FormEvent, type KeyboardEvent, useEffect, useReducer, useState } from 'react'
+import { formatElapsed } from '../../../../shared/meetings/records.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { Dialog, DialogSurface } from '../../lib/kit/Dialog.tsx'
+import { TextField } from '../../lib/kit/Field.tsx'
+import { join } from '../../lib/kit/join.ts'
+import { WaitingCard } from '../../lib/kit/WaitingCard.tsx'
+import { StreamVideo } from '../../lib/peers/StreamVideo.tsx'
+import { personName } from '../../lib/services/personName.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { usePeopleStore } from '../../lib/stores/people.ts'
+import { usePresenceStore } from '../../lib/stores/presence.ts'
+import styles from './MessageCard.module.css'
+import { discardMessage, recordMessage, sendMessage } from './messageRecorder.ts'
+import { type Teammate, useMessageRecorder } from './recorderStore.ts'
+
+const MOST = 6
+
+export default function MessageCard() {
+  const status = useMessageRecorder((state) => state.status)
+  return status === 'choosing' ? <Choose /> : <Recording />
+}
+
+function useTeammates(query: string): Teammate[] {
+  const people = usePeopleStore((state) => state.people)
+  const peers = usePresenceStore((state) => state.peers)
+  const own = useAccountStore((state) => state.account?.id)
+  useEffect(() => {
+    const { attempted, load } = usePeopleStore.getState()
+    if (!attempted) void load()
+  }, [])
+  const all = new Map([...people, ...Object.values(peers)].map((person) => [person.accountId, person]))
+  const wanted = query.trim().toLowerCase()
+  return [...all.values()]
+    .filter(({ accountId }) => accountId !== own)
+    .map((person) => ({ accountId: person.accountId, handle: person.handle, name: personName(person) }))
+    .filter(({ name, handle }) => `${name} ${handle}`.toLowerCase().includes(wanted))
+    .slice(0, MOST)
+}
+
+function Choose() {
+  const [query, setQuery] = useState('')
+  const [at, setAt] = useState(0)
+  const [teammate, setTeammate] = useState<Teammate | null>(null)
+  const [text, setText] = useState('')
+  const [video, setVideo] = useState(false)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const found = useTeammates(query)
+  const highlighted = Math.min(at, found.length - 1)
+  const pick = (person: Teammate | undefined) => {
+    if (!person) return
+    setTeammate(person)
+    setQuery('')
+    setError(null)
+  }
+  const onKey = (event: KeyboardEvent) => {
+    const { key } = event
+    if (key === 'Backspace' && !query) setTeammate(null)
+    if (key === 'ArrowDown') setAt(Math.min(found.length - 1, highlighted + 1))
+    if (key === 'ArrowUp') setAt(Math.max(0, highlighted - 1))
+    if (key === 'Enter' && found.length && !teammate) pick(found[highlighted])
+    else if (!key.startsWith('Arrow')) return
+    event.preventDefault()
+  }
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (busy) return
+    setBusy(true)
+    setError(null)
+    setError(await recordMessage(teammate, { text, video }))
+    setBusy(false)
+  }
+  return (
+    <Dialog
+      title="Send a recorded message"
+      testId="recorded-message"
+      onClose={discardMessage}
+      actions={
+        <>
+          <Button onClick={discardMessage}>Cancel</Button>
+          <Button tone="primary" icon={video ? 'videocam' : 'mic'} type="submit" form="recorded-message" disabled={busy}>
+            Record
+          </Button>
+        </>
+      }
+    >
+      <form id="recorded-message" className={styles.form} onSubmit={(event) => void submit(event)}>
+        <TextField
+          label={teammate ? `To ${teammate.name}` : 'To'}
+          placeholder={teammate ? 'Backspace chooses somebody else' : 'Find a teammate'}
+          value={query}
+          onChange={setQuery}
+          onKeyDown={onKey}
+          autoComplete="off"
+          error={error}
+        />
+        {!teammate && (
+          <div className={styles.people}>
+            {found.map((person, index) => (
+              <button
+                key={person.accountId}
+                type="button"
+                className={join(index === highlighted && styles.highlighted)}
+                onClick={() => pick(person)}
+              >
+                {person.name}
+              </button>
+            ))}
+            {!found.length && <p>{query ? 'Nobody of that name.' : 'Your teammates appear here.'}</p>}
+          </div>
+        )}
+        <TextField label="A few words (optional)" value={text} onChange={setText} />
+        <Check checked={video} onChange={setVideo} label="With your camera" />
+      </form>
+    </Dialog>
+  )
+}
+
+function Recording() {
+  const { status, teammate, startedAt, preview, error } = useMessageRecorder()
+  const [, tick] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    const clock = setInterval(tick, 1000)
+    return () => clearInterval(clock)
+  }, [])
+  const title = {
+    recording: `Recording for ${teammate?.name} · ${formatElapsed(Date.now() - startedAt)}`,
+    sending: `Sending to ${teammate?.name}…`,
+    kept: 'Your message is kept',
+  }
+  return (
+    <WaitingCard label="Recorded message" testId="message-recording">
+      <DialogSurface
+        title={title[status as keyof typeof title] ?? ''}
+        width={320}
+        actions={
+          status !== 'sending' && (
+            <>
+              <Button onClick={discardMessage}>Discard</Button>
+              <Button tone="primary" icon="send" onClick={() => void sendMessage()}>
+                {status === 'kept' ? 'Try again' : 'Send'}
+              </Button>
+            </>
+          )
+        }
+      >
+        {preview && (
+          <div className={styles.preview}>
+            <StreamVideo stream={preview} muted mirrored />
+          </div>
+        )}
+        {error && <p role="alert">{error}</p>}
+      </DialogSurface>
+    </WaitingCard>
+  )
+}

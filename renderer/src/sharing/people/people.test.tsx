@@ -1,0 +1,93 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DocComment } from '../../../../shared/records/document.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
+import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { liveSchema } from '../../liveDocuments/index.ts'
+import { convertAnchorsToLive, describeCommentCopy } from './copyComments.ts'
+import { findPeople, type PickedPerson } from './people.ts'
+import { SharePeoplePicker } from './SharePeoplePicker.tsx'
+import { shareDeskLive } from './shareDesk.ts'
+
+const member = (accountId: string, firstName: string) => ({
+  accountId,
+  firstName,
+  lastName: null,
+  handle: firstName.toLowerCase(),
+  email: `${firstName.toLowerCase()}@example.org`,
+  role: 'member',
+})
+const people = [member('1', 'Ada'), member('2', 'Ben')]
+
+beforeEach(() => void answerCalls({ people: { setDirectory: () => undefined } }))
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+  useAccountStore.setState({ sessionToken: null, account: null })
+})
+
+test.each([
+  ['', ['Ada', 'Ben'], null],
+  ['be', ['Ben'], null],
+  ['ben@example.org', ['Ben'], null],
+  ['Eve@Example.org', [], 'eve@example.org'],
+  ['known@example.org', [], null],
+  ['eve@', [], null],
+])('whoever looks for "%s" finds them', (query, names, address) => {
+  const leftOut = { accounts: new Set<string>(), emails: new Set(['known@example.org']) }
+  const found = findPeople(query, { people, picked: [], leftOut })
+  expect([found.matches.map(({ firstName }) => firstName), found.address]).toEqual([names, address])
+})
+
+test('an address that was only typed is shared with too, and stays when that fails', async () => {
+  const shared: (readonly PickedPerson[])[] = []
+  let ok = false
+  const onShare = async (picked: readonly PickedPerson[]) => {
+    shared.push(picked)
+    return { ok }
+  }
+  render(<SharePeoplePicker permission="edit" onPermission={() => {}} busy={false} onShare={onShare} />)
+  const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'People to share with' })
+  fireEvent.change(field, { target: { value: 'eve@example.org' } })
+  const button = screen.getByRole('button', { name: 'Share with 1 person' })
+  fireEvent.click(button)
+  await waitFor(() => expect(shared).toEqual([[{ email: 'eve@example.org', name: 'eve@example.org' }]]))
+  expect(field.value).toBe('eve@example.org')
+  ok = true
+  fireEvent.click(button)
+  await waitFor(() => expect(field.value).toBe(''))
+})
+
+test('a desk that the service refuses to share stays private', async () => {
+  const core = answerCalls({ workspaceSync: { stampSharedDesk: () => [] } })
+  vi.spyOn(cloudEndpoints, 'httpUrl', 'get').mockReturnValue('https://service.example')
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ ok: false, error: 'Not yours.' }), { status: 403 }))
+  expect(await shareDeskLive('desk', [])).toEqual({ ok: false, error: 'Not signed in.' })
+  useAccountStore.setState({ sessionToken: 'token' })
+  expect(await shareDeskLive('desk', [])).toEqual({ ok: false, error: 'Not yours.' })
+  expect(core.argsOf('workspaceSync:stampSharedDesk')).toEqual([])
+})
+
+test('comments go along with their words, and whoever has none is named', async () => {
+  const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const body = JSON.stringify({ type: 'doc', content: [paragraph('a cup of tea'), paragraph('x y x')] })
+  const comment = (id: string, anchor: unknown): Pick<DocComment, 'id' | 'anchor'> => ({
+    id,
+    anchor: anchor ? JSON.stringify(anchor) : null,
+  })
+  const { converted, unanchored } = await convertAnchorsToLive(body, liveSchema(), [
+    comment('moved', { kind: 'local', from: 9, to: 12, quote: { text: 'cup' } }),
+    comment('twice', { kind: 'local', from: 0, to: 1, quote: { text: 'x' } }),
+    comment('bare', { kind: 'local', from: 0, to: 1 }),
+    comment('none', null),
+  ])
+  expect(converted.get('moved')).toMatchObject({ kind: 'yjs', quote: { text: 'cup', before: 'a ' } })
+  expect(unanchored).toEqual([
+    { id: 'twice', reason: 'ambiguous' },
+    { id: 'bare', reason: 'no-quote' },
+    { id: 'none', reason: 'malformed' },
+  ])
+  const tally = { threads: 1, replies: 1, unanchored: 1, timeNotKept: 0, notResolved: 0, failedThreads: 0, failedReplies: 1 }
+  expect(describeCommentCopy(tally)).toBe('2 comments shared · 1 without a highlight (the text had changed) · 1 could not be copied')
+})

@@ -1,0 +1,66 @@
+import { Editor } from '@tiptap/core'
+import { afterEach, expect, test } from 'vitest'
+import { answerCalls } from '../lib/api/fakeApi.ts'
+import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
+import { provideAssistant, type TextToTransform } from '../lib/services/assistant.ts'
+import { draftText, rewriteText, translateText } from './askAssistant.ts'
+
+const made: Editor[] = []
+function write(...paragraphs: string[]) {
+  const content = paragraphs.map((text) => ({ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }))
+  const editor = new Editor({
+    element: document.createElement('div'),
+    extensions: buildDocEditorExtensions(),
+    content: { type: 'doc', content },
+  })
+  made.push(editor)
+  return editor
+}
+const textsOf = (editor: Editor) => editor.state.doc.content.content.map((node) => node.textContent)
+let asked: TextToTransform[] = []
+const open = () => {
+  asked = []
+  provideAssistant({ ask() {}, transform: (request) => asked.push(request) })
+}
+afterEach(() => {
+  provideAssistant(null)
+  for (const editor of made.splice(0)) editor.destroy()
+})
+
+test('a paragraph is rewritten only when the user applies it, and one Undo brings it back', async () => {
+  open()
+  const editor = write('Tea is at noon.', 'Bring cake.')
+  editor.commands.setTextSelection({ from: 1, to: 16 })
+  rewriteText(editor, { label: 'Make shorter', instruction: 'Shorter' })
+  expect([asked[0]?.text, textsOf(editor)]).toEqual(['Tea is at noon.', ['Tea is at noon.', 'Bring cake.']])
+  expect(await asked[0]?.apply?.('Tea: noon.')).toBeNull()
+  expect(textsOf(editor)).toEqual(['Tea: noon.', 'Bring cake.'])
+  editor.commands.undo()
+  expect(textsOf(editor)).toEqual(['Tea is at noon.', 'Bring cake.'])
+})
+
+test('a translation stands beside its text, and with nothing selected the whole text is worked on', async () => {
+  open()
+  const editor = write('Tea', 'Cake')
+  editor.commands.setTextSelection({ from: 1, to: 4 })
+  translateText(editor, 'German')
+  await asked[0]?.apply?.('Tee')
+  expect(textsOf(editor)).toEqual(['Tea', 'Tee', 'Cake'])
+  editor.commands.setTextSelection(1)
+  rewriteText(editor, { label: 'Fix grammar', instruction: 'Fix' })
+  expect(asked[1]?.text).toBe('Tea\nTee\nCake')
+})
+
+test('a draft comes formatted, without pictures from elsewhere, and goes to the caret', async () => {
+  open()
+  const html = '<h2>Plan</h2><p>First <strong>tea</strong><img src="https://example.org/x.png"></p>'
+  answerCalls({ ai: { suggestDocContent: () => ({ ok: true, html }) } })
+  const editor = write('Before', '')
+  editor.commands.setTextSelection(9)
+  draftText(editor)
+  const result = (await asked[0]?.make?.('A plan')) ?? ''
+  expect(result).not.toContain('img')
+  expect(await asked[0]?.apply?.(result)).toBeNull()
+  expect(editor.getHTML()).toContain('<strong>tea</strong>')
+  expect(textsOf(editor).slice(0, 3)).toEqual(['Before', 'Plan', 'First tea'])
+})

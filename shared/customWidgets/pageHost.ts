@@ -1,0 +1,10 @@
+// The name under which a custom widget's page is asked for. A widget that only stands in Files has a colon in its id, which no host may have.
+import { fromWidgetFileRef, toWidgetFileRef } from '../widgetFiles.ts'
+
+const FILE = 'file.'
+
+export function pageHostOf(widgetId: string): string {
+  const fileId = fromWidgetFileRef(widgetId)
+  return fileId ? FILE + fileId : widgetId
+}
+export const widgetIdOfHost = (host: string): string => (host.startsWith(FILE) ? toWidgetFileRef(host.slice(FILE.length)) : host)
