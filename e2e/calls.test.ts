@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { testModelsPresent, WHISPER_FOLDER, WHISPER_WORDS } from '../main/ai/device/testing.ts'
 import { type ProviderServer, startProviderServer } from '../main/ai/runtime/testing/index.ts'
 import { findBrowser } from '../main/platform/browser.ts'
@@ -59,6 +59,7 @@ beforeAll(async () => {
   ben = await startApplication({ env: { ...env, ZV_SIGNAL_URL: line.url } })
   await signIn(anna.page, people[0])
   await signIn(ben.page, people[1])
+  await Promise.all([watchDevices(anna), watchDevices(ben)])
 }, 240_000)
 afterAll(async () => {
   await Promise.all([anna?.end(), ben?.end()])
@@ -69,6 +70,16 @@ afterAll(async () => {
   models?.close()
   await services?.stop()
   rmSync(folder, { recursive: true })
+})
+
+// What one journey leaves open must not end the next.
+afterEach(async () => {
+  if (!anna || !ben) return
+  for (const { page } of [anna, ben]) {
+    const end = page.getByRole('button', { name: /^(End call|Leave|End session)$/ })
+    if (await end.count()) await end.first().click()
+    await page.evaluate('__zvWrapup.getState().dismiss()')
+  }
 })
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -118,7 +129,6 @@ async function call(): Promise<void> {
 
 test.runIf(isPossible)('a call outlives the line to the service, and nothing is open once somebody hangs up', async ({ skip }) => {
   if (!keyring) skip('A session is kept only where there is a keyring.')
-  await Promise.all([watchDevices(anna), watchDevices(ben)])
   await call()
   line.cut()
   await ben.page.evaluate('__zvView.getState().goHome()')
@@ -136,7 +146,7 @@ test.runIf(isPossible)('a call outlives the line to the service, and nothing is 
 })
 
 test.runIf(isPossible)(
-  'two people meet, share their screens at the same time, and who comes back from a crash is seen again',
+  'two people meet, share their screens at the same time, and who comes back with a new page is seen again',
   async ({ skip }) => {
     if (!keyring) skip('A session is kept only where there is a keyring.')
     await anna.page.evaluate('__zvView.getState().goMeetings()')
@@ -151,6 +161,7 @@ test.runIf(isPossible)(
     await ben.page.reload()
     await ben.page.getByTestId('footer-account').waitFor()
     await expect.poll(() => ben.page.evaluate('globalThis.__zvMeetingRoom?.getState().ready')).toBe(true)
+    await watchDevices(ben)
     await ben.page.evaluate(`__zvView.getState().goMeetings(); __zvMeetingRoom.getState().join('${roomId}', 'Meeting')`)
     await Promise.all([sees(anna, 'member-tile'), sees(ben, 'member-tile')])
     await anna.page.evaluate('__zvView.getState().goHome()')

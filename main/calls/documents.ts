@@ -16,10 +16,11 @@ import {
   trashDocument,
 } from '../db/documents.ts'
 import { byOrigin } from '../db/origin.ts'
+import { getDocMetadata } from '../knowledge/metadata.ts'
 import { meanings } from '../knowledge/vectors/index.ts'
 import type { Handlers } from './handlers.ts'
 
-type Own = Omit<Handlers<typeof documents>, 'metadata' | 'get'> & { get(id: string): Document | ReadyJson | null }
+type Own = Omit<Handlers<typeof documents>, 'get'> & { get(id: string): Document | ReadyJson | null }
 
 export const handlers: Own = {
   list: () => listDocuments(),
@@ -53,6 +54,7 @@ export const handlers: Own = {
         .catch(() => {})
     return described
   },
+  metadata: (id) => getDocMetadata(String(id)),
   generate: generateDocument,
   generateSlides,
   upsert: ({ id, docType, title, body }) => changeDocument(id, { title, body }) ?? createDocument({ id, docType, title, body }),

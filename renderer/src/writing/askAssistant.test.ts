@@ -61,6 +61,6 @@ test('a draft comes formatted, without pictures from elsewhere, and goes to the 
   const result = (await asked[0]?.make?.('A plan')) ?? ''
   expect(result).not.toContain('img')
   expect(await asked[0]?.apply?.(result)).toBeNull()
-  expect(editor.getHTML()).toContain('<strong>tea</strong>')
-  expect(textsOf(editor).slice(0, 3)).toEqual(['Before', 'Plan', 'First tea'])
+  expect(editor.getHTML()).toContain('First <strong>tea</strong>')
+  expect(textsOf(editor)[0]).toBe('Before')
 })

@@ -53,13 +53,13 @@ export const NAV_SECTIONS: Readonly<Record<Segment, readonly NavSection[]>> = {
     { key: 'recent', label: 'Recent', icon: 'schedule', tone: 'rose', notInMenu: 'Home shows recent documents', screen: 'recent' },
   ],
   ombripeople: [
-    { key: 'home', label: 'People Home', icon: 'groups', tone: 'indigo', hub: true },
-    { key: 'directory', label: 'Directory', icon: 'badge', tone: 'sky' },
+    { key: 'home', label: 'People Home', icon: 'groups', tone: 'indigo', hub: true, screen: 'people-home' },
+    { key: 'directory', label: 'Directory', icon: 'badge', tone: 'sky', screen: 'people-home' },
     { key: 'workspaces', label: 'Organisation', icon: 'apartment', tone: 'teal', screen: 'organization' },
     { key: 'map', label: 'Organisation Map', icon: 'account_tree', tone: 'violet', screen: 'people-map' },
   ],
   zuderuvoze: [
-    { key: 'home', label: 'OmbrixBrain Home', icon: 'ombrix:home', tone: 'indigo', hub: true },
+    { key: 'home', label: 'OmbrixBrain Home', icon: 'ombrix:home', tone: 'indigo', hub: true, screen: 'brain-home' },
     { key: 'ask', label: 'Ask OmbrixBrain', icon: 'neurology', tone: 'indigo', screen: 'knowledge' },
     { key: 'search', label: 'Search', icon: 'search', tone: 'sky', screen: 'search' },
     { key: 'map', label: 'OmbrixBrain Map', icon: 'bubble_chart', tone: 'fuchsia', screen: 'brain-map' },

@@ -3,6 +3,7 @@ import { newId } from '../../../../shared/newId.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import { FIELD_TYPES, type FieldType } from '../../../../shared/records/table.ts'
 import { WIRE_TYPES, type WireType } from '../../../../shared/records/widget.ts'
+import { PRIVATE_WIDGET_KINDS, placeholderReasonFor } from '../../../../shared/sharing/privateKinds.ts'
 import { api } from '../../lib/api/index.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -46,7 +47,15 @@ async function makeTable(deskId: string, snapshot: Fields): Promise<string> {
   }
 }
 
-export async function fillDeskFromLiveCanvas(deskId: string, { widgets, links }: LiveCanvasBody): Promise<void> {
+/** What would act with a stranger's instructions, or holds the other's people and messages, becomes a note that says so. */
+const withoutPrivate = (entry: Fields): Fields => {
+  const kind = text(entry.kind)
+  return PRIVATE_WIDGET_KINDS.has(kind) ? { ...entry, kind: 'sticky', title: '', content: placeholderReasonFor(kind) } : entry
+}
+
+export async function fillDeskFromLiveCanvas(deskId: string, body: LiveCanvasBody, isOwn: boolean): Promise<void> {
+  const { links } = body
+  const widgets = isOwn ? body.widgets : body.widgets.map(withoutPrivate)
   for (const { id } of await api.widgets.listByTask(deskId)) await api.widgets.delete(id)
   const ids = new Map<string, string>()
   for (const entry of widgets) {
@@ -101,7 +110,7 @@ async function openDesk(liveId: string, token: string, myAccountId: string): Pro
   if (!live) return null
   const { id } = await useNodeStore.getState().create({ kind: 'task', parentId: null, title: live.title || 'Shared desk' })
   const body = readCanvasBody(parseJson(live.body))
-  if (body) await fillDeskFromLiveCanvas(id, body)
+  if (body) await fillDeskFromLiveCanvas(id, body, live.ownerAccountId === myAccountId)
   const others = live.members.filter(({ accountId }) => accountId && accountId !== myAccountId)
   if (live.ownerAccountId === myAccountId && others.length)
     await shareDeskLive(

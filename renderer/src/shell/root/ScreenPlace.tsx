@@ -1,30 +1,21 @@
 // Draws the screen of the current view. The old one stays until the next has loaded, so that nothing flickers between them.
 import { Activity, Suspense, useDeferredValue, useEffect } from 'react'
-import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { hasDeskPages } from '../../lib/guests/deskLayer.ts'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import type { View, ViewKind } from '../../lib/view/views.ts'
+import type { View } from '../../lib/view/views.ts'
 import { tellScreenShown } from './firstScreen.ts'
-import { NotBuiltYet } from './NotBuiltYet.tsx'
-import { isKnownPlace } from './placeNames.ts'
 import { screens } from './registry.ts'
 import styles from './ScreenPlace.module.css'
+import { screenOf } from './screenOf.ts'
 
 // These read their parameter from the store, or draw the active desk.
 const readsStore = new Set(['project-dashboard', 'task', 'attention', 'mail', 'knowledge'])
 
-/** Pages of a segment without a screen of its own have screens for themselves. */
-function pageOf(view: View): ViewKind | undefined {
-  if (view.kind !== 'ombridesk' && view.kind !== 'ombripeople' && view.kind !== 'zuderuvoze') return undefined
-  return findSectionEntry(view.kind, view.app ?? 'home')?.screen
-}
-
 export function renderView(view: View) {
-  // A kind that nobody knows, from another version, leads home.
-  const screen = screens.get(view.kind) ?? screens.get(pageOf(view) ?? (isKnownPlace(view.kind) ? view.kind : 'home'))
-  if (!screen) return <NotBuiltYet view={view} />
+  const screen = screenOf(view)
+  if (!screen) return null
   const { kind, ...parameters } = view
   const Component = screen.component
   return <Component key={kind} {...(readsStore.has(kind) ? {} : parameters)} />

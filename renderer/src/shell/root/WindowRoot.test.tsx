@@ -52,12 +52,18 @@ test('a screen that fails leaves the frame alive, is reported, and can be tried 
   await screen.findByText('June')
 })
 
-test('a screen without a file says so, and a desk on view is the active desk, also after going back', async () => {
+test('a place that this version does not know leads home, a page of a segment to its screen, and a desk on view is the active desk, also after going back', async () => {
+  show('home', () => <p>Everything of today</p>)
+  show('insights', () => <p>Your week</p>)
   render(<WindowRoot />)
-  const { goTask, goMarketplace, back } = useViewStore.getState()
-  screens.delete('marketplace')
-  await go(goMarketplace)
-  await screen.findByText('Marketplace is not ready yet')
+  const { go: goTo, goTask, goZuderUvoze, back } = useViewStore.getState()
+  await go(() => goZuderUvoze('insights'))
+  await screen.findByText('Your week')
+  await go(() => goTo({ kind: 'hologram' } as never))
+  await screen.findByText('Everything of today')
+  await go(() => goZuderUvoze())
+  fireEvent.click(await screen.findByText('Dashboards and reporting'))
+  await screen.findByText('Your week')
   await go(() => goTask('a'))
   await go(() => goTask('b'))
   expect(useNodeStore.getState().activeTaskId).toBe('b')

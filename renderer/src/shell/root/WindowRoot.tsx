@@ -6,8 +6,8 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { Frame } from './Frame.tsx'
 import { loadFirstScreen } from './firstScreen.ts'
 import { Overlays } from './Overlays.tsx'
-import { screens } from './registry.ts'
 import { ScreenPlace } from './ScreenPlace.tsx'
+import { screenOf } from './screenOf.ts'
 import { startAfterFirstPaint } from './start.ts'
 import { useDeskOfView } from './useDeskOfView.ts'
 
@@ -29,7 +29,7 @@ export function WindowRoot() {
 function Application() {
   const [loaded, setLoaded] = useState(false)
   const ready = useAccountStore((state) => state.bootStatus === 'ready') && loaded
-  const fullBleed = useViewStore((state) => screens.get(state.view.kind)?.fullBleed ?? false)
+  const fullBleed = useViewStore((state) => screenOf(state.view)?.fullBleed ?? false)
   useDeskOfView()
   useEffect(() => void loadFirstScreen().then(() => setLoaded(true)), [])
   return (

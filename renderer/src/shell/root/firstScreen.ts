@@ -1,7 +1,7 @@
 // What the user came for goes first: the rest of the window waits until the first screen stands.
 import type { ComponentType } from 'react'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { screens } from './registry.ts'
+import { screenOf } from './screenOf.ts'
 
 const LONGEST_WAIT = 1000
 const longEnough = () => new Promise<void>((done) => setTimeout(done, LONGEST_WAIT))
@@ -13,7 +13,7 @@ let loading: Promise<void> | null = null
  */
 export function loadFirstScreen(): Promise<void> {
   if (loading) return loading
-  const screen = screens.get(useViewStore.getState().view.kind)
+  const screen = screenOf(useViewStore.getState().view)
   let late = false
   const loaded = (screen?.load() ?? Promise.resolve()).then(
     (file) => {

@@ -29,7 +29,7 @@ const names: Partial<Record<ViewKind, [label: string, icon: string]>> = {
   mail: ['Mail', 'mail'],
   documents: ['Documents', 'description'],
   office: ['Office', 'apps'],
-  ombridesk: ['Home', 'home'],
+  ombridesk: ['OmbrixDesk', 'desktop_windows'],
   ombripeople: ['People', 'groups'],
   zuderuvoze: ['OmbrixBrain', 'neurology'],
   ombrix: ['Ombrix', 'auto_awesome'],
@@ -60,8 +60,6 @@ const names: Partial<Record<ViewKind, [label: string, icon: string]>> = {
   marketplace: ['Marketplace', 'storefront'],
   mdext: ['Markdown', 'markdown'],
 }
-
-export const isKnownPlace = (kind: string): kind is ViewKind => Object.hasOwn(names, kind)
 
 export function placeNameOf(view: View): PlaceName {
   if (view.kind === 'office' || view.kind === 'ombridesk' || view.kind === 'ombripeople' || view.kind === 'zuderuvoze') {

@@ -153,6 +153,7 @@ export const useBodyDoubleStore = createWindowStore<BodyDoubleState>((set, get) 
       matcher = null
       reset()
       own?.endSession()
+      set({ isOpen: false })
     },
     blockPartner() {
       const own = matcher

@@ -30,9 +30,12 @@ function show(content: object) {
   useWidgetStore.setState({ deskId: 'desk', widgets: [widget as Widget] })
   return render(<Shown />)
 }
-/** This page has no pages inside it; a window that only listens stands in for theirs. */
+/** Frames load nothing in these tests: an element with a window that only listens stands in for each. */
 const inside = { postMessage: vi.fn() }
-Object.defineProperty(HTMLIFrameElement.prototype, 'contentWindow', { configurable: true, get: () => inside })
+const create = document.createElement.bind(document)
+vi.spyOn(document, 'createElement').mockImplementation((tag: string, options?: ElementCreationOptions) =>
+  tag === 'iframe' ? Object.assign(create('div'), { contentWindow: inside }) : create(tag, options),
+)
 
 /** As the page inside would say it. */
 const say = (type: string, payload: unknown, source: unknown = inside) =>

@@ -44,13 +44,14 @@ export function DeskCorner() {
       onBlur={leave}
     >
       <div className={styles.bar}>
+        {/* First, where nothing that opens beside them can push them away from the pointer. */}
+        {!isTornOff && <FloatingToolbar />}
         <ZoomControls isOpen={open} />
         <span className={styles.more} inert={!open}>
           <i className={styles.line} />
           <MinimapCorner />
           <AutomationsControl />
         </span>
-        {!isTornOff && <FloatingToolbar />}
         {needsLook && !open && <i className={styles.mark} />}
       </div>
     </div>

@@ -74,7 +74,9 @@ export function FloatingToolbar() {
     setOpen(true)
   }
   const leave = () => {
-    timer.current = setTimeout(() => setOpen(false), CLOSE_AFTER)
+    clearTimeout(timer.current)
+    // The focus may go while the pointer stays.
+    timer.current = setTimeout(() => bar.current?.matches(':hover') || setOpen(false), CLOSE_AFTER)
   }
   const onPointerDown = (event: PointerEvent) => {
     const own = bar.current

@@ -1,0 +1,3 @@
+import { PeopleHomeView } from './PeopleHomeView.tsx'
+
+export default () => <PeopleHomeView />

@@ -1,0 +1,4 @@
+import { SEGMENTS } from '../../lib/catalogue/segments.ts'
+import { SegmentShell } from './SegmentShell.tsx'
+
+export default () => <SegmentShell def={SEGMENTS.ombripeople} />
