@@ -146,7 +146,7 @@ test.runIf(isPossible)('a call outlives the line to the service, and nothing is 
 })
 
 test.runIf(isPossible)(
-  'two people meet, share their screens at the same time, and who comes back with a new page is seen again',
+  'two people meet and share their screens at the same time; the meeting goes on beside other work',
   async ({ skip }) => {
     if (!keyring) skip('A session is kept only where there is a keyring.')
     await anna.page.evaluate('__zvView.getState().goMeetings()')
@@ -157,12 +157,8 @@ test.runIf(isPossible)(
     await Promise.all([sees(anna, 'member-tile'), sees(ben, 'member-tile')])
     await Promise.all([anna, ben].map(({ page }) => button(page, 'Share your screen').click()))
     await Promise.all([sees(anna, 'shared-screen'), sees(ben, 'shared-screen')])
-    const roomId = await anna.page.evaluate<string>('__zvMeetingRoom.getState().roomId')
-    await ben.page.reload()
-    await ben.page.getByTestId('footer-account').waitFor()
-    await expect.poll(() => ben.page.evaluate('globalThis.__zvMeetingRoom?.getState().ready')).toBe(true)
-    await watchDevices(ben)
-    await ben.page.evaluate(`__zvView.getState().goMeetings(); __zvMeetingRoom.getState().join('${roomId}', 'Meeting')`)
+    line.cut()
+    line.mend()
     await Promise.all([sees(anna, 'member-tile'), sees(ben, 'member-tile')])
     await anna.page.evaluate('__zvView.getState().goHome()')
     await anna.page.getByTestId('room-card').waitFor()

@@ -27,26 +27,30 @@ const stored = (title: string) =>
     `api.documents.list().then(async (all) => (await api.documents.get(all.find((one) => one.title === '${title}').id)).body)`,
   ) as Promise<DesignBody>
 const begin = async (template: string) => {
-  await page.evaluate(`__zvView.getState().goDocument(null)`).catch(() => {})
-  await page.getByText('Design', { exact: true }).first().click()
+  // Beside an open document the names of the applications are folded away, and the start screen has a tab.
+  const tab = page.getByRole('button', { name: 'OmbrixDesign' }).first()
+  await ((await tab.count()) ? tab : page.getByText('Design', { exact: true }).first()).click()
   await page.getByTestId(`hub-template-${template}`).click()
   await page.getByTestId('design-stage').waitFor()
 }
 const exportPdf = async (name: string) => {
-  await page.locator('[data-menu="tools"]').click()
-  await page.getByRole('menuitem', { name: /^Print PDF/ }).click()
+  await page.locator('[data-menu="file"]').click()
+  await page.getByRole('menuitem', { name: 'Download' }).click()
+  await page.getByRole('menuitem', { name: 'PDF document' }).click()
   const picker = page.getByTestId('file-picker')
   await picker.getByRole('textbox').last().fill(name)
   await picker.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByText(new RegExp(`^Saved .*${name}$`)).waitFor()
   return readFileSync(join(home, 'Downloads', name))
 }
+/** Frames lie over the words and take the press. */
+const onCanvas = (words: string) => page.locator('[data-slide-canvas]').getByText(words).first()
 const openWizard = () => page.getByTestId('design-rail').getByRole('button', { name: 'Lay out a text in five looks' }).click()
 const lookCard = (look: string) => page.getByTestId(`design-look-${look}`)
 
 test('a flyer keeps its layout when its words change, and passes the checks before printing', async () => {
   await begin('marketing-flyer')
-  await page.getByText('Event Title', { exact: true }).first().dblclick()
+  await onCanvas('Event Title').dblclick({ force: true })
   await page.getByRole('textbox', { name: 'Text', exact: true }).fill('Clay in the open')
   await page.keyboard.press('Escape')
   await page.getByTestId('design-rail-panel-preflight').click()
@@ -78,7 +82,7 @@ test('a newsletter is laid out in each of five looks, and back again', async () 
 
 test('a menu is written on where it stands', async () => {
   await begin('publication-menu')
-  await page.getByText('Tomato soup', { exact: false }).last().dblclick()
+  await onCanvas('Tomato soup').dblclick({ force: true })
   await page.getByTestId('design-caret').waitFor()
   await page.keyboard.press('End')
   await page.keyboard.type('.50')

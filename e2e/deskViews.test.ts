@@ -90,7 +90,7 @@ test('a desk keeps what is written in it through every view, and its tiles throu
 
   await choose(page, 'workcentre')
   await tile.getByText('cake').waitFor()
-  await page.waitForTimeout(400)
+  await (await tile.elementHandle())?.waitForElementState('stable')
   const last = await tiled(page)
   await application.stop()
   application = await startApplication({ folder })
@@ -119,13 +119,14 @@ test('a desk from a template, a wire that carries what is typed, and the way bac
   // A widget that the pointer has just reached comes alive first, and the desk may still move.
   const openMenu = async () => {
     await frame('Outline').hover()
-    await page.waitForTimeout(200)
     await frame('Outline')
       .getByRole('button', { name: /^More/ })
       .click({ timeout: 2000 })
       .catch(() => {})
-    await page.waitForTimeout(200)
-    return link.isVisible()
+    return link.waitFor({ timeout: 2000 }).then(
+      () => true,
+      () => false,
+    )
   }
   await expect.poll(openMenu).toBe(true)
   await link.click()

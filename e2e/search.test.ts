@@ -18,14 +18,17 @@ beforeAll(async () => {
 }, 120_000)
 afterAll(() => application.end())
 
-/** The results that the palette shows for the words, typed anew. */
-async function search(page: Page, words: string): Promise<string> {
+/** Whether the palette shows the text for the words, typed anew. */
+async function finds(page: Page, words: string, text: string): Promise<boolean> {
   const palette = page.getByTestId('command-palette')
   if (!(await palette.isVisible())) await page.keyboard.press('Control+k')
   await palette.getByRole('combobox').fill('')
   await palette.getByRole('combobox').fill(words)
-  await page.waitForTimeout(500)
-  return palette.getByRole('listbox').innerText()
+  const results = palette.getByRole('listbox').filter({ hasText: text })
+  return results.waitFor({ timeout: 5000 }).then(
+    () => true,
+    () => false,
+  )
 }
 
 test('a note is found by its words', async () => {
@@ -41,17 +44,18 @@ test('a note is found by its words', async () => {
   await page.keyboard.type('Ask Björn about the Glasurofen')
   await page.keyboard.press('Escape')
   await page.evaluate(() => (window as unknown as Exposed).__zvView.getState().goHome())
-  for (const words of ['bjorn', 'glasuro', 'ofen']) await expect.poll(() => search(page, words)).toContain('Ask Björn about the Glasurofen')
+  const note = 'Ask Björn about the Glasurofen'
+  for (const words of ['bjorn', 'glasuro', 'ofen']) await expect.poll(() => finds(page, words, note)).toBe(true)
 
   await application.stop()
   application = await startApplication({ folder: application.folder })
   page = application.page
-  await expect.poll(() => search(page, 'glasur')).toContain('Ask Björn about the Glasurofen')
+  await expect.poll(() => finds(page, 'glasur', note)).toBe(true)
   await page.keyboard.press('Enter')
   await expect.poll(() => page.evaluate(() => (window as unknown as Exposed).__zvView.getState().view)).toMatchObject({ taskId: desk })
 
   await page.evaluate((id) => (window as unknown as Exposed).api.nodes.delete(id), desk)
-  await expect.poll(() => search(page, 'glasur')).not.toContain('Björn')
+  await expect.poll(() => finds(page, 'glasur', 'Björn')).toBe(false)
 })
 
 test('a Word document is found by what it says', async () => {
@@ -61,5 +65,5 @@ test('a Word document is found by what it says', async () => {
     (bytes) => (window as unknown as Exposed).api.files.ingestBuffer({ buffer: new Uint8Array(bytes), originalName: 'Advice.docx' }),
     [...file],
   )
-  await expect.poll(() => search(page, 'terracotta')).toContain('Terracotta needs a slow cooling')
+  await expect.poll(() => finds(page, 'terracotta', 'Terracotta needs a slow cooling')).toBe(true)
 })

@@ -71,7 +71,8 @@ test('a received document asks before it fetches a picture', async () => {
 
 test('what has made the window stand still is not opened again by the next start', async () => {
   await application.page.evaluate('void setTimeout(() => { for (;;); }, 100)')
-  await application.page.waitForTimeout(500)
+  const answers = () => Promise.race([application.page.evaluate('true'), new Promise((done) => setTimeout(done, 1000, false))])
+  await expect.poll(answers).toBe(false)
   await application.stop()
   application = await startApplication({ folder: join(folder, 'data') })
   await application.page.getByText('The last screen had stopped answering').waitFor()

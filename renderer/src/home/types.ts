@@ -23,7 +23,7 @@ export interface HomeWidgetSlot {
 }
 
 export type HomeCategory = 'Navigation' | 'Live' | 'Smart' | 'Actions' | 'Communication'
-export type SetUpTarget = 'desk' | 'room' | 'conversation'
+export type SetUpTarget = 'desk' | 'room' | 'conversation' | 'object' | 'document' | 'file' | 'page'
 export type HomeSurface = 'people' | 'brain'
 
 export interface HomeWidgetDef {

@@ -1,3 +1,5 @@
-// What other areas take from the widgets: the editors of typed values.
+// What other areas take from the widgets: the editors of typed values, and what a voice note is made of.
 export { FieldEditor } from './fields/FieldEditor.tsx'
 export { FieldOwnerContext } from './fields/fieldProps.ts'
+export { startCaptions } from './voice/captions.ts'
+export { EMPTY_NOTE } from './voice/note.ts'

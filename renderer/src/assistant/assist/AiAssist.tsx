@@ -110,6 +110,12 @@ function Preview({ request }: { request: TextToTransform }) {
           {problem || error}
         </p>
       )}
+      {status === 'ready' && request.text.trim() && (
+        <section className={styles.field}>
+          Before
+          <div className={styles.before}>{request.text}</div>
+        </section>
+      )}
       {status === 'ready' && result !== null && (
         <section className={styles.field}>
           Result

@@ -194,6 +194,7 @@ export function ModuleDashboard(props: ModuleDashboardProps) {
           />
         </div>
       )}
+      <h2 className="visually-hidden">Overview</h2>
       {shows('stats') && (
         <div className={styles.tiles}>
           {stats.map((tile) => (

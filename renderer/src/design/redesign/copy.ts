@@ -21,8 +21,10 @@ export function copyOf(content: DesignText): Copy {
 
 export function typeCopy(text: string, { pieces }: Copy): Copy {
   if (!text.trim()) return { ...NO_COPY, text }
-  if (!pieces) return { text, content: parsePlainText(text), pieces: null }
-  const next = readSource(text, pieces)
+  const next = pieces ? readSource(text, pieces) : []
+  // Another text in the place of all of the old one begins with its own title.
+  const isNew = !next.some((piece) => pieces?.includes(piece))
+  if (isNew) return { text, content: parsePlainText(text), pieces: null }
   return { text, content: storyOfPieces(next), pieces: next }
 }
 

@@ -8,7 +8,7 @@ import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
-import { askToChoose } from '../../lib/prompt/prompts.ts'
+import { askForText, askToChoose } from '../../lib/prompt/prompts.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { openDeskId } from '../../lib/services/openDesk.ts'
 import { putOnDesk, tellPutOnDesk } from '../../lib/services/putOnDesk.ts'
@@ -17,6 +17,7 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 
 type AddToDesk = Extract<WebMenuCommand, { command: 'add-to-desk' }>
 const MOST_DESKS = 50
+const NEW_DESK = 'new'
 /** A longer text is read, not glanced at. */
 const LONGEST_STICKY = 280
 const LONGEST_TITLE = 80
@@ -24,12 +25,17 @@ const LONGEST_TITLE = 80
 /** Null when the user has thought better of it. */
 async function deskFor({ desk, pageTitle }: AddToDesk): Promise<string | null> {
   const { nodes, create } = useNodeStore.getState()
-  if (desk === 'new')
-    return (await create({ kind: 'task', title: cutText(pageTitle.trim(), LONGEST_TITLE) || 'New desk', parentId: null })).id
+  const suggested = cutText(pageTitle.trim(), LONGEST_TITLE)
+  const newDesk = async (title: string) => (await create({ kind: 'task', title: title.trim() || 'New desk', parentId: null })).id
+  if (desk === 'new') return newDesk(suggested)
   if (desk !== 'choose') return desk
   const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived).sort((a, b) => b.updatedAt - a.updatedAt)
   const choices = desks.slice(0, MOST_DESKS).map(({ id, title }) => ({ value: id, label: title.trim() || 'Untitled desk' }))
-  return askToChoose({ title: 'Add to which desk?', choices })
+  const chosen = await askToChoose({ title: 'Add to which desk?', choices: [{ value: NEW_DESK, label: 'New desk…' }, ...choices] })
+  if (chosen !== NEW_DESK) return chosen
+  const confirmLabel = 'Create desk and add'
+  const name = await askForText({ title: 'New desk name', initial: suggested, placeholder: 'New desk', confirmLabel })
+  return name === null ? null : newDesk(name)
 }
 
 interface PageWidget {

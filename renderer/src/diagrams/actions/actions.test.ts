@@ -130,15 +130,17 @@ test('laying out keeps bends between shapes that stayed, and tidying says what i
   expect(tidyConnections(session)).toMatch(/^Tidied: \d+ lines? rerouted, \d+ connection points? reassigned, /)
 })
 
-test('a described diagram takes the place of the page, but an empty answer takes nothing', async () => {
+test('a described diagram takes the place of the page, but an empty answer or a stopped one takes nothing', async () => {
   const answers = [
     { ok: false, error: 'No key.' },
     { ok: true, body: {} },
+    { ok: true, body: { nodes: [box('late')] } },
     { ok: true, body: { nodes: [box('x'), box('y')], edges: [{ source: 'x', target: 'y' }] } },
   ]
   answerCalls({ documents: { generate: () => answers.shift() } } as object)
   expect(await aiGenerate(session, 'beds', 'replace')).toBe('No key.')
   expect(await aiGenerate(session, 'beds', 'replace')).toBe('Could not generate a diagram.')
+  expect(await aiGenerate(session, 'beds', 'replace', AbortSignal.abort())).toBeUndefined()
   expect([labels(), saved]).toEqual([['a', 'b'], []])
   expect(await aiGenerate(session, 'beds', 'replace')).toBeUndefined()
   expect([labels(), session.page.edges.length]).toEqual([['x', 'y'], 1])

@@ -12,7 +12,7 @@ const go = () => useViewStore.getState()
 const ACTIONS: readonly (ActionTile & { screen: ViewKind })[] = [
   { screen: 'document', label: 'Create', tip: 'New document', icon: 'note_add', tone: 'purple', run: () => createBlankDocument('doc') },
   {
-    screen: 'ombridesk',
+    screen: 'projects',
     label: 'Plan',
     tip: 'Plans and tasks',
     icon: 'account_tree',
@@ -21,7 +21,7 @@ const ACTIONS: readonly (ActionTile & { screen: ViewKind })[] = [
   },
   { screen: 'collaborations', label: 'Collaborate', tip: 'Shared work', icon: 'groups', tone: 'teal', run: () => go().goCollaborations() },
   {
-    screen: 'zuderuvoze',
+    screen: 'flows',
     label: 'Automate',
     tip: 'OmbrixBrain flow',
     icon: 'neurology',

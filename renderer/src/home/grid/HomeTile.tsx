@@ -31,7 +31,7 @@ interface Props {
 }
 
 const EDITABLE = 'input, textarea, [contenteditable="true"], webview, controlledframe, iframe'
-const INTERACTIVE = `button, a, select, label, [role=button], ${EDITABLE}`
+const INTERACTIVE = `button, a, select, label, [role=button], [data-live-card], ${EDITABLE}`
 
 export function HomeTile(props: Props) {
   const { slot, dashboard, cell, cols, position, arranging, selected, isNew, held, settling, onPress, onGrab, onSwap, addCard } = props

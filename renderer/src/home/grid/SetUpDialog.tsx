@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react'
+import { type ComponentType, lazy, Suspense, useState } from 'react'
 import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -6,6 +6,8 @@ import { TextField } from '../../lib/kit/Field.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
+import type { PickerProps } from '../live/Picker.tsx'
+import type { SetUpTarget } from '../types.ts'
 import styles from './SetUpDialog.module.css'
 import { useSetUpQuestion } from './setUp.ts'
 
@@ -22,6 +24,13 @@ const KINDS = {
 } as const
 const MOST = 30
 const ConversationChoices = lazy(() => import('./ConversationChoices.tsx'))
+/** What live cards show is found in lists of their own. */
+const PICKERS: Partial<Record<SetUpTarget, ComponentType<PickerProps>>> = {
+  object: lazy(() => import('../live/DeskObjectPicker.tsx')),
+  document: lazy(() => import('../live/DocumentPicker.tsx')),
+  file: lazy(async () => ({ default: (await import('../live/DocumentPicker.tsx')).WidgetFilePicker })),
+  page: lazy(() => import('../live/PagePicker.tsx')),
+}
 
 export default function SetUpDialog() {
   const { widget, answer } = useSetUpQuestion()
@@ -29,6 +38,14 @@ export default function SetUpDialog() {
   const [query, setQuery] = useState('')
   if (!widget) return null
   const { name, config } = homeWidgetDef(widget)
+  const Own = config && PICKERS[config]
+  if (Own) {
+    return (
+      <Suspense fallback={null}>
+        <Own answer={answer} />
+      </Suspense>
+    )
+  }
   const { kind, field, icon, untitled, title, search } = KINDS[config === 'room' ? 'room' : 'desk']
   const wanted = query.trim().toLowerCase()
   const found = nodes

@@ -7,6 +7,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
+import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { homeSlotRect } from '../layout/packing.ts'
 import { HOME_SIZES, type HomeSize, type HomeWidgetDef, type SlotConfig } from '../types.ts'
 import { cellFor, columnsFor, GAP } from './measure.ts'
@@ -15,6 +16,8 @@ import { TileBody } from './TileBody.tsx'
 
 const ROOM = { width: 430, height: 290 }
 const nothing = () => {}
+/** Nothing in it writes, and no web page opens. */
+const PREVIEW: Presentation = { surface: 'embedded', display: 'object', editable: false }
 
 /** The size that such a card has on the dashboard behind the dialog. */
 function realSize(size: HomeSize) {
@@ -66,7 +69,9 @@ export function SizeStep({ entry, config = {}, onBack, onClose, onAdd }: Props) 
         <div className={styles.room} style={ROOM}>
           <div style={{ width: width * scale, height: height * scale }}>
             <div className={styles.card} style={{ width, height, scale: String(scale) }} inert>
-              <TileBody widget={id} size={size} config={config} setConfig={nothing} addCard={nothing} />
+              <PresentationContext value={PREVIEW}>
+                <TileBody widget={id} size={size} config={config} setConfig={nothing} addCard={nothing} />
+              </PresentationContext>
             </div>
           </div>
         </div>

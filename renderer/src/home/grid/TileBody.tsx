@@ -28,7 +28,7 @@ export function TileBody({ widget, ...props }: TileProps & { widget: string }) {
           </Suspense>
         </ErrorBoundary>
       ) : (
-        <p className={styles.paper}>{homeWidgetDef(widget).name} is not part of this version yet.</p>
+        <p className={styles.paper}>{homeWidgetDef(widget).name} cannot be shown on this device. Its menu has other cards.</p>
       )}
     </div>
   )

@@ -24,6 +24,12 @@ export function chooseTarget(widget: string): Promise<SlotConfig | null> {
   })
 }
 
+/** For a card that points itself at something. */
+export const useChoose = (widget: string, setConfig: (config: SlotConfig) => void) => async () => {
+  const config = await chooseTarget(widget)
+  if (config) setConfig(config)
+}
+
 export async function setUpSlot(dashboard: DashboardId, { key, widget }: HomeWidgetSlot): Promise<void> {
   const config = await chooseTarget(widget)
   if (config) setSlotConfig(dashboard, key, config)

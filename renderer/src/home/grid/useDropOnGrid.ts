@@ -1,5 +1,7 @@
 // Things that are dropped onto a dashboard become cards.
 import type { DragEvent } from 'react'
+import { DOC_TYPES } from '../../../../shared/records/document.ts'
+import { isWidgetFileKind } from '../../../../shared/widgetFileTypes.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import {
   CONNECTED_APP_DRAG_TYPE,
@@ -7,6 +9,8 @@ import {
   readDocumentDragPayload,
   WIDGET_FILE_KIND_DRAG_TYPE,
 } from '../../lib/services/dragTypes.ts'
+import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
+import { WIDGET_KIND_DRAG_TYPE } from '../../lib/widgetKinds.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
 import { addSlot, homeSlots } from '../layout/layoutStore.ts'
 import { isReady } from '../layout/offered.ts'
@@ -29,8 +33,12 @@ const APP_CARDS: Readonly<Record<string, string>> = {
 }
 const ON_DESKS_ONLY = new Set(['section', 'portal', 'task-link', 'desk-agent', 'minimap', 'attention'])
 
+const DOCUMENTS = new Set<string>(DOC_TYPES.filter((type) => type !== 'widget'))
+
 interface Dropped {
   widget: string
+  /** The kind of a work widget that is made for it first. */
+  make?: string
   config?: SlotConfig
 }
 
@@ -40,7 +48,9 @@ export function cardForKind(kind: string): Dropped | string {
   if (widget) return { widget }
   const words = kind.replaceAll('-', ' ')
   if (ON_DESKS_ONLY.has(kind)) return `A ${words} arranges a desk, so it only lives on one.`
-  return `There is no dashboard card for ${words} yet — it still works on a desk.`
+  if (DOCUMENTS.has(kind)) return { widget: 'office-document' }
+  if (isWidgetFileKind(kind)) return { widget: 'work-widget', make: kind }
+  return `A ${words} only works on a desk.`
 }
 
 /** Everything is read at once: afterwards the drag's data is gone. */
@@ -50,33 +60,39 @@ function readDrop(data: DataTransfer): Dropped | string | null {
   const document = readDocumentDragPayload(data)
   if (document?.docType === 'widget') return { widget: 'work-widget', config: { widgetFileId: document.documentId } }
   if (document) return { widget: 'office-document', config: { documentId: document.documentId, documentTitle: document.title } }
-  const kind = data.getData(WIDGET_FILE_KIND_DRAG_TYPE)
+  const kind = data.getData(WIDGET_FILE_KIND_DRAG_TYPE) || data.getData(WIDGET_KIND_DRAG_TYPE)
   return kind ? cardForKind(kind) : null
 }
 
+const TYPES = [CONNECTED_APP_DRAG_TYPE, WIDGET_FILE_KIND_DRAG_TYPE, WIDGET_KIND_DRAG_TYPE]
 const tell = (text: string) => showNotice({ text, icon: 'info' }, 6000)
 
 export function useDropOnGrid(dashboard: DashboardId, onAdded: (key: string) => void) {
-  const accepts = ({ dataTransfer }: DragEvent) =>
-    hasDocumentDrag(dataTransfer) || [CONNECTED_APP_DRAG_TYPE, WIDGET_FILE_KIND_DRAG_TYPE].some((type) => dataTransfer.types.includes(type))
+  const accepts = ({ dataTransfer }: DragEvent) => hasDocumentDrag(dataTransfer) || TYPES.some((type) => dataTransfer.types.includes(type))
   return {
     onDragOver(event: DragEvent) {
       if (!accepts(event)) return
       event.preventDefault()
       event.dataTransfer.dropEffect = 'copy'
     },
-    onDrop(event: DragEvent) {
+    async onDrop(event: DragEvent) {
       if (!accepts(event)) return
       event.preventDefault()
       const dropped = readDrop(event.dataTransfer)
       if (!dropped) return
       if (typeof dropped === 'string') return tell(dropped)
       const entry = homeWidgetDef(dropped.widget)
-      if (!isReady(entry)) return tell(`${entry.name} cards are not part of this version yet.`)
+      if (!isReady(entry)) return tell(`${entry.name} has no card here. It opens from the side menu.`)
       if (!entry.multi && homeSlots(dashboard).some(({ widget }) => widget === entry.id)) {
         return tell(`${entry.name} is already on this dashboard.`)
       }
-      onAdded(addSlot(dashboard, entry.id, undefined, dropped.config))
+      let { config } = dropped
+      if (dropped.make) {
+        const file = await useWidgetFileStore.getState().create(dropped.make, { open: false })
+        if (!file) return tell('That work widget could not be created.')
+        config = { widgetFileId: file.id }
+      }
+      onAdded(addSlot(dashboard, entry.id, undefined, config))
     },
   }
 }

@@ -40,10 +40,19 @@ export const HOME_WIDGETS: readonly [HomeWidgetDef, ...HomeWidgetDef[]] = [
   }),
   card('shortcuts', 'Shortcuts', 'Desks, documents, websites and apps', ['link', 'indigo'], 'Navigation', 'md sm lg stack', many),
   card('app-launcher', 'App launcher', 'Your connected apps', ['apps', 'violet'], 'Navigation', 'md lg', { screen: 'connected-app' }),
-  card('desk-widget', 'Widget from a desk', 'One object of a desk, live', ['dashboard_customize', 'sky'], 'Live', 'lg md stack', many),
-  card('office-document', 'Document', 'One document to read and edit here', ['description', 'purple'], 'Live', 'lg md stack', many),
-  card('work-widget', 'Work widget', 'One of your saved work widgets', ['widgets', 'emerald'], 'Live', 'lg md stack', many),
-  card('app-browser', 'Web page', 'A page that stays open', ['public', 'indigo'], 'Live', 'lg md stack', many),
+  card('desk-widget', 'Widget from a desk', 'One object of a desk, live', ['dashboard_customize', 'sky'], 'Live', 'lg md stack', {
+    ...many,
+    config: 'object',
+  }),
+  card('office-document', 'Document', 'One document to read and edit here', ['description', 'purple'], 'Live', 'lg md stack', {
+    ...many,
+    config: 'document',
+  }),
+  card('work-widget', 'Work widget', 'One of your saved work widgets', ['widgets', 'emerald'], 'Live', 'lg md stack', {
+    ...many,
+    config: 'file',
+  }),
+  card('app-browser', 'Web page', 'A page that stays open', ['public', 'indigo'], 'Live', 'lg md stack', { ...many, config: 'page' }),
   card('connected-app', 'Connected app', 'One app with what is new in it', ['hub', 'cyan'], 'Live', 'sm icon lg', many),
   card('app-mail', 'Mail', 'Your newest messages', ['mail', 'rose'], 'Communication', 'lg md stack'),
   card('app-chat', 'Chat', 'Your conversations', ['forum', 'sky'], 'Communication', 'lg md stack'),

@@ -4,6 +4,7 @@ import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { openWidgetOnDesk } from '../actions/openWidget.ts'
+import { openHomeDialog } from '../dialogs/homeDialogs.ts'
 import { openHomeSection } from './sections.ts'
 import type { HomeShortcut } from './types.ts'
 
@@ -41,6 +42,6 @@ export function openShortcut(shortcut: HomeShortcut) {
     case 'desk-widget':
       return openWidgetOnDesk(shortcut.nodeId, shortcut.widgetId)
     case 'action':
-      return fail('Meetings and transcripts are not part of this version yet.')
+      return openHomeDialog(shortcut.action)
   }
 }

@@ -26,7 +26,7 @@ export function AskNote({ question, onDone, onCapture }: Props) {
     ? 'Ombrix answers as soon as it has an AI key. Everything else works without one:'
     : assistant()?.begin
       ? 'Ombrix is still answering your last question. Your text stays here. Meanwhile:'
-      : 'Conversations with Ombrix are not part of this version yet. What works now:'
+      : 'Ombrix is still starting. Your text stays here. Meanwhile:'
   const then = (run: () => void) => () => {
     run()
     onDone()

@@ -2,7 +2,7 @@
 export const glyphList =
   '1:31 3d:ed38 abc:eb94 ac_unit:eb3b accessibility_new:e92c account_balance:e84f account_balance_wallet:e850 account_circle:f20b ' +
   'account_tree:e97a add:e145 add_a_photo:e439 add_box:e146 add_chart:ef3c add_circle:e990 add_column_left:f425 add_column_right:f424 ' +
-  'add_comment:e266 add_link:e178 add_photo_alternate:e43e add_row_above:f423 add_row_below:f422 add_task:f23a ' +
+  'add_comment:e266 add_link:e178 add_photo_alternate:e43e add_reaction:e1d3 add_row_above:f423 add_row_below:f422 add_task:f23a ' +
   'add_to_home_screen:f2b9 add_to_queue:e05c admin_panel_settings:ef3d ads_click:e762 air:efd8 alarm:e855 alarm_add:e856 ' +
   'alarm_off:e857 alarm_on:e858 album:e019 align_horizontal_center:e00f align_horizontal_left:e00d align_horizontal_right:e010 ' +
   'align_vertical_bottom:e015 align_vertical_center:e011 align_vertical_top:e00c alt_route:f184 alternate_email:e0e6 analytics:ef3e ' +
@@ -58,34 +58,35 @@ export const glyphList =
   'format_list_numbered:e242 format_paint:e243 format_paragraph:f865 format_quote:e244 format_shapes:e25e format_size:e245 ' +
   'format_strikethrough:e246 format_textdirection_l_to_r:e247 format_underlined:e249 format_underlined_squiggle:f885 forum:e8af ' +
   'forward:f57a forward_10:e056 free_cancellation:e748 front_hand:e769 fullscreen:e5d0 fullscreen_exit:e5d1 function:f866 ' +
-  'functions:e24a gavel:e90e gesture:e155 gif:e908 gpp_bad:f012 gpp_good:f013 gpp_maybe:f014 gps_fixed:e55c grade:f09a gradient:e3e9 ' +
-  'grain:e3ea graphic_eq:e1b8 grid_3x3:f015 grid_4x4:f016 grid_off:e3eb grid_on:e3ec grid_view:e9b0 group:ea21 group_add:e7f0 ' +
-  'group_work:e886 groups:f233 groups_2:f8df handshake:ebcb handyman:f10b hard_drive:f80e hardware:ea59 hdr_strong:e3f1 ' +
-  'headphones:f01f health_and_safety:e1d5 hearing:e023 height:ea16 help:e8fd help_center:f1c0 hexagon:eb39 hide:ef9e history:e8b3 ' +
-  'history_toggle_off:f17d home:e9b2 home_repair_service:f100 home_storage:f86c home_work:f030 horizontal_distribute:e014 ' +
-  'horizontal_rule:f108 horizontal_split:e947 hotel:e549 hourglass:ebff hourglass_bottom:ea5c hourglass_empty:e88b hourglass_top:ea5b ' +
-  'house:ea44 html:eb7e http:e902 hub:e9f4 id_card:f4ca image:e3f4 image_search:e43f import_contacts:e0e0 import_export:e8d5 ' +
-  'inbox:e156 info:e88e info_i:f59b ink_eraser:e6d0 ink_highlighter:e6d1 ink_marker:e6d2 ink_pen:e6d3 input:e890 input_circle:f71a ' +
-  'insert_chart:f0cc insert_comment:e24c insert_drive_file:e66d insert_emoticon:ea22 insert_link:e250 insert_page_break:eaca ' +
-  'insert_photo:e3f4 insights:f092 integration_instructions:ef54 interests:e7c8 interpreter_mode:e83b inventory:e179 inventory_2:e1a1 ' +
-  'invert_colors:e891 ios_share:e6b8 join:f84f join_full:f84f join_inner:eaf4 join_left:eaf2 keep:f027 keep_off:e6f9 key:e73c ' +
-  'key_vertical:f51a keyboard:e312 keyboard_arrow_down:e313 keyboard_arrow_left:e314 keyboard_arrow_right:e315 keyboard_arrow_up:e316 ' +
-  'keyboard_command_key:eae7 keyboard_return:e31b keyboard_tab:e31c label:e893 label_off:e9b6 lan:eb2f landscape:e564 language:ea07 ' +
-  'laptop:e31e lasso_select:eb03 last_page:e5dd launch:e89e layers:e53b layers_clear:e53c leaderboard:f20c left_panel_close:f717 ' +
-  'left_panel_open:f716 legend_toggle:f11b library_add:e03c library_books:e02f library_music:e030 light:f02a light_mode:e518 ' +
-  'lightbulb:e90f lightbulb_2:f3e3 line_curve:f757 line_end:f826 line_start:f825 line_style:e919 line_weight:e91a linear_scale:e260 ' +
-  'link:e250 link_off:e16f list:e896 live_help:e0c6 local_cafe:eb44 local_fire_department:ef55 local_movies:e8da local_offer:f05b ' +
-  'location_off:e0c7 location_on:f1db lock:e899 lock_clock:ef57 lock_open:e898 lock_person:f8f3 lock_reset:eade login:ea77 ' +
-  'logout:e9ba low_priority:e16d lowercase:f48a mail:e159 manage_accounts:f02e manage_search:f02f map:e55b map_search:f3ca ' +
-  'margin:e9bb mark_chat_unread:f189 mark_email_read:f18c mark_email_unread:f18a markdown:f552 match_case:f6f1 match_word:f6f0 ' +
-  'mediation:efa7 medical_services:f109 meeting_room:eb4f memory:e322 memory_alt:f7a3 menu:e5d2 menu_book:ea19 menu_open:e9bd ' +
-  'merge:eb98 merge_type:e252 mic:e31d mic_off:e02b mindfulness:f6e0 mobile:e7ba mode_comment:e253 model_training:f0cf money:e57d ' +
-  'monitor_heart:eaa2 monitoring:f190 mood:ea22 more:e619 more_horiz:e5d3 more_time:ea5d more_vert:e5d4 motion_photos_on:e9c1 ' +
-  'mouse:e323 move:e740 move_down:eb61 move_group:f715 move_up:eb64 movie:e404 moving:e501 multiline_chart:e6df music_note:e405 ' +
-  'music_video:e063 my_location:e55c navigation:e55d near_me:e569 near_me_disabled:f1ef neurology:e10e new_label:e609 news:e032 ' +
-  'newspaper:eb81 nightlight:f03d no_encryption:f03f no_meeting_room:eb4e north:f1e0 north_east:f1e1 north_west:f1e2 note:e66d ' +
-  'note_add:e89c notes:e26c notifications:e7f5 notifications_active:e7f7 notifications_off:e7f6 numbers:eac7 offline_bolt:e932 ' +
-  'opacity:e91c open_in_browser:e89d open_in_full:f1ce open_in_new:e89e open_in_new_off:e4f6 outbound:e1ca outbox:ef5f output:ebbe ' +
+  'functions:e24a gavel:e90e gesture:e155 gif:e908 gif_box:e7a3 gpp_bad:f012 gpp_good:f013 gpp_maybe:f014 gps_fixed:e55c grade:f09a ' +
+  'gradient:e3e9 grain:e3ea graphic_eq:e1b8 grid_3x3:f015 grid_4x4:f016 grid_off:e3eb grid_on:e3ec grid_view:e9b0 group:ea21 ' +
+  'group_add:e7f0 group_work:e886 groups:f233 groups_2:f8df h:68 handshake:ebcb handyman:f10b hard_drive:f80e hardware:ea59 ' +
+  'hdr_strong:e3f1 headphones:f01f health_and_safety:e1d5 hearing:e023 height:ea16 help:e8fd help_center:f1c0 help_outline:e8fd ' +
+  'hexagon:eb39 hide:ef9e history:e8b3 history_edu:ea3e history_toggle_off:f17d home:e9b2 home_repair_service:f100 home_storage:f86c ' +
+  'home_work:f030 horizontal_distribute:e014 horizontal_rule:f108 horizontal_split:e947 hotel:e549 hourglass:ebff ' +
+  'hourglass_bottom:ea5c hourglass_empty:e88b hourglass_top:ea5b house:ea44 html:eb7e http:e902 hub:e9f4 id_card:f4ca image:e3f4 ' +
+  'image_search:e43f import_contacts:e0e0 import_export:e8d5 inbox:e156 info:e88e info_i:f59b ink_eraser:e6d0 ink_highlighter:e6d1 ' +
+  'ink_marker:e6d2 ink_pen:e6d3 input:e890 input_circle:f71a insert_chart:f0cc insert_comment:e24c insert_drive_file:e66d ' +
+  'insert_emoticon:ea22 insert_link:e250 insert_page_break:eaca insert_photo:e3f4 insights:f092 integration_instructions:ef54 ' +
+  'interests:e7c8 interpreter_mode:e83b inventory:e179 inventory_2:e1a1 invert_colors:e891 ios_share:e6b8 join:f84f join_full:f84f ' +
+  'join_inner:eaf4 join_left:eaf2 keep:f027 keep_off:e6f9 key:e73c key_vertical:f51a keyboard:e312 keyboard_arrow_down:e313 ' +
+  'keyboard_arrow_left:e314 keyboard_arrow_right:e315 keyboard_arrow_up:e316 keyboard_command_key:eae7 keyboard_return:e31b ' +
+  'keyboard_tab:e31c label:e893 label_off:e9b6 lan:eb2f landscape:e564 language:ea07 laptop:e31e lasso_select:eb03 last_page:e5dd ' +
+  'launch:e89e layers:e53b layers_clear:e53c leaderboard:f20c left_panel_close:f717 left_panel_open:f716 legend_toggle:f11b ' +
+  'library_add:e03c library_books:e02f library_music:e030 light:f02a light_mode:e518 lightbulb:e90f lightbulb_2:f3e3 line_curve:f757 ' +
+  'line_end:f826 line_start:f825 line_style:e919 line_weight:e91a linear_scale:e260 link:e250 link_off:e16f list:e896 live_help:e0c6 ' +
+  'local_cafe:eb44 local_fire_department:ef55 local_movies:e8da local_offer:f05b location_off:e0c7 location_on:f1db lock:e899 ' +
+  'lock_clock:ef57 lock_open:e898 lock_person:f8f3 lock_reset:eade login:ea77 logout:e9ba low_priority:e16d lowercase:f48a mail:e159 ' +
+  'manage_accounts:f02e manage_search:f02f map:e55b map_search:f3ca margin:e9bb mark_chat_unread:f189 mark_email_read:f18c ' +
+  'mark_email_unread:f18a markdown:f552 match_case:f6f1 match_word:f6f0 mediation:efa7 medical_services:f109 meeting_room:eb4f ' +
+  'memory:e322 memory_alt:f7a3 menu:e5d2 menu_book:ea19 menu_open:e9bd merge:eb98 merge_type:e252 mic:e31d mic_off:e02b ' +
+  'mindfulness:f6e0 mobile:e7ba mode_comment:e253 model_training:f0cf money:e57d monitor_heart:eaa2 monitoring:f190 mood:ea22 ' +
+  'more:e619 more_horiz:e5d3 more_time:ea5d more_vert:e5d4 motion_photos_on:e9c1 mouse:e323 move:e740 move_down:eb61 move_group:f715 ' +
+  'move_to_inbox:e168 move_up:eb64 movie:e404 moving:e501 multiline_chart:e6df music_note:e405 music_video:e063 my_location:e55c ' +
+  'navigation:e55d near_me:e569 near_me_disabled:f1ef neurology:e10e new_label:e609 news:e032 newspaper:eb81 nightlight:f03d ' +
+  'no_encryption:f03f no_meeting_room:eb4e north:f1e0 north_east:f1e1 north_west:f1e2 note:e66d note_add:e89c notes:e26c ' +
+  'notifications:e7f5 notifications_active:e7f7 notifications_off:e7f6 numbers:eac7 offline_bolt:e932 opacity:e91c ' +
+  'open_in_browser:e89d open_in_full:f1ce open_in_new:e89e open_in_new_off:e4f6 outbound:e1ca outbox:ef5f output:ebbe ' +
   'output_circle:f70e overview:e4a7 owl:f3b4 pace:f6b8 package:e48f package_2:f569 pages:e7f9 paid:f041 palette:e40a pan_tool:e925 ' +
   'pan_tool_alt:ebb9 pan_zoom:f655 park:ea63 partly_cloudy_day:f172 password:f042 password_2:f4a9 pattern:f043 pause:e034 ' +
   'pause_circle:e1a2 payments:ef63 pen_size_1:f755 pen_size_2:f754 pen_size_3:f753 pending:ef64 pending_actions:f1bb pentagon:eb50 ' +
@@ -93,11 +94,11 @@ export const glyphList =
   'person_remove:ef66 person_search:f106 pets:e91d phone:f0d4 phone_iphone:f2da photo:e693 photo_camera:e412 photo_filter:e43b ' +
   'photo_library:e413 photo_size_select_large:e433 piano:e521 picture_as_pdf:e415 picture_in_picture:e8aa picture_in_picture_alt:e911 ' +
   'pie_chart:f0da pie_chart_outline:f0da pill:e11f pin:f045 pin_drop:e55e pinch:eb38 pivot_table_chart:e9ce place:f1db ' +
-  'play_arrow:e037 play_circle:e1c4 playlist_add:e03b playlist_add_check:e065 playlist_remove:eb80 plumbing:f107 podcasts:f048 ' +
-  'policy:ea17 policy_alert:f407 polyline:ebbb pool:eb48 post_add:ea20 potted_plant:f8aa power:e63c power_settings_new:f8c7 ' +
-  'present_to_all:e0df preview:f1c5 print:e8ad priority:efb4 priority_high:e645 privacy_tip:f0dc problem:e122 progress_activity:e9d0 ' +
-  'psychology:ea4a psychology_alt:f8ea public:e80b public_off:f1ca publish:e255 push_pin:f10d qr_code:ef6b qr_code_2:e00a ' +
-  'query_stats:e4fc queue_music:e03d quickreply:ef6c radio:e03e radio_button_checked:e837 radio_button_partial:f560 ' +
+  'play_arrow:e037 play_circle:e1c4 play_pause:f137 playlist_add:e03b playlist_add_check:e065 playlist_remove:eb80 plumbing:f107 ' +
+  'podcasts:f048 policy:ea17 policy_alert:f407 polyline:ebbb pool:eb48 post_add:ea20 potted_plant:f8aa power:e63c ' +
+  'power_settings_new:f8c7 present_to_all:e0df preview:f1c5 print:e8ad priority:efb4 priority_high:e645 privacy_tip:f0dc problem:e122 ' +
+  'progress_activity:e9d0 psychology:ea4a psychology_alt:f8ea public:e80b public_off:f1ca publish:e255 push_pin:f10d qr_code:ef6b ' +
+  'qr_code_2:e00a query_stats:e4fc queue_music:e03d quickreply:ef6c radio:e03e radio_button_checked:e837 radio_button_partial:f560 ' +
   'radio_button_unchecked:e836 rainy:f176 rate_review:e560 rebase:f845 receipt:e8b0 receipt_long:ef6e recent_actors:e03f ' +
   'record_voice_over:e91f rectangle:eb54 redo:e15a refresh:e5d5 regular_expression:f750 remove:e15b remove_circle_outline:f08f ' +
   'reorder:e8fe repeat:e040 replay:e042 replay_10:e059 reply:e15e reply_all:e15f report:f052 report_problem:f083 request_quote:f1b6 ' +

@@ -60,7 +60,9 @@ export function CommitmentsPanel({ commitments, onFiled, ...about }: Props) {
       if (event.key !== 'Enter' || event.defaultPrevented || event.repeat || event.metaKey || event.ctrlKey || event.altKey) return
       const { target } = event
       if (target instanceof Element && target.closest('input, textarea, select, button, a, [contenteditable], [role=menu]')) return
-      if (document.querySelector('[role=dialog][aria-modal=true]')) return
+      // The wrap-up is a dialog itself.
+      const dialog = document.querySelector('[role=dialog][aria-modal=true]')
+      if (dialog && !dialog.querySelector('[data-testid=commitments]')) return
       event.preventDefault()
       void latest.current()
     }

@@ -48,9 +48,7 @@ export default function WrapupPanel() {
         {status === 'processing' && <small>You can close this and go on. It comes back when it is done.</small>}
         {status === 'error' && <Button onClick={() => void again()}>Try again</Button>}
         {meetingId && status !== 'processing' && <Button onClick={showRecord}>Open the meeting</Button>}
-        <Button tone="primary" onClick={dismiss}>
-          {status === 'review' ? 'Done' : 'Close'}
-        </Button>
+        <Button onClick={dismiss}>{status === 'review' ? 'Done' : 'Close'}</Button>
       </footer>
     </ModalDialog>
   )

@@ -122,6 +122,7 @@ export function PeopleHomeView() {
           )
         }
       />
+      <h2 className="visually-hidden">Your team</h2>
       {token && (
         <div className={styles.figures}>
           <MetricTile icon="groups" label="Total people" value={people.length} tone="sky" />

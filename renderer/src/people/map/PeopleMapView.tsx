@@ -113,6 +113,7 @@ export default function PeopleMapView() {
       </header>
       <div className={styles.content}>
         <div className={styles.main}>
+          <h2 className="visually-hidden">{TABS.find(({ value }) => value === tab)?.label}</h2>
           {tab === 'offices' && <OfficesView data={data} now={now} />}
           {tab === 'global' && <GlobalMapView data={data} now={now} />}
           {tab === 'hierarchy' && <HierarchyView data={data} now={now} refresh={refresh} />}

@@ -53,7 +53,12 @@ export default function SheetAssistantPanel({ insights, commands }: SheetAssista
       <section>
         <h3>Ask a question about your data</h3>
         <form className={styles.question} onSubmit={ask}>
-          <TextField aria-label="Question" placeholder="What was the highest value in column B?" value={question} onChange={setQuestion} />
+          <TextField
+            aria-label="Question about your data"
+            placeholder="What was the highest value in column B?"
+            value={question}
+            onChange={setQuestion}
+          />
           <IconButton type="submit" icon="send" label="Send question" disabled={busy || !question.trim()} />
         </form>
         <AiProgress busy={busy} error={error} working="Reading your data." onStop={insights.request.stop} />
@@ -63,7 +68,7 @@ export default function SheetAssistantPanel({ insights, commands }: SheetAssista
             <AiMarkup html={answerHtml} />
           </>
         )}
-        <AiRouteNote feature="office" since={askedAt} />
+        <AiRouteNote feature="writing" since={askedAt} />
       </section>
       <section>
         <h3>Write into this sheet</h3>

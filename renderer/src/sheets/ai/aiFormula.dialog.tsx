@@ -100,6 +100,11 @@ export function AiFormula({ onClose }: { onClose: () => void }) {
         {proposal && (
           <section className={styles.proposal} data-testid="sheet-ai-proposal">
             <code>{proposal.formula}</code>
+            {target.text && (
+              <p>
+                In {cell} it takes the place of “{target.text}”.
+              </p>
+            )}
             {proposal.explanation && <p>{proposal.explanation}</p>}
             {columnsToAdd.length + tabsToAdd.length > 0 && <h3>Applying will also create</h3>}
             {columnsToAdd.length > 0 && <p>Columns: {columnsToAdd.join(', ')}</p>}

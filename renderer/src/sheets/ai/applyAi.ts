@@ -34,10 +34,16 @@ function placeColumns(given: Sheet, headers: readonly string[]): { sheet: Sheet;
   return { sheet: columns.some((column, c) => column !== given.columns[c]) ? { ...grown, columns } : given, places }
 }
 
-export const addColumns = (sheet: Sheet, headers: readonly string[]): Sheet => placeColumns(sheet, headers).sheet
+export const addColumns = (sheet: Sheet, headers: readonly string[]): Written => ({ sheet: placeColumns(sheet, headers).sheet })
+
+interface Written {
+  sheet: Sheet
+  /** Where it begins. */
+  at?: Cell
+}
 
 /** Below everything that is written. Formulas among the rows count their own first row as 1 and their first column as A. */
-export function addRows(given: Sheet, headers: readonly string[], rows: readonly (readonly string[])[]): Sheet | null {
+export function addRows(given: Sheet, headers: readonly string[], rows: readonly (readonly string[])[]): Written | null {
   const { sheet, places } = placeColumns(given, headers)
   const lastText = sheet.rows.findLastIndex((row) => row.some((text) => text !== ''))
   const start = Math.max(lastText, ...(sheet.merges ?? []).map(({ r2 }) => r2)) + 1
@@ -46,23 +52,25 @@ export function addRows(given: Sheet, headers: readonly string[], rows: readonly
   const area = { r0: start, r1: start + rows.length - 1, c0: 0, c1: Math.max(...places) }
   const movedRow = (r: number) => r + start
   const movedColumn = (c: number) => places[c] ?? c
-  return writeArea(grown, area, (r, c) => {
+  const written = writeArea(grown, area, (r, c) => {
     const at = places.indexOf(c)
     if (at < 0) return undefined
     const text = rows[r - start]?.[at] ?? ''
     return text.startsWith('=') ? remapFormulaRefs(text, movedRow, movedColumn) : text
   })
+  return { sheet: written, at: { r: start, c: places[0] ?? 0 } }
 }
 
 /** A sentence when it could not be written. */
-export function changeTab(session: SheetSession, id: string, change: (sheet: Sheet) => Sheet | null): string | null {
+export function changeTab(session: SheetSession, id: string, change: (sheet: Sheet) => Written | null): string | null {
   const { body } = session.state
   const at = body.sheets.findIndex((sheet) => sheet.id === id)
   const sheet = body.sheets[at]
   if (!sheet) return GONE
   const next = change(sheet)
   if (!next) return FULL
-  if (next !== sheet) session.changeBody({ ...body, sheets: body.sheets.with(at, next) })
+  const place = next.at && at === body.activeSheet ? { anchor: next.at, active: next.at, reveal: next.at } : {}
+  if (next.sheet !== sheet) session.changeBody({ ...body, sheets: body.sheets.with(at, next.sheet) }, place)
   return null
 }
 

@@ -81,7 +81,7 @@ test('columns and rows are each proposed, changed, and written as one step', asy
     ['Step 1', '', '1'],
     ['Step 2', '', '=C2+1'],
   ])
-  expect(session.cellText(45, 2)).toBe('45')
+  expect([session.cellText(45, 2), session.state.active]).toEqual(['45', { r: 1, c: 0 }])
   session.undo()
   expect([session.sheet.rows.length, session.sheet.columns[0]]).toEqual([1, 'Task'])
 })
@@ -102,7 +102,7 @@ test('what was stopped is neither shown nor written', async () => {
 test('rows stay clear of merged cells, where their words would be lost', () => {
   const { sheet } = open(['Name'], [['x'], [''], ['']])
   const merged = { ...sheet, merges: [{ r1: 1, c1: 0, r2: 2, c2: 0 }] }
-  expect(addRows(merged, ['Name'], [['Ada']])?.rows).toEqual([['x'], [''], [''], ['Ada']])
+  expect(addRows(merged, ['Name'], [['Ada']])?.sheet.rows).toEqual([['x'], [''], [''], ['Ada']])
 })
 
 test('the assistant reads what the cells show, and asks nothing about an empty sheet', async () => {

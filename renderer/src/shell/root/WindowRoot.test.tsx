@@ -28,6 +28,8 @@ beforeEach(() => {
 afterEach(cleanup)
 // For good: what starts with the window goes on when a test is over, and has nobody to answer it then.
 console.error = () => {}
+// What this environment says when the moving mark goes, a browser keeps to itself.
+Reflect.deleteProperty(Element.prototype, 'animate')
 
 test('a screen that fails leaves the frame alive, is reported, and can be tried again', async () => {
   let broken = true

@@ -1,0 +1,183 @@
+// A meeting that begins now, or one that is put on the calendar.
+import { type FormEvent, useId, useRef, useState } from 'react'
+import { durationLabel } from '../../../../shared/bookingText.ts'
+import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
+import {
+  createBlockWithInvites,
+  dateField,
+  describeSending,
+  InviteeField,
+  lengthOptions,
+  readFields,
+  sendMeetingInvitations,
+  timeField,
+} from '../../calendar/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Dialog } from '../../lib/kit/Dialog.tsx'
+import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { accountName } from '../../lib/services/personName.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { usePeopleStore } from '../../lib/stores/people.ts'
+import { launchMeeting, useMeetingRoomStore } from '../../meetings/index.ts'
+import styles from './QuickMeetingDialog.module.css'
+
+const DEFAULT_TITLE = 'Quick meeting'
+const HALF_HOUR = 1_800_000
+const WHEN = [
+  { value: 'now', label: 'Start now' },
+  { value: 'later', label: 'Schedule' },
+] as const
+const PLACES = [
+  { value: 'link', label: 'Link' },
+  { value: 'inperson', label: 'In person' },
+] as const
+const REPEATS = [
+  { value: '', label: 'Does not repeat' },
+  { value: 'daily', label: 'Every day' },
+  { value: 'weekly', label: 'Every week' },
+  { value: 'monthly', label: 'Every month' },
+]
+
+/** The next half hour that has not begun. */
+const nextStart = () => Math.ceil((Date.now() + 1) / HALF_HOUR) * HALF_HOUR
+const addressesOf = (invitees: readonly string[]) => [
+  ...new Set(invitees.map((one) => one.trim().toLowerCase()).filter((one) => one.includes('@'))),
+]
+
+async function startNow(title: string, durationMin: number, invitees: readonly string[]): Promise<boolean> {
+  const roomId = await launchMeeting({ kind: 'standalone', title })
+  if (!roomId) return false
+  for (const { accountId, email } of usePeopleStore.getState().people) {
+    if (email && invitees.includes(email.toLowerCase())) useMeetingRoomStore.getState().invite({ accountId })
+  }
+  if (!invitees.length) return true
+  const { account } = useAccountStore.getState()
+  const invitation = { title, startMs: Date.now(), durationMin, roomId, invitees, hostName: account && accountName(account) }
+  // The meeting has begun and waits for no mail.
+  void sendMeetingInvitations(invitation).then((result) => {
+    const text = describeSending(result)
+    if (text) showNotice({ text, icon: result.failed.length ? 'warning' : 'mail' }, 9000)
+  })
+  return true
+}
+
+export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
+  const [form, setForm] = useState(() => {
+    const start = nextStart()
+    return {
+      ...{ when: 'now' as 'now' | 'later', title: '', invitees: [] as string[], date: dateField(start), time: timeField(start) },
+      ...{ durationMin: 30, place: 'link' as 'link' | 'inperson', joinUrl: '', location: '', agenda: '', recurrence: '', taskId: '' },
+    }
+  })
+  const [error, setError] = useState('')
+  const [busy, setBusy] = useState(false)
+  const isBusy = useRef(false)
+  const formId = useId()
+  const nodes = useNodeStore((state) => state.nodes)
+  const set = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }))
+  const isLater = form.when === 'later'
+
+  /** Answers what went wrong. */
+  const run = async (): Promise<string> => {
+    const title = form.title.trim() || DEFAULT_TITLE
+    const invitees = addressesOf(form.invitees)
+    if (!isLater) {
+      const isOn = await startNow(title, form.durationMin, invitees)
+      return isOn ? '' : 'Could not start the meeting. Check your microphone and camera permissions.'
+    }
+    const startMs = readFields(form.date, form.time)
+    if (startMs === null) return 'Pick a valid date and time.'
+    const { place, joinUrl, location, agenda, taskId, recurrence, durationMin } = form
+    const meeting = {
+      roomId: newMeetingRoomId(),
+      invitees,
+      joinUrl: (place === 'link' && joinUrl.trim()) || null,
+      location: (place === 'inperson' && location.trim()) || null,
+      agenda: agenda.trim() || null,
+    }
+    await createBlockWithInvites({ taskId: taskId || null, title, startMs, durationMin, meeting, recurrence: recurrence || null })
+    return ''
+  }
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isBusy.current) return
+    isBusy.current = true
+    setBusy(true)
+    setError('')
+    const fault = await run().catch((reason: unknown) => {
+      console.error('[home] a meeting could not be made', reason)
+      return 'The meeting could not be saved. Nothing you typed is lost; try again.'
+    })
+    isBusy.current = false
+    setBusy(false)
+    if (fault) setError(fault)
+    else onClose()
+  }
+  const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
+  return (
+    <Dialog
+      title="New meeting"
+      width={520}
+      z={260}
+      onClose={onClose}
+      closeOnBackdrop={!form.title && !form.invitees.length && !form.agenda}
+      testId="home-quick-meeting"
+      actions={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button tone="primary" type="submit" form={formId} disabled={busy}>
+            {isLater ? 'Schedule' : 'Start'}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} className={styles.form} onSubmit={(event) => void submit(event)}>
+        <Segmented label="When" value={form.when} options={[...WHEN]} onChange={(when) => set({ when })} />
+        <TextField label="Title" value={form.title} placeholder={DEFAULT_TITLE} onChange={(title) => set({ title })} />
+        <InviteeField invitees={form.invitees} onChange={(invitees) => set({ invitees })} />
+        {isLater && (
+          <>
+            <div className={styles.row}>
+              <TextField label="Day" type="date" value={form.date} onChange={(date) => set({ date })} />
+              <TextField label="Start" type="time" value={form.time} onChange={(time) => set({ time })} />
+              <SelectField
+                label="Length"
+                value={String(form.durationMin)}
+                options={lengthOptions(form.durationMin).map((length) => ({ value: String(length), label: durationLabel(length) }))}
+                onChange={(length) => set({ durationMin: Number(length) })}
+              />
+            </div>
+            <div className={styles.row}>
+              <SelectField
+                label="For"
+                value={form.taskId}
+                options={[
+                  { value: '', label: 'No desk' },
+                  ...desks.map(({ id, title }) => ({ value: id, label: title || 'Untitled desk' })),
+                ]}
+                onChange={(taskId) => set({ taskId })}
+              />
+              <SelectField label="Repeat" value={form.recurrence} options={REPEATS} onChange={(recurrence) => set({ recurrence })} />
+            </div>
+            <Segmented label="Where" value={form.place} options={[...PLACES]} onChange={(place) => set({ place })} />
+            {form.place === 'link' ? (
+              <TextField
+                label="Link"
+                hint="Without one you meet in OmbrixDesk."
+                value={form.joinUrl}
+                onChange={(joinUrl) => set({ joinUrl })}
+              />
+            ) : (
+              <TextField label="Place" value={form.location} onChange={(location) => set({ location })} />
+            )}
+            <TextArea label="Agenda" rows={3} value={form.agenda} onChange={(agenda) => set({ agenda })} />
+          </>
+        )}
+        {error && <p role="alert">{error}</p>}
+      </form>
+    </Dialog>
+  )
+}
