@@ -142,7 +142,7 @@ export const placeHandlers: Handlers<'open-url' | 'agent-browse' | 'compose-mail
     TARGETS[target](id)
     if (!hasScreen(view().view.kind)) {
       view().back()
-      return refused(`${label} is not part of this version yet.`)
+      return refused(`${label} could not be opened.`)
     }
     return done(`Opened ${label}`)
   },

@@ -103,6 +103,7 @@ test('the planner chooses among the looks; without it the built-in one does', as
   await screen.findByText('It is lively.')
   expect(screen.getByRole('button', { name: 'Magazine, recommended' }).getAttribute('aria-pressed')).toBe('true')
   await vi.waitFor(() => expect(screen.getByTestId('design-look-magazine').textContent).toContain('1 page · 2 cols'))
+  await vi.waitFor(() => expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Lay it out' }).disabled).toBe(false))
   await press('Lay it out')
   expect(onClose).toHaveBeenCalled()
   expect(session.design).toMatchObject({

@@ -17,7 +17,7 @@ import { PageView } from '../page/PageView.tsx'
 import { settlePictures } from '../pictures.ts'
 import { kindOfDesign } from '../sizeNames.ts'
 import { type Copy, copyOf, importWord, NO_COPY, pasteCopy, type Taken, takeDocument, typeCopy } from './copy.ts'
-import { type Looks, MOST_PAGES, useLooks } from './looks.ts'
+import { isLookOf, type Looks, MOST_PAGES, useLooks } from './looks.ts'
 import styles from './redesign.module.css'
 
 const PLACEHOLDER =
@@ -77,6 +77,7 @@ export function RedesignDialog({ onClose }: { onClose: () => void }) {
   const recommended = findLook(plan?.styleId)?.id ?? 'editorial'
   const selected = picked ?? recommended
   const chosen = looks.get(selected)
+  const isReady = !!chosen && isLookOf(chosen, copy.content)
 
   const run = async (label: string, work: () => Promise<Taken | null | undefined>) => {
     setBusy(label)
@@ -194,7 +195,7 @@ export function RedesignDialog({ onClose }: { onClose: () => void }) {
         <footer>
           <p>Applying replaces the document’s pages. Your text stays editable afterwards in the story editor.</p>
           <Button onClick={onClose}>Cancel</Button>
-          <Button tone="primary" disabled={isEmpty || !chosen || session.readOnly} onClick={() => chosen && apply(chosen)}>
+          <Button tone="primary" disabled={isEmpty || !isReady || session.readOnly} onClick={() => chosen && apply(chosen)}>
             Lay it out
           </Button>
         </footer>

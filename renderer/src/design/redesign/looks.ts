@@ -12,6 +12,9 @@ const SLICE_MS = 12
 const FONTS = ['16px Inter', '700 16px Inter', 'italic 16px Inter']
 
 export type Looks = ReadonlyMap<string, PlannedDesign>
+/** The text that a look was laid out from: a later one is not in it yet. */
+const texts = new WeakMap<PlannedDesign, DesignText>()
+export const isLookOf = (look: PlannedDesign, content: DesignText): boolean => texts.get(look) === content
 const rest = () => new Promise((done) => setTimeout(done))
 
 /** Columns are chosen for one look; the others keep their own. */
@@ -39,6 +42,7 @@ export async function layOutLooks(
       }
       step = steps.next()
     }
+    texts.set(step.value, input.content)
     onLook(style.id, step.value)
   }
 }

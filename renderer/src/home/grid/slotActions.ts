@@ -10,6 +10,7 @@ import { openWidgetOnDesk } from '../actions/openWidget.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
 import { removeSlot, setSlotSize } from '../layout/layoutStore.ts'
 import type { DashboardId } from '../layout/storedLayout.ts'
+import { openConnectedApp } from '../shortcuts/openShortcut.ts'
 import { HOME_SIZES, type HomeWidgetSlot } from '../types.ts'
 import { setUpSlot } from './setUp.ts'
 
@@ -36,7 +37,8 @@ const APPS: Readonly<Record<string, () => void>> = {
 export function openActionOf(slot: HomeWidgetSlot): (() => void) | null {
   const node = targetOf(slot)
   if (node) return () => openNode(node)
-  const { widgetId, deskId, documentId, widgetFileId } = slot.config ?? {}
+  const { widgetId, deskId, documentId, widgetFileId, appId } = slot.config ?? {}
+  if (slot.widget === 'connected-app' && typeof appId === 'string') return () => void openConnectedApp(appId)
   if (slot.widget === 'desk-widget' && typeof widgetId === 'string') return () => void openDeskObject(widgetId, deskId)
   const document = slot.widget === 'office-document' ? documentId : slot.widget === 'work-widget' ? widgetFileId : null
   if (typeof document === 'string') return () => go().goDocument(document)

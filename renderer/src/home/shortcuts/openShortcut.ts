@@ -1,6 +1,7 @@
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { openDeskById } from '../../lib/services/searchHits.ts'
+import { useAppLivenessStore } from '../../lib/stores/appLiveness.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { openWidgetOnDesk } from '../actions/openWidget.ts'
@@ -13,6 +14,7 @@ const fail = (text: string) => showNotice({ text, icon: 'error' }, 8000)
 /** A program of this computer is started, a web application opens in the window. */
 export async function openConnectedApp(appId: string): Promise<void> {
   const { apps, launchLocal } = useConnectedAppStore.getState()
+  useAppLivenessStore.getState().clear(appId)
   if (apps.find(({ id }) => id === appId)?.kind !== 'local') return useViewStore.getState().goConnectedApp(appId)
   const answer = await launchLocal(appId).catch(() => ({ ok: false as const, error: 'This program could not be started.' }))
   if (!answer.ok) fail(answer.error)

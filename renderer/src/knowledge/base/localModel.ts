@@ -8,7 +8,7 @@ const NOTHING = 'Nothing was learned: '
 export function noLocalModelExplanation(status: LocalAiStatus | null): string {
   const tier = status?.tiers.find(({ id }) => id === status.activeTier)
   if (status && !status.tiers.length) {
-    return `${NOTHING}this needs the on-device AI model, which is not part of this version yet. (Advanced: an Ollama server running on this computer can do it instead; see Settings › AI › Local on this device.)`
+    return `${NOTHING}this needs the on-device AI model, which this computer does not have. (Advanced: an Ollama server running on this computer can do it instead; see Settings › AI › Local on this device.)`
   }
   if (status && !tier) {
     return `${NOTHING}this needs the on-device AI model, and this computer has ${Math.round(status.ramGB)} GB of memory, less than the model needs. (Advanced: an Ollama server running on this computer can do it instead; see Settings › AI › Local on this device.)`
