@@ -154,5 +154,7 @@ test('the next day it is there as it was, and prints as it is shown', async () =
 
   await page.locator('[data-menu="tools"]').click()
   await page.getByRole('menuitem', { name: /^Print PDF/ }).click()
-  expect(Buffer.from(await save('press.pdf')).toString('latin1')).toMatch(/\/TrimBox \[/)
+  const press = Buffer.from(await save('press.pdf')).toString('latin1')
+  // The whole publication, not the page that is open.
+  expect(press.match(/\/TrimBox \[/g)).toHaveLength(4)
 }, 120_000)

@@ -1,8 +1,14 @@
-// Designs on paper and as files. A picture shows the open page, a PDF all of them; for the press it is the open page with its marks.
+// Designs on paper and as files. A picture shows the open page, a PDF all of them, for the press with their marks.
 import type { DesignExport } from '../../../bridge/families/design.ts'
 import type { SaveAnswer } from '../../../bridge/families/exportDoc.ts'
 import { normalizeDesignBody } from '../../../shared/design/body.ts'
-import { designPrintHtml, designPrintSize, designToHtml, designToHtmlAllPages } from '../../../shared/design/render/pagesHtml.ts'
+import {
+  designPrintHtml,
+  designPrintHtmlAllPages,
+  designPrintSize,
+  designToHtml,
+  designToHtmlAllPages,
+} from '../../../shared/design/render/pagesHtml.ts'
 import type { DesignBody } from '../../../shared/design/types.ts'
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import { platform } from '../../platform/contract.ts'
@@ -22,11 +28,9 @@ export async function designPrintRender(
   const options = { cropMarks: printMarks }
   const { pageWidth, pageHeight } = designPrintSize(design, options)
   const [width, height] = printMarks ? [pageWidth, pageHeight] : [design.width, design.height]
-  const html = printMarks
-    ? designPrintHtml(design, options)
-    : format === 'pdf' && design.pages.length > 1
-      ? designToHtmlAllPages(design)
-      : designToHtml(design)
+  const hasMore = format === 'pdf' && design.pages.length > 1
+  const [one, all] = printMarks ? [designPrintHtml, designPrintHtmlAllPages] : [designToHtml, designToHtmlAllPages]
+  const html = hasMore ? all(design, options) : one(design, options)
   const head = `<title>${escapeHtml(title || 'Design')}</title><style>${await fontFaces(html)}@page{size:${width}px ${height}px;margin:0}</style></head>`
   return {
     html: html.replace('</head>', () => head),

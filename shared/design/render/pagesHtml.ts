@@ -74,19 +74,32 @@ function cropMarks(width: number, height: number, trim: number, bleed: number): 
   return `<svg width="${width}" height="${height}" style="position:absolute;top:0;left:0;pointer-events:none" stroke="#000" stroke-width="0.75">${marks.join('')}</svg>`
 }
 
-export function designPrintHtml(design: DesignBody, options: PrintOptions = {}): string {
+function printPage(design: DesignBody, index: number, options: PrintOptions, more = ''): string {
   const { bleed, markMargin, pageWidth, pageHeight } = designPrintSize(design, options)
-  const { width, height, activePage } = design
+  const { width, height, pages } = design
   const paper = { width: pageWidth, height: pageHeight }
   const trim = markMargin + bleed
-  const ground = groundOf(design.pages[activePage]?.background)
+  const ground = groundOf(pages[index]?.background)
   const at = (place: number) => `position:absolute;left:${place}px;top:${place}px`
   // What reaches past the bleed would lie over the marks.
   const bled = `${at(markMargin)};${sized({ width: width + 2 * bleed, height: height + 2 * bleed })};overflow:hidden;background:${ground}`
   const inside = [
-    `<div style="${bled}"><div style="${at(bleed)};${sized(design)}${wordsOn(design.pages[activePage]?.background ?? design.background)}">${pageElementsHtml(design, activePage)}</div></div>`,
+    `<div style="${bled}"><div style="${at(bleed)};${sized(design)}${wordsOn(pages[index]?.background ?? design.background)}">${pageElementsHtml(design, index)}</div></div>`,
     markMargin ? cropMarks(pageWidth, pageHeight, trim, bleed) : '',
   ]
-  const page = `<div style="position:relative;${sized(paper)};overflow:hidden;background:#ffffff">${inside.join('')}</div>`
-  return documentOf(page, `<style>html,body{${sized(paper)}}</style>`)
+  return `<div style="position:relative;${sized(paper)};overflow:hidden;background:#ffffff${more}">${inside.join('')}</div>`
 }
+
+export function designPrintHtml(design: DesignBody, options: PrintOptions = {}): string {
+  const { pageWidth, pageHeight } = designPrintSize(design, options)
+  const paper = { width: pageWidth, height: pageHeight }
+  return documentOf(printPage(design, design.activePage, options), `<style>html,body{${sized(paper)}}</style>`)
+}
+
+/** The press takes the whole publication, not the page that happens to be open. */
+export const designPrintHtmlAllPages = (design: DesignBody, options: PrintOptions = {}): string =>
+  documentOf(
+    design.pages
+      .map((_, index) => printPage(design, index, options, index < design.pages.length - 1 ? ';page-break-after:always' : ''))
+      .join(''),
+  )
