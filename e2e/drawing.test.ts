@@ -122,11 +122,8 @@ test('a leaf by the pen, a heading and a stroke of the brush are kept, and each 
   await page.keyboard.press('Escape')
   await expect.poll(kinds).toEqual(['pen', 'text'])
 
-  // The first press makes the layer to paint on.
+  // The first stroke makes the layer that it is painted on.
   await page.keyboard.press('b')
-  await click([x, y + 100])
-  await page.getByText('Added a paint layer for you').first().waitFor()
-  await page.locator('[data-draw-canvas] canvas').first().waitFor({ state: 'attached' })
   await drag([x, y + 100], [x + 200, y + 100])
   const painted = async () => JSON.stringify(await stored()).includes('data:image/png')
   await expect.poll(painted).toBe(true)

@@ -145,7 +145,7 @@ test.each([
         },
       ],
     },
-    'S\nA | B\n1 | '.trim(),
+    'S\nA | B\n1',
   ],
   ['sheet', { columns: ['A'], rows: [['1']] }, 'A\n1'],
   [

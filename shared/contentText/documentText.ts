@@ -16,10 +16,11 @@ const runsText = (paragraph: Fields) =>
   objects(paragraph.runs)
     .map(({ text }) => textIn(text))
     .join('')
-/** The rows below a sheet's last entry are empty cells: they say nothing. */
+/** What follows a sheet's last entry, to the right and below, are empty cells: they say nothing. */
 export function cellsLine(value: unknown): string[] {
   const cells = Array.isArray(value) ? value.map((cell) => String(cell ?? '')) : []
-  return cells.some((cell) => cell.trim()) ? [cells.join(' | ')] : []
+  const last = cells.findLastIndex((cell) => cell.trim())
+  return last < 0 ? [] : [cells.slice(0, last + 1).join(' | ')]
 }
 
 /** The body's tabs, or the one tab of the first sheet format. */

@@ -138,6 +138,14 @@ test('words are found in stories and frames, and replaced where they stand', () 
   expect([next.match(/glass/g)?.length, next.includes('clay')]).toEqual([11, false])
 })
 
+test('words on a master are found and replaced there', () => {
+  const design = { ...blank(), masters: [{ id: 'm1', name: 'Master A', elements: [loose('foot', 0, 'Kiln letter')] }] } as DesignBody
+  const [record] = designFindRecords(design)
+  const hit = { key: record?.key ?? '', start: 0, end: 4 }
+  expect(locateFound(design, hit, () => [])).toMatchObject({ masterId: 'm1', elementId: 'foot' })
+  expect(designFindRecords(replaceDesignHits(design, [hit], 'Oven'))).toMatchObject([{ text: 'Oven letter' }])
+})
+
 test('a text that comes to a page with a title begins below it, and goes elsewhere where there is no room', () => {
   const titled = withElements(blank(2), [{ ...loose('title', 50, 'The kiln letter'), y: 40 } as DesignElement])
   const { design, storyId } = pourStory(titled, words(3), reflow)

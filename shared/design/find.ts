@@ -14,22 +14,31 @@ interface TextRecord {
   text: string
 }
 
-export function designFindRecords({ stories = {}, pages }: DesignBody): TextRecord[] {
+/** `place`: the index of a page, or the id of a master. */
+export const frameKey = (place: number | string, elementId: string, paragraph: number): string =>
+  [typeof place === 'number' ? 'f' : 'm', place, elementId, paragraph].join('|')
+
+export function designFindRecords({ stories = {}, pages, masters = [] }: Pick<DesignBody, 'stories' | 'pages' | 'masters'>): TextRecord[] {
   const inStories = Object.entries(stories).flatMap(([id, story]) => [
     ...segmentsOf(story).map(({ block, item, text }) => ({ key: ['s', id, block, ...(item === undefined ? [] : [item])].join('|'), text })),
     ...story.blocks.flatMap((block, at) => (block.kind === 'footnote' ? { key: `s|${id}|${at}`, text: block.text } : [])),
   ])
-  const inFrames = pages.flatMap(({ elements }, page) =>
+  const inFrames = (elements: readonly DesignElement[], place: number | string) =>
     elements.flatMap((element) => {
       if (!isTextFrame(element) || storyIdOf(element)) return []
-      return element.paragraphs.map((paragraph, at) => ({ key: `f|${page}|${element.id}|${at}`, text: paragraphText(paragraph) }))
-    }),
-  )
-  return [...inStories, ...inFrames]
+      return element.paragraphs.map((paragraph, at) => ({ key: frameKey(place, element.id, at), text: paragraphText(paragraph) }))
+    })
+  return [
+    ...inStories,
+    ...pages.flatMap(({ elements }, page) => inFrames(elements, page)),
+    ...masters.flatMap(({ elements, id }) => inFrames(elements, id)),
+  ]
 }
 
 export interface FoundPlace {
   pageIndex: number
+  /** It stands on this master, not on a page. */
+  masterId?: string
   elementId: string
 }
 interface Found extends TextRange {
@@ -46,6 +55,11 @@ export function locateFound(
   if (kind === 'f') {
     const pageIndex = Number(where)
     return design.pages[pageIndex]?.elements.some(({ id }) => id === second) ? { pageIndex, elementId: second } : null
+  }
+  if (kind === 'm') {
+    const master = design.masters?.find(({ id }) => id === where)
+    const isThere = master?.elements.some(({ id }) => id === second)
+    return isThere ? { pageIndex: design.activePage, masterId: where, elementId: second } : null
   }
   const frames = storyFrames(design, where)
   const [first] = frames
@@ -77,10 +91,14 @@ export function replaceDesignHits(design: DesignBody, hits: readonly Found[], re
     return [id, blocks.some((block, at) => block !== story.blocks[at]) ? { blocks } : story] as const
   })
   const changed = design.stories ? { ...design, stories: Object.fromEntries(stories) } : design
-  const pageOf = new Map(design.pages.flatMap(({ elements }, page) => elements.map(({ id }) => [id, page] as const)))
+  const places = [
+    ...design.pages.map(({ elements }, page) => ({ elements, place: page })),
+    ...(design.masters ?? []).map(({ elements, id }) => ({ elements, place: id })),
+  ]
+  const placeOf = new Map(places.flatMap(({ elements, place }) => elements.map((element) => [element, place] as const)))
   return changeEverywhere(changed, (element): DesignElement => {
     if (!isTextFrame(element) || storyIdOf(element)) return element
-    const keys = element.paragraphs.map((_, at) => `f|${pageOf.get(element.id)}|${element.id}|${at}`)
+    const keys = element.paragraphs.map((_, at) => frameKey(placeOf.get(element) ?? '', element.id, at))
     if (!keys.some((key) => byKey.has(key))) return element
     const paragraphs = element.paragraphs.map((paragraph, at) => {
       const own = byKey.get(keys[at] ?? '')

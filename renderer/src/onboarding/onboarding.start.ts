@@ -17,5 +17,12 @@ export function followFirstSignIn(): void {
 export async function offerFirstTour(): Promise<void> {
   if (FIRST_TOUR in useOnboardingStore.getState().completed) return
   await useNodeStore.getState().refresh()
-  if (!useNodeStore.getState().nodes.some(({ kind }) => kind === 'task')) useOnboardingStore.setState({ pendingFeatureId: FIRST_TOUR })
+  const hasDesk = () => useNodeStore.getState().nodes.some(({ kind }) => kind === 'task')
+  if (hasDesk()) return
+  useOnboardingStore.setState({ pendingFeatureId: FIRST_TOUR })
+  const end = useNodeStore.subscribe(() => {
+    if (!hasDesk()) return
+    end()
+    if (useOnboardingStore.getState().pendingFeatureId === FIRST_TOUR) useOnboardingStore.setState({ pendingFeatureId: null })
+  })
 }

@@ -111,6 +111,8 @@ async function syncScope(scope: SyncScope, pass: SyncPass): Promise<void> {
   if (!pulled) return
   await applyPulled(pulled.items, scope, pass)
   await scope.writeCursor(pulled.now)
+  // Where both had written, the merged row goes out again at once, or the others would miss a part of it.
+  if (pulled.items.length) pass.isUnfinished = true
 }
 
 async function syncSharedDesks(pass: SyncPass): Promise<void> {
@@ -125,6 +127,7 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   for (const root of owned) if (await api.workspaceSync.adoptSharedDesk(root)) pass.isUnfinished = true
   await applyPulled(pulled.items, scope, pass)
   await scope.writeCursor(pulled.now)
+  if (pulled.items.length) pass.isUnfinished = true
   if (!Array.isArray(roots)) return
   for (const root of await api.workspaceSync.localSharedRoots()) {
     if (roots.includes(root)) continue

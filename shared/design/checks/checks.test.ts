@@ -53,6 +53,11 @@ test('what runs off the page is no stray where there is a bleed, and errors come
   expect(preflightDesign(design([edge, empty])).map(({ id }) => id)).toEqual(['image-missing:0:i', 'trim-safety:0:s'])
 })
 
+test('words that a loose frame cuts off are an error', () => {
+  const found = preflightDesign(design([text('a', 'All of it'), text('b', 'Only half')]), { cut: new Set(['b']) })
+  expect(found.map(({ id, severity }) => [id, severity])).toEqual([['overset:0:b', 'error']])
+})
+
 test('words are compared with what lies behind them', () => {
   const band = { ...at, id: 'band', type: 'shape', shape: 'rect', fill: { type: 'solid', color: '#1f4239' }, z: 0 }
   const rules = (...elements: object[]) => typographyFindings(design(elements)).map(({ rule, title }) => `${rule}: ${title}`)

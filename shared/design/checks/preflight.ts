@@ -2,7 +2,7 @@
 import { isCropped } from '../../slides/paint.ts'
 import type { ImageElement } from '../../slides/types.ts'
 import { usedInks } from '../swatches.ts'
-import { isTextFrame } from '../threads.ts'
+import { isTextFrame, storyIdOf } from '../threads.ts'
 import type { DesignBody, DesignElement } from '../types.ts'
 import { shownElements } from './shown.ts'
 
@@ -30,7 +30,10 @@ const LIMITS = {
   /** An eighth of an inch. */
   safeMargin: PIXELS_PER_INCH / 8,
 }
-export type PreflightOptions = Partial<typeof LIMITS>
+export interface PreflightOptions extends Partial<typeof LIMITS> {
+  /** The ids of loose text frames that are too small for their words. */
+  cut?: ReadonlySet<string>
+}
 
 export const findingId = (rule: string, page?: number, elementId?: string): string => `${rule}:${page ?? '-'}:${elementId ?? '-'}`
 
@@ -76,8 +79,12 @@ function checkStroke(element: DesignElement, { minStrokePt }: typeof LIMITS): Pr
   return ['warning', 'hairline', `Rule is thinner than ${minStrokePt}pt`, detail]
 }
 
-function checkText(element: DesignElement, { minTextPt }: typeof LIMITS): Problem[] {
+function checkText(element: DesignElement, { minTextPt }: typeof LIMITS, cut: PreflightOptions['cut']): Problem[] {
   if (!isTextFrame(element)) return []
+  if (!storyIdOf(element) && cut?.has(element.id))
+    return [
+      ['error', 'overset', 'Text does not fit and will not print', 'Some of its words are cut off. Enlarge the frame or cut the copy.'],
+    ]
   const { flowLines = [], overset } = element
   const smallest = Math.min(...flowLines.map(({ size }) => size)) * POINTS_PER_PIXEL
   const tiny: Problem[] =
@@ -125,7 +132,8 @@ function checkDocument(design: DesignBody): Problem[] {
 const SEVERITIES: readonly PreflightSeverity[] = ['error', 'warning', 'info']
 
 export function preflightDesign(design: DesignBody, options: PreflightOptions = {}): PreflightFinding[] {
-  const limits = { ...LIMITS, ...options }
+  const { cut, ...own } = options
+  const limits = { ...LIMITS, ...own }
   const findings: PreflightFinding[] = []
   const add = (problem: Problem | null, page?: number, elementId?: string) => {
     if (!problem) return
@@ -138,7 +146,7 @@ export function preflightDesign(design: DesignBody, options: PreflightOptions = 
       const problems = [
         element.type === 'image' ? checkImage(element, limits) : null,
         checkStroke(element, limits),
-        ...checkText(element, limits),
+        ...checkText(element, limits, cut),
         checkTrim(design, element, limits),
       ]
       for (const problem of problems) add(problem, page, element.id)

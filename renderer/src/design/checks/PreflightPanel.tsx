@@ -1,10 +1,11 @@
 // What would print badly, the worst first. A press goes there.
-import { useDeferredValue, useMemo } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 import { type PreflightFinding, type PreflightSeverity, preflightDesign } from '../../../../shared/design/checks/preflight.ts'
 import { pageNumberOf } from '../../../../shared/design/pages.ts'
 import type { DesignBody } from '../../../../shared/design/types.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { useDesign, useDesignSession } from '../editor/session.ts'
+import { CutText } from './CutText.tsx'
 import styles from './checks.module.css'
 
 const SECTIONS: readonly (readonly [PreflightSeverity, heading: string])[] = [
@@ -18,13 +19,17 @@ function iconOf(findings: readonly PreflightFinding[]): string {
   return findings.some(({ severity }) => severity === 'error') ? 'error' : 'warning'
 }
 
+const NONE: ReadonlySet<string> = new Set()
+
 interface PreflightPanelProps {
   design: DesignBody
+  /** The loose text frames that cut off their words. */
+  cut?: ReadonlySet<string>
   onReveal: (page: number, elementId?: string) => void
 }
 
-export function PreflightPanel({ design, onReveal }: PreflightPanelProps) {
-  const findings = useMemo(() => preflightDesign(design), [design])
+export function PreflightPanel({ design, cut = NONE, onReveal }: PreflightPanelProps) {
+  const findings = useMemo(() => preflightDesign(design, { cut }), [design, cut])
   const count = findings.length
   return (
     <div className={styles.panel} data-testid="design-preflight">
@@ -94,9 +99,15 @@ function Row({
 export function OpenPreflightPanel() {
   const session = useDesignSession()
   const design = useDeferredValue(useDesign((state) => state.design))
+  const [cut, setCut] = useState(NONE)
   const reveal = (page: number, elementId?: string) => {
     session.goTo(page)
     if (session.design.elements.some(({ id }) => id === elementId)) session.select([elementId ?? ''])
   }
-  return <PreflightPanel design={design} onReveal={reveal} />
+  return (
+    <>
+      <CutText design={design} theme={session.theme} onMeasured={setCut} />
+      <PreflightPanel design={design} cut={cut} onReveal={reveal} />
+    </>
+  )
 }

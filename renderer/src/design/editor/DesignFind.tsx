@@ -13,9 +13,9 @@ export function DesignFind() {
 function Panel({ find }: { find: { replace: boolean } }) {
   const session = useDesignSession()
   const design = useDesign((state) => state.design)
-  const { stories, pages } = design
+  const { stories, pages, masters } = design
   // biome-ignore lint/correctness/useExhaustiveDependencies: turning a page changes no text
-  const records = useMemo(() => designFindRecords(design), [stories, pages])
+  const records = useMemo(() => designFindRecords(design), [stories, pages, masters])
   const onSearch = useCallback(
     (query: string, options: SearchOptions) =>
       session.store.setState(({ search }) => ({ search: query ? { query, options, current: search?.current ?? '' } : null })),
@@ -23,7 +23,8 @@ function Panel({ find }: { find: { replace: boolean } }) {
   )
   const onGo = (match: FindMatch) => {
     const place = locateFound(session.design, match, (id) => session.paragraphsOf(id))
-    if (place) session.goTo(place.pageIndex)
+    if (place?.masterId) session.editMaster(place.masterId)
+    else if (place) session.goTo(place.pageIndex)
     session.store.setState(({ search }) => ({
       selected: new Set(place ? [place.elementId] : []),
       search: search && { ...search, current: `${match.key}|${match.start}` },

@@ -51,6 +51,8 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
   const act = (change: (one: DesignBody) => DesignBody) => {
     setNear(null)
     session.changeDesign(change, fresh)
+    // The button goes away or would keep the keys.
+    session.focus()
   }
   const start = (id: string) => {
     const template = designTemplates().find((one) => one.id === id)
@@ -119,7 +121,7 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
           data-tip="Add a page at the end"
           small
           data-testid="design-add-page"
-          onClick={() => session.changeDesign(addPage, fresh)}
+          onClick={() => act(addPage)}
         />
       )}
       <span className={styles.grow} />

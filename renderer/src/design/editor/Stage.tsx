@@ -150,7 +150,7 @@ export function Stage({ commands, documentId }: StageProps) {
     }
   }, [editing, session])
 
-  useGrowingText(room, slide)
+  useGrowingText(room, slide, editing)
 
   const editStory = (element: SlideElement, at: Point): boolean => {
     const storyId = storyIdOf(element as DesignElement)
@@ -376,14 +376,22 @@ export function Stage({ commands, documentId }: StageProps) {
 }
 
 /** A loose frame grows with its words: what is cut off is missed on paper. Whoever makes it lower means it. */
-function useGrowingText(stage: React.RefObject<HTMLElement | null>, slide: Slide): void {
+function useGrowingText(stage: React.RefObject<HTMLElement | null>, slide: Slide, editing: string | null): void {
   const session = useDesignSession()
-  const before = useRef<SlideElement | undefined>(undefined)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change of the page
+  const before = useRef(slide)
+  const typed = useRef<string | null>(null)
   useLayoutEffect(() => {
-    const own = session.single
-    const last = before.current
-    before.current = own
+    // Words are saved at every pause, while the frame is hidden behind their field: it is measured as the typing ends.
+    if (editing) {
+      if (typed.current !== editing) before.current = slide
+      typed.current = editing
+      return
+    }
+    // A press on something else ends the typing too.
+    const id = typed.current ?? session.single?.id
+    const [last, own] = [before.current, slide].map(({ elements }) => elements.find((element) => element.id === id))
+    before.current = slide
+    typed.current = null
     if (own?.type !== 'text' || last?.type !== 'text' || last.id !== own.id || storyIdOf(own as DesignElement)) return
     const isSame = last.paragraphs === own.paragraphs && last.fontFamily === own.fontFamily && last.w === own.w
     // After a step back the frame is as it was.
@@ -398,5 +406,5 @@ function useGrowingText(stage: React.RefObject<HTMLElement | null>, slide: Slide
         elements: elements.map((element) => (element.id === own.id ? { ...element, h: Math.min(needed, room) } : element)),
       })),
     )
-  }, [stage, slide, session])
+  }, [stage, slide, session, editing])
 }

@@ -1,4 +1,5 @@
 // What the search has found, marked on the page.
+import { frameKey } from '../../../../shared/design/find.ts'
 import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { findTextMatches } from '../../../../shared/findText.ts'
@@ -17,7 +18,7 @@ export function findMarks(session: DesignSession, search: DesignState['search'],
   const storyId = storyIdOf(frame)
   if (!storyId) {
     for (const [at, paragraph] of frame.paragraphs.entries()) {
-      const hits = hitsIn(paragraphText(paragraph), `f|${session.design.activePage}|${frame.id}|${at}`)
+      const hits = hitsIn(paragraphText(paragraph), frameKey(session.design.editingMasterId ?? session.design.activePage, frame.id, at))
       if (hits.length) marks.set(at, hits)
     }
     return marks.size ? marks : undefined

@@ -7,6 +7,7 @@ import { seededDrawing } from '../../../../shared/draw/seededDrawing.ts'
 import { TestHand } from '../core/testStudio.ts'
 import { fitText } from '../files/fitTexts.ts'
 import { drawSnippetBodyFromSelection, drawTarget, suggestSnippetName } from '../snippets/drawSnippets.ts'
+import { copyDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
 import { pasteDrawingNodes } from './insert.ts'
 import { boundsOfNodes, buildDrawingPayload, mergeDrawingAssets, parseDrawingPayload } from './payload.ts'
 import { preparePaste } from './prepare.ts'
@@ -45,6 +46,18 @@ test('copied objects come back beside, in place, or next to what is selected', (
   const { doc } = hand.studio.get()
   hand.studio.set({ doc: { ...doc, layers: doc.layers.map((layer) => ({ ...layer, visible: false })) } })
   expect(paste('inPlace')).toContain('the layer is hidden.')
+})
+
+test('an undo right after a copy and a paste takes back the paste', () => {
+  const hand = open()
+  hand.studio.history.commit(drawing([shape('a')]), 'Rectangle')
+  hand.studio.select(['a'])
+  // The picture for other programs is never done here.
+  void copyDrawingSelection(hand.studio)
+  void pasteIntoDrawing(hand.studio, 'paste')
+  expect(hand.labels).toEqual(['Rectangle', 'Paste'])
+  hand.studio.history.undo()
+  expect(hand.objects.map(({ id }) => id)).toEqual(['a'])
 })
 
 test('pictures and colours that are there already are used again', () => {

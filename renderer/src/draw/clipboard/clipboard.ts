@@ -3,6 +3,7 @@ import { counted } from '../../../../shared/counted.ts'
 import { editableSelection } from '../../../../shared/draw/ops/selection.ts'
 import { removeDrawObjects } from '../../../../shared/draw/ops/tree.ts'
 import { DRAWING_TYPE } from '../../../../shared/interchange/drawingType.ts'
+import { parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { type ClipboardInput, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { noteCopiedDrawing } from '../../lib/pastePayload/copiedDrawing.ts'
@@ -10,14 +11,16 @@ import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import { olderFormatObstacle, olderFormatReason } from '../core/bodies.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { rasteriseSvgText } from '../files/rasterise.ts'
-import { type Inserted, type PasteMode, pasteDrawingNodes } from './insert.ts'
-import { buildDrawingPayload, type CopiedDrawing } from './payload.ts'
+import { type Inserted, type PasteMode, type PreparedPaste, pasteDrawingNodes } from './insert.ts'
+import { buildDrawingPayload, type CopiedDrawing, parseDrawingPayload } from './payload.ts'
 import type { Preparation } from './prepare.ts'
 
 const SHARPNESS = 2
 const LONGEST_SIDE = 8000
 /** A paste right after a copy waits for what is being written. */
 let writing: Promise<unknown> = Promise.resolve()
+/** What was copied here last is pasted without a wait, so that an undo right after it takes back the paste. */
+let latest: { json: string; isOnItsWay: boolean } | undefined
 
 async function write(editor: DrawEditor, { json, payload, size, svg }: CopiedDrawing): Promise<boolean> {
   editor.busy('Copying…')
@@ -48,7 +51,11 @@ export function copyDrawingSelection(editor: DrawEditor, data?: DataTransfer | n
     return Promise.resolve(false)
   }
   data?.setData(DRAWING_TYPE, made.json)
-  const done = write(editor, made)
+  const copied = { json: made.json, isOnItsWay: true }
+  latest = copied
+  const done = write(editor, made).finally(() => {
+    copied.isOnItsWay = false
+  })
   writing = done
   return done
 }
@@ -57,7 +64,12 @@ export function copyDrawingSelection(editor: DrawEditor, data?: DataTransfer | n
 export async function cutDrawingSelection(editor: DrawEditor, data?: DataTransfer | null): Promise<void> {
   const ids = editableSelection(editor.doc(), editor.get().selection)
   if (editor.get().readOnly || !ids.length) return editor.status('Select something that is not locked or hidden first.')
-  if (!(await copyDrawingSelection(editor, data))) return
+  const done = copyDrawingSelection(editor, data)
+  // A paste comes after the cut.
+  const copied = latest
+  latest = undefined
+  if (!(await done)) return
+  latest ??= copied
   const there = editableSelection(editor.doc(), ids)
   if (!there.length) return
   editor.history.commit(removeDrawObjects(editor.doc(), new Set(there)), 'Cut')
@@ -90,6 +102,16 @@ export function keepInserted(editor: DrawEditor, inserted: Inserted, label: stri
   return undefined
 }
 
+/** Nothing when the clipboard may hold something else by now. */
+function justCopied(given: ClipboardInput | undefined): PreparedPaste | undefined {
+  const { drawing, ...others } = given?.own ?? {}
+  if (!latest || isDrawnCopy(others) || !(latest.isOnItsWay || drawing === latest.json)) return undefined
+  const read = parseDrawingPayload(parseJson(latest.json))
+  if (!read?.nodes.length || read.dropped) return undefined
+  const { artboard, assets, bounds, nodes, swatches } = read
+  return { nodes, assets, swatches, origin: { artboard, bounds } }
+}
+
 async function prepare(editor: DrawEditor, given: ClipboardInput | undefined): Promise<Preparation> {
   const { prepareOffer, preparePaste } = await import('./prepare.ts')
   await writing.catch(() => undefined)
@@ -107,7 +129,7 @@ async function prepare(editor: DrawEditor, given: ClipboardInput | undefined): P
 export async function pasteIntoDrawing(editor: DrawEditor, mode: PasteMode, input?: ClipboardInput): Promise<boolean> {
   if (editor.get().readOnly) return false
   try {
-    const prepared = await prepare(editor, input)
+    const prepared = justCopied(input) ?? (await prepare(editor, input))
     const error =
       'error' in prepared ? prepared.error : keepInserted(editor, pasteDrawingNodes(editor, prepared, mode), LABELS[mode], 'paste')
     editor.status(error ?? ('note' in prepared ? (prepared.note ?? null) : null))

@@ -50,7 +50,8 @@ export class PaintLayers implements RasterService {
     let own = this.#layers.get(layer.id)
     const fits = own && own.surface.width === Math.round(frame.w) && own.surface.height === Math.round(frame.h)
     if (!own || !fits) {
-      own = { surface: createSurface(frame.w, frame.h), frame, shown: undefined, wanted: '' }
+      // A new surface is blank already.
+      own = { surface: createSurface(frame.w, frame.h), frame, shown: src ? undefined : '', wanted: '' }
       this.#layers.set(layer.id, own)
     }
     own.frame = frame
@@ -81,6 +82,10 @@ export class PaintLayers implements RasterService {
     return own?.shown === undefined ? undefined : own
   }
   hasSurface(layerId: string): boolean {
+    const doc = this.#doc()
+    const layer = doc.layers.find(({ id }) => id === layerId)
+    // One that was made a moment ago is not on the stage yet.
+    if (layer?.kind === 'raster' && !this.#layers.has(layerId)) this.show(layer, doc)
     return this.#ready(layerId) !== undefined
   }
   floodFill(layerId: string, { x, y }: DrawPoint, colour: string, tolerance?: number): boolean {

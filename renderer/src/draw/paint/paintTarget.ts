@@ -1,4 +1,4 @@
-// The layer that the brushes paint on. Without one under the pointer the first press makes it, and paints nothing yet.
+// The layer that the brushes paint on. Without one under the pointer the first press makes it.
 import { drawId } from '../../../../shared/draw/doc/ids.ts'
 import { vectorLayer } from '../../../../shared/draw/doc/layers.ts'
 import type { DrawBox, DrawDocV2, DrawPoint, RasterLayer } from '../../../../shared/draw/doc/types.ts'
@@ -51,15 +51,20 @@ export function ensurePaintLayer(editor: DrawEditor, point?: DrawPoint): string 
   return layer.id
 }
 
-/** Nothing when this press cannot paint; the status line says why. */
-export function paintTarget(editor: DrawEditor, point: DrawPoint): string | null {
+/** Nothing when this press cannot paint; the status line says why. A fill waits for the next press: it would cover the whole new layer. */
+export function paintTarget(editor: DrawEditor, point: DrawPoint, use: 'paint' | 'erase' | 'fill'): string | null {
   const doc = editor.doc()
   const active = doc.layers.find(({ id }) => id === doc.activeLayerId)
-  if (!isPainted(active) || refusal(active) || !covers(doc, active, point)) {
-    if (ensurePaintLayer(editor, point)) editor.status('Added a paint layer for you — draw away.')
+  const isAtHand = isPainted(active) && covers(doc, active, point)
+  if (use === 'erase' && !isAtHand && !doc.layers.some((layer) => isPainted(layer) && !refusal(layer) && covers(doc, layer, point))) {
+    editor.status('The eraser works on paint layers, and there is none here that it may change.')
     return null
   }
-  if (editor.raster.hasSurface(active.id)) return active.id
-  editor.status('That paint layer is not ready yet — try the stroke again.')
-  return null
+  const layerId = ensurePaintLayer(editor, point)
+  if (!layerId) return null
+  const isOther = layerId !== active?.id
+  const isReady = editor.raster.hasSurface(layerId)
+  if (isOther && use !== 'erase') editor.status('Added a paint layer for you — draw away.')
+  else editor.status(isReady ? null : 'That paint layer is not ready yet — try the stroke again.')
+  return isReady && !(isOther && use === 'fill') ? layerId : null
 }

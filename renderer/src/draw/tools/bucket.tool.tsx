@@ -14,7 +14,7 @@ export default {
   cursor: 'crosshair',
   paint: true,
   onPointerDown(editor, { p }) {
-    const layerId = paintTarget(editor, p)
+    const layerId = paintTarget(editor, p, 'fill')
     if (!layerId) return
     const colour = hexColour(editor.get().brush.color)
     if (!colour) return editor.status('The brush has no colour to fill with.')

@@ -43,12 +43,12 @@ export function makePaintTool({ erase, id, ...words }: PaintToolWords): DrawTool
     cursor: 'crosshair',
     paint: true,
     onPointerDown(editor, event) {
-      const layerId = paintTarget(editor, event.p)
+      const layerId = paintTarget(editor, event.p, erase ? 'erase' : 'paint')
       if (!layerId) return
       const last = sampleOf(event)
       editor.raster.beginStroke(last, editor.get().brush, layerId)
       if (erase) editor.raster.showErased(layerId, last, last, editor.get().brush)
-      editor.set({ scratchVisible: true, status: null, gesture: { toolId: id, data: { layerId, last, erase } satisfies PaintData } })
+      editor.set({ scratchVisible: true, gesture: { toolId: id, data: { layerId, last, erase } satisfies PaintData } })
     },
     onPointerMove(editor, event) {
       const { brush, gesture } = editor.get()

@@ -372,16 +372,35 @@ test('the files that wait are placed one after the other', () => {
   ])
 })
 
-test('the brush asks for a layer first, and says why it cannot paint', () => {
+test('the first stroke makes its layer and is painted; the eraser makes none, and a fill waits', () => {
+  const press = (tool: string) => {
+    const hand = open(tool, box('a', 100, 100))
+    const { raster } = hand.studio
+    const kept: string[] = []
+    Object.assign(raster, {
+      hasSurface: () => true,
+      endStroke: (id: string) => kept.push(id) > 0,
+      floodFill: (id: string) => kept.push(id) > 0,
+    })
+    hand.drag([
+      [150, 150],
+      [180, 150],
+    ])
+    const { activeLayerId } = hand.studio.doc()
+    return [hand.labels, kept.map((id) => id === activeLayerId), hand.studio.get().status]
+  }
+  const made = 'Added a paint layer for you — draw away.'
+  expect(press('brush')).toEqual([['New paint layer'], [true], made])
+  expect(press('bucket')).toEqual([['New paint layer'], [], made])
+  expect(press('eraser')).toEqual([[], [], expect.stringContaining('works on paint layers')])
+})
+
+test('the brush says why it cannot paint', () => {
   const hand = open('brush', box('a', 100, 100))
   const { studio } = hand
   const layer = () => studio.doc().layers.find(({ id }) => id === studio.doc().activeLayerId)
   clicks(hand, [150, 150])
-  expect([layer()?.name, hand.labels, studio.get().status]).toEqual([
-    'Paint 1',
-    ['New paint layer'],
-    'Added a paint layer for you — draw away.',
-  ])
+  expect([layer()?.name, hand.labels]).toEqual(['Paint 1', ['New paint layer']])
   clicks(hand, [150, 150])
   expect(studio.get().status).toBe('That paint layer is not ready yet — try the stroke again.')
   for (const [patch, word] of [

@@ -9,7 +9,7 @@ import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
 import type { Marks } from '../view/MarkedText.tsx'
 import { slideBackground, useSlideFonts } from '../view/SlideView.tsx'
 import { HANDLES, type Handle, type SlideCanvasProps } from './canvasProps.ts'
-import { startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
+import { clickedBox, startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
 import styles from './SlideCanvas.module.css'
 
 const NOTHING_LOCKED: ReadonlySet<string> = new Set()
@@ -43,7 +43,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
     startMarquee(event.nativeEvent, toLogical, setMarquee, (box, start, end) => {
       const { kind, defaultW, defaultH } = armed
       const isClick = box.w < 6 && box.h < 6
-      const drawn = isClick ? { x: start.x - defaultW / 2, y: start.y - defaultH / 2, w: defaultW, h: defaultH } : box
+      const drawn = isClick ? clickedBox(kind, start, { w: defaultW, h: defaultH }, { w: logicalW, h: logicalH }) : box
       const rounded = { x: Math.round(drawn.x), y: Math.round(drawn.y), w: Math.round(drawn.w), h: Math.round(drawn.h) }
       latest.current.onPlace?.(kind, rounded, isClick ? undefined : { ...start, x2: end.x, y2: end.y })
     })

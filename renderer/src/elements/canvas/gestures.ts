@@ -46,6 +46,16 @@ export function follow(press: PointerEvent, move: (event: PointerEvent) => void,
   addEventListener('keydown', onKey, true)
 }
 
+interface Size {
+  w: number
+  h: number
+}
+/** What a click places: words begin there, as far as the page has room for them; anything else has its middle there. */
+export function clickedBox(kind: string, { x, y }: Point, { w, h }: Size, page: Size): Box {
+  if (kind !== 'text') return { x: x - w / 2, y: y - h / 2, w, h }
+  return { x: Math.max(0, Math.min(x, page.w - w)), y: Math.max(0, Math.min(y, page.h - h)), w, h }
+}
+
 /** Pixels before a press becomes a drag. */
 const START = 3
 

@@ -6,6 +6,7 @@ import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { spacedKeys } from '../../lib/kit/keyNames.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
@@ -28,7 +29,7 @@ const capture = (captureText: string) =>
   dispatchEvent(new CustomEvent('zv:command-new-work-item', captureText ? { detail: { captureText } } : undefined))
 
 export function StartBox() {
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptWords('home question', '')
   const [mode, setMode] = useState<Mode>(() => (readStored(MODE_KEY) === 'search' ? 'search' : 'ask'))
   const [armed, setArmed] = useState(false)
   /** What nobody could answer. The note under the box says what can be done with it. */

@@ -1,6 +1,7 @@
 // The quick way to get a thought out of the head and into Focus, without leaving the screen.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { shortcutLabel } from '../../../../shared/commands.ts'
+import { isObject } from '../../../../shared/records/common.ts'
 import { CaptureFilingPanel } from '../../capture/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -8,6 +9,7 @@ import { Kbd } from '../../lib/kit/Kbd.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { type CaptureSource, useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { openDeskId } from '../../lib/services/openDesk.ts'
+import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
@@ -42,8 +44,26 @@ export function draftAsTyped(text: string, notes: string) {
   }
 }
 
-/** Words that were dismissed unfiled, by a press beside the card or by Escape: the next empty opening has them again. */
-let unfiled = { text: '', notes: '' }
+interface Words {
+  text: string
+  notes: string
+}
+const NOTHING: Words = { text: '', notes: '' }
+const KEY = 'zv.capture.unfiled'
+function readUnfiled(): Words {
+  const kept = readStored(KEY)
+  if (!isObject(kept)) return NOTHING
+  return { text: typeof kept.text === 'string' ? kept.text : '', notes: typeof kept.notes === 'string' ? kept.notes : '' }
+}
+
+/** Words that were left unfiled, by a press beside the card, by Escape or with the window: the next empty opening has them again. */
+let unfiled = readUnfiled()
+/** Those that were there when another thought came along. */
+let earlier = NOTHING
+function keepUnfiled(words: Words): void {
+  unfiled = words.text.trim() || words.notes.trim() ? words : earlier
+  writeStored(KEY, unfiled)
+}
 
 export default function CaptureConsole() {
   const { opening, initialText, initialNotes, source, close } = useCaptureConsoleStore()
@@ -60,6 +80,7 @@ export default function CaptureConsole() {
   useEffect(() => {
     clearTimeout(leaving.current)
     const given = initialText.trim()
+    earlier = given ? unfiled : NOTHING
     setText(given || unfiled.text)
     setNotes(given ? initialNotes : initialNotes || unfiled.notes)
     setError('')
@@ -71,10 +92,10 @@ export default function CaptureConsole() {
     return () => clearTimeout(leaving.current)
   }, [opening, initialText, initialNotes, source])
 
-  // Words that came from elsewhere are still there; the user's own would be lost.
-  const isOwn = !initialText.trim()
+  // Words that came from elsewhere are still there; the user's own, and what was added to the others, would be lost.
+  const isOwn = text.trim() !== initialText.trim() || notes !== initialNotes
   useEffect(() => {
-    if (isOwn) unfiled = { text, notes }
+    if (isOwn) keepUnfiled({ text, notes })
   }, [isOwn, text, notes])
 
   const next = () => text.trim() && setReview(text.trim())
@@ -93,7 +114,7 @@ export default function CaptureConsole() {
         sourceType: 'note',
         wiOrigin: 'human',
       })
-      if (isOwn) unfiled = { text: '', notes: '' }
+      keepUnfiled(NOTHING)
       close()
     } catch (fault) {
       setError((fault instanceof Error && fault.message) || 'Could not file that. Try again.')

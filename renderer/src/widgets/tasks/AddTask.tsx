@@ -1,19 +1,21 @@
 // The line that adds to a list. A pasted list becomes one task a line.
-import { useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import styles from './TaskRows.module.css'
 import { parseTaskLines, type TaskLine } from './taskLines.ts'
 
 export interface AddTaskProps {
   placeholder: string
+  /** Of which list: a line that was begun is there again when one comes back. */
+  listId: string
   /** False: it could not be added, and the words come back. */
   onAdd: (title: string) => unknown
   onAddLines?: (lines: TaskLine[]) => unknown
 }
 
-export function AddTask({ placeholder, onAdd, onAddLines }: AddTaskProps) {
-  const [text, setText] = useState('')
+export function AddTask({ placeholder, listId, onAdd, onAddLines }: AddTaskProps) {
+  const [text, setText] = useKeptWords(`new task ${listId}`, '')
   const add = async () => {
     const title = text.trim()
     if (!title) return

@@ -123,6 +123,7 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
       {editable && (
         <AddTask
           placeholder="Add a task…"
+          listId={widget.id}
           onAdd={(title) => apply(`Add “${title}”`, [...items, newOwnTask(title)])}
           onAddLines={(lines) => apply(`Add ${lines.length} tasks`, [...items, ...lines.map(({ title, done }) => newOwnTask(title, done))])}
         />

@@ -135,7 +135,7 @@ export function TaskDetailEditor({ task, siblings, subtasks, onPatch, onAddSubta
             </button>
           </div>
         ))}
-        <AddTask placeholder="Add a subtask" onAdd={(title) => onAddSubtask(task.id, title)} />
+        <AddTask placeholder="Add a subtask" listId={task.id} onAdd={(title) => onAddSubtask(task.id, title)} />
       </section>
     </div>
   )
