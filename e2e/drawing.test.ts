@@ -69,13 +69,19 @@ test('shapes are drawn, one is moved, and both ways through the history it is wh
 
 test('the next day it is found in the hub as it was left', async () => {
   await expect.poll(() => page.getByTestId('document-state').textContent()).toBe('Saved')
-  const [before, at] = [await stored(), await place()]
+  // Where the sheet stands in the window depends on the panels beside it; how the shapes stand to each other does not.
+  const apart = async () => {
+    const [first, last] = await Promise.all([drawn().first().boundingBox(), place()])
+    return [(last?.x ?? 0) - (first?.x ?? 0), (last?.y ?? 0) - (first?.y ?? 0), last?.width ?? 0].map(Math.round)
+  }
+  const [before, between] = [await stored(), await apart()]
   await application.stop()
   await start()
   await page.evaluate('__zvView.getState().goDraw()')
   await page.getByTestId('hub-own').getByRole('button').first().click()
   await expect.poll(() => drawn().count()).toBe(2)
-  expect([await stored(), await place()]).toEqual([before, at])
+  expect(await stored()).toEqual(before)
+  await expect.poll(apart).toEqual(between)
 }, 120_000)
 
 test('what a newer version wrote into a drawing is still there after a change', async () => {
