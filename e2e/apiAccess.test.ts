@@ -31,8 +31,8 @@ async function freePort(): Promise<number> {
 test('what an agent writes appears in the open window, until its token is taken back', async () => {
   const port = await freePort()
   await go('goApi()')
-  await page.getByLabel('Port').fill(String(port))
-  await page.getByLabel('Port').press('Enter')
+  await page.getByLabel('Port', { exact: true }).fill(String(port))
+  await page.getByLabel('Port', { exact: true }).press('Enter')
   await page.getByRole('switch', { name: 'Enabled' }).click()
   await page.getByText(`http://127.0.0.1:${port}`, { exact: true }).waitFor()
   await page.getByPlaceholder('Token name').fill('Kiln agent')
