@@ -54,7 +54,7 @@ test('what an agent writes appears in the open window, until its token is taken 
   await go(`goTask('${desk}')`)
   await page.getByTestId('desk-canvas').waitFor()
   await call('ombrix_create_widget', { deskId: desk, kind: 'sticky', content: 'Celadon, two coats' })
-  await page.getByText('Celadon, two coats').waitFor()
+  await page.getByText('Celadon, two coats').first().waitFor()
   const table = await call('ombrix_create_table', { title: 'Firings', columns: [{ label: 'What' }], deskId: desk })
   await page.getByText('Firings').first().waitFor()
   await call('ombrix_add_table_row', { tableId: table, cells: { What: 'Bisque at 999' } })
