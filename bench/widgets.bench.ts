@@ -24,19 +24,31 @@ const makeDesk = `(async () => {
   return [desk.id, other.id]
 })()`
 
-/** From the click to the last change on the screen, when no widget is a picture of itself any more. */
+/**
+ * From the click to the first picture with widgets, and to the last change that can be seen. A text that looks at rest as it does
+ * alive becomes its editor later, which changes nothing on the screen. The third figure is what the page's thread has worked until then.
+ */
 const openDesk = (id: string) => `new Promise((done) => {
   const start = performance.now()
+  const whole = new WeakSet()
   let last = start
   let first = 0
-  const observer = new MutationObserver(() => {
+  const frameOf = (node) => (node instanceof Element ? node : node.parentElement)?.closest('[data-widget-id]')
+  const observer = new MutationObserver((changes) => {
+    for (const body of document.querySelectorAll('[data-at-rest=whole]')) whole.add(frameOf(body))
+    if (first && changes.every(({ target }) => whole.has(frameOf(target)))) return
     last = performance.now()
     if (!first && document.querySelector('[data-widget-body]')) first = last
   })
   observer.observe(document.body, { childList: true, subtree: true, characterData: true })
   __zvView.getState().goTask('${id}')
+  const isInView = (element) => {
+    const { left, top } = element.getBoundingClientRect()
+    return left < innerWidth && top < innerHeight
+  }
   const wait = setInterval(() => {
-    if (performance.now() - last < 500 || !first || document.querySelector('[data-at-rest]')) return
+    if (performance.now() - last < 500 || !first) return
+    if ([...document.querySelectorAll('[data-at-rest]:not([data-at-rest=whole])')].some(isInView)) return
     clearInterval(wait)
     observer.disconnect()
     done([first - start, last - start])

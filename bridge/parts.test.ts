@@ -14,3 +14,11 @@ test.each([0, 1, 2, 3])('a long text arrives whole wherever it is cut (%i)', (sh
   expect(arrive(sent).filter((message) => message !== null)).toEqual([text, '[1]', `[${text}]`])
   expect(Math.max(...sent.map((part) => part.length))).toBeLessThan(70_000)
 })
+
+test('long bytes arrive whole, between other messages', () => {
+  const bytes = Uint8Array.from({ length: 200_001 }, (_, at) => at % 251)
+  const join = makeJoiner()
+  const sent = [...inParts('[1]'), ...inParts(bytes), ...inParts(bytes.subarray(0, 9)), ...inParts('[2]')]
+  expect(sent.map(join).filter((message) => message !== null)).toEqual(['[1]', bytes, bytes.subarray(0, 9), '[2]'])
+  expect(Math.max(...sent.map((part) => part.length))).toBeLessThan(70_000)
+})

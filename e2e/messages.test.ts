@@ -113,6 +113,10 @@ test('the map shows three offices, and who of them is there', async ({ skip }) =
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const { page } = studio
   await button(page, 'People').click()
+  await page
+    .getByTestId('segment-ombripeople')
+    .getByRole('button', { name: /^People Home/ })
+    .click()
   await page.getByTestId('people-home').getByText('Nora Bell').first().waitFor()
   await button(page, 'Organisation map').click()
   for (const { name } of OFFICES) await page.getByRole('heading', { name }).waitFor()

@@ -17,7 +17,9 @@ beforeAll(async () => {
   lines = await Promise.all([first, second, first].map(({ url }) => startFaults(url, { loseEvery: 10 })))
   people = await Promise.all(['Ada', 'Ben', 'Cleo'].map((firstName) => services.signUp({ firstName, lastName: 'Lind' })))
   const env = { ...keyring?.env, OMBRI_E2E_REQUIRE_ACCOUNT: '1' }
+  if (!keyring) return
   windows = await Promise.all(lines.map(({ url }) => startApplication({ env: { ...env, ZV_SIGNAL_URL: url } })))
+  await Promise.all(windows.map(({ page }, at) => logIn(page, people[at] as TestPerson)))
 }, 240_000)
 afterAll(async () => {
   await Promise.all(windows.map((window) => window.end()))
@@ -50,7 +52,6 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const [ada, ben, cleo] = windows.map(({ page }) => page) as [Page, Page, Page]
   const [owner, editor, viewer] = people as [TestPerson, TestPerson, TestPerson]
-  await Promise.all(windows.map(({ page }, at) => logIn(page, people[at] as TestPerson)))
 
   const body = JSON.stringify({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Plan' }] }] })
   const { json } = await ask(services.first.url, 'POST /livedocs', owner.token, { docType: 'doc', title: 'Summer party', body })
@@ -58,9 +59,12 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   await ask(services.first.url, `POST /livedocs/${json.id}/invite`, owner.token, { handle: viewer.handle, role: 'viewer' })
   for (const page of [ada, ben, cleo]) {
     await page.keyboard.press('Control+k')
-    await page.keyboard.type('Collaborations')
-    await page.getByRole('option', { name: 'Collaborations' }).click()
-    await page.getByTestId('collaboration').filter({ hasText: 'Summer party' }).click()
+    await page.getByRole('combobox', { name: 'Search or run a command' }).fill('Collaborations')
+    await page
+      .getByRole('option', { name: /^Collaborations/ })
+      .first()
+      .click()
+    await page.getByTestId('collaboration').filter({ hasText: 'Summer party' }).first().click()
     await text(page).getByText('Plan').waitFor()
   }
 
@@ -71,13 +75,13 @@ test('two write in one document, and whoever may only read cannot', async ({ ski
   await ben.keyboard.press('Control+Home')
   await Promise.all([ada.keyboard.type('Ask the florist about roses', { delay: 40 }), ben.keyboard.type('Our best ', { delay: 90 })])
   const whole = 'Our best Plan|Ask the florist about roses'
-  for (const page of [ada, ben, cleo]) await expect.poll(() => wordsOf(page), { timeout: 30_000 }).toBe(whole)
+  for (const page of [ada, ben, cleo]) await expect.poll(() => wordsOf(page)).toBe(whole)
   await ada.getByTestId('other-person').filter({ hasText: 'Ben Lind' }).waitFor()
 
   expect(await text(cleo).getAttribute('contenteditable')).toBe('false')
   await text(cleo).click()
   await cleo.keyboard.type('No!')
   await ada.keyboard.type('.')
-  for (const page of [ada, ben, cleo]) await expect.poll(() => wordsOf(page), { timeout: 30_000 }).toBe(`${whole}.`)
+  for (const page of [ada, ben, cleo]) await expect.poll(() => wordsOf(page)).toBe(`${whole}.`)
   await expect.poll(() => ada.getByTestId('live-state').textContent()).toBe('Saved')
 }, 240_000)

@@ -14,6 +14,8 @@ export const account = {
   rememberOfflineSignIn: call<(email: string, password: string) => boolean>([string, string]),
   verifyOfflineSignIn: call<(email: string, password: string) => boolean>([string, string]),
   load: call<() => KeptAccount>(null),
+  /** Without the system's keyring no session is kept: better known before an account is made. */
+  canSaveSession: call<() => boolean>(null),
   saveSession: call<(session: { token: string; email?: string | null }) => void>([object]),
   clearSession: call<() => void>(null),
   setSkipped: call<(skipped: boolean) => void>([boolean]),

@@ -1,7 +1,7 @@
 import type { account } from '../../bridge/families/account.ts'
 import { offlineSignInEmail, rememberOfflineSignIn, verifyOfflineSignIn } from '../account/offlineSignIn.ts'
 import { saveExport } from '../account/saveExport.ts'
-import { anonymousLaunchAllowed, clearSession, loadAccountState, saveSession, setSkipped } from '../db/session.ts'
+import { anonymousLaunchAllowed, canSaveSession, clearSession, loadAccountState, saveSession, setSkipped } from '../db/session.ts'
 import type { Handlers } from './handlers.ts'
 
 export const handlers: Handlers<typeof account> = {
@@ -9,6 +9,7 @@ export const handlers: Handlers<typeof account> = {
   rememberOfflineSignIn,
   verifyOfflineSignIn,
   load: async () => ({ ...(await loadAccountState()), anonymousAllowed: anonymousLaunchAllowed() }),
+  canSaveSession,
   async saveSession({ token, email }) {
     if (typeof token !== 'string' || !token) throw new Error('There is no session to keep.')
     await saveSession(token, typeof email === 'string' ? email : null)

@@ -78,11 +78,12 @@ export async function loadAccountState(): Promise<AccountState> {
   }
 }
 
+export const canSaveSession = (): Promise<boolean> => platform().secrets.available()
+
 export async function saveSession(token: string, email?: string | null): Promise<void> {
-  const { secrets } = platform()
-  if (!(await secrets.available()))
+  if (!(await canSaveSession()))
     throw new Error('OS secure storage is unavailable, so the session cannot be saved securely on this device.')
-  const encryptedToken = Buffer.from(await secrets.seal(token)).toString('base64')
+  const encryptedToken = Buffer.from(await platform().secrets.seal(token)).toString('base64')
   changeSession({ encryptedToken, skippedAt: null, ...(email ? { cachedEmail: email } : {}) })
 }
 

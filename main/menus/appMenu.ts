@@ -1,9 +1,10 @@
 // The application's menu bar. Where the system has none that we could fill, the window draws it.
 import { app } from '../../bridge/families/app.ts'
 import { showTerms, showWhatsNew } from '../../bridge/subscriptions.ts'
+import type { MenuItem, Submenu } from '../../shared/menus.ts'
 import { tellFrontWindow, tellWindows } from '../calls/events.ts'
 import { editAction } from '../clipboard/paste.ts'
-import { type AppWindow, type MenuItem, platform, type Submenu } from '../platform/contract.ts'
+import { type AppWindow, platform } from '../platform/contract.ts'
 import { checkForUpdates, getCurrentUpdateState } from '../update/updater.ts'
 import { item, submenu } from './entries.ts'
 

@@ -1,6 +1,7 @@
 // What the menus of the core are put together from.
 import { acceleratorOf, type CommandId, editableFieldItems } from '../../shared/commands.ts'
-import type { MenuClick, MenuEntry, MenuItem, Submenu } from '../platform/contract.ts'
+import type { MenuEntry, MenuItem, Submenu } from '../../shared/menus.ts'
+import type { MenuClick } from '../platform/contract.ts'
 
 export type Group = readonly MenuEntry[]
 

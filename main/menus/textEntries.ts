@@ -1,5 +1,6 @@
 // The menu of text in the application's own window. Only fields and selected text have one.
-import type { MenuClick, MenuEntry } from '../platform/contract.ts'
+import type { MenuEntry } from '../../shared/menus.ts'
+import type { MenuClick } from '../platform/contract.ts'
 import { hasText, joinGroups, spellingGroup, textFieldGroups, withIcons } from './entries.ts'
 
 /** What the page's features offer for the text. */

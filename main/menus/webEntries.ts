@@ -2,7 +2,8 @@
 import type { DeskTarget, WebSurface } from '../../bridge/families/webMenu.ts'
 import { AI_LANGUAGES, AI_MENU_LABELS, AI_TEXT_ACTIONS, AI_TONES } from '../../shared/aiTextActions.ts'
 import { acceleratorOf, MENU } from '../../shared/commands.ts'
-import type { MenuClick, MenuEntry, Submenu } from '../platform/contract.ts'
+import type { MenuEntry, Submenu } from '../../shared/menus.ts'
+import type { MenuClick } from '../platform/contract.ts'
 import { type Group, hasText, isWebAddress, item, joinGroups, spellingGroup, submenu, textFieldGroups, withIcons } from './entries.ts'
 
 export const DESKS_LISTED = 8

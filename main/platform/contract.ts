@@ -1,5 +1,7 @@
 // The platform layer's contract. Core side first, then what the window page gets.
 // Rules for every member: `on…` adds one listener and returns its remover; expected refusals are values, not exceptions.
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { MenuEntry, Submenu } from '../../shared/menus.ts'
 
 export type Remove = () => void
 export type Bytes = Uint8Array
@@ -113,25 +115,6 @@ export interface AppWindow {
 /** What the menus of every application do with a window. Full screen goes on and off. */
 export type FrameCommand = 'minimise' | 'full-screen' | 'reload' | 'developer-tools'
 export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'paste-plain' | 'delete' | 'select-all'
-export type MenuEntry = 'separator' | MenuItem | Submenu
-export interface MenuItem {
-  id: string
-  label: string
-  icon?: string
-  enabled: boolean
-  /** Written like "CommandOrControl+Z". In the menu bar it also acts, also while the item is hidden. */
-  shortcut?: string
-  /** The browser itself acts on the shortcut: it is only shown. */
-  shownOnly?: boolean
-  /** Why the item is disabled. */
-  hint?: string
-  hidden?: boolean
-}
-export interface Submenu {
-  label: string
-  icon?: string
-  entries: readonly MenuEntry[]
-}
 export interface MenuClick {
   x: number
   y: number
@@ -168,6 +151,11 @@ export interface Bridge {
   send(to: AppWindow | 'all', channel: string, ...values: unknown[]): void
 }
 export type Handler = (caller: Caller, args: unknown[]) => unknown
+
+const stops = new AsyncLocalStorage<AbortSignal>()
+export const withStop = <T>(signal: AbortSignal, work: () => T): T => stops.run(signal, work)
+/** Ends when the page calls off the call that is being served. Undefined where the page cannot. */
+export const stopOfCall = (): AbortSignal | undefined => stops.getStore()
 
 // ── guest pages and their sessions ───────────────────────────────────────────
 export interface GuestRules {

@@ -5,7 +5,7 @@ import { randomBytes } from 'node:crypto'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { cutTexts, inParts, makeJoiner } from '../../bridge/parts.ts'
 import { pack, ReadyJson, unpack } from '../../bridge/wire.ts'
-import type { AppWindow, Bridge, Caller, Handler, Remove } from './contract.ts'
+import { type AppWindow, type Bridge, type Caller, type Handler, type Remove, withStop } from './contract.ts'
 import type { PageServer } from './server.ts'
 import { appOrigin } from './webApp.ts'
 
@@ -48,6 +48,8 @@ export function makeLink(): Link {
   const handlers = new Map<string, Handler>()
   const listeners = new Map<string, Set<(caller: Caller, value: unknown) => void>>()
   const asked = new Map<number, (answer: unknown) => void>()
+  /** Of the calls that their page may call off, by its connection and their number there. */
+  const stoppable = new WeakMap<WebSocket, Map<number, AbortController>>()
   let wrap: ((channel: string, handler: Handler) => Handler) | null = null
   let questions = 0
   let closing = false
@@ -72,7 +74,7 @@ export function makeLink(): Link {
     socket.on('error', () => socket.terminate())
     const join = makeJoiner()
     socket.on('message', (data: Buffer, binary) => {
-      const message = binary ? data : join(readText(data))
+      const message = join(binary ? data : readText(data))
       if (message !== null) receive(line, socket, message)
     })
     for (const event of line.early.splice(0)) send(socket, event)
@@ -85,8 +87,13 @@ export function makeLink(): Link {
     } catch (error) {
       return console.error('[bridge] unreadable message:', error)
     }
-    const [kind, key, channel, content] = message
-    if (kind === 'call') void answer(line, socket, key as number, String(channel), content as unknown[])
+    const [kind, key, channel, content, isStoppable] = message
+    if (kind === 'call') void answer(line, socket, key as number, String(channel), content as unknown[], isStoppable === true)
+    else if (kind === 'stop')
+      stoppable
+        .get(socket)
+        ?.get(key as number)
+        ?.abort()
     else if (kind === 'post') {
       for (const run of [...(listeners.get(String(channel)) ?? [])]) {
         try {
@@ -101,7 +108,19 @@ export function makeLink(): Link {
     }
   }
 
-  async function answer(line: Line, socket: WebSocket, key: number, channel: string, args: unknown[]) {
+  async function runStoppable<T>(socket: WebSocket, key: number, work: () => T): Promise<Awaited<T>> {
+    const running = stoppable.get(socket) ?? new Map<number, AbortController>()
+    stoppable.set(socket, running)
+    const control = new AbortController()
+    running.set(key, control)
+    try {
+      return await withStop(control.signal, work)
+    } finally {
+      running.delete(key)
+    }
+  }
+
+  async function answer(line: Line, socket: WebSocket, key: number, channel: string, args: unknown[], isStoppable: boolean) {
     const reply = (kind: string, value: unknown) => {
       if (socket.readyState !== socket.OPEN) return
       if (!(value instanceof ReadyJson)) return send(socket, [kind, key, value])
@@ -111,7 +130,8 @@ export function makeLink(): Link {
       if (closing && !channel.startsWith(ownChannel)) throw new Error('OmbrixDesk is closing.')
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`The "${channel}" operation is not available.`)
-      reply('done', await handler(line.caller, args))
+      const work = () => handler(line.caller, args)
+      reply('done', await (isStoppable ? runStoppable(socket, key, work) : work()))
     } catch (error) {
       // A reply that cannot be packed fails here too, and the page must not wait for ever.
       reply('failed', error instanceof Error ? error.message : String(error))

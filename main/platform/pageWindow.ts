@@ -1,5 +1,6 @@
 // One window of the application: what the core may do with it, what it hears of it, and its end.
-import type { AppWindow, EditCommand, FrameCommand, Guest, MenuClick, MenuEntry, Remove, Size, Submenu } from './contract.ts'
+import type { MenuEntry, Submenu } from '../../shared/menus.ts'
+import type { AppWindow, EditCommand, FrameCommand, Guest, MenuClick, Remove, Size } from './contract.ts'
 import { offerFiles } from './fileHandles.ts'
 import { editKeys } from './input.ts'
 import type { Link } from './link.ts'

@@ -4,6 +4,7 @@ import { randomBytes } from 'node:crypto'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ReadyJson } from '../../bridge/wire.ts'
+import type { MenuEntry, Submenu } from '../../shared/menus.ts'
 import type {
   AddressReply,
   AddressRequest,
@@ -12,12 +13,10 @@ import type {
   Guest,
   Handler,
   Identity,
-  MenuEntry,
   Platform,
   RenderPage,
   Session,
   Size,
-  Submenu,
 } from './contract.ts'
 import { openWith, sealWith } from './seal.ts'
 

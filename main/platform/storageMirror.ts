@@ -1,5 +1,5 @@
-// A copy of the page's local storage beside the database. Installing the window's page anew wipes the browser's own;
-// the copy then goes back before the page's first script.
+// A copy of the page's local storage beside the database. Installing the window's page anew wipes the browser's own, and after a crash
+// that lacks its last minutes; the copy then goes back before the page's first script.
 import { readFileSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import type { Channel } from './pipe.ts'
@@ -16,6 +16,8 @@ export interface StorageMirror {
 export function mirrorStorage(file: string): StorageMirror {
   let items = new Map<string, string>(readItems(file))
   let restoring = false
+  /** The browser writes its storage now and then, the copy follows within a second: for the first page of a start the copy is the newer one. */
+  let isFirst = items.size > 0
   let timer: NodeJS.Timeout | null = null
   let writing = Promise.resolve()
 
@@ -39,10 +41,13 @@ export function mirrorStorage(file: string): StorageMirror {
     restoreNext: () => {
       restoring = items.size > 0
     },
-    restoringScript: () =>
-      restoring
-        ? `if (!localStorage.length) for (const [key, value] of ${JSON.stringify([...items])}) localStorage.setItem(key, value);`
-        : '',
+    restoringScript: () => {
+      const isNewer = isFirst
+      isFirst = false
+      if (!isNewer && !restoring) return ''
+      const differs = isNewer ? 'localStorage.getItem(key) !== value' : 'isEmpty'
+      return `const isEmpty = !localStorage.length; for (const [key, value] of ${JSON.stringify([...items])}) if (${differs}) localStorage.setItem(key, value);`
+    },
     async watch(page) {
       const ours = (id: { isLocalStorage: boolean; securityOrigin?: string; storageKey?: string }) =>
         id.isLocalStorage && `${id.securityOrigin ?? id.storageKey}`.startsWith(appOrigin)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { parseChatJson } from '../../../shared/assistant/parseReply.ts'
 import type { ChatMessageDraft } from '../../../shared/assistant/types.ts'
 import { setActiveOrgId } from '../../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
@@ -47,6 +48,48 @@ test('the latest conversation comes first, and applying a card moves none', () =
   ])
   workspace.db.exec("UPDATE ai_chat_messages SET proposals_json = '{\"broken', role = 'robot'")
   expect(getConversation(first.id)?.messages[0]).toMatchObject({ role: 'assistant', proposals: [] })
+})
+
+test('what is stored with a message is read field by field', () => {
+  const { id } = createConversation(null)
+  const actions = [
+    { kind: 'create-page', title: 'Route', sections: [{ heading: 'Day 1', body: 'Up.' }], reason: 'Asked for' },
+    { kind: 'create-table', id: 'costs', title: 'Costs', columns: ['Item', { label: 'Price', type: 'number' }], rows: [{ Item: 'Tent' }] },
+    { kind: 'create-widget-file', widgetKind: 'table', title: 'T', columns: ['A'], rows: [[1]], outline: [{ label: 'x' }] },
+    { kind: 'add-subtask', title: 'A', parentId: null },
+    { kind: 'schedule-event', title: 'A', startMs: 1, durationMinutes: 2 },
+    { kind: 'update-task', taskId: 't', dueDate: null },
+    { kind: 'arrange-widgets' },
+    { kind: 'open-url', url: 'https://kiln.example' },
+  ]
+  const proposals = parseChatJson(JSON.stringify({ reply: '', actions }))?.proposals ?? []
+  const { id: message } = say(id, 'All of them', { proposals })
+  const read = () => getConversation(id)?.messages.find((one) => one.id === message)
+  expect(read()?.proposals).toEqual(proposals)
+  expect(proposals).toHaveLength(actions.length)
+
+  const strange = [
+    null,
+    4,
+    { kind: 'create-task', title: 'No id' },
+    { id: 'x', kind: 'fly' },
+    { id: 'y', kind: 'create-table', title: 'T' },
+  ]
+  workspace.db.exec(`UPDATE ai_chat_messages SET proposals_json = '${JSON.stringify([...strange, proposals[3]])}',
+    applied_json = '{"a": 3, "b": {"message": 4, "target": {"kind": "moon", "id": "m"}}}', sources_json = '[{"n": "1"}, {"n": 1, "docId": "d"}]',
+    trace_json = '{"startedAt": 5, "tools": "none", "sources": null}', mentions_json = '{"kind": "desk"}', blocks_json = '[{"type": "cards"}]',
+    question_json = '{"prompt": "Which?", "options": ["One"]}'`)
+  workspace.db.exec(`UPDATE ai_chat_conversations SET context_json = '{"label": {}}'`)
+  expect(read()).toMatchObject({
+    proposals: [proposals[3]],
+    applied: { b: { message: '', target: null, appliedAt: 0 } },
+    sources: [{ n: 1, docId: 'd', title: '', docType: '', snippet: '' }],
+    trace: { startedAt: 5, status: 'done', tools: [], sources: [], error: null },
+    mentions: [],
+    blocks: [],
+    question: null,
+  })
+  expect(getConversation(id)?.meta.context).toBeNull()
 })
 
 test('another organisation neither sees nor changes them', () => {

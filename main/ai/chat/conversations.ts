@@ -1,7 +1,6 @@
 // The user's conversations with the assistant, each organisation's for itself.
 
 import type {
-  ChatContext,
   ChatConversationDraft,
   ChatConversationMeta,
   ChatMessageDraft,
@@ -16,7 +15,7 @@ import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql } from '../../db/statements.ts'
 import { writeChatChunks } from '../../knowledge/chunks/chats.ts'
 import { soon } from '../../knowledge/chunks/queue.ts'
-import { normalizeStoredGrounding } from './storedGrounding.ts'
+import { type MessageParts, readApplied, readContext, readMessageParts } from './storedMessage.ts'
 
 const PREVIEW = 120
 
@@ -40,10 +39,9 @@ export const toChatMode = (mode: unknown): ChatMode => (mode === 'discovery' ? '
 export const toChatRole = (role: unknown): StoredChatRole => (role === 'user' || role === 'system' ? role : 'assistant')
 
 function rowToMeta({ context, linkedDesks, mode, webSearch, messageCount, preview, ...row }: ConversationRow): ChatConversationMeta {
-  const from = parseJson(context)
   return {
     ...row,
-    context: isObject(from) ? (from as unknown as ChatContext) : null,
+    context: readContext(parseJson(context)),
     ...(messageCount !== undefined && { messageCount }),
     ...(preview && { preview }),
     linkedDesks: parseTextList(linkedDesks).filter((id) => id),
@@ -70,31 +68,23 @@ const ownRow = (id: string) =>
   )
 export const conversationOwnedByActiveOrg = (id: string): boolean => ownRow(id) !== undefined
 
-type Columns = 'proposals' | 'applied' | 'sources' | 'question' | 'trace' | 'mentions' | 'blocks' | 'grounding'
-type MessageRow = Pick<StoredChatMessage, 'id' | 'content' | 'ts'> & { role: string } & Record<Columns, string | null>
+type MessageRow = Pick<StoredChatMessage, 'id' | 'content' | 'ts'> & { role: string } & Record<keyof MessageParts, string | null>
 
-const listIn = <T>(text: string | null): T[] => {
-  const value = parseJson(text)
-  return Array.isArray(value) ? value : []
-}
-const objectIn = <T>(text: string | null): T | null => {
-  const value = parseJson(text)
-  return isObject(value) ? (value as T) : null
-}
-/** What stands there was checked when it was written. */
-const rowToMessage = (row: MessageRow): StoredChatMessage => ({
-  id: row.id,
-  role: toChatRole(row.role),
-  content: row.content,
-  ts: row.ts,
-  proposals: listIn(row.proposals),
-  applied: objectIn(row.applied) ?? {},
-  sources: listIn(row.sources),
-  question: objectIn(row.question),
-  trace: objectIn(row.trace),
-  mentions: listIn(row.mentions),
-  blocks: listIn(row.blocks),
-  grounding: normalizeStoredGrounding(parseJson(row.grounding)),
+const rowToMessage = ({ id, role, content, ts, ...parts }: MessageRow): StoredChatMessage => ({
+  id,
+  role: toChatRole(role),
+  content,
+  ts,
+  ...readMessageParts({
+    proposals: parseJson(parts.proposals),
+    applied: parseJson(parts.applied),
+    sources: parseJson(parts.sources),
+    question: parseJson(parts.question),
+    trace: parseJson(parts.trace),
+    mentions: parseJson(parts.mentions),
+    blocks: parseJson(parts.blocks),
+    grounding: parseJson(parts.grounding),
+  }),
 })
 
 export function getConversation(id: string): StoredConversation | null {
@@ -120,7 +110,7 @@ export function createConversation(draft: ChatConversationDraft | null): ChatCon
     String(title).trim(),
     now,
     now,
-    context ? JSON.stringify(context) : null,
+    json(readContext(context)),
     toChatMode(mode),
     Number(webSearch === true),
   )
@@ -149,19 +139,21 @@ const json = (value: unknown): string | null => {
 export function appendMessage(conversationId: string, draft: ChatMessageDraft): StoredChatMessage {
   const id = newId()
   const now = Date.now()
+  const { proposals, applied, sources, question, trace, mentions, blocks, grounding } = draft
+  const parts = readMessageParts({ proposals, applied, sources, question, trace, mentions, blocks, grounding })
   const row: MessageRow = {
     id,
     role: toChatRole(draft.role),
     content: typeof draft.content === 'string' ? draft.content : '',
     ts: typeof draft.ts === 'number' ? draft.ts : now,
-    proposals: json(draft.proposals),
-    applied: json(draft.applied),
-    sources: json(draft.sources),
-    question: json(draft.question),
-    trace: json(draft.trace),
-    mentions: json(draft.mentions),
-    blocks: json(draft.blocks),
-    grounding: json(normalizeStoredGrounding(draft.grounding)),
+    proposals: json(parts.proposals),
+    applied: json(parts.applied),
+    sources: json(parts.sources),
+    question: json(parts.question),
+    trace: json(parts.trace),
+    mentions: json(parts.mentions),
+    blocks: json(parts.blocks),
+    grounding: json(parts.grounding),
   }
   inTransaction(() => {
     if (!conversationOwnedByActiveOrg(conversationId)) throw new Error('Conversation not found for the active workspace.')
@@ -179,7 +171,11 @@ export function appendMessage(conversationId: string, draft: ChatMessageDraft): 
 /** Leaves the conversation's place in the list alone. */
 export function setMessageApplied(conversationId: string, messageId: string, applied: StoredChatMessage['applied']): void {
   if (!conversationOwnedByActiveOrg(conversationId)) return
-  sql('UPDATE ai_chat_messages SET applied_json = ? WHERE id = ? AND conversation_id = ?').run(json(applied), messageId, conversationId)
+  sql('UPDATE ai_chat_messages SET applied_json = ? WHERE id = ? AND conversation_id = ?').run(
+    json(readApplied(applied)),
+    messageId,
+    conversationId,
+  )
 }
 
 /** The first desk is the primary one. */

@@ -6,6 +6,7 @@ import { ingestFromBuffer } from '../../db/files.ts'
 import { resolveOpenAIKey, resolvePexelsKey, resolveRemoveBgKey } from '../../db/settings.ts'
 import type { OutsideOptions } from '../../files/outside.ts'
 import { decodeImageDataUrl, fetchPicture } from '../../files/webPictures.ts'
+import { stopOfCall } from '../../platform/contract.ts'
 import { askCloudForNonLocalFeature, withCloudGrant } from '../runtime/index.ts'
 import { hideKey } from '../runtime/refusals.ts'
 import { messageOf, refused } from './askModel.ts'
@@ -17,7 +18,7 @@ const needsKey = (error: string) => ({ ...refused(error), needsKey: true as cons
 async function send(service: string, address: string, request: RequestInit): Promise<Response | null> {
   const consent = await askCloudForNonLocalFeature('media', service, true)
   if (consent === 'declined') return null
-  const run = () => fetch(address, request)
+  const run = () => fetch(address, { ...request, signal: stopOfCall() ?? null })
   return consent === 'allowed' ? withCloudGrant({ reason: 'consent', feature: 'media' }, run) : run()
 }
 

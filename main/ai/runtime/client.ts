@@ -3,6 +3,7 @@ import { keyAtHand } from '../../db/settings.ts'
 import { getModelClient, invalidateModelClients } from './anthropic.ts'
 import { dispatch, streamed } from './dispatch.ts'
 import { anyLocalRouting, providerChoice, providerClient } from './routing.ts'
+import { endingWithCall } from './stopping.ts'
 import type { AiClient, RoutedAiClient } from './types.ts'
 import { countingUse } from './usage.ts'
 
@@ -30,7 +31,10 @@ export function getCloudClient(): AiClient | null {
 }
 
 /** Take it afresh for every call: keys and settings may have changed. null: tell the user where to save a key. */
-export const getClient = (): RoutedAiClient | null => (standIn === undefined ? routedClient(getCloudClient()) : standIn)
+export function getClient(): RoutedAiClient | null {
+  const client = standIn === undefined ? routedClient(getCloudClient()) : standIn
+  return client && endingWithCall(client)
+}
 export const getSharedAiClient = getClient
 
 /** After a saved or removed key and a changed AI source. */

@@ -57,7 +57,7 @@ export default function VerifyDialog() {
         </>
       }
     >
-      We sent a 6-digit code to {account.email}. Enter it here.
+      We sent a 6-digit code to {account.email}. Enter it here. What others share with this address reaches you once it is confirmed.
       <div className={styles.code}>
         <CodeField value={code} onChange={setCode} onFull={(whole) => void verify(whole)} error={error} hint={note} autoFocus />
       </div>

@@ -1,2 +1,3 @@
 // What other areas use of accounts.
+export { ConfirmAddress } from './ConfirmAddress.tsx'
 export { askToVerify } from './verifyStore.ts'

@@ -88,7 +88,8 @@ export function useSignInForm() {
         : await login({ email, password, ...(needsCode ? { totp: code.trim() } : {}) })
     if (result.ok) {
       setFields((now) => ({ ...now, password: '', code: '' }))
-      if (mode === 'signup' && result.account.emailVerified === false) askToVerify()
+      // Until then, what others share with this address does not arrive.
+      if (result.account.emailVerified === false) askToVerify()
       return
     }
     if (result.code === 'ARCHIVED') {

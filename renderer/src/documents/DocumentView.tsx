@@ -1,5 +1,6 @@
 // The full page of one document: its head, and the editor of its type.
-import { Suspense, useCallback, useEffect, useMemo } from 'react'
+import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import type { DocType } from '../../../shared/records/document.ts'
 import { createDocumentActions } from '../lib/documents/actions.ts'
 import { documentEditorOf } from '../lib/documents/editors.tsx'
 import { ErrorBoundary } from '../lib/error/ErrorBoundary.tsx'
@@ -11,6 +12,7 @@ import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
+import type { View } from '../lib/view/views.ts'
 import { DocFiledInChip } from './DocFiledInChip.tsx'
 import { DocumentConflictBanner } from './DocumentConflictBanner.tsx'
 import styles from './DocumentView.module.css'
@@ -21,6 +23,21 @@ import { TitleField } from './TitleField.tsx'
 interface DocumentViewProps {
   documentId: string
   onBack?: () => void
+}
+
+/** Where somebody was before this document and those that were looked at beside it. */
+const placeBefore = (): View | undefined =>
+  useViewStore.getState().past.findLast((view) => view.kind !== 'document' && !(view.kind === 'office' && view.doc))
+function nameOfPlace(view: View | undefined, docType: DocType): string {
+  const kind = view?.kind ?? (docType === 'design' || docType === 'draw' ? docType : 'documents')
+  const names: Partial<Record<View['kind'], string>> = {
+    design: 'OmbrixDesign',
+    draw: 'OmbrixDraw',
+    documents: 'Documents',
+    home: 'Home',
+    task: 'the desk',
+  }
+  return names[kind] ?? 'where you were'
 }
 
 export function DocumentView({ documentId, onBack }: DocumentViewProps) {
@@ -35,12 +52,15 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
   }, [documentId])
 
   const docType = active?.docType
+  const [cameFrom] = useState(placeBefore)
   const back = useCallback(() => {
     if (onBack) return onBack()
-    const { goDesign, goDocuments } = useViewStore.getState()
-    if (docType === 'design') goDesign()
+    const { go, goDesign, goDocuments, goDraw } = useViewStore.getState()
+    if (cameFrom) go(cameFrom)
+    else if (docType === 'design') goDesign()
+    else if (docType === 'draw') goDraw()
     else goDocuments()
-  }, [onBack, docType])
+  }, [onBack, docType, cameFrom])
   const documentOps = useMemo(
     () =>
       docType &&
@@ -72,7 +92,7 @@ export function DocumentView({ documentId, onBack }: DocumentViewProps) {
   }
   const kind = kindOfDocument(active.docType)
   const Editor = documentEditorOf(active.docType)?.component
-  const backTo = onBack ? 'OmbrixOffice' : active.docType === 'design' ? 'OmbrixDesign' : 'Documents'
+  const backTo = onBack ? 'OmbrixOffice' : nameOfPlace(cameFrom, active.docType)
   return (
     <div className={styles.view} data-testid="document-view">
       <header className={styles.head}>

@@ -15,6 +15,13 @@ export function keepDraft(widgetId: string, flush: Flush): () => void {
   }
 }
 
+/** Long enough to think about the next word. */
+const WRITING_MS = 60_000
+const writtenAt = new Map<string, number>()
+export const noteWriting = (widgetId: string): void => void writtenAt.set(widgetId, Date.now())
+export const endWriting = (widgetId: string): void => void writtenAt.delete(widgetId)
+export const isBeingWritten = (widgetId: string): boolean => Date.now() - (writtenAt.get(widgetId) ?? 0) < WRITING_MS
+
 /** Of one widget, or of all. A draft that cannot be saved does not keep the others from it. */
 export async function flushDrafts(widgetId?: string): Promise<void> {
   const wanted = widgetId === undefined ? [...drafts.values()] : [drafts.get(widgetId) ?? new Set<Flush>()]

@@ -22,6 +22,13 @@ export interface WidgetKindBody {
   preview?: ComponentType<{ widget: Widget }>
   /** For a body with a header of its own: the same at rest, so that nothing jumps when the body comes alive. */
   restHeader?: ComponentType<{ widget: Widget }>
+  /** The same for what such a body shows at the end of that line. */
+  restAside?: ComponentType<{ widget: Widget }>
+  /**
+   * Whether the content at rest looks in every way as it does alive. Such a body comes alive when somebody comes near it, or when the
+   * window has nothing else to do.
+   */
+  isWholeAtRest?: (widget: Widget) => boolean
   /** Rows of the widget's own menu, asked for each time it opens. */
   menuRows?: (widget: Widget) => readonly ContextMenuItem[]
   /** The body has buttons of its own for the assistant: the frame offers no general set-up beside them. */

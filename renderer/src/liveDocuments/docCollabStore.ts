@@ -1,6 +1,7 @@
 // The record of the one live document that is open: what the service knows of it.
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
+import { noteLiveName } from '../lib/documents/liveNames.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { readLiveDocument } from './service.ts'
@@ -32,6 +33,7 @@ export const useDocCollabStore = createWindowStore<DocCollab>((set, get) => ({
     // A slow answer for a document that is no longer the open one.
     if (get().openId !== id) return
     if (answer.status !== 'ok') return set({ loading: false, fault: answer.status })
+    noteLiveName(answer.doc)
     const body = parseJson(answer.doc.body)
     set({ meta: answer.doc, bodyObj: isObject(body) ? body : null, loading: false })
   },
@@ -40,8 +42,10 @@ export const useDocCollabStore = createWindowStore<DocCollab>((set, get) => ({
     const { sessionToken } = useAccountStore.getState()
     const answer = openId && sessionToken ? await readLiveDocument(sessionToken, openId) : null
     if (!answer || get().openId !== openId) return
-    if (answer.status === 'ok') set({ meta: answer.doc, fault: null })
-    else if (answer.status === 'gone') set({ fault: 'gone', meta: null })
+    if (answer.status === 'ok') {
+      noteLiveName(answer.doc)
+      set({ meta: answer.doc, fault: null })
+    } else if (answer.status === 'gone') set({ fault: 'gone', meta: null })
   },
   closeLive: () => set({ openId: null, meta: null, bodyObj: null, loading: false, fault: null }),
 }))

@@ -12,17 +12,20 @@ import { emptyTree, treeOfBody } from '../lib/richText/body.ts'
 import { LiveBody, seedLiveBody } from './liveBody.ts'
 import { encodeBytes, LiveConnection } from './liveConnection.ts'
 import { type LiveUser, PeopleHere } from './livePeople.ts'
-import { noteOpen } from './openDocuments.ts'
+import { isDocumentOpen, noteOpen } from './openDocuments.ts'
 import { forgetUnsent, keepUnsent, unsentEdits } from './unsent.ts'
 
 export const LIVE_OFFICE_KINDS = ['sheet', 'slides', 'map', 'design', 'draw'] as const
 export const isLiveOfficeKind = (docType: string): boolean => (LIVE_OFFICE_KINDS as readonly string[]).includes(docType)
 
 const COPY_AFTER_MS = 1000
+/** What others write is copied less often: they store it as well. */
+const FOREIGN_COPY_AFTER_MS = 2500
 const COPY = 'copy'
 const MOST_COPIES = 50
 
 type Body = Readonly<Record<string, unknown>>
+const NOBODY: LiveUser = { name: '', color: '' }
 const treeOf = (body: Body) => treeOfBody(body) ?? emptyTree()
 
 /** The first content of a shared document; equal for everybody who makes it of the same body. */
@@ -38,8 +41,8 @@ export interface LiveDocumentEvents {
   onReady: () => void
   /** Whether everything written here has reached the service. */
   onKept: (isKept: boolean) => void
-  /** A moment after a change made here, and at the end: the whole body, to be stored where others read it. */
-  onCopy: (body: Readonly<Record<string, unknown>>) => void
+  /** A moment after a change, and at the end: the whole body, to be stored where others read it. `isOwn`: something was written here. */
+  onCopy: (body: Readonly<Record<string, unknown>>, isOwn: boolean) => void
 }
 
 export class LiveDocument {
@@ -56,19 +59,27 @@ export class LiveDocument {
   readonly #events: LiveDocumentEvents
   readonly #ends: (() => void)[]
   #copyTimer: ReturnType<typeof setTimeout> | undefined
+  #copyAt = 0
+  #hasOwnWords = false
   #isReady = false
   #isEnded = false
 
-  constructor(meta: LiveDocMeta, user: LiveUser, events: LiveDocumentEvents) {
+  /** Without a user it is followed, and nobody is shown as being there. */
+  constructor(meta: LiveDocMeta, user: LiveUser | null, events: LiveDocumentEvents) {
+    // First of all: what followed it until now leaves the room, which this one then enters.
+    const noteClosed = noteOpen(meta.id)
     this.id = meta.id
     this.docType = meta.docType as DocType
-    this.user = user
+    this.user = user ?? NOBODY
     this.#events = events
     this.body = new LiveBody(this.docType, this.doc, {})
     this.connection = new LiveConnection({
       docId: meta.id,
       doc: this.doc,
-      send: (frame) => sendRealtimeFrame(frame as Parameters<typeof sendRealtimeFrame>[0]),
+      send: (frame) => {
+        // The window leaves with the last of those who have it open.
+        if (frame.type !== 'yjsLeave' || !isDocumentOpen(meta.id)) sendRealtimeFrame(frame as Parameters<typeof sendRealtimeFrame>[0])
+      },
       onFirstSync: () =>
         void this.#fill(meta.body).catch((error) => console.error('[live documents] the content could not be read:', error)),
       onKept: (isKept) => {
@@ -77,10 +88,11 @@ export class LiveDocument {
       },
     })
     this.connection.mayWrite = meta.role !== 'viewer'
-    this.people = new PeopleHere(this.connection.awareness, user)
+    this.people = new PeopleHere(this.connection.awareness, this.user)
+    if (!user) this.connection.awareness.setLocalState(null)
     this.doc.on('update', this.#follow)
     this.#ends = [
-      noteOpen(meta.id),
+      noteClosed,
       onRealtime('yjs', (frame) => {
         if (frame.payload.docId !== meta.id) return
         this.beforeFrame?.()
@@ -165,15 +177,28 @@ export class LiveDocument {
     this.#events.onReady()
   }
 
-  readonly #follow = (_update: Uint8Array, origin: unknown): void => {
-    if (origin === this.connection || origin === 'first content' || origin === COPY || !this.connection.mayWrite) return
-    this.#copyTimer ??= setTimeout(() => this.#copyNow(), COPY_AFTER_MS)
+  readonly #follow = (_update: Uint8Array, origin: unknown, _doc: Y.Doc, { changed }: Y.Transaction): void => {
+    if (origin === 'first content' || origin === COPY || !this.connection.mayWrite) return
+    const isForeign = origin === this.connection
+    const copies: unknown = this.doc.getMap('copies')
+    if (isForeign && [...changed.keys()].every((type) => type === copies)) return
+    this.#hasOwnWords ||= !isForeign
+    const after = isForeign ? FOREIGN_COPY_AFTER_MS : COPY_AFTER_MS
+    if (this.#copyTimer && this.#copyAt <= Date.now() + after) return
+    clearTimeout(this.#copyTimer)
+    this.#copyAt = Date.now() + after
+    this.#copyTimer = setTimeout(() => this.#copyNow(), after)
   }
   #copyNow(): void {
     if (!this.#copyTimer) return
     clearTimeout(this.#copyTimer)
     this.#copyTimer = undefined
-    this.stored().then(this.#events.onCopy, (error) => console.error('[live documents] the copy could not be made:', error))
+    const isOwn = this.#hasOwnWords
+    this.#hasOwnWords = false
+    this.stored().then(
+      (body) => this.#events.onCopy(body, isOwn),
+      (error) => console.error('[live documents] the copy could not be made:', error),
+    )
   }
   #keepUnsent(): void {
     const { unkept } = this.connection

@@ -17,13 +17,15 @@ export interface LiveDocDraft {
   body: string
   /** The first content as an update, Base64: then nobody else has to make it. */
   update?: string | undefined
-  /** For the live twin of an organisation's document, which has the document's own id. */
+  /** For the live twin of a stored document: its own id. */
   id?: string
+  /** The organisation whose document it is. */
   orgId?: string
 }
-export async function createLiveDocument(token: string, draft: LiveDocDraft): Promise<{ id: string } | null> {
+/** One with this id that exists already is answered as it is. */
+export async function createLiveDocument(token: string, draft: LiveDocDraft): Promise<{ id: string; isNew: boolean } | null> {
   const answer = await liveDocRequest('POST', '/livedocs', token, draft)
-  return isDone(answer) && typeof answer.json?.id === 'string' ? { id: answer.json.id } : null
+  return isDone(answer) && typeof answer.json?.id === 'string' ? { id: answer.json.id, isNew: answer.json.isNew !== false } : null
 }
 
 export type FetchedDocument = { status: 'ok'; doc: LiveDocMeta } | { status: 'gone' | 'unreachable' }

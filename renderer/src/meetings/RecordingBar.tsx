@@ -4,6 +4,7 @@ import { formatElapsed } from '../../../shared/meetings/records.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { join } from '../lib/kit/join.ts'
 import { tell } from '../lib/prompt/prompts.ts'
+import { FloatingCard } from '../lib/view/FloatingCard.tsx'
 import { litBars } from './audio/level.ts'
 import styles from './RecordingBar.module.css'
 import { microphoneSettingsPlace, useMeetingCaptureStore } from './recording.ts'
@@ -29,7 +30,7 @@ export default function RecordingBar() {
     return () => removeEventListener('keydown', onKey, true)
   }, [markMoment])
   return (
-    <div className={styles.bar} role="status" data-testid="recording-bar">
+    <FloatingCard priority="call" className={styles.bar} role="status" data-testid="recording-bar">
       <i />
       <div>
         <strong>
@@ -48,7 +49,7 @@ export default function RecordingBar() {
       <Button icon="stop" disabled={status === 'saving'} onClick={() => void stop()}>
         Stop
       </Button>
-    </div>
+    </FloatingCard>
   )
 }
 

@@ -4,6 +4,7 @@ import { openSettings } from '../lib/catalogue/settingsSections.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../lib/stores/capabilities.ts'
+import { FloatingCard } from '../lib/view/FloatingCard.tsx'
 import styles from './onboarding.module.css'
 
 const SHOWN_AFTER_MS = 20_000
@@ -43,7 +44,7 @@ export default function InviteColleagueNudge() {
     localStorage.setItem(keyOf(accountId), String(Date.now()))
   }
   return (
-    <section aria-label="Invite a colleague" className={styles.nudge}>
+    <FloatingCard priority="featureSpotlight" role="region" aria-label="Invite a colleague" className={styles.nudge}>
       <p>Some things are easier together. Invite a colleague, and share the desks you choose.</p>
       <div>
         <Button small tone="plain" onClick={dismiss}>
@@ -59,6 +60,6 @@ export default function InviteColleagueNudge() {
           Invite a colleague
         </Button>
       </div>
-    </section>
+    </FloatingCard>
   )
 }

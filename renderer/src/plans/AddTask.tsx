@@ -1,11 +1,12 @@
 // One line that makes a task with every Enter, so that a list in the head is written down in one go.
-import { type FormEvent, useRef, useState } from 'react'
+import { type FormEvent, useRef } from 'react'
 import { Button } from '../lib/kit/Button.tsx'
+import { useKeptWords } from '../lib/kit/keptWords.ts'
 import styles from './PlanDetail.module.css'
 import { addTask } from './planActions.ts'
 
-export function AddTask({ isFirst }: { isFirst: boolean }) {
-  const [title, setTitle] = useState('')
+export function AddTask({ planId, isFirst }: { planId: string; isFirst: boolean }) {
+  const [title, setTitle] = useKeptWords(`new task ${planId}`, '')
   const field = useRef<HTMLInputElement>(null)
   const submit = async (event: FormEvent) => {
     event.preventDefault()

@@ -99,7 +99,7 @@ function Head({ plan }: { plan: ProjectPlan }) {
         )}
       </div>
       {plan.hasCycle && <Chip tone="bad">Cycle</Chip>}
-      <AddTask isFirst={!tasks.length} />
+      <AddTask key={id} planId={id} isFirst={!tasks.length} />
       <IconButton ref={more} icon="more_horiz" label="More" onClick={openMore} />
       {showsDays && <PlanCalendarSettings planId={id} anchor={more} onClose={() => setShowsDays(false)} />}
     </header>

@@ -8,6 +8,7 @@ import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { renameNode } from '../focusLists/index.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
+import { listDesks } from '../lib/services/deskNodes.ts'
 import { startNewDeskFlow } from '../lib/services/newDesk.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
@@ -72,7 +73,7 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
   const room = roomId ? nodes.find(({ id }) => id === roomId) : undefined
   const inScope = useMemo(() => {
     const scope = roomId ? roomScope(nodes, roomId) : null
-    return nodes.filter((node) => node.kind === 'task' && (!scope || scope.has(node.parentId ?? '')))
+    return listDesks(nodes).filter(({ parentId }) => !scope || scope.has(parentId ?? ''))
   }, [nodes, roomId])
   const desks = useMemo(() => inScope.filter((desk) => desk.archived === archived), [inScope, archived])
   const names = useMemo(

@@ -1,8 +1,8 @@
-// "My Desk": the desk the user works on, or all desks to choose from while none is open.
+// "My Desk": the desk the user works on, or those to choose from while none is open.
 import { useLayoutEffect } from 'react'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
-import DesksIndexView from './DesksIndexView.tsx'
+import DeskGallery from './DeskGallery.tsx'
 
 export default function MyDesk() {
   const deskId = useNodeStore((state) => state.activeTaskId)
@@ -10,5 +10,5 @@ export default function MyDesk() {
     // Takes this place in the history, so that Back does not lead here again.
     if (deskId) useViewStore.setState({ view: { kind: 'task', taskId: deskId } })
   }, [deskId])
-  return deskId ? null : <DesksIndexView />
+  return deskId ? null : <DeskGallery />
 }

@@ -9,7 +9,17 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { IndexView } from './list/IndexView.tsx'
 import type { IndexItemAction, IndexViewColumn, IndexViewFilter, IndexViewGroup } from './list/types.ts'
-import { ArchiveToggle, bulkActions, nodeMenu, placeDropped, quickActions, titleOfRoom, useArchived, useSharedOut } from './nodeList.tsx'
+import {
+  ArchiveToggle,
+  bulkActions,
+  nodeMenu,
+  openRoom,
+  placeDropped,
+  quickActions,
+  titleOfRoom,
+  useArchived,
+  useSharedOut,
+} from './nodeList.tsx'
 import { badgeOf } from './SharedBadge.tsx'
 import { RoomPicture } from './Thumbnails.tsx'
 
@@ -31,12 +41,6 @@ const actions = (room: Node): Omit<IndexItemAction, 'onClick'>[] => [
     ? { key: 'plan', icon: 'account_tree', label: 'Remove from Plans', title: 'Make this a plain room (removes it from Plans)' }
     : { key: 'plan', icon: 'account_tree', label: 'Make this a plan', title: 'Make this a plan (adds it to the Plans timeline)' },
 ]
-
-function openRoom(room: Node) {
-  const { goProject, goDesks } = useViewStore.getState()
-  if (room.isPlan) goProject(room.id)
-  else goDesks(room.id)
-}
 
 async function makeRoom() {
   try {

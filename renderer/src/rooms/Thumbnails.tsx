@@ -38,9 +38,10 @@ export function RoomPicture({ deskIds, size }: { deskIds: readonly string[]; siz
   return <RoomThumbnail lists={lists.filter((list) => list !== undefined)} {...size} />
 }
 
-export function DeskPicture({ deskId, size }: { deskId: string; size: WidgetSize }) {
+/** `icon`: what stands there while nothing lies on it. */
+export function DeskPicture({ deskId, size, icon = 'task' }: { deskId: string; size: WidgetSize; icon?: string }) {
   const [widgets] = useDeskWidgets([deskId])
   if (!useAfterPage()) return null
-  if (!widgets || !looseWidgets(widgets).length) return <SymbolIcon name="task" size={iconSize(size)} />
+  if (!widgets || !looseWidgets(widgets).length) return <SymbolIcon name={icon} size={iconSize(size)} />
   return <DeskMiniPreview widgets={widgets} {...size} />
 }

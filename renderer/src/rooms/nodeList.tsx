@@ -31,6 +31,12 @@ export function openDesk(deskId: string) {
   useViewStore.getState().goTask(deskId)
 }
 
+export function openRoom(room: Pick<Node, 'id' | 'isPlan'>) {
+  const { goProject, goRoom } = useViewStore.getState()
+  if (room.isPlan) goProject(room.id)
+  else goRoom(room.id)
+}
+
 /** What the user shares with others by a link that still works. */
 export function useSharedOut(): ReadonlySet<string> {
   const [ids, setIds] = useState<ReadonlySet<string>>(new Set())

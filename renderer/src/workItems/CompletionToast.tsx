@@ -1,12 +1,10 @@
 // The offer to close an item that seems to be finished. Enter takes it, Escape refuses it for good; left alone it goes by itself.
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
-import { join } from '../lib/kit/join.ts'
-import { toStyleLength } from '../lib/kit/place.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
-import { useUndoStore } from '../lib/undo/undo.ts'
+import { FloatingCard } from '../lib/view/FloatingCard.tsx'
 import styles from './CompletionToast.module.css'
 import { closeTask } from './closeTask.ts'
 import { useCompletionOfferStore } from './completionOffers.ts'
@@ -22,15 +20,6 @@ function isTaken(event: KeyboardEvent): boolean {
 
 export default function CompletionToast() {
   const offer = useCompletionOfferStore((state) => state.offer)
-  const undoShown = useUndoStore((state) => state.toast !== null)
-  const card = useRef<HTMLDivElement>(null)
-
-  // Notices stand above the card while it shows.
-  useLayoutEffect(() => {
-    const { style } = document.documentElement
-    if (offer && card.current) style.setProperty('--zv-notice-lift', `${toStyleLength(card.current.getBoundingClientRect().height) + 8}px`)
-    return () => void style.removeProperty('--zv-notice-lift')
-  }, [offer])
 
   useEffect(() => {
     if (!offer) return
@@ -47,13 +36,7 @@ export default function CompletionToast() {
   if (!offer) return null
   const { title, verbLabel, reason } = offer
   return (
-    <div
-      ref={card}
-      className={join(styles.card, undoShown && styles.above)}
-      role="status"
-      data-testid="completion-toast"
-      data-floating-panel=""
-    >
+    <FloatingCard priority="question" className={styles.card} role="status" data-testid="completion-toast">
       <SymbolIcon name="check_circle" size={20} className={styles.icon} />
       <p>
         <b>
@@ -70,7 +53,7 @@ export default function CompletionToast() {
         label="Not done — never ask about this pairing again (Esc)"
         onClick={() => useCompletionOfferStore.getState().resolve('dismissed')}
       />
-    </div>
+    </FloatingCard>
   )
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_BRAND_KIT } from '../../records/document.ts'
+import { bleedOff } from '../bleed.ts'
 import { normalizeDesignBody } from '../body.ts'
 import { contrastRatio } from '../brand.ts'
 import { typographyFindings } from '../checks/typography.ts'
@@ -9,6 +10,7 @@ import { findDesignSize } from '../sizes.ts'
 import { DESIGN_TEMPLATES } from './catalogue.ts'
 import { CONCEPT_LAYOUTS, layoutConcept } from './layouts.ts'
 import { brandPalette } from './palette.ts'
+import { TRIFOLD_FOLDS, trifold } from './trifold.ts'
 
 const KITS = [
   DEFAULT_BRAND_KIT,
@@ -24,6 +26,21 @@ test('the words of every template can be read, whatever the brand is', () => {
       const { w, h } = sizeOf(sizeId)
       expect({ id, found: problems({ width: w, height: h, ...build(w, h, kit) }) }).toEqual({ id, found: [] })
     }
+  }
+})
+
+test('a trifold closes, and nothing that is read lies over a fold', () => {
+  for (const kit of KITS) {
+    const { pages, ...design } = normalizeDesignBody(bleedOff(trifold(kit)))
+    expect(problems({ ...design, pages })).toEqual([])
+    const panels = [TRIFOLD_FOLDS.outside, TRIFOLD_FOLDS.inside].map(([first, second]) => [first, second - first, design.width - second])
+    const [[flap = 0, back, cover], [left, middle, folded]] = panels as [number[], number[]]
+    // Back to back, and the panel that is folded in has room.
+    expect([cover, back, flap]).toEqual([left, middle, folded])
+    expect(Math.min(back ?? 0, cover ?? 0) - flap).toBeGreaterThanOrEqual(8)
+    for (const [at, { elements }] of pages.entries())
+      for (const fold of at ? TRIFOLD_FOLDS.inside : TRIFOLD_FOLDS.outside)
+        expect(elements.filter(({ type, x, w }) => type === 'text' && x < fold + 20 && x + w > fold - 20)).toEqual([])
   }
 })
 

@@ -89,7 +89,8 @@ function* writeLayers(layers: unknown, parts: Bytes[]): Generator<void, void> {
   parts.push(sign(before === '[' ? '[]' : ']'))
 }
 
-export function* writeDrawing(body: DrawDocV2 | DrawBodyV1): Generator<void, Bytes> {
+/** Piece by piece; `drawingBytes` puts the pieces together. */
+export function* writeDrawing(body: DrawDocV2 | DrawBodyV1): Generator<void, readonly Bytes[]> {
   const { layers, ...rest } = body
   const parts: Bytes[] = []
   yield* writeFields(rest, 'assets', writeAssets, parts)
@@ -98,7 +99,7 @@ export function* writeDrawing(body: DrawDocV2 | DrawBodyV1): Generator<void, Byt
   parts.push(sign(',"layers":'))
   yield* writeLayers(layers, parts)
   parts.push(sign('}'))
-  return joined(parts)
+  return parts
 }
 
 /** All in one go: soon done when everything was put into words before. */
@@ -106,6 +107,6 @@ export function drawingBytes(body: DrawDocV2 | DrawBodyV1): Bytes {
   const writing = writeDrawing(body)
   for (;;) {
     const { done, value } = writing.next()
-    if (done) return value
+    if (done) return joined(value)
   }
 }

@@ -3,6 +3,7 @@
 import { SSF } from '@e965/xlsx'
 import type { CellFormat, NumberFormat } from '../../../shared/sheets/body.ts'
 import { at, childOf, childrenOf, isOn, type OfficeParts, type Xml } from '../package.ts'
+import { isPlain, readCellParts, readCells, type TabCells } from './readCells.ts'
 
 export function argbToHex(argb: string | undefined): string | undefined {
   const digits = argb?.length === 8 ? argb.slice(2) : argb
@@ -64,30 +65,33 @@ export interface TabPart {
   place: string
   /** All but its cells, which may be many. */
   root: Xml | undefined
-  /** Number of the style by the cell's reference. */
-  styleOf: ReadonlyMap<string, number>
+  /** The same as text. */
+  frame: string
+  /** Undefined where only the general reader understands them. */
+  cells: TabCells | undefined
 }
 
-/** The tabs of the file in their order, each with what the reader of values leaves out. */
-export function readTabParts(parts: OfficeParts): TabPart[] {
+const CELLS = '<sheetData>'
+const CELLS_END = '</sheetData>'
+
+/** The tabs of the file in their order, or the first of them. */
+export function readTabParts(parts: OfficeParts, most = Number.POSITIVE_INFINITY): TabPart[] {
   const book = 'xl/workbook.xml'
   const targets = new Map(parts.relations(book).map(({ id, target }) => [id, target]))
-  return childrenOf(at(parts.root(book), 'sheets')).flatMap(({ attribs }) => {
-    const name = targets.get(attribs['r:id'] ?? '') ?? ''
-    const bytes = parts.bytes(name)
-    if (!bytes) return []
-    const text = new TextDecoder().decode(bytes)
-    const start = text.indexOf('<sheetData')
-    const end = text.lastIndexOf('</sheetData>')
-    const cells = end > start ? text.slice(start, end) : ''
-    const styleOf = new Map<string, number>()
-    for (const [tag] of cells.matchAll(/<c\s[^>]*>/g)) {
-      const style = /\ss="([1-9]\d*)"/.exec(tag)?.[1]
-      const reference = style && /\sr="([A-Z]+\d+)"/.exec(tag)?.[1]
-      if (reference) styleOf.set(reference, Number(style))
-    }
-    return [
-      { name: attribs.name ?? '', place: name, root: parts.parse(cells ? text.slice(0, start) + text.slice(end + 12) : text), styleOf },
-    ]
-  })
+  const shared = readCellParts(parts)
+  return childrenOf(at(parts.root(book), 'sheets'))
+    .slice(0, most)
+    .flatMap(({ attribs }) => {
+      const place = targets.get(attribs['r:id'] ?? '') ?? ''
+      const bytes = parts.bytes(place)
+      if (!bytes) return []
+      const text = new TextDecoder().decode(bytes)
+      const start = text.indexOf(CELLS)
+      const end = text.lastIndexOf(CELLS_END)
+      const hasCells = end > start && start >= 0
+      const frame = hasCells ? text.slice(0, start) + text.slice(end + CELLS_END.length) : text
+      const inside = hasCells ? text.slice(start + CELLS.length, end) : ''
+      const cells = shared && inside && isPlain(inside) ? readCells(inside, shared) : undefined
+      return [{ name: attribs.name ?? '', place, root: parts.parse(frame), frame, cells }]
+    })
 }

@@ -7,6 +7,7 @@ import { countCells, MOST_CELLS } from '../../../shared/grids.ts'
 import { newId } from '../../../shared/newId.ts'
 import { cellKey, columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
+import { newScan, readShape } from '../../../shared/sheets/engine/scan.ts'
 import { FUNCTIONS } from '../../../shared/sheets/functions/index.ts'
 import { type FormulaNode, parseFormula, parseNamedReference } from '../../../shared/sheets/language/parse.ts'
 import { formulaFromWorkbook } from '../../../shared/sheets/language/workbookFormulas.ts'
@@ -17,6 +18,7 @@ import { type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
 import { countDrawn } from './drawn.ts'
 import { mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
+import { STRINGS } from './readCells.ts'
 import { readConditions, readFreeze, readRuleStyles, readValidations } from './readRules.ts'
 
 const isArchive = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
@@ -35,7 +37,8 @@ function dateText(serial: number, code: string, date1904: boolean): string {
 }
 
 /** "[1]Prices!A1" means another workbook, "Costs[2024]" a column of a table. */
-export const readsOtherBook = (formula: string): boolean => /(?<![\w.\][:])\[\d+\][^[\]!]*!/.test(formula.replace(/"(?:[^"]|"")*"/g, ''))
+export const readsOtherBook = (formula: string): boolean =>
+  formula.includes('[') && /(?<![\w.\][:])\[\d+\][^[\]!]*!/.test(formula.replace(/"(?:[^"]|"")*"/g, ''))
 
 /** Each formula is asked for twice, and copies of a sheet have the same ones. */
 const translated = new Map<string, string>()
@@ -70,12 +73,24 @@ const knowsAll = (node: FormulaNode, isName: (name: string) => boolean): boolean
 /** Where a formula has no equal here, the result that the file holds is worth more than an error. */
 function keepResults(sheet: WorkSheet, names: ReadonlySet<string>): number {
   const isName = (name: string) => names.has(name.toLowerCase())
+  // Formulas filled down a column differ only in their cells.
+  const known = new Map<string, boolean>()
+  const scan = newScan()
+  const isKnown = (formula: string) => {
+    const shape = readShape(formula, 0, scan)
+    let answer = known.get(shape)
+    if (answer === undefined) {
+      const tree = parseFormula(formula)
+      answer = !!tree && knowsAll(tree, isName)
+      known.set(shape, answer)
+    }
+    return answer
+  }
   let count = 0
   for (const row of cellsOf(sheet)) {
     for (const cell of row ?? []) {
       if (!cell?.f || cell.v === undefined || readsOtherBook(cell.f)) continue
-      const tree = parseFormula(oursOf(cell.f))
-      if (tree && knowsAll(tree, isName)) continue
+      if (isKnown(oursOf(cell.f))) continue
       delete cell.f
       count++
     }
@@ -147,12 +162,13 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
   const formats: Record<string, CellFormat> = {}
   const columns = Array.from({ length: c2 - c + 1 }, (_, x) => columnLetters(c + x))
   const codes = new Map<unknown, CellFormat>()
-  const hasLooks = !!part?.styleOf.size
+  const styled = part?.cells?.styles
   const rows = Array.from({ length: r2 - r + 1 }, (_, y) => {
     const row = cells[r + y]
-    return columns.map((letters, x) => {
+    const numbers = styled?.[r + y]
+    return columns.map((_, x) => {
       const cell = row?.[c + x]
-      const look = hasLooks ? styles[part.styleOf.get(letters + (r + y + 1)) ?? 0] : undefined
+      const look = styled?.length ? styles[numbers?.[c + x] ?? 0] : undefined
       const code = cell?.z
       if (look || (code && code !== 'General')) {
         let own = codes.get(code)
@@ -193,23 +209,31 @@ export function tabOf(sheet: WorkSheet, name: string, area: Area | null, { part,
 
 const STYLES = 'xl/styles.xml'
 const NO_STYLES = '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"/>'
-/** Some programs leave the styles out, which the reader takes for a fault. */
-const withStyles = ({ all }: OfficeParts): Uint8Array => packAgain({ [STYLES]: strToU8(NO_STYLES), ...all })
 
-/** Codes that files may use without saying what they are: the reader learns them only as it shows a cell. */
-const UNNAMED_CODE = /<xf [^>]*numFmtId="(?:[5-8]|2[3-9]|3[0-6]|4[1-4])"/
-const usesUnnamedCodes = (parts: OfficeParts): boolean => UNNAMED_CODE.test(new TextDecoder().decode(parts.bytes(STYLES)))
+/** The file for the general reader: with styles, which some programs leave out, and without the cells that are read already. */
+function forReader({ all }: OfficeParts, tabs: readonly TabPart[]): Uint8Array {
+  const read = tabs.filter(({ cells }) => cells)
+  const own = Object.entries(all).filter(([name]) => /\.(?:xml|rels|bin)$/i.test(name) && (name !== STRINGS || read.length < tabs.length))
+  const frames = read.map(({ place, frame }) => [place, strToU8(frame)])
+  return packAgain({ [STYLES]: strToU8(NO_STYLES), ...Object.fromEntries(own), ...Object.fromEntries(frames) })
+}
 
-export const readValues = (bytes: Uint8Array, parts: OfficeParts | null, sheets?: number): WorkBook =>
-  read(parts ? withStyles(parts) : bytes, {
+export function readValues(bytes: Uint8Array, parts: OfficeParts | null, tabs: readonly TabPart[], sheets?: number): WorkBook {
+  const book = read(parts ? forReader(parts, tabs) : bytes, {
     type: 'array',
     dense: true,
     cellNF: true,
     cellStyles: true,
-    // What cells show is written anew here; without it reading takes a fifth less.
-    cellText: parts !== null && usesUnnamedCodes(parts),
     ...(sheets !== undefined && { sheets }),
   })
+  for (const { name, cells } of tabs) {
+    const sheet = book.Sheets[name]
+    if (!sheet || !cells) continue
+    sheet['!data'] = cells.cells as CellObject[][]
+    sheet['!rows'] = cells.rows
+  }
+  return book
+}
 
 export const usesOldDates = ({ Workbook }: WorkBook): boolean => Workbook?.WBProps?.date1904 === true
 
@@ -249,8 +273,8 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
   if (!/\.xls$/i.test(name)) refuseOle(bytes)
   // Looks at the sizes first: the reader of values unpacks whatever a file claims to hold.
   const parts: OfficeParts | null = isArchive(bytes) ? openParts(bytes) : null
-  const book = readValues(bytes, parts)
   const tabs = parts ? readTabParts(parts) : []
+  const book = readValues(bytes, parts, tabs)
   const styles = parts ? readCellStyles(parts) : []
   const ruleStyles = parts ? readRuleStyles(parts) : []
   const losses = new Losses()

@@ -40,8 +40,9 @@ export function readFirstSheet(bytes: Uint8Array): FirstSheet {
 
 function read(bytes: Uint8Array): FirstSheet {
   const parts = openParts(bytes)
-  const [part] = readTabParts(parts)
-  const book = readValues(bytes, parts, 0)
+  const tabs = readTabParts(parts, 1)
+  const [part] = tabs
+  const book = readValues(bytes, parts, tabs, 0)
   const [sheetName = ''] = book.SheetNames
   const sheet = book.Sheets[sheetName]
   if (!sheet || !part) return refuseCells('unreadable')

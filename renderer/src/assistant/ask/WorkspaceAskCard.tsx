@@ -3,7 +3,7 @@ import { type FormEvent, useEffect, useRef, useState } from 'react'
 import type { AskedBefore, WorkspaceSource } from '../../../../bridge/families/workspace.ts'
 import type { AppliedProposal, ChatGrounding, ChatProposal } from '../../../../shared/assistant/types.ts'
 import { newId } from '../../../../shared/newId.ts'
-import { api } from '../../lib/api/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -57,13 +57,14 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
   const [consumed, setConsumed] = useState<ReadonlySet<string>>(new Set())
   const [copied, setCopied] = useState(-1)
   const history = useRef<AskedBefore[]>([])
-  const running = useRef(false)
+  const running = useRef<AbortController>(null)
   // Nothing is shown any more once the card has gone.
   const isThere = useRef(true)
   useEffect(() => {
     isThere.current = true
     return () => {
       isThere.current = false
+      running.current?.abort()
     }
   }, [])
   useEffect(() => {
@@ -82,7 +83,8 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
   async function ask(typed: string) {
     const question = typed.trim()
     if (!question || running.current) return
-    running.current = true
+    const own = new AbortController()
+    running.current = own
     setBusy(true)
     setError('')
     setText('')
@@ -94,16 +96,20 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
     const onDelta = (piece: string) => isThere.current && changeLast((entry) => ({ ...entry, answer: entry.answer + piece }))
     const document = scope === 'doc' && documentText ? { text: documentText() } : undefined
     try {
-      const result = await api.workspace.askStream(question, history.current.slice(-HISTORY), newId(), onDelta, document)
+      const before = history.current.slice(-HISTORY)
+      const result = await stoppable(own.signal, () => api.workspace.askStream(question, before, newId(), onDelta, document))
       if (!isThere.current) return
+      // What had come stays, and the question can be put otherwise.
+      if (own.signal.aborted) return changeLast((entry) => (entry.answer.trim() ? entry : null))
       if (!result.ok) return fail(result.needsApiKey ? NO_KEY : result.error || FAILED)
       const { answer, sources, citedDocIds, proposals = [], grounding } = result
       changeLast(() => ({ question, answer, sources, citedDocIds, proposals, ...(grounding && { grounding }) }))
       history.current = [...history.current, { question, answer }]
     } catch (fault) {
-      if (isThere.current) fail((fault instanceof Error && fault.message) || FAILED)
+      if (isThere.current && own.signal.aborted) changeLast((entry) => (entry.answer.trim() ? entry : null))
+      else if (isThere.current) fail((fault instanceof Error && fault.message) || FAILED)
     } finally {
-      running.current = false
+      running.current = null
       if (isThere.current) setBusy(false)
     }
   }
@@ -169,7 +175,11 @@ export function WorkspaceAskCard({ documentText, onInsert, examples = EXAMPLES }
           value={text}
           onChange={(event) => setText(event.target.value)}
         />
-        <IconButton type="submit" icon="arrow_upward" label="Ask" disabled={busy || !text.trim()} />
+        {busy ? (
+          <IconButton icon="stop" label="Stop" onClick={() => running.current?.abort()} />
+        ) : (
+          <IconButton type="submit" icon="arrow_upward" label="Ask" disabled={!text.trim()} />
+        )}
       </form>
     </section>
   )

@@ -1,5 +1,5 @@
 // A piece of text that AI works on: the result is shown before anything changes.
-import { api } from '../../lib/api/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import type { TextToTransform } from '../../lib/services/assistant.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 
@@ -19,6 +19,7 @@ interface AiAssistState {
   stop(): void
   close(): void
 }
+let asking = new AbortController()
 const fresh = { status: 'waiting', result: null, error: null, ranAt: 0 } as const
 
 export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => ({
@@ -36,9 +37,13 @@ export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => (
     set({ status: 'loading', result: null, error: null, ranAt })
     const { text, widgetKind: kind } = request
     const wanted = instruction.trim()
-    const asked = request.make
-      ? request.make(wanted).then((result) => ({ ok: true as const, result }))
-      : api.ai.transformText({ text, instruction: wanted, ...(kind && { kind }) })
+    asking.abort()
+    asking = new AbortController()
+    const asked = stoppable(asking.signal, () =>
+      request.make
+        ? request.make(wanted).then((result) => ({ ok: true as const, result }))
+        : api.ai.transformText({ text, instruction: wanted, ...(kind && { kind }) }),
+    )
     const answer = await asked.catch((error: unknown) => ({
       ok: false as const,
       error: (error instanceof Error && error.message) || FAILED,
@@ -49,6 +54,12 @@ export const useAiAssistStore = createWindowStore<AiAssistState>((set, get) => (
     if (answer.ok && answer.result) set({ status: 'ready', result: answer.result })
     else set({ status: 'error', error: answer.ok ? FAILED : answer.needsApiKey ? NO_KEY : answer.error || FAILED })
   },
-  stop: () => set(({ ranAt }) => ({ status: 'waiting', ranAt: ranAt + 1 })),
-  close: () => set({ request: null, ...fresh }),
+  stop() {
+    asking.abort()
+    set(({ ranAt }) => ({ status: 'waiting', ranAt: ranAt + 1 }))
+  },
+  close() {
+    asking.abort()
+    set({ request: null, ...fresh })
+  },
 }))

@@ -89,6 +89,7 @@ export default function AssistantOverlay() {
     <aside
       className={styles.panel}
       data-mode={mode}
+      data-card-obstacle
       data-testid="assistant-overlay"
       aria-label="Ombrix"
       style={mode === 'fullscreen' ? { left: dock } : undefined}

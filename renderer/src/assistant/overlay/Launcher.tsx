@@ -65,6 +65,7 @@ export default function Launcher() {
       data-tip="Ombrix — click to open, hold to talk"
       data-testid="assistant-launcher"
       data-voice-fab
+      data-card-obstacle
       // The field that is written in keeps the caret: what is said goes there.
       onMouseDown={(event) => event.preventDefault()}
       {...press}

@@ -1,13 +1,12 @@
 // All applications that the user built, and the one that is open.
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { App } from '../../../../shared/automation/apps.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { countsPerGroup } from '../../lib/services/dashboard.ts'
 import { counted, growthOf } from '../dashboard/figures.ts'
 import { ModuleDashboard } from '../dashboard/ModuleDashboard.tsx'
-import { messageOf } from '../lib/recordStore.ts'
 import { PickRow, SplitSheet } from '../lib/SplitSheet.tsx'
-import { useIntent } from '../lib/useIntent.ts'
+import { useChosen } from '../lib/useChosen.ts'
 import { useTables } from '../lib/useTables.ts'
 import { AppEditor } from './AppEditor.tsx'
 import { useAppsStore } from './appsStore.ts'
@@ -63,20 +62,14 @@ function Overview({ apps, onOpen, onNew }: { apps: readonly App[]; onOpen: (id: 
 export default function BuildScreen() {
   const { apps, loaded, error } = useAppsStore()
   const { tables } = useTables()
-  const [selected, setSelected] = useState<string | null>(null)
-  const [trouble, setTrouble] = useState<string | null>(null)
+  const {
+    chosen: app,
+    choose,
+    create,
+    trouble,
+  } = useChosen(apps, 'build', 'an app', () => useAppsStore.getState().create({ name: 'New app' }))
   useEffect(() => void useAppsStore.getState().load(), [])
-  const create = async () => {
-    setTrouble(null)
-    try {
-      setSelected((await useAppsStore.getState().create({ name: 'New app' })).id)
-    } catch (fault) {
-      setTrouble(`Could not create an app: ${messageOf(fault)}`)
-    }
-  }
-  useIntent('build', create)
 
-  const app = apps.find(({ id }) => id === selected)
   return (
     <SplitSheet
       testId="build-screen"
@@ -90,22 +83,22 @@ export default function BuildScreen() {
       loaded={loaded}
       errors={[error && `Could not load apps: ${error}`, trouble]}
       isChosen={app !== undefined}
-      onOverview={() => setSelected(null)}
+      onOverview={() => choose(null)}
       rows={apps.map(({ id, name, icon, components }) => (
         <PickRow
           key={id}
           icon={icon}
           title={name || 'Untitled app'}
           detail={counted(components.length, 'component')}
-          isOn={id === selected}
-          onClick={() => setSelected(id)}
+          isOn={id === app?.id}
+          onClick={() => choose(id)}
         />
       ))}
     >
       {app ? (
-        <AppEditor key={app.id} app={app} tables={tables} onDeleted={() => setSelected(null)} />
+        <AppEditor key={app.id} app={app} tables={tables} onDeleted={() => choose(null)} />
       ) : (
-        loaded && <Overview apps={apps} onOpen={setSelected} onNew={create} />
+        loaded && <Overview apps={apps} onOpen={choose} onNew={create} />
       )}
     </SplitSheet>
   )

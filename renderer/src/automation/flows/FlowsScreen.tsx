@@ -1,5 +1,5 @@
 // All flows, and the one that is open.
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { Flow } from '../../../../shared/automation/flows.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatDay } from '../../lib/dates.ts'
@@ -10,7 +10,7 @@ import { counted, growthOf } from '../dashboard/figures.ts'
 import { ModuleDashboard, type RecentItem } from '../dashboard/ModuleDashboard.tsx'
 import { messageOf } from '../lib/recordStore.ts'
 import { PickRow, SplitSheet } from '../lib/SplitSheet.tsx'
-import { useIntent } from '../lib/useIntent.ts'
+import { useChosen } from '../lib/useChosen.ts'
 import { useTables } from '../lib/useTables.ts'
 import { FlowEditor } from './FlowEditor.tsx'
 import { useFlowsStore } from './flowsStore.ts'
@@ -76,25 +76,19 @@ function Overview({ flows, onOpen, onNew }: { flows: readonly Flow[]; onOpen: (i
 export default function FlowsScreen() {
   const { flows, loaded, error } = useFlowsStore()
   const tables = useTables()
-  const [selected, setSelected] = useState<string | null>(null)
-  const [trouble, setTrouble] = useState<string | null>(null)
-
+  const {
+    chosen: flow,
+    choose,
+    create,
+    trouble,
+    setTrouble,
+  } = useChosen(flows, 'flows', 'a flow', () => useFlowsStore.getState().create({ title: 'New flow' }))
   useEffect(() => {
     const { load } = useFlowsStore.getState()
     void load()
     api.flows.runDue().then(load, (fault) => setTrouble(`Could not run due flows: ${messageOf(fault)}`))
-  }, [])
-  const create = async () => {
-    setTrouble(null)
-    try {
-      setSelected((await useFlowsStore.getState().create({ title: 'New flow' })).id)
-    } catch (fault) {
-      setTrouble(`Could not create a flow: ${messageOf(fault)}`)
-    }
-  }
-  useIntent('flows', create)
+  }, [setTrouble])
 
-  const flow = flows.find(({ id }) => id === selected)
   return (
     <SplitSheet
       testId="flows-screen"
@@ -108,13 +102,13 @@ export default function FlowsScreen() {
       loaded={loaded}
       errors={[error && `Could not load flows: ${error}`, tables.error && `Could not load flows: ${tables.error}`, trouble]}
       isChosen={flow !== undefined}
-      onOverview={() => setSelected(null)}
+      onOverview={() => choose(null)}
       rows={flows.map((one) => (
         <PickRow
           key={one.id}
           title={one.title || 'Untitled flow'}
           detail={`${counted(one.actions.length, 'step')} · ${describeTrigger(one)}`}
-          isOn={one.id === selected}
+          isOn={one.id === flow?.id}
           isOff={!one.enabled}
           chips={
             <>
@@ -123,14 +117,14 @@ export default function FlowsScreen() {
               {one.lastStatus === 'error' && <Chip tone="bad">Error</Chip>}
             </>
           }
-          onClick={() => setSelected(one.id)}
+          onClick={() => choose(one.id)}
         />
       ))}
     >
       {flow ? (
-        <FlowEditor key={flow.id} flow={flow} tables={tables.tables} onDeleted={() => setSelected(null)} />
+        <FlowEditor key={flow.id} flow={flow} tables={tables.tables} onDeleted={() => choose(null)} />
       ) : (
-        loaded && <Overview flows={flows} onOpen={setSelected} onNew={create} />
+        loaded && <Overview flows={flows} onOpen={choose} onNew={create} />
       )}
     </SplitSheet>
   )

@@ -1,13 +1,12 @@
 // All forms, and the one that is open.
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { Form } from '../../../../shared/automation/forms.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { counted, growthOf } from '../dashboard/figures.ts'
 import { ModuleDashboard } from '../dashboard/ModuleDashboard.tsx'
-import { messageOf } from '../lib/recordStore.ts'
 import { PickRow, SplitSheet } from '../lib/SplitSheet.tsx'
-import { useIntent } from '../lib/useIntent.ts'
+import { useChosen } from '../lib/useChosen.ts'
 import { FormEditor } from './FormEditor.tsx'
 import { createForm, useFormsStore } from './formsStore.ts'
 
@@ -51,8 +50,7 @@ function Overview({ forms, onOpen, onNew }: { forms: readonly Form[]; onOpen: (i
 
 export default function FormsScreen() {
   const { forms, loaded, error } = useFormsStore()
-  const [selected, setSelected] = useState<string | null>(null)
-  const [trouble, setTrouble] = useState<string | null>(null)
+  const { chosen: form, choose, create, trouble } = useChosen(forms, 'forms', 'a form', () => createForm('New form'))
   useEffect(() => {
     const { load } = useFormsStore.getState()
     void load()
@@ -61,17 +59,7 @@ export default function FormsScreen() {
       if (useFormsStore.getState().forms.some((form) => form.tableId === tableId)) void load()
     })
   }, [])
-  const create = async () => {
-    setTrouble(null)
-    try {
-      setSelected((await createForm('New form')).id)
-    } catch (fault) {
-      setTrouble(`Could not create a form: ${messageOf(fault)}`)
-    }
-  }
-  useIntent('forms', create)
 
-  const form = forms.find(({ id }) => id === selected)
   return (
     <SplitSheet
       testId="forms-screen"
@@ -85,21 +73,21 @@ export default function FormsScreen() {
       loaded={loaded}
       errors={[error && `Could not load forms: ${error}`, trouble]}
       isChosen={form !== undefined}
-      onOverview={() => setSelected(null)}
+      onOverview={() => choose(null)}
       rows={forms.map(({ id, title, responses }) => (
         <PickRow
           key={id}
           title={title || 'Untitled form'}
           detail={responses ? counted(responses, 'response') : 'No responses yet'}
-          isOn={id === selected}
-          onClick={() => setSelected(id)}
+          isOn={id === form?.id}
+          onClick={() => choose(id)}
         />
       ))}
     >
       {form ? (
-        <FormEditor key={form.id} form={form} onDeleted={() => setSelected(null)} />
+        <FormEditor key={form.id} form={form} onDeleted={() => choose(null)} />
       ) : (
-        loaded && <Overview forms={forms} onOpen={setSelected} onNew={create} />
+        loaded && <Overview forms={forms} onOpen={choose} onNew={create} />
       )}
     </SplitSheet>
   )

@@ -1,5 +1,5 @@
 // All reports, and the one that is open.
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { Report } from '../../../../shared/automation/reports.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatMoment } from '../../lib/dates.ts'
@@ -9,7 +9,7 @@ import { counted, growthOf } from '../dashboard/figures.ts'
 import { ModuleDashboard } from '../dashboard/ModuleDashboard.tsx'
 import { messageOf } from '../lib/recordStore.ts'
 import { PickRow, SplitSheet } from '../lib/SplitSheet.tsx'
-import { useIntent } from '../lib/useIntent.ts'
+import { useChosen } from '../lib/useChosen.ts'
 import { useTables } from '../lib/useTables.ts'
 import { ReportEditor, SCHEDULE_LABELS } from './ReportEditor.tsx'
 import { useReportsStore } from './reportsStore.ts'
@@ -69,24 +69,19 @@ function Overview({ reports, onOpen, onNew }: { reports: readonly Report[]; onOp
 export default function ReportsScreen() {
   const { reports, loaded, error } = useReportsStore()
   const tables = useTables()
-  const [selected, setSelected] = useState<string | null>(null)
-  const [trouble, setTrouble] = useState<string | null>(null)
+  const {
+    chosen: report,
+    choose,
+    create,
+    trouble,
+    setTrouble,
+  } = useChosen(reports, 'reports', 'a report', () => useReportsStore.getState().create({ title: 'New report' }))
   useEffect(() => {
     const { load } = useReportsStore.getState()
     void load()
     api.reports.runDue().then(load, (fault) => setTrouble(`Could not run due reports: ${messageOf(fault)}`))
-  }, [])
-  const create = async () => {
-    setTrouble(null)
-    try {
-      setSelected((await useReportsStore.getState().create({ title: 'New report' })).id)
-    } catch (fault) {
-      setTrouble(`Could not create a report: ${messageOf(fault)}`)
-    }
-  }
-  useIntent('reports', create)
+  }, [setTrouble])
 
-  const report = reports.find(({ id }) => id === selected)
   return (
     <SplitSheet
       testId="reports-screen"
@@ -100,22 +95,22 @@ export default function ReportsScreen() {
       loaded={loaded}
       errors={[error && `Could not load reports: ${error}`, tables.error && `Could not load reports: ${tables.error}`, trouble]}
       isChosen={report !== undefined}
-      onOverview={() => setSelected(null)}
+      onOverview={() => choose(null)}
       rows={reports.map((one) => (
         <PickRow
           key={one.id}
           title={one.title || 'Untitled report'}
           detail={lastRun(one)}
-          isOn={one.id === selected}
+          isOn={one.id === report?.id}
           chips={<Chip tone={one.schedule === 'manual' ? undefined : 'accent'}>{one.schedule}</Chip>}
-          onClick={() => setSelected(one.id)}
+          onClick={() => choose(one.id)}
         />
       ))}
     >
       {report ? (
-        <ReportEditor key={report.id} report={report} tables={tables.tables} onDeleted={() => setSelected(null)} />
+        <ReportEditor key={report.id} report={report} tables={tables.tables} onDeleted={() => choose(null)} />
       ) : (
-        loaded && <Overview reports={reports} onOpen={setSelected} onNew={create} />
+        loaded && <Overview reports={reports} onOpen={choose} onNew={create} />
       )}
     </SplitSheet>
   )

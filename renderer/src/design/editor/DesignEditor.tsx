@@ -18,6 +18,7 @@ import { DesignDialogs } from './DesignDialogs.tsx'
 import { DesignFind } from './DesignFind.tsx'
 import { DesignShell } from './DesignShell.tsx'
 import { exportDesignFile } from './files.ts'
+import { keptDesigns, recallDesign } from './keptSteps.ts'
 import { Stage } from './Stage.tsx'
 import { DesignSession, DesignSessionProvider, type Step } from './session.ts'
 
@@ -36,12 +37,15 @@ export default function DesignEditor(props: DocumentEditorProps) {
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(() => {
-    const design = live ? readLiveDesign(live.body) : normalizeDesignBody(props.body)
+    const stored = live ? readLiveDesign(live.body) : normalizeDesignBody(props.body)
+    const memory = live || readOnly ? undefined : recallDesign(documentId, stored)
+    const design = memory?.design ?? stored
+    const history = live ? new SharedSteps<Step>(live, (step, body) => ({ ...step, design: readLiveDesign(body) })) : memory?.history
     const index = lastShown.get(documentId)
     return new DesignSession(index === undefined ? design : goToPage(design, index), {
       readOnly,
       onChange: (body) => latest.current.onChange(body),
-      ...(live && { history: new SharedSteps<Step>(live, (step, body) => ({ ...step, design: readLiveDesign(body) })) }),
+      history,
     })
   })
   useLiveBody(live, {
@@ -51,11 +55,13 @@ export default function DesignEditor(props: DocumentEditorProps) {
   })
   useEffect(() => {
     const end = session.begin()
+    keptDesigns.take(documentId)
     if (!onDesk) session.focus()
     return () => {
       lastShown.set(documentId, session.design.activePage)
       end()
       session.end()
+      if (!latest.current.live && !session.readOnly) keptDesigns.keep(documentId, session.memory)
     }
   }, [session, onDesk, documentId])
   useEffect(() => {

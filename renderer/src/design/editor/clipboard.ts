@@ -9,6 +9,7 @@ import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { addPictures, copiedElements, copySelection, pasteCopy, placePicture } from '../../elements/index.ts'
 import { type ClipboardInput, DESIGN_TYPE, formsOf, inputOf, isDrawnCopy, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { type InsertTarget, pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
+import { TEXT_LINE } from './place.ts'
 import type { DesignSession } from './session.ts'
 
 /** By the elements that slides were given, so that the newest copy of all counts. */
@@ -114,6 +115,7 @@ function looseText({ size, theme, kit }: DesignSession, content: DesignContent):
   const fontSize = Math.max(14, Math.round(size.w * 0.03))
   const elements = toSlideElements(content, fontSize).map((element) => ({
     ...element,
+    ...(element.type === 'text' && { lineHeight: TEXT_LINE }),
     fontFamily: kit.fontBody,
     w: Math.round(Math.min(element.w, 0.8 * size.w)),
     h: Math.round(Math.min(size.h, (element.h * fontSize) / theme.bodyStyle.fontSize)),

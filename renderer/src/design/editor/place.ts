@@ -59,7 +59,7 @@ export function placeDesignElement(
     session.store.setState({ linking: null, notice: null })
   } else if (tool === 'text') {
     const run = { text: PLACEHOLDER, fontSize: textSize(size.w, box.h), color: '#1c1917' }
-    add({ ...common, type: 'text', fontFamily: kit.fontBody, paragraphs: [{ runs: [run] }] })
+    add({ ...common, type: 'text', fontFamily: kit.fontBody, lineHeight: TEXT_LINE, paragraphs: [{ runs: [run] }] })
   } else if (tool === 'line') {
     const line = ends ?? { x: box.x, y: box.y, x2: box.x + box.w, y2: box.y + (drawn?.h ?? 0) }
     const lengths = { w: Math.abs(line.x2 - line.x), h: Math.abs(line.y2 - line.y) }
@@ -77,9 +77,10 @@ const roundAll = (ends: { x: number; y: number; x2: number; y2: number }) => ({
   y2: Math.round(ends.y2),
 })
 
-const LINE = 1.35
+/** Of words on a page: without it their lines are as high as those of a slide. */
+export const TEXT_LINE = 1.35
 /** A twentieth of the page, and never more than the frame that was drawn has room for. */
-const textSize = (width: number, height: number) => Math.max(8, Math.min(Math.round(width * 0.05), Math.floor(height / LINE)))
+const textSize = (width: number, height: number) => Math.max(8, Math.min(Math.round(width * 0.05), Math.floor(height / TEXT_LINE)))
 
 const NUMBER_FRAME = { w: 120, h: 28 }
 
@@ -99,6 +100,7 @@ export function insertPageNumberFrame(session: DesignSession): void {
     h,
     z: topOf(session.elements) + 1,
     fontFamily: kit.fontBody,
+    lineHeight: TEXT_LINE,
     paragraphs: [{ align: 'center', runs: [{ text, fontSize: 14, color: '#57534e' }] }],
   }
   session.changeElements((elements) => [...elements, element], { selected: new Set([element.id]) })

@@ -1,6 +1,7 @@
 // One open design: the page or master on the canvas, what is selected there, and every earlier state. Every change goes through
 // `changeDesign`, which lays the stories out anew, so that what is shown, saved and printed are the same lines.
 import { createContext, useContext } from 'react'
+import { flushSync } from 'react-dom'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import { changeShown, editedMaster, goToPage, openAtChange, shownOf } from '../../../../shared/design/changes.ts'
 import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
@@ -60,6 +61,11 @@ export interface Step {
   story: StoryEditing | null
 }
 
+export interface DesignMemory {
+  design: DesignBody
+  history: EditHistory<Step>
+}
+
 const NOBODY: ReadonlySet<string> = new Set()
 const NO_STORY: DesignText = { blocks: [] }
 const [LEAST_ZOOM, MOST_ZOOM] = [0.1, 8]
@@ -114,9 +120,15 @@ export class DesignSession implements ElementHost {
       linking: null,
       showsGuides: true,
       zoom: null,
-      canUndo: false,
-      canRedo: false,
+      canUndo: history.canUndo,
+      canRedo: history.canRedo,
     }))
+  }
+
+  /** What the next editor of this design goes on with. */
+  get memory(): DesignMemory | null {
+    const history = this.#history
+    return history.canUndo || history.canRedo ? { design: this.design, history } : null
   }
 
   /** Once, when it is shown: text can only be laid out in fonts that are there. Returns the way to end it. */
@@ -361,7 +373,8 @@ export class DesignSession implements ElementHost {
   settle(): void {
     const { activeElement } = document
     const isLoose = activeElement instanceof HTMLTextAreaElement && !activeElement.dataset.story
-    if (isLoose && this.stage.current?.contains(activeElement)) this.focus()
+    // At once: a frame grows with its words only while its page is shown.
+    if (isLoose && this.stage.current?.contains(activeElement)) flushSync(() => this.focus())
   }
   endTool(): void {
     if (!this.state.keepsTool) this.store.setState({ tool: 'select' })

@@ -93,7 +93,10 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
     else if (command && letter === 'a') session.selectInStory(selectStory(story))
     else if (command && letter === 'z') shiftKey ? session.redo() : session.undo()
     else if (command && letter === 'y') session.redo()
-    else if (edge) {
+    else if (command && EDGES[key]) {
+      const whole = selectStory(story)
+      moveTo(key === 'Home' ? whole.anchor : whole.focus, shiftKey)
+    } else if (edge) {
       const own = segmentsOf(story).find((segment) => isSameText(segment, focus))
       moveTo(own && placeIn(own, edge < 0 ? 0 : own.text.length), shiftKey)
     } else if (ARROWS[key]) {

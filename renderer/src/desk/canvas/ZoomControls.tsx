@@ -21,13 +21,12 @@ export function ZoomControls({ isOpen }: { isOpen: boolean }) {
   }
   return (
     <>
-      <span className={join(styles.side, isOpen && styles.open)} inert={!isOpen}>
-        <IconButton small round icon="remove" label="Zoom out" keys={keys('[')} onClick={() => zoomBy(-1)} />
-      </span>
       <button type="button" className={styles.percent} data-tip={`Reset view (${keys('0')})`} onClick={resetDeskView}>
         {percent}%
       </button>
+      {/* All of it opens to the right: the figure stays under the pointer that came for it. */}
       <span className={join(styles.side, isOpen && styles.open)} inert={!isOpen}>
+        <IconButton small round icon="remove" label="Zoom out" keys={keys('[')} onClick={() => zoomBy(-1)} />
         <IconButton small round icon="add" label="Zoom in" keys={keys(']')} onClick={() => zoomBy(1)} />
         <i className={styles.line} />
         <IconButton

@@ -116,6 +116,8 @@ export function FrameAt({
       // Whoever works in a widget near the edge of the desk does not want to travel.
       data-edge-pan-quiet
       onPointerOver={onPointerOver}
+      // What is dragged over it asks the live body whether it takes that.
+      onDragEnter={() => enliven(id)}
       onPointerLeave={({ buttons }) => !buttons && setHoveredFrame(null)}
       onContextMenu={onContextMenu}
     >

@@ -84,7 +84,7 @@ function nodePicture(node: MapNode, theme: string | undefined, typing: boolean):
   const container = isContainer(node) ? ' data-container=""' : ''
   const label = esc(node.label.trim().split('\n')[0] ?? '')
   // The invisible ground lets a shape without a fill be taken anywhere.
-  const ground = `<rect width="${w}" height="${h}" fill="none" pointer-events="all"/>`
+  const ground = `<rect data-ground="" width="${w}" height="${h}" fill="none" pointer-events="all"/>`
   const isBare = getShape(node.shape).special === 'image' && !node.image
   const missing = isBare ? pictureToCome(w, h, esc(getTheme(theme).textColor)) : ''
   return `<g data-node="${esc(node.id)}"${container} role="img" aria-label="${label}">${ground}${missing}${nodeSvg(look, theme)}</g>`

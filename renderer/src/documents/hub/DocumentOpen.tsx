@@ -3,12 +3,13 @@ import { lazy, Suspense, useEffect, useState } from 'react'
 import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
-import { liveDocuments } from '../../lib/documents/live.ts'
+import { liveDocuments, useLiveDocuments } from '../../lib/documents/live.ts'
+import { liveTwinOf, useLiveTwin } from '../../lib/documents/liveTwins.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { DocumentView, WidgetFileView } from '../index.ts'
 
-type Way = 'widget' | 'live' | 'plain'
+type Way = 'widget' | 'plain' | { liveId: string }
 
 const LiveEditor = lazy(async () => (await liveDocuments()?.loadEditor()) ?? { default: () => null })
 
@@ -26,12 +27,15 @@ async function chooseWay(documentId: string): Promise<Way> {
   const token = useAccountStore.getState().sessionToken
   const live = liveDocuments()
   if (token && live) await settleDocument(documentId)
+  const shared = liveTwinOf(documentId)
+  // Without a connection it is written in here; the others get it as soon as there is one.
+  if (token && live && shared) return (await live.isStillShared(token, documentId, shared)) ? { liveId: shared } : 'plain'
   const document = await api.documents.get(documentId)
   if (document?.docType === 'widget') return 'widget'
   if (!document?.orgId || document.orgId === PERSONAL_ORG_ID || !token || !live) return 'plain'
   const { docType, title, body, orgId } = document
   const draft = { docType, title, body: JSON.stringify(body) }
-  return (await live.ensureForOrganisation(token, documentId, orgId, draft).catch(() => false)) ? 'live' : 'plain'
+  return (await live.ensureForOrganisation(token, documentId, orgId, draft).catch(() => false)) ? { liveId: documentId } : 'plain'
 }
 
 export default function DocumentOpen({ documentId }: { documentId: string }) {
@@ -39,8 +43,10 @@ export default function DocumentOpen({ documentId }: { documentId: string }) {
     const way = knownWay(documentId)
     return way && { id: documentId, way }
   })
+  const sharedAs = useLiveTwin(documentId)
+  const services = useLiveDocuments()
   const isSignedIn = useAccountStore((state) => !!state.sessionToken)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: signing in may lead to the live editor
+  // biome-ignore lint/correctness/useExhaustiveDependencies: signing in or sharing it may lead to the live editor
   useEffect(() => {
     let isCurrent = true
     chooseWay(documentId).then(
@@ -50,14 +56,14 @@ export default function DocumentOpen({ documentId }: { documentId: string }) {
     return () => {
       isCurrent = false
     }
-  }, [documentId, isSignedIn])
+  }, [documentId, isSignedIn, sharedAs, services])
 
   if (chosen?.id !== documentId) return null
   if (chosen.way === 'widget') return <WidgetFileView key={documentId} fileId={documentId} />
   if (chosen.way === 'plain') return <DocumentView key={documentId} documentId={documentId} />
   return (
     <Suspense>
-      <LiveEditor liveDocId={documentId} />
+      <LiveEditor liveDocId={chosen.way.liveId} />
     </Suspense>
   )
 }

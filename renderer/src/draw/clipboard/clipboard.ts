@@ -60,8 +60,10 @@ export function copyDrawingSelection(editor: DrawEditor, data?: DataTransfer | n
   return done
 }
 
-/** Nothing goes before the clipboard has it. */
-export async function cutDrawingSelection(editor: DrawEditor, data?: DataTransfer | null): Promise<void> {
+/** Nothing goes before the clipboard has it. An undo right after it waits, or it would take back the step before. */
+export const cutDrawingSelection = (editor: DrawEditor, data?: DataTransfer | null): Promise<void> => editor.waitFor(cut(editor, data))
+
+async function cut(editor: DrawEditor, data?: DataTransfer | null): Promise<void> {
   const ids = editableSelection(editor.doc(), editor.get().selection)
   if (editor.get().readOnly || !ids.length) return editor.status('Select something that is not locked or hidden first.')
   const done = copyDrawingSelection(editor, data)

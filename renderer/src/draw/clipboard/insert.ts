@@ -28,7 +28,7 @@ export function centredAt(nodes: readonly DrawNode[], { x, y }: DrawPoint): Draw
 const STEP = 20
 const MOST_STEPS = 30
 /** In the middle of what is seen, and aside from what was pasted there before. */
-function intoView(editor: DrawEditor, nodes: readonly DrawNode[]): DrawNode[] {
+export function intoView(editor: DrawEditor, nodes: readonly DrawNode[]): DrawNode[] {
   const doc = editor.doc()
   const { h, w, x, y } = editor.viewport.visibleRect() ?? activeArtboard(doc)
   const middle = { x: x + w / 2, y: y + h / 2 }

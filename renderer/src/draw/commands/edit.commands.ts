@@ -4,11 +4,13 @@ import { duplicateDrawObjects } from '../../../../shared/draw/ops/arrange.ts'
 import { activeArtboard, idsOnArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { isolationPath } from '../../../../shared/draw/ops/hits.ts'
 import { editableSelection, isSelectable } from '../../../../shared/draw/ops/selection.ts'
+import { selectionFrame } from '../controls/selectionReads.ts'
 import { availabilityOf, type DrawCommand, type DrawMenu, firstReason, guardWhen, notReadOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { enterIsolation, leaveIsolation } from '../isolation/isolation.ts'
 import { deleteChosen, moveChosen } from '../tools/anchorChoice.ts'
 import { finishDrawnPath, isDrawingPath, takeBackAnchor } from '../tools/penPath.ts'
+import { resizeTo } from '../transform/figures.ts'
 
 export const menus: readonly DrawMenu[] = [{ path: 'edit', label: 'Edit', order: 10 }]
 
@@ -49,15 +51,32 @@ function enter(editor: DrawEditor, argument: unknown): void {
   else if (!hit && editor.get().isolation.length) leaveIsolation(editor, isolationPath(editor.get()).length - 1)
 }
 
+/** Ten times as far with Shift. */
+function stepOf(editor: DrawEditor, event: unknown): number {
+  const isFar = typeof event === 'object' && event !== null && 'shiftKey' in event && event.shiftKey === true
+  return (editor.doc().settings.keyIncrement ?? 1) * (isFar ? 10 : 1)
+}
+
 function nudge(id: string, label: string, x: number, y: number): DrawCommand {
   return {
     id: `edit.nudge${id}`,
     label,
     ...withSelection,
     run(editor, event) {
-      const isFar = typeof event === 'object' && event !== null && 'shiftKey' in event && event.shiftKey === true
-      const by = (editor.doc().settings.keyIncrement ?? 1) * (isFar ? 10 : 1)
+      const by = stepOf(editor, event)
       editor.history.commit(moveChosen(editor.get(), x * by, y * by), 'Move')
+    },
+  }
+}
+
+function resize(id: string, label: string, side: 'w' | 'h', by: 1 | -1): DrawCommand {
+  return {
+    id: `edit.${id}`,
+    label,
+    ...withSelection,
+    run(editor, event) {
+      const box = selectionFrame(editor.get())?.box
+      if (box) resizeTo(editor, side, box[side] + by * stepOf(editor, event))
     },
   }
 }
@@ -72,7 +91,7 @@ export const commands: readonly DrawCommand[] = [
     ...availabilityOf(
       firstReason(
         notReadOnly,
-        guardWhen((editor) => editor.history.canUndo() || isDrawingPath(editor.get()), 'There is nothing to undo.'),
+        guardWhen((editor) => editor.history.canUndo() || isDrawingPath(editor.get()) || !editor.isSettled, 'There is nothing to undo.'),
       ),
     ),
     run: (editor) => takeBackAnchor(editor) || editor.settle().then(() => editor.history.undo()),
@@ -139,6 +158,10 @@ export const commands: readonly DrawCommand[] = [
   nudge('Right', 'Move right', 1, 0),
   nudge('Up', 'Move up', 0, -1),
   nudge('Down', 'Move down', 0, 1),
+  resize('narrow', 'Make narrower', 'w', -1),
+  resize('widen', 'Make wider', 'w', 1),
+  resize('lower', 'Make lower', 'h', -1),
+  resize('heighten', 'Make taller', 'h', 1),
   {
     id: 'pen.finish',
     label: 'Finish the path',

@@ -28,8 +28,12 @@ export interface DrawEditor extends DrawServices {
   run(commandId: string, argument?: unknown): void
   /** Keeps the painted pixels of a layer as a step. */
   commitRaster(layerId: string): Promise<void>
-  /** When every stroke that was painted is part of the drawing. */
+  /** When every stroke that was painted is part of the drawing, and every cut is done. */
   settle(): Promise<void>
+  /** Nothing of that is under way. */
+  readonly isSettled: boolean
+  /** What will have changed the drawing by then: undo and whoever closes it wait. */
+  waitFor(work: Promise<unknown>): Promise<void>
   /** The topmost object at a point, groups as a whole; the other one finds the innermost. */
   hitTest(point: DrawPoint): DrawNode | undefined
   hitTestDeep(point: DrawPoint): DrawNode | undefined

@@ -9,6 +9,7 @@ import { offerEditorCommands } from '../../lib/services/commandPalette.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
 import { useDrawClipboard } from '../clipboard/useDrawClipboard.ts'
 import { readHostBody } from '../core/bodies.ts'
+import { keepDrawSteps, recallDrawSteps, takeDrawSteps } from '../core/keptSteps.ts'
 import { allCommands } from '../core/registry.ts'
 import { createDrawStudio, type DrawStudioController } from '../core/studio.ts'
 import { contextMenuEntries } from '../menus/menus.ts'
@@ -27,6 +28,7 @@ function makeStudio(props: () => DocumentEditorProps, focus: () => void) {
   let studio: DrawStudioController
   const services = createDrawServices(props, () => studio, focus)
   studio = createDrawStudio(readHostBody(props().body), services, { readOnly: props().readOnly ?? false })
+  recallDrawSteps(props().documentId, studio)
   return { studio, services }
 }
 
@@ -54,6 +56,11 @@ export function DrawStudio(props: DocumentEditorProps) {
     if (!onDesk) focus()
     return () => services.host.end()
   }, [services, focus, onDesk])
+  useEffect(() => {
+    takeDrawSteps(documentId)
+    // What is just being typed or painted ends with the editor.
+    return () => void studio.settle().then(() => keepDrawSteps(documentId, studio))
+  }, [studio, documentId])
   // A stroke that is still being put into a picture belongs to what is saved.
   useEffect(() => onFlush(() => studio.settle().then(() => settleDocument(documentId))), [studio, documentId])
   useEffect(() => {

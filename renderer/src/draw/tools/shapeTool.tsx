@@ -5,8 +5,11 @@ import type { DrawBox, DrawPathObject, DrawPoint, DrawStroke, ShapeKind } from '
 import { boxBetween } from '../../../../shared/draw/geometry/boxes.ts'
 import { pathToSvgD } from '../../../../shared/draw/geometry/path.ts'
 import { DEFAULT_CORNER, type ShapeParameters, shapeKindPath } from '../../../../shared/draw/geometry/shapes.ts'
+import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { addObjectToLayer } from '../../../../shared/draw/ops/layers.ts'
 import { resolvePaint } from '../../../../shared/draw/render/paint.ts'
+import { intoView } from '../clipboard/insert.ts'
+import type { DrawEditor } from '../core/editor.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import { ACCENT } from './marquee.tsx'
 import type { DrawTool } from './registry.ts'
@@ -59,6 +62,23 @@ function shapeOf(data: ShapeData, { fill, stroke }: Pick<DrawStudioState, 'fill'
   return { id: drawId('obj'), type: 'path', path, fill: paint, ...(line && { stroke: line }), shapeKind, ...parameters }
 }
 
+function keepShape(editor: DrawEditor, shape: DrawPathObject, { id, undoLabel }: Pick<ShapeToolWords, 'id' | 'undoLabel'>): void {
+  const state = editor.get()
+  editor.history.commit(addObjectToLayer(state.doc, shape), undoLabel)
+  editor.select([shape.id])
+  if (state.toolLocked !== id) editor.setTool('select')
+}
+
+/** Of the shorter side of what is seen. */
+const PLACED_SHARE = 0.25
+function shapeInView(editor: DrawEditor, shapeKind: ShapeKind): DrawPathObject {
+  const state = editor.get()
+  const { h, w } = editor.viewport.visibleRect() ?? activeArtboard(state.doc)
+  const side = Math.max(2, Math.round(Math.min(w, h) * PLACED_SHARE))
+  const shape = shapeOf({ shapeKind, from: { x: 0, y: 0 }, to: { x: side, y: shapeKind === 'line' ? 0 : side } }, state)
+  return intoView(editor, [shape])[0] as DrawPathObject
+}
+
 export function makeShapeTool({ id, kind, undoLabel, ...words }: ShapeToolWords): DrawTool {
   return {
     id,
@@ -78,12 +98,9 @@ export function makeShapeTool({ id, kind, undoLabel, ...words }: ShapeToolWords)
       const data = editor.get().gesture?.data as ShapeData
       const { w, h } = boxOf(data)
       if (Math.max(Math.abs(w), Math.abs(h)) <= LEAST) return
-      const state = editor.get()
-      const made = shapeOf(data, state)
-      editor.history.commit(addObjectToLayer(state.doc, made), undoLabel)
-      editor.select([made.id])
-      if (state.toolLocked !== id) editor.setTool('select')
+      keepShape(editor, shapeOf(data, editor.get()), { id, undoLabel })
     },
+    onPlace: (editor) => keepShape(editor, shapeInView(editor, kind), { id, undoLabel }),
     Overlay({ state, k }) {
       if (state.gesture?.toolId !== id) return null
       const { fill, path } = shapeOf(state.gesture.data as ShapeData, state)

@@ -6,6 +6,7 @@ import { clampNumber } from '../../../../shared/draw/doc/values.ts'
 import { boxBetween } from '../../../../shared/draw/geometry/boxes.ts'
 import { activeArtboard, artboardAtPoint } from '../../../../shared/draw/ops/artboards.ts'
 import { addObjectToLayer } from '../../../../shared/draw/ops/layers.ts'
+import type { DrawEditor } from '../core/editor.ts'
 import type { DrawStudioState } from '../core/state.ts'
 import { beginTyping } from '../type/typing.ts'
 import { DashedBox } from './marquee.tsx'
@@ -17,14 +18,27 @@ interface TextData {
 }
 const USUAL_SIZE = 48
 const LEAST_WIDTH = 8
+const MOST_WIDTH = 320
 
 function newText({ doc, fill }: DrawStudioState, { from, to }: TextData): DrawText {
   const box = boxBetween(from, to)
   const isDragged = box.w > LEAST_WIDTH
   const board = artboardAtPoint(doc, from) ?? activeArtboard(doc)
   const fontSize = isDragged && box.h > 12 ? clampNumber(box.h * 0.5, 8, 200) : USUAL_SIZE
-  const place = isDragged ? { x: box.x, y: box.y, w: box.w } : { ...from, w: clampNumber(board.x + board.w - from.x - 8, 80, 320) }
+  const place = isDragged ? { x: box.x, y: box.y, w: box.w } : { ...from, w: clampNumber(board.x + board.w - from.x - 8, 80, MOST_WIDTH) }
   return { id: drawId('obj'), type: 'text', ...place, text: '', fontSize, fill: fill.type === 'none' ? solid(INK) : fill }
+}
+
+function putText(editor: DrawEditor, data: TextData): void {
+  const state = editor.get()
+  const made = editor.text.measure(newText(state, data))
+  const txn = editor.history.begin('Type')
+  txn.preview(addObjectToLayer(state.doc, made))
+  editor.select([made.id])
+  beginTyping(editor, made.id, txn)
+}
+const letGo = (editor: DrawEditor) => {
+  if (editor.get().toolLocked !== 'text') editor.setTool('select')
 }
 
 export default {
@@ -50,14 +64,14 @@ export default {
     if (there?.type === 'text') {
       editor.select([there.id])
       beginTyping(editor, there.id)
-    } else {
-      const made = editor.text.measure(newText(state, data))
-      const txn = editor.history.begin('Type')
-      txn.preview(addObjectToLayer(state.doc, made))
-      editor.select([made.id])
-      beginTyping(editor, made.id, txn)
-    }
-    if (state.toolLocked !== 'text') editor.setTool('select')
+    } else putText(editor, data)
+    letGo(editor)
+  },
+  onPlace(editor) {
+    const { h, w, x, y } = editor.viewport.visibleRect() ?? activeArtboard(editor.doc())
+    const at = { x: Math.round(x + (w - MOST_WIDTH) / 2), y: Math.round(y + (h - USUAL_SIZE) / 2) }
+    putText(editor, { from: at, to: at })
+    letGo(editor)
   },
   Overlay({ k, state: { gesture } }) {
     if (gesture?.toolId !== 'text') return null

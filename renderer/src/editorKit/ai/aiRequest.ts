@@ -1,6 +1,7 @@
-// One question to AI at a time. What it answers is shown before anything changes, and whoever stops it gets no answer any more.
+// One question to AI at a time. What it answers is shown before anything changes; stopping it ends the request itself.
 import { useState } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
+import { stoppable } from '../../lib/api/index.ts'
 
 export interface AiRequestState {
   busy: boolean
@@ -10,7 +11,7 @@ export interface AiRequestState {
 }
 export interface AiRequest {
   readonly store: StoreApi<AiRequestState>
-  /** Undefined when it failed, was stopped, or another one still runs. */
+  /** Undefined when it failed, was stopped, or another one still runs. What `ask` calls first is what ends with `stop`. */
   run<T>(ask: () => Promise<T>): Promise<T | undefined>
   stop(): void
   /** Something that the user can mend before they ask. */
@@ -19,16 +20,16 @@ export interface AiRequest {
 
 export function createAiRequest(): AiRequest {
   const store = createStore<AiRequestState>(() => ({ busy: false, error: null, askedAt: 0 }))
-  let current = 0
+  let current = new AbortController()
   return {
     store,
     async run(ask) {
       if (store.getState().busy) return undefined
-      current += 1
-      const own = current
+      const own = new AbortController()
+      current = own
       store.setState({ busy: true, error: null, askedAt: Date.now() })
       try {
-        const value = await ask()
+        const value = await stoppable(own.signal, ask)
         if (own !== current) return undefined
         store.setState({ busy: false })
         return value
@@ -38,7 +39,8 @@ export function createAiRequest(): AiRequest {
       }
     },
     stop() {
-      current += 1
+      current.abort()
+      current = new AbortController()
       store.setState({ busy: false })
     },
     refuse: (error) => store.setState({ error }),

@@ -22,7 +22,7 @@ import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { type Presentation, PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
-import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { widgetName } from '../../lib/widgetKinds.ts'
 import { EmbedOutput } from './EmbedOutput.tsx'
 import { documentIdOfRef, type EmbedDisplay, hasEmbedOutput, isDocumentRef } from './embed.ts'
 import styles from './WorkWidgetEmbed.module.css'
@@ -138,7 +138,7 @@ export function WorkWidgetEmbed(props: WorkWidgetEmbedProps) {
         : phase.at === 'error'
           ? phase.message
           : null
-  const name = widget && (widget.title.trim() || findWidgetKind(widget.kind)?.label || widget.kind)
+  const name = widget && widgetName(widget)
   const deskTitle = phase.at === 'ready' ? phase.deskTitle : ''
   return (
     <div

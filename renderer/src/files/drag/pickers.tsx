@@ -12,7 +12,7 @@ import { Row } from '../../lib/kit/Row.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
-import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
 import { messageOf } from '../store/browser.ts'
 import { documentIcon } from '../store/kinds.ts'
 import styles from './pickers.module.css'
@@ -24,7 +24,6 @@ interface Group {
 }
 
 const labelOf = ({ kind }: Widget) => findWidgetKind(kind)?.label ?? kind
-const titleOf = (widget: Widget) => widget.title.trim() || labelOf(widget)
 
 async function loadWidgets(): Promise<Group[]> {
   const [nodes, files] = await Promise.all([api.nodes.list(), api.widgetFiles.list()])
@@ -50,7 +49,7 @@ function matching(groups: readonly Group[], query: string): Group[] {
   const has = (text: string) => text.toLowerCase().includes(wanted)
   return groups.flatMap((group) => {
     if (!wanted || has(group.title)) return [group]
-    const widgets = group.widgets.filter((widget) => has(titleOf(widget)) || has(widget.kind))
+    const widgets = group.widgets.filter((widget) => has(widgetName(widget)) || has(widget.kind))
     return widgets.length ? [{ ...group, widgets }] : []
   })
 }
@@ -105,7 +104,7 @@ export function WorkWidgetPickerDialog({ onPick, onClose }: { onPick: (widgetId:
                 key={widget.id}
                 icon={findWidgetKind(widget.kind)?.icon ?? 'widgets'}
                 tone={findWidgetKind(widget.kind)?.tone}
-                label={titleOf(widget)}
+                label={widgetName(widget)}
                 end={labelOf(widget)}
                 onClick={() => onPick(widget.id)}
               />

@@ -3,9 +3,10 @@ import type { HomeSurface, HomeWidgetSlot } from '../types.ts'
 import { homeWidgetDef } from './catalogue.ts'
 import { isReady } from './offered.ts'
 
-/** In this order they fill the grid without a gap; in a column each, the older form of the home screen. */
+/**
+ * In this order they fill the grid without a gap, and in a small window the one thing to do is still seen without scrolling; in a column each, the older form of the home screen. */
 const HOME = {
-  main: ['agenda', 'continue', 'one-thing', 'pulse', 'where-was-i', 'quick'],
+  main: ['agenda', 'one-thing', 'continue', 'pulse', 'where-was-i', 'quick'],
   rail: ['focus-timer', 'new-desk', 'transcribe', 'new-meeting', 'discover'],
 }
 /** Stand in for cards that this build does not have yet, so that no hole stays. */

@@ -1,7 +1,7 @@
 // One written answer at a time. A newer question, or another word in the old one, makes a late answer worthless.
 import { useCallback, useRef, useState } from 'react'
 import type { WorkspaceAnswer } from '../../../../bridge/families/workspace.ts'
-import { api } from '../../lib/api/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import { LEAST_LETTERS } from './useSearch.ts'
 
 export type AskState =
@@ -18,17 +18,19 @@ function stateOf(answer: WorkspaceAnswer): AskState {
 
 export function useAsk() {
   const [state, setState] = useState<AskState>({ kind: 'idle' })
-  const count = useRef(0)
+  const current = useRef<AbortController>(null)
   const forget = useCallback(() => {
-    count.current++
+    current.current?.abort()
     setState({ kind: 'idle' })
   }, [])
   const ask = async (question: string) => {
     if (question.length < LEAST_LETTERS || state.kind === 'asking') return
-    const own = ++count.current
+    const own = new AbortController()
+    current.current = own
     setState({ kind: 'asking' })
-    const next = await api.workspace.ask(question).then(stateOf, (): AskState => ({ kind: 'error', message: FAILED }))
-    if (own === count.current) setState(next)
+    const asked = stoppable(own.signal, () => api.workspace.ask(question))
+    const next = await asked.then(stateOf, (): AskState => ({ kind: 'error', message: FAILED }))
+    if (!own.signal.aborted) setState(next)
   }
   return { state, ask, forget }
 }

@@ -7,7 +7,7 @@ export type Answers = { [F in keyof Api]?: { [M in keyof Api[F]]?: Answer<Api[F]
 
 export interface FakeCore {
   /** Every call and message so far, the newest last. */
-  readonly asked: { channel: string; args: readonly unknown[] }[]
+  readonly asked: { channel: string; args: readonly unknown[]; stop?: AbortSignal }[]
   /** The arguments of each call on one channel. */
   argsOf(channel: string): (readonly unknown[])[]
   /** Sends an event to the page. */
@@ -31,8 +31,8 @@ export function answerCalls(first: Answers = {}): FakeCore {
   }
   answer(first)
   replaceWay({
-    async call(channel, args) {
-      asked.push({ channel, args })
+    async call(channel, args, stop) {
+      asked.push({ channel, args, ...(stop && { stop }) })
       const run = answers.get(channel)
       if (!run) throw new Error(`This test gives no answer to "${channel}".`)
       return run(...args)

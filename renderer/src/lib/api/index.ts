@@ -2,6 +2,7 @@
 import { type Api, makeApi } from '../../../../bridge/api.ts'
 import { link, open } from './link.ts'
 
+export { stoppable } from './link.ts'
 export type { Api }
 export const api: Api = makeApi(link)
 

@@ -2,7 +2,7 @@
 import type { Link } from '../../../../bridge/family.ts'
 import { connect } from '../link/connect.ts'
 
-type Way = Omit<Link, 'os'>
+type Way = Omit<Link, 'os' | 'call'> & { call(channel: string, args: readonly unknown[], stop?: AbortSignal): Promise<unknown> }
 let way: Way | null = null
 let opening: Promise<Way> | null = null
 /** For tests, which have no core. */
@@ -22,10 +22,25 @@ function findSystem(): string {
   return /^Win/.test(navigator.platform) ? 'win32' : 'linux'
 }
 
+let stop: AbortSignal | undefined
+/** The calls that `ask` makes before it first waits end with the signal: down to the request that the core sends for them. */
+export function stoppable<T>(signal: AbortSignal, ask: () => T): T {
+  const before = stop
+  stop = signal
+  try {
+    return ask()
+  } finally {
+    stop = before
+  }
+}
+
 export const link: Link = {
   os: findSystem(),
   // Once open, a call leaves at once: the caller may change its arguments right afterwards.
-  call: (channel, args) => (way ? way.call(channel, args) : open().then((opened) => opened.call(channel, args))),
+  call(channel, args) {
+    const signal = stop
+    return way ? way.call(channel, args, signal) : open().then((opened) => opened.call(channel, args, signal))
+  },
   post: (channel, value) => (way ? way.post(channel, value) : void open().then((opened) => opened.post(channel, value))),
   on(channel, run) {
     if (way) return way.on(channel, run)

@@ -3,7 +3,8 @@ const isList = Array.isArray
 const keysOf = (value: object) => Object.keys(value).filter((key) => (value as Record<string, unknown>)[key] !== undefined)
 
 export function sameBody(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true
+  // Stored, a zero has no sign.
+  if (a === b || Object.is(a, b)) return true
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || isList(a) !== isList(b)) return false
   if (isList(a)) return a.length === (b as unknown[]).length && a.every((value, index) => sameBody(value, (b as unknown[])[index]))
   const keys = keysOf(a)

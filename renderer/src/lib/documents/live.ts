@@ -1,5 +1,6 @@
 // Documents that several people edit at once. The service behind them provides this while it is there.
 import type { ComponentType } from 'react'
+import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
 interface LiveDraft {
   docType: string
@@ -8,14 +9,19 @@ interface LiveDraft {
   body: string
 }
 export interface LiveDocumentServices {
-  create(token: string, draft: LiveDraft): Promise<{ id: string } | null>
+  /** From then on it opens as the shared one. False when the service did not take it. */
+  share(token: string, documentId: string): Promise<boolean>
+  /** Whether a document that was shared can be opened so now. */
+  isStillShared(token: string, documentId: string, liveId: string): Promise<boolean>
   /** The live twin of an organisation's document; false when there can be none. */
   ensureForOrganisation(token: string, documentId: string, orgId: string, draft: LiveDraft): Promise<boolean>
   loadEditor(): Promise<{ default: ComponentType<{ liveDocId: string }> }>
 }
 
-let services: LiveDocumentServices | null = null
-export function provideLiveDocuments(next: LiveDocumentServices | null) {
-  services = next
+const useServices = createWindowStore<{ services: LiveDocumentServices | null }>(() => ({ services: null }))
+export function provideLiveDocuments(services: LiveDocumentServices | null) {
+  useServices.setState({ services })
 }
-export const liveDocuments = (): LiveDocumentServices | null => services
+export const liveDocuments = (): LiveDocumentServices | null => useServices.getState().services
+/** They come after the first screen. */
+export const useLiveDocuments = (): LiveDocumentServices | null => useServices(({ services }) => services)

@@ -26,7 +26,7 @@ export async function answerDialog(event: SiteDialog, element: HTMLElement, addr
   if (!isInSight(element) || asksTooOften(element)) return dialog.cancel()
   const title = `${URL.canParse(address) ? new URL(address).host : 'This site'} says`
   if (messageType === 'prompt') {
-    const text = await askForText({ title, label: body, initial: defaultPromptText })
+    const text = await askForText({ title, label: body, initial: defaultPromptText, isSecret: true })
     if (text === null) dialog.cancel()
     else dialog.ok(text)
   } else if (messageType === 'confirm') {

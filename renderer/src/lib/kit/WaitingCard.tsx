@@ -1,6 +1,7 @@
 // The frame of whatever comes by itself: it waits beside the work, and takes neither the focus nor a key from somebody who is writing.
-import { type FocusEvent, type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { CARD_PRIORITY, useFloatingCardSlot } from '../view/floatingCards.ts'
 import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 import styles from './WaitingCard.module.css'
 
@@ -12,20 +13,21 @@ export interface WaitingCardProps {
   children: ReactNode
 }
 
-/** Several wait below each other. It is there before the first card, or nobody would hear of that one. */
-function column(): HTMLElement {
-  const known = document.querySelector<HTMLElement>(`body > .${styles.column}`)
+/** It is there before the first card, or nobody would hear of that one. */
+function cards(): HTMLElement {
+  const known = document.querySelector<HTMLElement>(`body > .${styles.cards}`)
   if (known) return known
   const made = document.createElement('div')
-  made.className = styles.column ?? ''
+  made.className = styles.cards ?? ''
   made.role = 'status'
   return document.body.appendChild(made)
 }
 
 export function WaitingCard({ onClose, label, testId, children }: WaitingCardProps) {
   const card = useRef<HTMLDivElement>(null)
+  const { visible, bottom, right } = useFloatingCardSlot(useId(), CARD_PRIORITY.call, true, card)
   const close = useRef(onClose)
-  close.current = onClose
+  close.current = visible ? onClose : undefined
   /** For somebody who has come here by the Tab key. */
   const cameFrom = useRef<EventTarget | null>(null)
   useLayoutEffect(() => {
@@ -56,9 +58,19 @@ export function WaitingCard({ onClose, label, testId, children }: WaitingCardPro
   /** A press on its buttons leaves the caret in the text. */
   const keepFocus = (event: MouseEvent) => isEditableTarget(event.target) || event.preventDefault()
   return createPortal(
-    <div ref={card} role="dialog" aria-label={label} data-testid={testId} className={styles.card} onFocus={onFocus} onMouseDown={keepFocus}>
+    <div
+      ref={card}
+      role="dialog"
+      aria-label={label}
+      data-testid={testId}
+      className={styles.card}
+      style={{ bottom, right }}
+      data-hidden={!visible || undefined}
+      onFocus={onFocus}
+      onMouseDown={keepFocus}
+    >
       {children}
     </div>,
-    column(),
+    cards(),
   )
 }

@@ -1,14 +1,15 @@
 // The page's end of the bridge. The core hands address and token to the page's main frame over its debugging pipe;
 // both stay within this module.
 import { inParts, makeJoiner } from '../../../../bridge/parts.ts'
-import { pack, unpack } from '../../../../bridge/wire.ts'
+import { type Packed, pack, unpack } from '../../../../bridge/wire.ts'
 
 export type Remove = () => void
 
 /** Held by the closure of the `api` object; the rest of the page never sees it. */
 export interface PageLink {
   readonly os: 'darwin' | 'win32' | 'linux'
-  call(channel: string, args: readonly unknown[]): Promise<unknown>
+  /** `stop` calls it off: the core then ends what it has begun for it, and answers. */
+  call(channel: string, args: readonly unknown[], stop?: AbortSignal): Promise<unknown>
   post(channel: string, value: unknown): void
   on(channel: string, run: (...values: unknown[]) => void): Remove
 }
@@ -31,6 +32,9 @@ export interface OwnLink extends PageLink {
 declare global {
   var __ombrixHandOver: HandOver | ((given: HandOver) => void) | undefined
 }
+
+/** Of the page's time, for one turn of sending. */
+const SLICE_MS = 6
 
 let linked: Promise<OwnLink> | null = null
 /** Resolves as soon as the core has introduced itself; calls made before the socket is open wait for it. */
@@ -62,7 +66,11 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
   const listeners = new Map<string, Set<(...values: unknown[]) => void>>()
   const askers = new Map<string, (value: unknown) => unknown>()
   const waiting = new Map<number, Waiting>()
-  let queue: ReturnType<typeof pack>[] = []
+  let queue: Packed[] = []
+  /** Timers would wait longer and longer. */
+  const turn = new MessageChannel()
+  turn.port1.onmessage = () => sendQueued()
+  let isResting = false
   let socket: WebSocket
   let last = 0
 
@@ -70,15 +78,16 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
     socket = new WebSocket(address, token)
     socket.binaryType = 'arraybuffer'
     socket.onopen = () => {
-      for (const message of queue) socket.send(message)
-      queue = []
+      sendQueued()
     }
     const join = makeJoiner()
     socket.onmessage = ({ data }) => {
-      const message = typeof data === 'string' ? join(data) : new Uint8Array(data)
+      const message = join(typeof data === 'string' ? data : new Uint8Array(data))
       if (message !== null) receive(unpack(message) as unknown[])
     }
     socket.onclose = () => {
+      // What is left of a message means nothing to the next connection.
+      queue = []
       // What was under way may or may not have been done; only the caller knows whether to ask again.
       for (const call of waiting.values()) call.reject(new Error('The connection to the application was interrupted. Please try again.'))
       waiting.clear()
@@ -86,9 +95,21 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
     }
   }
   const send = (message: unknown[]) => {
-    for (const part of inParts(pack(message))) {
-      if (socket.readyState === WebSocket.OPEN) socket.send(part)
-      else queue.push(part)
+    queue.push(...inParts(pack(message)))
+    if (!isResting || document.visibilityState === 'hidden') sendQueued()
+  }
+  /** A long message takes several turns, so that the window goes on answering; nothing overtakes it. */
+  function sendQueued() {
+    isResting = false
+    const until = performance.now() + SLICE_MS
+    while (queue.length && socket.readyState === WebSocket.OPEN) {
+      socket.send(queue.shift() as Packed)
+      // A hidden page may be gone at any moment.
+      if (queue.length && performance.now() >= until && document.visibilityState !== 'hidden') {
+        isResting = true
+        turn.port2.postMessage(null)
+        return
+      }
     }
   }
 
@@ -126,12 +147,13 @@ function makeLink({ os, socket: address, token, files }: HandOver): OwnLink {
   return {
     os,
     files,
-    call: (channel, args) =>
+    call: (channel, args, stop) =>
       new Promise((resolve, reject) => {
         const key = ++last
         waiting.set(key, { resolve, reject })
         try {
-          send(['call', key, channel, args])
+          send(stop ? ['call', key, channel, args, true] : ['call', key, channel, args])
+          stop?.addEventListener('abort', () => waiting.has(key) && send(['stop', key]), { once: true })
         } catch (error) {
           waiting.delete(key)
           reject(error)

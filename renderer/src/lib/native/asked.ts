@@ -1,23 +1,8 @@
 // What the core asks the user through this window: menus, message boxes and files. One thing of a kind at a time.
+import type { MenuEntry, Submenu } from '../../../../shared/menus.ts'
 import { openLink } from '../link/pageLink.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 
-export type MenuEntry = 'separator' | MenuItem | Submenu
-export interface MenuItem {
-  id: string
-  label: string
-  icon?: string
-  enabled: boolean
-  shortcut?: string
-  shownOnly?: boolean
-  hint?: string
-  hidden?: boolean
-}
-export interface Submenu {
-  label: string
-  icon?: string
-  entries: readonly MenuEntry[]
-}
 export interface Question {
   title: string
   text: string

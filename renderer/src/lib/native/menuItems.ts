@@ -1,8 +1,8 @@
 // The core's menu entries as rows of the window's menu.
 import { keysOfAccelerator, shortcutLabel } from '../../../../shared/commands.ts'
+import type { MenuEntry } from '../../../../shared/menus.ts'
 import { api } from '../api/index.ts'
 import type { ContextMenuItem } from '../menu/items.ts'
-import type { MenuEntry } from './asked.ts'
 
 export const toMenuItems = (entries: readonly MenuEntry[], choose: (id: string) => void): ContextMenuItem[] =>
   entries.flatMap((entry): ContextMenuItem[] => {

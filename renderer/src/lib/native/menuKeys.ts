@@ -1,6 +1,7 @@
 // Shortcuts written in the menu bar act without the menu being open.
 import { keysOfAccelerator } from '../../../../shared/commands.ts'
-import { chooseFromBar, type MenuEntry, type MenuItem, useAsked } from './asked.ts'
+import type { MenuEntry, MenuItem } from '../../../../shared/menus.ts'
+import { chooseFromBar, useAsked } from './asked.ts'
 
 const apple = /^Mac/.test(navigator.platform)
 const numberPad: Readonly<Record<string, string>> = { numadd: 'NumpadAdd', numsub: 'NumpadSubtract' }

@@ -1,7 +1,7 @@
 // Shows the current notice at the lower right, above whatever else stands in that corner.
-import { join } from '../kit/join.ts'
 import { Notice } from '../kit/Notice.tsx'
 import { useUndoStore } from '../undo/undo.ts'
+import { FloatingCard } from '../view/FloatingCard.tsx'
 import styles from './NoticeToast.module.css'
 import { isNoticeWaiting, useNoticeStore } from './notices.ts'
 
@@ -15,7 +15,7 @@ export default function NoticeToast() {
   if (!notice || isWaiting) return null
   const { text, icon = 'check_circle', action } = notice
   return (
-    <div className={join(styles.toast, undoShown && styles.above)} data-testid="notice-toast" data-floating-panel="">
+    <FloatingCard priority="toast" className={styles.toast} data-testid="notice-toast">
       <Notice
         tone={icon in tones ? tones[icon as keyof typeof tones] : 'quiet'}
         icon={icon}
@@ -35,6 +35,6 @@ export default function NoticeToast() {
           {text}
         </span>
       </Notice>
-    </div>
+    </FloatingCard>
   )
 }

@@ -30,6 +30,8 @@ export interface PromptRequest {
   /** "Cancel" unless a word says better what happens. */
   cancelLabel?: string
   danger?: boolean
+  /** What is typed may be a password or a code, and is not kept for the next start. */
+  isSecret?: boolean
 }
 
 interface PromptStore {

@@ -15,6 +15,14 @@ export function writeStored(key: string, value: unknown) {
   }
 }
 
+export function forgetStored(key: string) {
+  try {
+    localStorage.removeItem(key)
+  } catch {
+    // As above.
+  }
+}
+
 /** Whether anything at all stands there, readable or not. */
 export function isStored(key: string): boolean {
   try {

@@ -45,6 +45,9 @@ const FIRST_WAIT_MS = 3000
 const LONGEST_WAIT_MS = 30_000
 const MOST_RECHECKS = 11
 
+const NO_KEYRING =
+  'OS secure storage is unavailable, so the session cannot be saved securely on this device. Nothing was sent. Unlock or install the system keyring and try again.'
+
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 export const useAccountStore = createWindowStore<AccountState>((set, get) => {
@@ -84,6 +87,12 @@ export const useAccountStore = createWindowStore<AccountState>((set, get) => {
     return null
   }
 
+  /** Asked before the service: it would make an account, or a session, that nobody can use here. */
+  async function whyNotKept(): Promise<string | null> {
+    const isPossible = await api.account.canSaveSession().catch(() => true)
+    return isPossible === false ? NO_KEYRING : null
+  }
+
   return {
     bootStatus: 'idle',
     sessionToken: null,
@@ -113,16 +122,22 @@ export const useAccountStore = createWindowStore<AccountState>((set, get) => {
       set({ bootStatus: 'ready' })
     },
     async signup(fields) {
+      const obstacle = await whyNotKept()
+      if (obstacle) return { ok: false, error: obstacle, code: 'SERVER' }
       const result = await signUp(fields)
       const error = await keep(result, fields.email, fields.password)
       return error ? { ok: false, error, code: 'SERVER' } : result
     },
     async login(fields) {
+      const obstacle = await whyNotKept()
+      if (obstacle) return { ok: false, error: obstacle, code: 'SERVER' }
       const result = await logIn(fields)
       const error = await keep(result, fields.email, fields.password)
       return error ? { ok: false, error, code: 'SERVER' } : result
     },
     async restore(fields) {
+      const obstacle = await whyNotKept()
+      if (obstacle) return { ok: false, error: obstacle, message: obstacle, twoFactorRequired: false }
       const result = await restoreAccount(fields)
       const error = await keep(result, fields.email, fields.password)
       return error ? { ok: false, error, message: error, twoFactorRequired: false } : result

@@ -7,6 +7,7 @@ import { applyDeviceLayout, captureDeviceLayout } from '../deskGeometry/deviceLa
 import { clampZoom } from '../deskGeometry/view.ts'
 import { onFlush } from '../link/flush.ts'
 import { useAccountStore } from './account.ts'
+import { keepWritten } from './keepWritten.ts'
 import { unlessSame, withOwnFields } from './pendingWrites.ts'
 import { tellWidgetChange } from './widgetChanges.ts'
 import type { GetWidgets, SetWidgets, WidgetState } from './widgetState.ts'
@@ -110,7 +111,7 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
   const refresh = async (deskId: string) => {
     set({ loadingFor: deskId })
     try {
-      const listed = await api.widgets.listByTask(deskId)
+      const listed = await keepWritten(await api.widgets.listByTask(deskId), get().deskId === deskId ? get().widgets : [])
       const { loadingFor, widgets, customLayout } = get()
       if (loadingFor !== deskId) return
       const merged = merge(listed, widgets)

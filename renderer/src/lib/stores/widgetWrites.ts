@@ -7,7 +7,7 @@ import { api } from '../api/index.ts'
 import { hasGeometry, isFreeStanding, splitGeometry } from '../deskGeometry/deviceLayout.ts'
 import { describeWidgetRemoval } from '../deskGeometry/removalWording.ts'
 import { fitToView } from '../deskGeometry/viewport.ts'
-import { flushDrafts } from '../drafts.ts'
+import { endWriting, flushDrafts } from '../drafts.ts'
 import { useNoticeStore } from '../notice/notices.ts'
 import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 import { findWidgetKind } from '../widgetKinds.ts'
@@ -77,6 +77,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
   }
 
   const deleteAndDrop = async (widget: Widget) => {
+    endWriting(widget.id)
     await api.widgets.delete(widget.id)
     drop(widget.id)
     tellWidgetChange(widget, { type: 'removed', isOpen: isOpen(widget.taskId) })
@@ -191,6 +192,7 @@ export function widgetWrites(set: SetWidgets, get: GetWidgets): Writes {
           // Its file goes with it unless somebody has put that on another desk since.
           trashedFile = !!fileId && (await api.widgetFiles.instances(fileId)).every((instance) => instance.id === widget.id)
           if (!trashedFile || !fileId) return deleteAndDrop(latest)
+          endWriting(widget.id)
           await api.widgetFiles.trash(fileId)
           drop(widget.id)
           tellWidgetChange(latest, { type: 'removed', isOpen: isOpen(taskId) })

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { SymbolIcon } from '../icons/SymbolIcon.tsx'
 import { Button } from '../kit/Button.tsx'
 import { IconButton } from '../kit/IconButton.tsx'
+import { FloatingCard } from '../view/FloatingCard.tsx'
 import styles from './UndoToast.module.css'
 import { type UndoToast as Toast, useUndoStore } from './undo.ts'
 
@@ -28,7 +29,7 @@ export default function UndoToast() {
   const icon = toast.kind === 'action' ? (toast.entry.toastIcon ?? 'delete') : toast.failed ? 'error' : toast.kind
   const action = entry?.toastAction
   return (
-    <div className={styles.toast} role="status" data-testid="undo-toast">
+    <FloatingCard priority="toast" className={styles.toast} role="status" data-testid="undo-toast">
       <SymbolIcon name={icon} className={styles.icon} />
       <span className={styles.label} data-testid="undo-toast-label">
         {wordsOf(toast)}
@@ -53,6 +54,6 @@ export default function UndoToast() {
           <IconButton small icon="close" label="Dismiss" onClick={dismiss} />
         </>
       )}
-    </div>
+    </FloatingCard>
   )
 }

@@ -1,13 +1,14 @@
-// The cards that float in the lower right corner: one above the other, clear of the corner's own controls.
-import { type RefObject, useEffect, useSyncExternalStore } from 'react'
+// Whatever comes by itself stands in one column in the lower right corner: beside the assistant, one card above the other.
+import { type RefObject, useLayoutEffect, useSyncExternalStore } from 'react'
 import { toStyleLength } from '../kit/place.ts'
 
-/** The lowest stands nearest the corner. */
-export const CARD_PRIORITY = { call: 0, toast: 1, featureSpotlight: 2 } as const
-const RIGHT = 16
+/** The lowest stands nearest the corner. What goes soonest comes last, so that it moves nothing when it comes and goes. */
+export const CARD_PRIORITY = { call: 0, question: 1, featureSpotlight: 2, toast: 3 } as const
+/** What the column keeps clear of carries this attribute. */
+const OBSTACLES = '[data-card-obstacle]'
+const MARGIN = 16
 const GAP = 12
-const TOP_MARGIN = 16
-const LOWEST = 24
+const BARS = ['--bar-tray', '--bar-footer']
 
 interface Slot {
   priority: number
@@ -19,6 +20,13 @@ export interface CardPlace {
   right: number
   visible: boolean
 }
+interface Room {
+  width: number
+  height: number
+  /** Where the column begins. */
+  right: number
+  bottom: number
+}
 const slots = new Map<string, Slot>()
 const subscribers = new Set<() => void>()
 let places: ReadonlyMap<string, CardPlace> = new Map()
@@ -27,65 +35,99 @@ let frame: number | null = null
 const isSame = (one: CardPlace | undefined, other: CardPlace) =>
   one?.bottom === other.bottom && one.right === other.right && one.visible === other.visible
 
-export function layOut(cards: ReadonlyMap<string, Slot>, lowest: number, height: number): Map<string, CardPlace> {
+/** Where the window is too low for all of them, they go on in a second column to the left. */
+export function layOut(cards: ReadonlyMap<string, Slot>, room: Room): Map<string, CardPlace> {
   const next = new Map<string, CardPlace>()
-  let bottom = lowest
-  for (const [id, slot] of [...cards].sort(([, one], [, other]) => one.priority - other.priority)) {
-    const visible = bottom + slot.height + TOP_MARGIN <= height
-    next.set(id, { bottom, right: RIGHT, visible })
-    if (visible) bottom += slot.height + GAP
+  let { right, bottom } = room
+  let widest = 0
+  for (const [id, { width, height }] of [...cards].sort(([, one], [, other]) => one.priority - other.priority)) {
+    if (widest && bottom + height + MARGIN > room.height) {
+      right += widest + GAP
+      bottom = room.bottom
+      widest = 0
+    }
+    next.set(id, { bottom, right, visible: right === room.right || right + width + MARGIN <= room.width })
+    bottom += height + GAP
+    widest = Math.max(widest, width)
   }
   return next
 }
 
+function findRoom(): Room {
+  const [width, height] = [toStyleLength(innerWidth), toStyleLength(innerHeight)]
+  const bars = getComputedStyle(document.documentElement)
+  const bottom = BARS.reduce((sum, name) => sum + (Number.parseFloat(bars.getPropertyValue(name)) || 0), GAP)
+  const widest = Math.max(0, ...[...slots.values()].map((slot) => slot.width))
+  let right = MARGIN
+  for (const obstacle of document.querySelectorAll(OBSTACLES)) {
+    const box = obstacle.getBoundingClientRect()
+    sizes?.observe(obstacle)
+    const beside = width - toStyleLength(box.left) + GAP
+    // What fills the window leaves nothing beside it: the cards lie over it.
+    if (box.width && beside + widest + MARGIN <= width) right = Math.max(right, beside)
+  }
+  return { width, height, right, bottom }
+}
+
 function pass() {
+  if (frame !== null) cancelAnimationFrame(frame)
   frame = null
-  const corner = Number.parseFloat(document.documentElement.style.getPropertyValue('--zv-corner-stack-bottom'))
-  const next = layOut(slots, Number.isFinite(corner) ? corner : LOWEST, toStyleLength(innerHeight))
+  const next = layOut(slots, findRoom())
   if (next.size === places.size && [...next].every(([id, place]) => isSame(places.get(id), place))) return
   places = next
-  for (const run of subscribers) run()
+  for (const run of [...subscribers]) run()
 }
 /** Once a frame at most. */
 const soon = () => {
-  if (frame === null) frame = requestAnimationFrame(pass)
+  frame ??= requestAnimationFrame(pass)
 }
 
+let sizes: ResizeObserver | undefined
 let stopWatching: (() => void) | undefined
 function watch() {
-  // The corner's controls tell their height there.
+  sizes = new ResizeObserver(soon)
+  // The assistant's button tells there that it comes, goes and moves.
   const observer = new MutationObserver(soon)
   observer.observe(document.documentElement, { attributes: true, attributeFilter: ['style'] })
   addEventListener('resize', soon)
   stopWatching = () => {
     observer.disconnect()
+    sizes?.disconnect()
     removeEventListener('resize', soon)
     stopWatching = undefined
   }
 }
 function put(id: string, slot: Slot | null) {
+  const isNew = !slots.has(id)
   if (slot) slots.set(id, slot)
   else slots.delete(id)
+  document.documentElement.classList.toggle('zv-cards-shown', slots.size > 0)
   if (slots.size && !stopWatching) watch()
   if (!slots.size) stopWatching?.()
-  soon()
+  // A new card is never seen anywhere but in its place.
+  if (slot && isNew) pass()
+  else soon()
 }
 
 const subscribe = (run: () => void) => {
   subscribers.add(run)
   return () => void subscribers.delete(run)
 }
-const FIRST: CardPlace = { bottom: 0, right: RIGHT, visible: true }
+const FIRST: CardPlace = { bottom: 0, right: MARGIN, visible: true }
 const HIDDEN: CardPlace = { ...FIRST, visible: false }
 
 export function useFloatingCardSlot(id: string, priority: number, enabled: boolean, element: RefObject<HTMLElement | null>): CardPlace {
   const place = useSyncExternalStore(subscribe, () => places.get(id))
-  useEffect(() => {
+  useLayoutEffect(() => {
     const card = element.current
     if (!enabled || !card) return
+    let known = ''
     const measure = () => {
       const { width, height } = card.getBoundingClientRect()
-      put(id, { priority, width: Math.ceil(toStyleLength(width)), height: Math.ceil(toStyleLength(height)) })
+      const slot = { priority, width: Math.ceil(toStyleLength(width)), height: Math.ceil(toStyleLength(height)) }
+      if (known === `${slot.width} ${slot.height}`) return
+      known = `${slot.width} ${slot.height}`
+      put(id, slot)
     }
     const observer = new ResizeObserver(measure)
     observer.observe(card)

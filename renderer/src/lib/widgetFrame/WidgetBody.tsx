@@ -9,9 +9,16 @@ import { WidgetErrorBoundary } from './WidgetErrorBoundary.tsx'
 
 /** The content at rest, inside the frame. */
 export function WidgetAtRest({ widget, children }: { widget: Widget; children?: ReactNode }) {
-  const Header = bodyOfKind(widget.kind)?.restHeader
+  const body = bodyOfKind(widget.kind)
+  const Header = body?.restHeader
+  const Aside = body?.restAside
   return (
-    <WidgetBodyFrame widget={widget} header={Header && <Header widget={widget} />} atRest>
+    <WidgetBodyFrame
+      widget={widget}
+      header={Header && <Header widget={widget} />}
+      aside={Aside && <Aside widget={widget} />}
+      atRest={body?.isWholeAtRest?.(widget) ? 'whole' : true}
+    >
       {children ?? <RestContent widget={widget} />}
     </WidgetBodyFrame>
   )

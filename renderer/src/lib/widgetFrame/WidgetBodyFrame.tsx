@@ -27,8 +27,8 @@ export interface WidgetBodyFrameProps {
   inline?: boolean
   /** Runs to the edges: tables, pages, pictures. */
   flush?: boolean
-  /** A picture of the content, until the body is there. */
-  atRest?: boolean
+  /** A picture of the content, until the body is there; a "whole" one lacks nothing that can be seen. */
+  atRest?: boolean | 'whole'
   className?: string
   style?: CSSProperties
   children?: ReactNode

@@ -3,10 +3,9 @@ import type { AccessAfter, EndOfAccess } from '../../../../shared/meetings/acces
 import type { ArtifactOrigin } from '../../../../shared/meetings/origin.ts'
 import type { KeptBack, ShareSnapshot } from '../../../../shared/sharing/snapshot.ts'
 import { api } from '../../lib/api/index.ts'
-import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { createLiveDocument, firstUpdate, inviteToLiveDocByEmail, isLiveOfficeKind } from '../../liveDocuments/index.ts'
+import { inviteToLiveDocByEmail, isLiveOfficeKind, shareDocument } from '../../liveDocuments/index.ts'
 import { captureDeskShareSnapshot, captureDocumentShareSnapshot, shareDeskLive, useShareLinkStore } from '../../sharing/index.ts'
 
 export type AccessLevel = 'view-once' | 'collaborate'
@@ -100,26 +99,21 @@ async function shareDesk({ addresses, after = 'downgrade-view' }: Wish, rootId: 
 
 async function shareLive(wish: Wish, origin: Exclude<ArtifactOrigin, { kind: 'desk' }>, token: string): Promise<ShareResult | null> {
   const { addresses, after = 'downgrade-view' } = wish
-  // What was typed last belongs to it.
-  await settleDocument(origin.id)
-  const document = await api.documents.get(origin.id)
-  if (!document) return null
-  const { docType, title } = document
-  const body = JSON.stringify(document.body)
-  const live = await createLiveDocument(token, { docType, title, body, update: await firstUpdate(docType, body) })
-  if (!live) return null
+  const live = await shareDocument(token, origin.id)
+  if (!live.ok) return null
+  const { liveId } = live
   const accountIds: string[] = []
   const strangers: string[] = []
   const failed: string[] = []
   for (const address of addresses) {
-    const invited = await inviteToLiveDocByEmail(token, live.id, address, 'editor')
+    const invited = await inviteToLiveDocByEmail(token, liveId, address, 'editor')
     if (!invited.ok) failed.push(address)
     else if (invited.accountId) accountIds.push(invited.accountId)
     else strangers.push(address)
   }
-  if (after !== 'keep' && accountIds.length) await remember({ kind: 'live', id: live.id, after, title, accountIds })
+  if (after !== 'keep' && accountIds.length) await remember({ kind: 'live', id: liveId, after, title: origin.title, accountIds })
   const rest = await shareByLink({ ...wish, addresses: strangers })
-  return { shared: accountIds.length + rest.shared, emailed: rest.emailed, failed: [...failed, ...rest.failed], liveDocId: live.id }
+  return { shared: accountIds.length + rest.shared, emailed: rest.emailed, failed: [...failed, ...rest.failed], liveDocId: liveId }
 }
 
 export async function shareWithAttendees(wish: Wish): Promise<ShareResult> {

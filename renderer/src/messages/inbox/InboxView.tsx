@@ -1,6 +1,8 @@
 // What others have for the user: news in chats, shared things, and requests to be in touch.
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import type { Node } from '../../../../shared/records/node.ts'
 import type { InboxItem } from '../../../../shared/service/accounts.ts'
+import { ConfirmAddress } from '../../account/index.ts'
 import { formatTimeOrDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Badge } from '../../lib/kit/Badge.tsx'
@@ -11,20 +13,27 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { acceptShare } from '../../lib/services/shareDialog.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import styles from './inbox.module.css'
+import { isSharedByOthers, openSharedNode, useArrivedDesks } from './sharedDesks.ts'
+
+/** What comes from the service, and desks, which this computer knows itself. */
+type Entry = InboxItem | (Omit<InboxItem, 'kind'> & { kind: 'desk'; node: Node })
 
 const ROW_DELAY_MS = 35
 const LONGEST_DELAY_MS = 350
 
-function iconOf({ kind, convKind }: InboxItem): string {
+function iconOf({ kind, convKind }: Entry): string {
   if (kind === 'contact-request') return 'person_add'
   return kind === 'message' && convKind !== 'space' ? 'chat' : 'folder_shared'
 }
 
-async function open({ kind, id }: InboxItem): Promise<void> {
+async function open(entry: Entry): Promise<void> {
+  const { kind, id } = entry
+  if (entry.kind === 'desk') return openSharedNode(entry.node)
   if (kind === 'message') {
     useViewStore.getState().goMessages()
     return useMessagingStore.getState().openConversation(id)
@@ -37,7 +46,25 @@ async function open({ kind, id }: InboxItem): Promise<void> {
   }
 }
 
-function Row({ item, delay }: { item: InboxItem; delay: number }) {
+function useSharedDesks(): Entry[] {
+  const nodes = useNodeStore((state) => state.nodes)
+  const arrived = useArrivedDesks((state) => state.arrived)
+  return useMemo(
+    () =>
+      nodes.filter(isSharedByOthers).map((node) => ({
+        kind: 'desk',
+        node,
+        id: node.id,
+        title: node.title || 'Untitled desk',
+        preview: `@${node.sharedFromHandle} shares this ${node.kind === 'folder' ? 'room' : 'desk'} with you.`,
+        ts: arrived[node.id]?.at ?? node.updatedAt,
+        unread: arrived[node.id]?.isOpened === false ? 1 : 0,
+      })),
+    [nodes, arrived],
+  )
+}
+
+function Row({ item, delay }: { item: Entry; delay: number }) {
   const { kind, id, title, preview, ts, unread } = item
   const [busy, setBusy] = useState(false)
   const { acceptContactRequest, declineContactRequest } = useMessagingStore.getState()
@@ -90,6 +117,7 @@ function Row({ item, delay }: { item: InboxItem; delay: number }) {
 export default function InboxView() {
   const accountId = useAccountStore(({ account }) => account?.id)
   const items = useMessagingStore((state) => state.inboxItems)
+  const desks = useSharedDesks()
   const { refreshInbox } = useMessagingStore.getState()
   useEffect(() => {
     if (accountId) void refreshInbox()
@@ -108,7 +136,7 @@ export default function InboxView() {
       </div>
     )
   }
-  const sorted = [...items].sort((one, other) => other.ts - one.ts)
+  const sorted = [...items, ...desks].sort((one, other) => other.ts - one.ts)
   return (
     <div className={styles.page}>
       <PageHeader
@@ -120,6 +148,7 @@ export default function InboxView() {
           </Button>
         }
       />
+      <ConfirmAddress />
       {sorted.length === 0 ? (
         <EmptyState icon="inbox" title="Your OmbrixInbox is clear.">
           No new chat, shared items, or contact requests right now. Email lives in Mail.

@@ -1,5 +1,7 @@
 // Everything in the channels that waits for the user.
 import type { Briefing } from '../../../../shared/service/messages.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useMessagingStore } from '../store/messagingStore.ts'
 import { goToMessage } from './goTo.ts'
 import { PanelFrame, PanelRow } from './PanelFrame.tsx'
 import styles from './panels.module.css'
@@ -29,6 +31,7 @@ const sectionsOf = ({ mentions, pendingProposals, questions, actions }: Briefing
 
 export default function BriefingPanel() {
   const { loaded, load } = useChatResult('fetchBriefing', {})
+  const requests = useMessagingStore((state) => state.inboxItems).filter(({ kind }) => kind === 'contact-request')
   const sections = loaded.state === 'ready' ? sectionsOf(loaded.result).filter(([, entries]) => entries.length) : []
   return (
     <PanelFrame title="Needs you">
@@ -41,7 +44,17 @@ export default function BriefingPanel() {
           </button>
         </p>
       )}
-      {loaded.state === 'ready' && !sections.length && (
+      {requests.length > 0 && (
+        <section>
+          <h3>
+            Contact requests <small>{requests.length}</small>
+          </h3>
+          {requests.map(({ id, title, preview }) => (
+            <PanelRow key={id} title={title} detail={preview} onClick={() => useViewStore.getState().goInbox()} />
+          ))}
+        </section>
+      )}
+      {loaded.state === 'ready' && !sections.length && !requests.length && (
         <p>Nothing needs you right now. No unread mentions, no proposals waiting, no open questions in your channels.</p>
       )}
       {sections.map(([title, entries]) => (

@@ -4,6 +4,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
+import { pulseOf, tierOf, weighWidgets } from '../../lib/services/deskLoad.ts'
 import { useOpenDeskId } from '../../lib/services/openDesk.ts'
 import { bringBack, parkEverything } from '../../lib/services/parkDesk.ts'
 import { playConfirmCue, playDismissCue } from '../../lib/sound/sounds.ts'
@@ -11,7 +12,6 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import styles from './load.module.css'
-import { pulseOf, tierOf, weighWidgets } from './load.ts'
 
 const FULL = 14
 

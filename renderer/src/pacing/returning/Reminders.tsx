@@ -1,4 +1,4 @@
-// Two quiet words at the foot of the window, never both at once: a way back into the desk, and a pause after a long run.
+// Two quiet words beside the work, never both at once: a way back into the desk, and a pause after a long run.
 import { useEffect, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -8,6 +8,7 @@ import { useNoOtherModalOpen } from '../../lib/prompt/useNoOtherModalOpen.ts'
 import { openDeskId, useOpenDeskId } from '../../lib/services/openDesk.ts'
 import { playConfirmCue, playDismissCue } from '../../lib/sound/sounds.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { FloatingCard } from '../../lib/view/FloatingCard.tsx'
 import { formatMinutes } from '../insights/summary.ts'
 import pills from '../session/session.module.css'
 import { useDriftStore, useStreakStore } from './attention.ts'
@@ -21,16 +22,11 @@ export default function Reminders() {
   const away = useDriftStore((state) => state.driftedForMs)
   const isStretching = useStreakStore((state) => state.stretchEndsAt !== null)
   const deskId = useOpenDeskId()
-  useEffect(() => {
-    // What the desk proposes at the same place waits.
-    document.documentElement.classList.toggle('reminder-shown', free)
-    return () => document.documentElement.classList.remove('reminder-shown')
-  }, [free])
   if (!free) return null
   return (
-    <div className={styles.foot} role="status" data-testid="reminders">
+    <FloatingCard priority="featureSpotlight" role="status" data-testid="reminders">
       {away !== null && deskId && !isStretching ? <WelcomeBackPrompt deskId={deskId} awayMs={away} /> : <StreakBreakBanner />}
-    </div>
+    </FloatingCard>
   )
 }
 

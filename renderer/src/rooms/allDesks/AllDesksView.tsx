@@ -8,11 +8,12 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { listDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { VirtualRows } from '../list/VirtualRows.tsx'
 import { AllDesksRow } from './AllDesksRow.tsx'
 import styles from './AllDesksView.module.css'
-import { BUCKETS, type DeskBucket, type DeskSort, inDeskBucket, listDesks, SORTS, sortDesks } from './deskBuckets.ts'
+import { BUCKETS, type DeskBucket, type DeskSort, inDeskBucket, SORTS, sortDesks } from './deskBuckets.ts'
 
 const BUCKET_NAMES: Record<DeskBucket, [label: string, icon: string]> = {
   today: ['Today', 'today'],

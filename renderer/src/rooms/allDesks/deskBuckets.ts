@@ -12,12 +12,6 @@ export type DeskSort = (typeof SORTS)[number]
 
 const isOverdue = (desk: Node, now: number) => resolveDueInfo(desk.dueDate, now)?.overdue ?? false
 
-/** Desks alone: a task below another desk is part of that one. */
-export function listDesks(nodes: readonly Node[]): Node[] {
-  const tasks = new Set(nodes.filter(({ kind }) => kind === 'task').map(({ id }) => id))
-  return nodes.filter(({ kind, parentId, archived }) => kind === 'task' && (archived || !tasks.has(parentId ?? '')))
-}
-
 export function inDeskBucket(desk: Node, bucket: DeskBucket, now: number): boolean {
   if (bucket === 'done') return desk.status === 'done'
   if (desk.status === 'done' || desk.status === 'parked') return false

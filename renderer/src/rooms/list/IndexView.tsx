@@ -1,5 +1,5 @@
 // A screen of many things of one kind: searched, filtered, grouped, selected and put in order, in the way the user likes to see them.
-import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
@@ -11,6 +11,7 @@ import styles from './IndexView.module.css'
 import type { ListTools } from './items.tsx'
 import { Board, Gallery, ItemTable, List, Timeline } from './modes.tsx'
 import { type IndexViewConfig, MODES, type Mode } from './types.ts'
+import { useCards, useFresh } from './useCards.ts'
 
 const MODE_OPTIONS: { value: Mode; label: string; icon: string }[] = [
   { value: 'gallery', label: 'Gallery', icon: 'grid_view' },
@@ -28,33 +29,6 @@ function useKept(key: string, fallback: string): [string, (value: string) => voi
     localStorage.setItem(key, next)
   }
   return [value, keep]
-}
-
-function useCards(page: HTMLElement | null): { columns: number; cardWidth: number } {
-  const [width, setWidth] = useState(1000)
-  useLayoutEffect(() => {
-    if (!page) return
-    const measure = () => {
-      const { paddingLeft, paddingRight } = getComputedStyle(page)
-      setWidth(page.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight) || 1000)
-    }
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(page)
-    return () => observer.disconnect()
-  }, [page])
-  const columns = width < 620 ? 2 : width < 940 ? 3 : 4
-  return { columns, cardWidth: Math.floor((width - (columns - 1) * 12) / columns) }
-}
-
-/** True for the moment in which the first things come in one after the other; what scrolling brings is simply there. */
-function useFresh(): boolean {
-  const [fresh, setFresh] = useState(true)
-  useEffect(() => {
-    const timer = setTimeout(() => setFresh(false), 800)
-    return () => clearTimeout(timer)
-  }, [])
-  return fresh
 }
 
 export function IndexView<T>(config: IndexViewConfig<T>) {

@@ -23,7 +23,7 @@ export function openItem<T>({ config, isSelecting, toggle }: ListTools<T>, item:
 }
 
 export const menuOn =
-  <T,>({ itemMenu }: IndexViewConfig<T>, item: T) =>
+  <T,>({ itemMenu }: Pick<IndexViewConfig<T>, 'itemMenu'>, item: T) =>
   (event: MouseEvent) => {
     const rows = itemMenu?.(item) ?? []
     if (!rows.length) return
@@ -75,7 +75,9 @@ export function SelectionMark<T>({ tools: { config, isSelecting, selected }, ite
   return <SymbolIcon name={on ? 'check_circle' : 'circle'} filled={on} size={20} className={on ? styles.markOn : styles.mark} />
 }
 
-export function QuickActions<T>({ config, item }: { config: IndexViewConfig<T>; item: T }) {
+type MenuOfItem<T> = Pick<IndexViewConfig<T>, 'itemMenu' | 'itemActions' | 'titleOf'>
+
+export function QuickActions<T>({ config, item }: { config: MenuOfItem<T>; item: T }) {
   const actions = config.itemActions?.(item) ?? []
   return (
     <span className={styles.quick}>

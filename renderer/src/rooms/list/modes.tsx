@@ -16,7 +16,7 @@ export interface ModeProps<T> {
   scroller: HTMLElement | null
 }
 
-const delay = (index: number) => ({ '--index': Math.min(index, 10) }) as CSSProperties
+export const delay = (index: number) => ({ '--index': Math.min(index, 10) }) as CSSProperties
 const Head = ({ label, count }: { label: string; count: number }) => (
   <h2 className={styles.groupHead}>
     {label || 'Ungrouped'} <span>{count}</span>
@@ -24,7 +24,7 @@ const Head = ({ label, count }: { label: string; count: number }) => (
 )
 
 /** Around and below the picture of a card. */
-const FRAME = 12
+export const FRAME = 12
 const LINE = 16
 
 const CardMeta = <T,>({ config, item }: { config: IndexViewConfig<T>; item: T }) => (

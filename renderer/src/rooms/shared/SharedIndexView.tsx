@@ -50,6 +50,7 @@ export default function SharedIndexView() {
       title: 'Paste a share link',
       placeholder: 'https://example.org/share/…',
       confirmLabel: 'Add share',
+      isSecret: true,
     })
     if (!text?.trim()) return
     const link = parseShareLink(text)

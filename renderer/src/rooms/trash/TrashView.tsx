@@ -110,7 +110,7 @@ export default function TrashView() {
           What is in it is still there.
         </EmptyState>
       )}
-      {listing.state === 'ready' && !entries.length && (
+      {listing.state === 'ready' && !entries.length && elsewhere && (
         <EmptyState icon="delete" title={elsewhere.length ? 'No desks and rooms in the Trash' : 'Trash is empty'}>
           {elsewhere.length ? 'What else you threw away is below.' : 'Nothing is waiting to be purged.'}
         </EmptyState>
@@ -154,11 +154,11 @@ export default function TrashView() {
           ))}
         </ul>
       )}
-      {elsewhere.length > 0 && (
+      {elsewhere && elsewhere.length > 0 && (
         <ul className={join(styles.list, styles.elsewhere)} aria-label="Also in the Trash">
           {elsewhere.map(({ label, icon, count, open }) => (
             <li key={label}>
-              <Row icon={icon} label={label} end={count} onClick={open} />
+              <Row icon={icon} label={label} end={count ?? 'Could not be read'} onClick={open} />
             </li>
           ))}
         </ul>
@@ -166,7 +166,7 @@ export default function TrashView() {
       <p className={styles.about}>
         Deleted rooms and desks stay here for 7 days, then purge automatically — what Ombrix learned from them stays either way. Restoring
         brings everything back exactly as it was. “Delete permanently” erases the item AND its memory, right now; attention items always
-        survive and move to your Attention page.
+        survive and move to Focus.
       </p>
     </div>
   )
@@ -175,33 +175,38 @@ export default function TrashView() {
 interface Elsewhere {
   label: string
   icon: string
-  count: number
+  /** Null when that trash could not be read. */
+  count: number | null
   open: () => void
 }
 
-/** Files and documents have a trash of their own: whoever looks here for a note is led there. */
-function useElsewhere(): Elsewhere[] {
-  const [counts, setCounts] = useState({ files: 0, documents: 0 })
+/** Files and documents have a trash of their own: whoever looks here for a note is led there. Null until they have answered. */
+function useElsewhere(): readonly Elsewhere[] | null {
+  const [counts, setCounts] = useState<{ files: number | null; documents: number | null } | null>(null)
   useEffect(() => {
     let isHere = true
-    const count = (reading: Promise<readonly unknown[]>) =>
-      reading.then(
-        ({ length }) => length,
-        (error: unknown) => {
-          console.warn('[trash] another trash could not be counted', error)
-          return 0
-        },
-      )
-    void Promise.all([count(api.fileManager.listTrashed()), count(api.documents.listTrashed())]).then(
-      ([files, documents]) => isHere && setCounts({ files, documents }),
-    )
+    const read = async <T,>(listing: Promise<readonly T[]>) => {
+      try {
+        return await listing
+      } catch (error) {
+        console.warn('[trash] another trash could not be read', error)
+        return null
+      }
+    }
+    void Promise.all([read(api.fileManager.listTrashed()), read(api.documents.listTrashed())]).then(([files, documents]) => {
+      // A document that was filed lies in both.
+      const filed = new Set(files?.flatMap((entry) => (entry.kind === 'doc' ? [entry.docId] : [])))
+      const others = documents?.filter(({ id }) => !filed.has(id))
+      if (isHere) setCounts({ files: files?.length ?? null, documents: others?.length ?? null })
+    })
     return () => {
       isHere = false
     }
   }, [])
+  if (!counts) return null
   const { goFiles, goDocuments } = useViewStore.getState()
   return [
     { label: 'Notes and files', icon: 'folder', count: counts.files, open: () => goFiles({ inTrash: true }) },
     { label: 'Documents', icon: 'description', count: counts.documents, open: goDocuments },
-  ].filter(({ count }) => count > 0)
+  ].filter(({ count }) => count !== 0)
 }

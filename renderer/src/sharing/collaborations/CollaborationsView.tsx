@@ -1,22 +1,26 @@
 // Everything that is shared live with the signed-in person.
 import { useCallback, useEffect, useState } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import { ConfirmAddress } from '../../account/index.ts'
+import { documentOfLive } from '../../lib/documents/liveTwins.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import type { Tone } from '../../lib/kit/tones.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { listLiveDocuments } from '../../liveDocuments/index.ts'
 import styles from './CollaborationsView.module.css'
 import { collaborationKind, sharedAge, untitled } from './kinds.ts'
-import { openSharedLiveDesk } from './openSharedDesk.ts'
+import { desksOfCanvases, openSharedLiveDesk } from './openSharedDesk.ts'
 
 export default function CollaborationsView() {
   const token = useAccountStore((state) => state.sessionToken)
   const myId = useAccountStore((state) => state.account?.id)
+  const desks = useNodeStore((state) => state.nodes).filter(({ id, sharedRootId }) => sharedRootId === id)
   const [items, setItems] = useState<readonly LiveDocMeta[] | null>(null)
   const [isLoading, setLoading] = useState(false)
   const [error, setError] = useState('')
@@ -50,9 +54,11 @@ export default function CollaborationsView() {
 
   const open = async ({ id, docType }: LiveDocMeta) => {
     setError('')
-    const { goLiveDoc, goLiveFolder, goTask } = useViewStore.getState()
+    const { goDocument, goLiveDoc, goLiveFolder, goTask } = useViewStore.getState()
     if (docType === 'folder') return goLiveFolder(id)
-    if (docType !== 'canvas') return goLiveDoc(id)
+    // One's own has one place, wherever it is opened.
+    const own = documentOfLive(id)
+    if (docType !== 'canvas') return own ? goDocument(own) : goLiveDoc(id)
     const deskId = await openSharedLiveDesk(id, token, myId ?? '').catch((reason: unknown) => {
       console.error('[sharing] a shared desk could not be opened:', reason)
       return null
@@ -60,6 +66,24 @@ export default function CollaborationsView() {
     if (deskId) goTask(deskId)
     else setError('Could not open this shared desk. Check your connection and try again.')
   }
+  const openedCanvases = new Set(Object.values(desksOfCanvases()))
+  const rows = [
+    ...desks
+      .filter(({ id }) => !openedCanvases.has(id))
+      .map((node) => ({
+        id: node.id,
+        docType: node.kind === 'folder' ? 'room' : 'canvas',
+        title: node.title,
+        updatedAt: node.updatedAt,
+        from: node.sharedFromHandle && `@${node.sharedFromHandle}`,
+        onClick: () => (node.kind === 'folder' ? useViewStore.getState().goRoom(node.id) : useViewStore.getState().goTask(node.id)),
+      })),
+    ...(items ?? []).map((item) => {
+      const { id, docType, title, updatedAt, members, ownerAccountId } = item
+      const owner = ownerAccountId === myId ? null : members.find(({ accountId }) => accountId === ownerAccountId)
+      return { id, docType, title, updatedAt, from: owner?.name || owner?.handle, onClick: () => void open(item) }
+    }),
+  ].sort((a, b) => b.updatedAt - a.updatedAt)
   return (
     <div className={styles.view} data-testid="collaborations">
       <PageHeader
@@ -76,18 +100,17 @@ export default function CollaborationsView() {
           {error}
         </p>
       )}
-      {isLoading && !items?.length && <p className={styles.quiet}>Loading…</p>}
-      {items?.length === 0 && !isLoading && !error && (
+      <ConfirmAddress />
+      {isLoading && !rows.length && <p className={styles.quiet}>Loading…</p>}
+      {items !== null && !rows.length && !isLoading && !error && (
         <EmptyState icon="groups" title="Nothing shared live yet.">
-          Right-click a desk in the sidebar, or a folder in Files, and choose <b>Collaborate live</b> to share it. Anything shared with you
-          shows up here.
+          Right-click a desk in the sidebar and choose <b>Share…</b>, or a folder in Files and choose <b>Collaborate live</b>. Anything
+          shared with you shows up here.
         </EmptyState>
       )}
       <div className={styles.list}>
-        {items?.map((item) => {
-          const { id, docType, title, updatedAt, members, ownerAccountId } = item
+        {rows.map(({ id, docType, title, updatedAt, from, onClick }) => {
           const { label, icon, tone } = collaborationKind(docType)
-          const owner = ownerAccountId === myId ? null : members.find(({ accountId }) => accountId === ownerAccountId)
           return (
             <Row
               key={id}
@@ -95,9 +118,9 @@ export default function CollaborationsView() {
               tone={tone as Tone}
               label={title || untitled(docType)}
               detail={`${label} · ${sharedAge(updatedAt)}`}
-              end={owner?.name || owner?.handle}
+              end={from}
               data-testid="collaboration"
-              onClick={() => void open(item)}
+              onClick={onClick}
             />
           )
         })}

@@ -3,6 +3,7 @@ import { lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
+import { documentOfLive } from '../../lib/documents/liveTwins.ts'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { colourOfPerson } from '../../lib/kit/Avatar.tsx'
@@ -14,16 +15,16 @@ import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useRealtimeStore } from '../../lib/realtime/socket.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { LiveDocument, saveLiveBody, useDocCollabStore, useLiveComments } from '../../liveDocuments/index.ts'
+import { LiveDocument, RowOfDocument, saveLiveBody, useDocCollabStore, useLiveComments } from '../../liveDocuments/index.ts'
 import { loadCommentsPane, loadLiveWriting } from '../../writing/index.ts'
 import { LiveMembersDialog } from '../people/LiveMembersDialog.tsx'
 import { DrawingTogether } from './DrawingTogether.tsx'
 import { collaborationKind } from './kinds.ts'
 import { LiveCollaboratorsStrip } from './LiveCollaboratorsStrip.tsx'
 import styles from './LiveDocEditorView.module.css'
-import { joinRow } from './rowOfDocument.ts'
 
 const LiveWriting = lazy(loadLiveWriting)
 const CommentsPane = lazy(async () => ({ default: (await loadCommentsPane()).CommentsPane }))
@@ -84,18 +85,14 @@ function useLiveDocument(meta: LiveDocMeta) {
   useEffect(() => {
     const { account } = useAccountStore.getState()
     const name = (account && accountName(account)) || account?.handle || 'Someone'
-    const row = joinRow(meta)
+    const row = new RowOfDocument(meta)
     const live: LiveDocument = new LiveDocument(
       meta,
       { name, color: colourOfPerson(account?.handle ?? name) },
       {
         onReady: () => void row.takeIn(live).finally(() => setOpen((now) => (now?.live === live ? { live, isReady: true } : now))),
         onKept: setKept,
-        onCopy: (body) => {
-          const { sessionToken } = useAccountStore.getState()
-          if (sessionToken) void saveLiveBody(sessionToken, meta.id, { body: JSON.stringify(body) })
-          void row.write(live, body)
-        },
+        onCopy: (body, isOwn) => row.keep(live, body, isOwn),
       },
     )
     setOpen({ live, isReady: false })
@@ -108,15 +105,16 @@ function OpenDocument({ meta }: { meta: LiveDocMeta }) {
   const { live, isKept } = useLiveDocument(meta)
   const [showsPeople, setShowsPeople] = useState(false)
   const kind = collaborationKind(meta.docType)
+  const isOwnDocument = meta.orgId !== null || documentOfLive(meta.id) !== null
   const back = () => {
     const { goDocuments, goCollaborations } = useViewStore.getState()
-    if (meta.orgId) goDocuments()
+    if (isOwnDocument) goDocuments()
     else goCollaborations()
   }
   return (
     <div className={styles.view} data-testid="live-document">
       <header className={styles.head}>
-        <IconButton icon="arrow_back" label={meta.orgId ? 'Back to Documents' : 'Back to Collaborations'} onClick={back} />
+        <IconButton icon="arrow_back" label={isOwnDocument ? 'Back to Documents' : 'Back to Collaborations'} onClick={back} />
         <SymbolIcon name={kind.icon} size={20} />
         <Title meta={meta} />
         <State meta={meta} isKept={isKept} />
@@ -165,7 +163,9 @@ function Title({ meta }: { meta: LiveDocMeta }) {
     const next = title.trim()
     const { sessionToken } = useAccountStore.getState()
     if (!next || next === meta.title || !sessionToken) return setTitle(meta.title)
+    const own = documentOfLive(meta.id) ?? (meta.orgId && meta.id)
     if (!(await saveLiveBody(sessionToken, meta.id, { title: next }))) setTitle(meta.title)
+    else if (own) await useDocumentsStore.getState().renameById(own, next)
     await useDocCollabStore.getState().refresh()
   }
   if (meta.role === 'viewer') return <h1 className={styles.title}>{meta.title || 'Untitled'}</h1>

@@ -6,6 +6,7 @@ interface Kind {
 }
 const KINDS: Readonly<Record<string, Kind>> = {
   canvas: { icon: 'space_dashboard', label: 'Desk', tone: 'blue' },
+  room: { icon: 'meeting_room', label: 'Room', tone: 'teal' },
   folder: { icon: 'folder_shared', label: 'Folder', tone: 'amber' },
   sheet: { icon: 'table_chart', label: 'Spreadsheet', tone: 'cyan' },
   slides: { icon: 'slideshow', label: 'Slides', tone: 'pink' },

@@ -4,10 +4,8 @@ import { provideLiveDocuments } from '../../lib/documents/live.ts'
 export function offerLiveDocuments(): () => void {
   const load = () => import('../../liveDocuments/index.ts')
   provideLiveDocuments({
-    async create(token, draft) {
-      const { createLiveDocument, firstUpdate } = await load()
-      return createLiveDocument(token, { ...draft, update: await firstUpdate(draft.docType, draft.body) })
-    },
+    share: async (token, documentId) => (await (await load()).shareDocument(token, documentId)).ok,
+    isStillShared: async (token, documentId, liveId) => (await load()).isStillShared(token, documentId, liveId),
     async ensureForOrganisation(token, documentId, orgId, draft) {
       const { createLiveDocument, firstUpdate } = await load()
       const update = await firstUpdate(draft.docType, draft.body)

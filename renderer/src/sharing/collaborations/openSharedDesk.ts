@@ -102,9 +102,14 @@ export function openSharedLiveDesk(liveId: string, token: string, myAccountId: s
   return running
 }
 
-async function openDesk(liveId: string, token: string, myAccountId: string): Promise<string | null> {
+/** The desks that earlier shared ones became here. */
+export function desksOfCanvases(): Readonly<Record<string, unknown>> {
   const stored = readStored(KEY)
-  const known = isObject(stored) ? stored[liveId] : undefined
+  return isObject(stored) ? stored : {}
+}
+
+async function openDesk(liveId: string, token: string, myAccountId: string): Promise<string | null> {
+  const known = desksOfCanvases()[liveId]
   if (typeof known === 'string' && (await api.nodes.get(known))) return known
   const live = await fetchLiveDocument(token, liveId)
   if (!live) return null
@@ -118,7 +123,6 @@ async function openDesk(liveId: string, token: string, myAccountId: string): Pro
       others.map(({ accountId }) => ({ accountId, permission: 'edit' })),
       'edit',
     )
-  const now = readStored(KEY)
-  writeStored(KEY, { ...(isObject(now) ? now : {}), [liveId]: id })
+  writeStored(KEY, { ...desksOfCanvases(), [liveId]: id })
   return id
 }

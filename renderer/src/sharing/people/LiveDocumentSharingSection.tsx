@@ -2,12 +2,11 @@
 import { useEffect, useState } from 'react'
 import type { DocComment } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
-import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { createLiveDocument, firstUpdate, liveSchema } from '../../liveDocuments/index.ts'
+import { liveSchema, shareDocument } from '../../liveDocuments/index.ts'
 import { copyCommentsToLiveDoc, describeCommentCopy } from './copyComments.ts'
 import { inviteAll } from './inviteToDocument.ts'
 import styles from './people.module.css'
@@ -25,8 +24,8 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
   const [permission, setPermission] = useState<Permission>('edit')
   const [busy, setBusy] = useState(false)
   const [message, setMessage] = useState<string | null>(null)
-  /** The live copy, when there is something to read before it opens. */
-  const [liveId, setLiveId] = useState<string | null>(null)
+  /** There is something to read before it opens. */
+  const [isShared, setIsShared] = useState(false)
   useEffect(() => {
     let isCurrent = true
     api.documents.listComments(documentId).then(
@@ -39,8 +38,8 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
   }, [documentId])
   const threads = comments.filter(({ parentId }) => !parentId).length
 
-  const open = (id: string) => {
-    useViewStore.getState().goLiveDoc(id)
+  const open = () => {
+    useViewStore.getState().goDocument(documentId)
     onClose()
   }
   const share = async (people: readonly PickedPerson[]) => {
@@ -53,20 +52,16 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
     setBusy(true)
     setMessage(null)
     try {
-      // What was typed last belongs to it.
-      await settleDocument(documentId)
-      const document = await api.documents.get(documentId)
-      if (!document) return refuse('Could not load this document.')
-      const { docType, title } = document
-      const body = JSON.stringify(document.body)
-      const live = await createLiveDocument(token, { docType, title, body, update: await firstUpdate(docType, body) })
-      if (!live) return refuse('Could not start live sharing. Check your connection and that you are signed in.')
-      const copied = withComments && threads ? await copyAll({ token, liveId: live.id, body }, comments) : null
-      const { failed } = await inviteAll(token, live.id, people, permission)
+      const shared = await shareDocument(token, documentId)
+      if (!shared.ok && shared.reason === 'missing') return refuse('Could not load this document.')
+      if (!shared.ok) return refuse('Could not start live sharing. Check your connection and that you are signed in.')
+      const { liveId, body } = shared
+      const copied = withComments && threads ? await copyAll({ token, liveId, body }, comments) : null
+      const { failed } = await inviteAll(token, liveId, people, permission)
       const isWorthReading = failed.length > 0 || /could not|without a highlight|unresolved/.test(copied ?? '')
-      if (!isWorthReading) open(live.id)
+      if (!isWorthReading) open()
       else {
-        setLiveId(live.id)
+        setIsShared(true)
         setMessage([copied ? `Shared. Comments: ${copied}.` : 'Shared.', ...failed].join(' '))
       }
       return { ok: true }
@@ -87,7 +82,7 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
       <SharePeoplePicker
         permission={permission}
         onPermission={setPermission}
-        busy={busy || liveId !== null}
+        busy={busy || isShared}
         onShare={share}
         message={message}
         footer={
@@ -96,7 +91,7 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
               <Check
                 checked={withComments}
                 onChange={setWithComments}
-                disabled={busy || liveId !== null}
+                disabled={busy || isShared}
                 label={`Include my comments (${threads})`}
               />
               <p>Everyone you share with will be able to read them.</p>
@@ -104,7 +99,7 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
           )
         }
       />
-      {liveId && <Button onClick={() => open(liveId)}>Open the shared document</Button>}
+      {isShared && <Button onClick={open}>Open the shared document</Button>}
     </div>
   )
 }

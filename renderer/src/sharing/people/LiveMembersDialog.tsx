@@ -83,7 +83,11 @@ export function LiveMembersDialog({ meta, onClose }: { meta: LiveDocMeta; onClos
             ))}
           </ul>
           {pending.length > 0 && (
-            <p>Access is granted for these addresses. They will see it when they sign in with that email. No email is sent from here.</p>
+            <p>
+              Access is granted for these addresses. They will see it when they sign in with that email. No email is sent from here. Whoever
+              has an account already and sees nothing still has to confirm that address: OmbrixDesk asks for it under Collaborations and
+              sends the code again.
+            </p>
           )}
           {!isOwner && message && <p role="status">{message}</p>}
         </div>

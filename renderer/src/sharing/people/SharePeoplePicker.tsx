@@ -1,5 +1,5 @@
 // Gathers people from the organisation or by their address, says what they may do, and shares with them.
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -23,6 +23,18 @@ const PERMISSIONS: readonly SelectOption<Permission>[] = [
   { value: 'view', label: 'View only' },
 ]
 
+/** Closing the list moves what stands below it: a press that is under way must reach what it was meant for. */
+function afterThisPress(run: () => void): void {
+  const end = () => {
+    removeEventListener('pointerup', end, true)
+    removeEventListener('keyup', end, true)
+    // Behind the click.
+    setTimeout(run)
+  }
+  addEventListener('pointerup', end, true)
+  addEventListener('keyup', end, true)
+}
+
 export interface SharePeoplePickerProps {
   leftOut?: LeftOut
   permission: Permission
@@ -41,6 +53,7 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
   const [picked, setPicked] = useState<readonly PickedPerson[]>([])
   const [query, setQuery] = useState('')
   const [isOpen, setOpen] = useState(false)
+  const picker = useRef<HTMLDivElement>(null)
   const { matches, address } = useMemo(() => findPeople(query, { people, picked, leftOut }), [query, people, picked, leftOut])
 
   const pick = (person: PickedPerson) => {
@@ -64,8 +77,11 @@ export function SharePeoplePicker(props: SharePeoplePickerProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears that the focus has left all of it
     <div
       className={styles.picker}
-      // Closed as soon as the field is left, the list would take the button away from under the pointer.
-      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && setOpen(false)}
+      ref={picker}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (currentTarget.contains(relatedTarget)) return
+        afterThisPress(() => !picker.current?.contains(document.activeElement) && setOpen(false))
+      }}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the names goes to the field in it */}
       <div className={styles.field} onMouseDown={({ currentTarget }) => setTimeout(() => currentTarget.querySelector('input')?.focus())}>

@@ -72,6 +72,12 @@ interface LiveTarget {
   body: string
   schema: Schema
 }
+/** The same comment has the same copy: shared twice, it stands there once. */
+async function idOfCopy(liveId: string, { id }: DocComment): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(`${liveId} ${id}`))
+  return `cmt_${[...new Uint8Array(digest, 0, 8)].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`
+}
+
 export async function copyCommentsToLiveDoc({ token, liveId, body, schema }: LiveTarget, comments: readonly DocComment[]) {
   const tally: CommentCopyTally = {
     threads: 0,
@@ -92,7 +98,8 @@ export async function copyCommentsToLiveDoc({ token, liveId, body, schema }: Liv
   const copies = new Map<string, string>()
   for (const thread of threads) {
     const anchor = converted.get(thread.id)
-    const more = { anchor: anchor ? JSON.stringify(anchor) : null, createdAt: thread.createdAt }
+    const id = await idOfCopy(liveId, thread)
+    const more = { id, anchor: anchor ? JSON.stringify(anchor) : null, createdAt: thread.createdAt }
     const stored = await addLiveComment(token, liveId, thread.body, more)
     if (!stored) {
       tally.failedThreads++
@@ -107,7 +114,8 @@ export async function copyCommentsToLiveDoc({ token, liveId, body, schema }: Liv
   for (const reply of sorted) {
     if (!reply.parentId) continue
     const parentId = copies.get(reply.parentId)
-    const stored = parentId ? await addLiveComment(token, liveId, reply.body, { parentId, createdAt: reply.createdAt }) : null
+    const more = { id: await idOfCopy(liveId, reply), parentId, createdAt: reply.createdAt }
+    const stored = parentId ? await addLiveComment(token, liveId, reply.body, more) : null
     if (stored) {
       tally.replies++
       noteTime(stored, reply)

@@ -3,7 +3,7 @@ import { type PointerEvent, useEffect } from 'react'
 import type { PlacedWidget } from '../../../../shared/sheets/body.ts'
 import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
-import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { widgetName } from '../../lib/widgetKinds.ts'
 import { COLUMN_HEADER, ROW_HEADER } from '../grid/axis.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
 import type { Cell } from '../grid/types.ts'
@@ -57,7 +57,7 @@ async function noteName(session: SheetSession, widgetId: string): Promise<void> 
   const { resolveWidgetById } = await import('../../files/index.ts')
   // A widget that is gone prints without its name.
   const found = await resolveWidgetById(widgetId).catch(() => null)
-  const name = found?.widget.title.trim() || (found && findWidgetKind(found.widget.kind)?.label)
+  const name = found && widgetName(found.widget)
   if (name) session.widgetNames[widgetId] = name
 }
 

@@ -1,6 +1,7 @@
 // All the places of the window in six areas that fold. An area shows as soon as the window has one of its pages.
 import { type ReactNode, useState } from 'react'
 import { isObject } from '../../../../shared/records/common.ts'
+import { listDesks } from '../../lib/services/deskNodes.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { hasScreen } from '../../lib/view/screen.ts'
@@ -75,7 +76,7 @@ function SegmentArea({ segment, onOpen, ...area }: SegmentAreaProps) {
 
 function DeskRows() {
   const rooms = useNodeStore(({ nodes }) => nodes.filter((node) => node.kind === 'folder' && !node.isPlan && !node.archived).length)
-  const desks = useNodeStore(({ nodes }) => nodes.filter(({ kind, archived }) => kind === 'task' && !archived).length)
+  const desks = useNodeStore(({ nodes }) => listDesks(nodes).filter(({ archived }) => !archived).length)
   return (
     <>
       <PlaceRows places={firstPlaces} counts={{ rooms, desks }} />

@@ -23,6 +23,7 @@ export function Tray() {
   const shown = entries.length > 0
   useRoomAbove(strip, shown)
   useDocumentNames(entries)
+  useTrashedDocuments(entries)
   if (!shown) return null
   const ordered = [...entries.filter((entry) => entry.pinned), ...entries.filter((entry) => !entry.pinned)]
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => void moveFocus(event, `.${styles.go}`)
@@ -69,6 +70,15 @@ function useDocumentNames(entries: readonly OpenTrayEntry[]) {
         .refresh()
         .catch((error) => console.warn('[tray] documents could not be listed', error))
   }, [missing])
+}
+
+/** What lies in the trash is not open any more. */
+function useTrashedDocuments(entries: readonly OpenTrayEntry[]) {
+  const trashed = useDocumentsStore((state) => state.trashed)
+  useEffect(() => {
+    const gone = new Set(trashed.map(({ id }) => `document:${id}`))
+    for (const { key } of entries) if (gone.has(key)) useOpenTrayStore.getState().close(key)
+  }, [entries, trashed])
 }
 
 function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {

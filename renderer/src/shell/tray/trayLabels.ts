@@ -4,6 +4,7 @@ import type { ConnectedApp } from '../../../../shared/records/connectedApp.ts'
 import type { DocType } from '../../../../shared/records/document.ts'
 import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import type { SuiteProduct } from '../../lib/catalogue/suite.ts'
+import { useLiveName } from '../../lib/documents/liveNames.ts'
 import { solidIcon } from '../../lib/icons/solidIcon.ts'
 import type { Tone } from '../../lib/kit/tones.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
@@ -62,6 +63,7 @@ export function useTrayLabel(view: View): TrayLabel {
   const room = useNode(view.kind === 'desks' ? (view.roomId ?? null) : view.kind === 'project-dashboard' ? view.projectId : null)
   const { document, isDocument, missing } = useTrayDocument(view)
   const apps = useConnectedAppStore((state) => state.apps)
+  const shared = useLiveName(view.kind === 'livedoc' ? view.liveDocId : view.kind === 'livefolder' ? view.liveFolderId : null)
   const product = useProduct(view.kind === 'product' ? view.productKey : null)
 
   if (isDocument) {
@@ -75,6 +77,11 @@ export function useTrayLabel(view: View): TrayLabel {
     return { label, icon, tone: findSectionEntry('office', app)?.tone }
   }
   switch (view.kind) {
+    case 'livedoc':
+    case 'livefolder': {
+      const look = fixed[view.kind] as TrayLabel
+      return shared?.title ? { ...look, label: shared.title } : look
+    }
     case 'task':
       return { label: desk.node ? desk.node.title || 'Untitled desk' : 'Desk', icon: 'desk', tone: 'sky', missing: desk.missing }
     case 'project-dashboard':

@@ -1,8 +1,9 @@
 // Slides from a description. They are looked at first, and join the deck only when the user says so.
-import { useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { resolveTheme } from '../../../../shared/slides/themes.ts'
 import type { SlideDeck } from '../../../../shared/slides/types.ts'
 import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiProgress, answered, useAiRequest } from '../../editorKit/index.ts'
 import { SlideView } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -26,30 +27,17 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
   const session = useSlidesSession()
   const [mode, setMode] = useState<DeckMode>('deck')
   const [prompt, setPrompt] = useState('')
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const [made, setMade] = useState<SlideDeck | null>(null)
-  const isRunning = useRef(false)
-  const [askedAt, setAskedAt] = useState(0)
+  const { busy, error, askedAt, run, stop } = useAiRequest()
+  useEffect(() => stop, [stop])
   const own = slideText(session.slide)
 
   const generate = async (text = prompt) => {
     const wanted = text.trim()
-    if (isRunning.current || !wanted) return
-    isRunning.current = true
-    setAskedAt(Date.now())
-    setBusy(true)
-    setError(null)
+    if (busy || !wanted) return
     setMade(null)
-    try {
-      const answer = await api.documents.generateSlides({ mode, prompt: wanted })
-      if (answer.ok) setMade(answer.body)
-      else setError(answer.error || (answer.needsApiKey ? 'No Anthropic API key set.' : 'The AI returned nothing.'))
-    } catch (fault) {
-      setError((fault instanceof Error && fault.message) || String(fault))
-    }
-    isRunning.current = false
-    setBusy(false)
+    const answer = await run(() => answered(api.documents.generateSlides({ mode, prompt: wanted })))
+    if (answer) setMade(answer.body)
   }
   const beautify = () => {
     const text = `${BEAUTIFUL}\n${own}`
@@ -70,7 +58,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
         <>
           {made && <small className={styles.note}>Previewed before it changes your deck.</small>}
           <Button tone={made ? 'normal' : 'primary'} icon="auto_awesome" disabled={busy || !prompt.trim()} onClick={() => void generate()}>
-            {busy ? 'Generating…' : made ? 'Regenerate' : 'Generate'}
+            {made ? 'Regenerate' : 'Generate'}
           </Button>
           {made && (
             <Button
@@ -112,11 +100,7 @@ export function AiSlidesDialog({ onClose }: { onClose: () => void }) {
             Make this slide beautiful in the theme
           </Button>
         )}
-        {error && (
-          <p role="alert" className={styles.error}>
-            {error}
-          </p>
-        )}
+        <AiProgress busy={busy} error={error} working="Making your slides" onStop={stop} />
         {made && theme && (
           <div className={styles.preview}>
             {made.slides.slice(0, MOST_SHOWN).map((slide) => (

@@ -3,7 +3,7 @@ import { createStore } from 'zustand'
 import { elementText, withPlainText } from '../../../../shared/slides/text.ts'
 import { applyThemeToDeck, BUILTIN_THEMES, changeTheme } from '../../../../shared/slides/themes.ts'
 import type { Slide, SlideDeck, TextElement } from '../../../../shared/slides/types.ts'
-import { api } from '../../lib/api/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import type { SlidesSession } from '../editor/session.ts'
 
 export type IdeaKind = 'transform' | 'notes' | 'design'
@@ -60,14 +60,16 @@ export function createSlideIdeas(session: SlidesSession) {
   const store = createStore<SlideIdea>(() => NOTHING)
   /** What is waited for; an answer to anything else comes too late. */
   let current = NOTHING
+  let asking = new AbortController()
   const text = () => slideText(session.slide)
   const run = async (kind: IdeaKind, label: string, work: () => Promise<string>) => {
     if (store.getState().busy) return
     const own = { ...NOTHING, busy: true, kind, label, slideId: session.slide?.id }
     current = own
+    asking = new AbortController()
     store.setState(own)
     try {
-      const result = await work()
+      const result = await stoppable(asking.signal, work)
       if (current === own) store.setState({ busy: false, result })
     } catch (fault) {
       if (current === own) store.setState({ busy: false, error: (fault instanceof Error && fault.message) || String(fault) })
@@ -107,6 +109,7 @@ export function createSlideIdeas(session: SlidesSession) {
         ask(`${designPrompt(BUILTIN_THEMES.map(({ name }) => name).join(', '))}\n\n${text() || '(no text yet)'}`),
       ),
     stop() {
+      asking.abort()
       current = NOTHING
       store.setState(NOTHING)
     },

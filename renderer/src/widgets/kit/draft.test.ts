@@ -90,6 +90,9 @@ test.each([
   ['both at the end', 'a', 'a mine', 'a theirs', 'a theirs mine'],
   ['different places', 'one two three', 'ONE two three', 'one two THREE', 'ONE two THREE'],
   ['the same word', 'one two', 'one mine', 'one theirs', 'one theirs\nmine'],
+  ['both behind the last word', 'Buy tea', 'Buy tea: green', 'Buy tea, milk', 'Buy tea, milk: green'],
+  ['one in the middle of a word', 'Buy mil', 'Buy milk', 'Buy mil, eggs', 'Buy milk, eggs'],
+  ['both behind a blank', 'Buy ', 'Buy milk', 'Buy eggs', 'Buy eggs milk'],
   ['the same change', 'one two', 'one new', 'one new', 'one new'],
   ['one deletes what the other keeps', 'one two three', 'one three', 'one two three four', 'one three four'],
 ])('two writers: %s', (_, base, mine, theirs, joined) => {

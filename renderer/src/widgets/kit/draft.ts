@@ -1,4 +1,5 @@
 // What is typed into a widget: on the screen at once, in the database after a pause or as soon as somebody asks for it.
+import { noteWriting } from '../../lib/drafts.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { SavePause } from '../../lib/savePause.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -61,6 +62,7 @@ export class WidgetDraft<T> {
   /** For editors that keep the text themselves: something changed, to be read when it is saved. */
   readonly touch = (): void => {
     if (!this.isEditable) return
+    noteWriting(this.widgetId)
     this.#isChanged = true
     this.#pause.touch(this.#form.delay)
   }

@@ -17,16 +17,17 @@ const table = {
     ],
   },
 } as unknown as Table
-const rows = [{ id: 'r1', tableId: 't', cells: { cost: 5, bill: [] } }] as unknown as TableRow[]
+const costs = [{ id: 'r1', tableId: 't', cells: { cost: 5, bill: [] } }] as unknown as TableRow[]
 
-function show() {
+function show(rows = costs, shown = table, commitCell = vi.fn()) {
   answerCalls()
   const write = vi.fn(async (_edit: TableEdit, _label: string): Promise<TableRow[]> => [])
-  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
+  const actions = { commitCell, readCell: vi.fn(), deleteRow: vi.fn() }
   const arranged = { rows, groups: null }
   render(
     <Grid
-      {...{ table, arranged, actions, write }}
+      {...{ arranged, actions, write }}
+      table={shown}
       allRows={rows}
       config={{}}
       setViewConfig={vi.fn()}
@@ -85,4 +86,18 @@ test('cutting takes what can be pasted again', () => {
   fireEvent.cut(screen.getByRole('grid'), { clipboardData })
   expect(clipboardData.setData).toHaveBeenCalledWith('text/plain', '5\t')
   expect(write).toHaveBeenCalledWith({ cells: [{ id: 'r1', cells: { cost: null } }] }, 'Cut')
+})
+
+test('Enter after Tab goes back to the column where the row was begun', () => {
+  const three = ['r1', 'r2', 'r3'].map((id) => ({ id, tableId: 't', cells: {} })) as unknown as TableRow[]
+  const columns = ['One', 'Two', 'Three'].map((label) => ({ id: label, type: 'text-short', label, config: {} }))
+  const commitCell = vi.fn()
+  show(three, { ...table, schema: { columns } } as unknown as Table, commitCell)
+  const press = (...keys: string[]) => {
+    for (const key of keys) fireEvent.keyDown(screen.queryByRole('textbox') ?? screen.getByRole('grid'), { key })
+  }
+  press('Enter', 'ArrowRight', 'a', 'Tab', 'b', 'Enter', 'c')
+  // Whoever goes elsewhere by another key begins anew there.
+  press('Escape', 'ArrowRight', 'd', 'Enter', 'e', 'Enter')
+  expect(commitCell.mock.calls.map((call) => call.join(' '))).toEqual(['r1 Two a', 'r1 Three b', 'r2 Three d', 'r3 Three e'])
 })

@@ -35,17 +35,18 @@ const isTyping = (target: EventTarget) => (target as Element).matches('input:not
 /** True when the key was used. */
 export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   const { selection, columns, rowCount, editable } = grid
-  const { active, focus, range, editing } = selection
+  const { active, focus, range, editing, begun } = selection
   const { key, shiftKey, altKey } = event
   const mod = event.ctrlKey || event.metaKey
   const isWriting = isTyping(event.target)
   if (event.nativeEvent.isComposing || !rowCount || !columns.length) return false
   /** At once, since the next key may be only a moment away. Leaving a field also stores what is in it. */
   const leaveField = () => editing && grid.leaveEditor()
-  const go = (cell: Cell) => {
+  const go = (cell: Cell, isAlong = false) => {
     leaveField()
     const next = selection.within(cell)
-    selection.select(next)
+    if (isAlong) selection.goAlong(next)
+    else selection.select(next)
     grid.scrollTo(next)
     return true
   }
@@ -68,9 +69,9 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     if (mod) return false
     if (editing && active) {
       const isListing = !shiftKey && active.r === rowCount - 1 && isWriting && !!(event.target as HTMLInputElement).value.trim()
-      if (!isListing) return go({ r: active.r + (shiftKey ? -1 : 1), c: active.c })
+      if (!isListing) return go({ r: active.r + (shiftKey ? -1 : 1), c: begun })
       // Who writes a list goes on below it. Left on this cell, the next word would take the place of this one.
-      grid.goOnBelow(active.c)
+      grid.goOnBelow(begun)
       return true
     }
     if (!active) return go(first)
@@ -89,7 +90,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
       selection.stopEditing()
       return false
     }
-    return go({ r: Math.floor(at / columns.length), c: at % columns.length })
+    return go({ r: Math.floor(at / columns.length), c: at % columns.length }, true)
   }
   if (isWriting || editing) return false
   const step = ARROWS[key]

@@ -10,6 +10,8 @@ interface Selection {
   /** Has the ring. */
   anchor: Cell
   focus: Cell
+  /** The column in which one began to go along a row by Tab: there Enter begins the next one. */
+  begun?: number
 }
 
 export function useGridSelection(rowCount: number, columnCount: number) {
@@ -25,11 +27,16 @@ export function useGridSelection(rowCount: number, columnCount: number) {
   return {
     active: selection?.anchor ?? null,
     focus: selection?.focus ?? null,
+    begun: chosen?.begun ?? selection?.anchor.c ?? 0,
     range,
     editing: editing && editing.r < rowCount && editing.c < columnCount ? editing : null,
     select(anchor: Cell, focus: Cell = anchor) {
       setEditing(null)
       setSelection({ anchor, focus })
+    },
+    goAlong(cell: Cell) {
+      setEditing(null)
+      setSelection((before) => ({ anchor: cell, focus: cell, begun: before?.begun ?? before?.anchor.c }))
     },
     selectRange: ({ r0, c0, r1, c1 }: Range) => {
       setEditing(null)
@@ -41,7 +48,10 @@ export function useGridSelection(rowCount: number, columnCount: number) {
       setSelection(null)
     },
     edit(cell: Cell, typed?: string) {
-      setSelection({ anchor: cell, focus: cell })
+      setSelection((before) => {
+        const isHere = before?.anchor.r === cell.r && before.anchor.c === cell.c
+        return { anchor: cell, focus: cell, begun: isHere ? before.begun : undefined }
+      })
       setEditing({ ...cell, typed })
     },
     stopEditing: () => setEditing(null),

@@ -22,6 +22,12 @@ const MARKS: Record<string, (inner: ReactNode) => ReactNode> = {
   link: (inner) => <span className={styles.link}>{inner}</span>,
 }
 
+/** The line begun by a last break has no height of its own. */
+function endsInBreak(block: Part): boolean {
+  const last = partsOf(block.content).at(-1)
+  return !last || last.type === 'hardBreak' || String(last.text ?? '').endsWith('\n')
+}
+
 function draw(part: Part): ReactNode {
   const attributes = isObject(part.attrs) ? part.attrs : {}
   const inner = () => <Parts of={part.content} />
@@ -36,7 +42,12 @@ function draw(part: Part): ReactNode {
       return <Heading style={align}>{inner()}</Heading>
     }
     case 'paragraph':
-      return <p style={align}>{partsOf(part.content).length ? inner() : <br />}</p>
+      return (
+        <p style={align}>
+          {inner()}
+          {endsInBreak(part) && <br />}
+        </p>
+      )
     case 'bulletList':
       return <ul>{inner()}</ul>
     case 'orderedList':

@@ -14,9 +14,7 @@ import { hasTasks, toggleChecklist, toggleTaskLine } from './noteText.ts'
 import { PlainText } from './PlainText.tsx'
 import { RenameField } from './RenameField.tsx'
 import styles from './StickyWidget.module.css'
-import { STICKY_COLOURS } from './stickyColours.ts'
-
-const ROOMY = 240
+import { ROOMY_STICKY, STICKY_COLOURS } from './stickyColours.ts'
 
 export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
   const [text, change, flush] = useTextDraft(widget)
@@ -67,7 +65,7 @@ export default function StickyWidget({ widget, inline }: WidgetBodyProps) {
   )
   const standsAlone = inline || !outer
   // The buttons of the frame stand in the same line.
-  const hasRoom = standsAlone || widget.width >= ROOMY
+  const hasRoom = standsAlone || widget.width >= ROOMY_STICKY
   const tools = editable && (
     <span className={styles.tools} data-no-drag>
       <Tool icon="format_bold" label="Bold (**text**)" onClick={makeBold} />

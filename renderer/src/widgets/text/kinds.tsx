@@ -2,6 +2,7 @@
 import type { CSSProperties } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import richText from '../../lib/richText/richText.module.css'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
@@ -12,9 +13,10 @@ import { exporterOf } from './exports.ts'
 import { askForBrief } from './living/asking.ts'
 import { markdownTree } from './markdownTree.ts'
 import { NoteBlocks } from './NoteBlocks.tsx'
+import { hasTasks } from './noteText.ts'
 import { StaticText } from './StaticText.tsx'
 import sticky from './StickyWidget.module.css'
-import { STICKY_COLOURS } from './stickyColours.ts'
+import { ROOMY_STICKY, STICKY_COLOURS } from './stickyColours.ts'
 import styles from './text.module.css'
 
 type Preview = NonNullable<WidgetKindBody['preview']>
@@ -29,11 +31,29 @@ const Still = ({ text, empty, lists, className }: { text: string; empty: string;
   </div>
 )
 
-const StickyDots: Preview = () => (
+const StickyDots: Preview = ({ widget }) => (
   <span className={sticky.colours} aria-hidden="true">
     {STICKY_COLOURS.map((hex) => (
-      <button key={hex} type="button" tabIndex={-1} style={{ '--dot': hex } as CSSProperties} />
+      <button
+        key={hex}
+        type="button"
+        tabIndex={-1}
+        aria-pressed={hex === (widget.color ?? STICKY_COLOURS[0])}
+        style={{ '--dot': hex } as CSSProperties}
+      />
     ))}
+  </span>
+)
+const StickyTool = ({ icon, on = false }: { icon: string; on?: boolean }) => (
+  <button type="button" tabIndex={-1} className={sticky.tool} aria-pressed={on}>
+    <SymbolIcon name={icon} size={16} />
+  </button>
+)
+const StickyTools: Preview = ({ widget }) => (
+  <span className={sticky.tools} aria-hidden="true">
+    <StickyTool icon="format_bold" />
+    {widget.width >= ROOMY_STICKY && <StickyTool icon="format_list_bulleted" />}
+    <StickyTool icon="checklist" on={hasTasks(widget.content)} />
   </span>
 )
 const StickyPreview: Preview = ({ widget }) => <Still text={widget.content} empty="Empty note" lists className={styles.hand} />
@@ -45,6 +65,9 @@ const TreePreview = ({ tree }: { tree: { content?: unknown } }) => (
 )
 const MarkdownPreview: Preview = ({ widget: { content } }) =>
   content.trim() ? <TreePreview tree={markdownTree(startOf(content))} /> : <Still text="" empty="Empty" className={styles.read} />
+
+/** An empty text shows a field to write in. */
+const hasText = ({ content }: { content: string }) => !!content.trim()
 
 /** The tree of a stored text; null for one that is still Markdown. */
 function storedTree(content: string): { content?: unknown } | null {
@@ -76,19 +99,27 @@ const CardHeader: Preview = ({ widget }) => {
   const { icon, title } = readCard(widget.content)
   return (
     <>
-      {icon && <span className={card.emoji}>{icon}</span>}
-      <span className={card.title}>{title || widget.title}</span>
+      <span className={join(card.emoji, !icon && card.none)}>{icon}</span>
+      <span className={card.title}>{title || <span className={card.untitled}>Title</span>}</span>
     </>
   )
 }
 
 export const kinds: WidgetKindBody[] = [
-  { kind: 'sticky', load: () => import('./StickyWidget.tsx'), preview: StickyPreview, restHeader: StickyDots },
-  { kind: 'note', load: () => import('./NoteWidget.tsx'), preview: NotePreview },
+  {
+    kind: 'sticky',
+    load: () => import('./StickyWidget.tsx'),
+    preview: StickyPreview,
+    restHeader: StickyDots,
+    restAside: StickyTools,
+    isWholeAtRest: hasText,
+  },
+  { kind: 'note', load: () => import('./NoteWidget.tsx'), preview: NotePreview, isWholeAtRest: hasText },
   {
     kind: 'markdown',
     load: () => import('./MarkdownWidget.tsx'),
     preview: MarkdownPreview,
+    isWholeAtRest: hasText,
     menuRows({ id }) {
       const run = exporterOf(id)
       if (!run) return []
@@ -108,9 +139,17 @@ export const kinds: WidgetKindBody[] = [
     kind: 'page',
     load: () => import('./PageWidget.tsx'),
     preview: PagePreview,
+    // A living page has a line about itself, and writes itself anew.
+    isWholeAtRest: (widget) => !widget.livingQuery && hasText(widget),
     menuRows: ({ id, livingQuery }) =>
       livingQuery ? [] : [{ label: 'Make this a living page…', icon: 'auto_awesome', onClick: () => askForBrief(id) }],
   },
   { kind: 'living-doc', load: () => import('./living/LivingDocWidget.tsx'), preview: PagePreview },
-  { kind: 'card', load: () => import('./CardWidget.tsx'), preview: CardPreview, restHeader: CardHeader },
+  {
+    kind: 'card',
+    load: () => import('./CardWidget.tsx'),
+    preview: CardPreview,
+    restHeader: CardHeader,
+    isWholeAtRest: ({ content }) => !!readCard(content).body.trim(),
+  },
 ]

@@ -1,6 +1,7 @@
 // Where the pages of a text end, measured from what is drawn. Room put in for earlier breaks is left out of every measurement.
 import type { Node } from '@tiptap/pm/model'
 import { Decoration, type EditorView } from '@tiptap/pm/view'
+import { type BlockSize, type BlockSizes, isOwn, REPEATED, roomOf, SPACER } from './blockSizes.ts'
 
 export interface PaginationSettings {
   enabled: boolean
@@ -11,19 +12,32 @@ export interface PaginationSettings {
   mBottom: number
   /** Hears the number of pages after every layout. */
   onPages: ((count: number) => void) | null
+  /** The styles of the text: with others its lines lie elsewhere. */
+  look?: string
 }
 
-export interface PageLayout {
-  decorations: Decoration[]
-  pages: number
-  /** Equal for layouts that look the same. */
-  signature: string
-  /** Of each block, without the room put into it. */
-  heights: readonly number[]
+/** The beginning of a page. */
+export interface PageBreak {
+  /** The block that it stands in or before. */
+  child: number
+  /** In the text, without the room for other breaks. */
+  top: number
+}
+export interface PagesPart {
+  breaks: readonly PageBreak[]
+  decorations: readonly Decoration[]
+  /** The part of the document that was looked at. */
+  from: number
+  to: number
+  /** The block to go on with; null at the end of the text. */
+  next: number | null
+  /** What the text behind it takes. */
+  rest: number
 }
 
-const SPACER = 'zv-page-spacer'
-const REPEATED = 'zv-repeat-header'
+/** Of blocks never measured before, and of pages: what can be done between two pictures. */
+const MOST_NEW_BLOCKS = 100
+const MOST_PAGES = 25
 /** Rounding of the browser's own lengths. */
 const SLACK = 0.5
 
@@ -71,215 +85,204 @@ export function cloneRepeatHeaderRow(row: HTMLElement): HTMLElement {
   return copy
 }
 
-const isOwn = (element: Element) => element.classList.contains(SPACER) || element.classList.contains(REPEATED)
-const heightOf = (element: Element) => (element as HTMLElement).offsetHeight
-
-interface Line {
-  top: number
-  bottom: number
-}
-interface Measured {
-  width: number
-  height: number
-  /** From the top of the block, without the room put between them. */
-  lines: Line[]
-  /** Where lines begin, counted from the start of the block's node. */
-  starts: Map<number, number | null>
-}
-
-/** A block that is the same as before, at the same size, has the same lines. */
-const measured = new WeakMap<Node, Measured>()
-/** The only one: the browser keeps every range up to date at each change of the page, also those that nobody uses any more. */
-const range = typeof document === 'undefined' ? null : document.createRange()
-
-/** Screen lengths to lengths within the block, leaving out the room put into it. */
-function ruler(block: HTMLElement, scale: number) {
-  const start = block.getBoundingClientRect().top
-  const spacers = [...block.getElementsByClassName(SPACER)].map((spacer) => spacer.getBoundingClientRect())
-  return {
-    at(top: number, y: number) {
-      const above = spacers.reduce((sum, spacer) => (spacer.top < top - 1 ? sum + spacer.height : sum), 0)
-      return (y - start - above) / scale
-    },
-  }
-}
-
-/** Text and what stands like a letter or a block among it, but not the boxes around them. */
-function* boxesOf(block: HTMLElement): Generator<DOMRect> {
-  const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, (node) => {
-    if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
-    if (isOwn(node)) return NodeFilter.FILTER_REJECT
-    return node.matches('br, img, hr') ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+const allHeaders = (row: Node): boolean => {
+  let all = row.childCount > 0
+  row.forEach((cell) => {
+    all &&= cell.type.name === 'tableHeader'
   })
-  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-    if (node instanceof Element) yield node.getBoundingClientRect()
-    else if (range) {
-      range.selectNodeContents(node)
-      yield* range.getClientRects()
+  return all
+}
+
+interface Block {
+  element: HTMLElement
+  node: Node
+  child: number
+  position: number
+  /** The room for page ends that stands before it, and in it. */
+  above: number
+  room: number
+}
+
+/** The blocks as they are drawn. Cursors between blocks and the like belong to none. */
+export function* blocksIn(view: EditorView): Generator<Block> {
+  const { dom: root, state } = view
+  const rooms = new Map<Element, number>()
+  for (const name of [SPACER, REPEATED]) {
+    for (const spacer of root.getElementsByClassName(name)) {
+      let block: Element = spacer
+      while (block.parentElement && block.parentElement !== root) block = block.parentElement
+      rooms.set(block, (rooms.get(block) ?? 0) + roomOf(spacer as HTMLElement))
     }
   }
-}
-
-function linesOf(block: HTMLElement, scale: number): Line[] {
-  const { at } = ruler(block, scale)
-  const lines: Line[] = []
-  for (const rect of boxesOf(block)) {
-    if (!rect.height) continue
-    const line = { top: at(rect.top, rect.top), bottom: at(rect.top, rect.bottom) }
-    const last = lines.at(-1)
-    // Words in several fonts make several boxes in one line.
-    if (last && line.top < last.bottom - 2) {
-      last.top = Math.min(last.top, line.top)
-      last.bottom = Math.max(last.bottom, line.bottom)
-    } else lines.push(line)
-  }
-  // Without any line it is one thing, such as an embedded widget.
-  return lines.length ? lines : [{ top: 0, bottom: block.offsetHeight }]
-}
-
-/** The place in the document where a line begins. Works for text that is scrolled out of sight too. */
-function startOfLine(view: EditorView, block: HTMLElement, wanted: Line, scale: number): number | null {
-  const own = range
-  if (!own) return null
-  const { at } = ruler(block, scale)
-  const middleOf = (text: Text, offset: number) => {
-    own.setStart(text, offset)
-    own.setEnd(text, Math.min(offset + 1, text.length))
-    const rect = own.getClientRects()[0] ?? own.getBoundingClientRect()
-    return rect.height ? at(rect.top, (rect.top + rect.bottom) / 2) : null
-  }
-  const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
-  for (let text = walker.nextNode() as Text | null; text; text = walker.nextNode() as Text | null) {
-    if (!text.length || text.parentElement?.closest(`.${SPACER}`)) continue
-    const end = middleOf(text, text.length - 1)
-    if (end === null || end < wanted.top) continue
-    let [low, high] = [0, text.length - 1]
-    while (low < high) {
-      const half = (low + high) >> 1
-      if ((middleOf(text, half) ?? wanted.bottom) < wanted.top) low = half + 1
-      else high = half
+  let [above, child, position] = [0, 0, 0]
+  for (const element of [...root.children] as HTMLElement[]) {
+    const room = rooms.get(element) ?? 0
+    if (!isOwn(element)) {
+      if (element.classList.contains('ProseMirror-widget') || element.classList.contains('ProseMirror-gapcursor')) continue
+      if (child >= state.doc.childCount) return
+      const node = state.doc.child(child)
+      yield { element, node, child, position, above, room }
+      position += node.nodeSize
+      child++
     }
-    return outermostStart(view.state.doc, view.posAtDOM(text, low))
+    above += room
   }
-  return null
 }
 
-/** The first line of a list item takes its mark along to the next page. */
-function outermostStart(doc: Node, position: number): number {
-  const at = doc.resolve(position)
-  if (at.parentOffset > 0) return position
-  let { depth } = at
-  while (depth > 1 && at.index(depth - 1) === 0) depth--
-  return depth >= 1 ? at.before(depth) : position
-}
-
-/** Whether a change left every block as high as it was, so that no page can end elsewhere. True for most keys. */
-export function keepsLayout(view: EditorView, before: Node, heights: readonly number[]): boolean {
+/** The block whose change left everything else where it was, so that no page can end elsewhere. True for most keys. */
+export function keepsLayout(view: EditorView, before: Node, sizes: BlockSizes): boolean {
   const { doc } = view.state
-  if (before.childCount !== doc.childCount || heights.length !== doc.childCount) return false
-  let [first, last] = [0, doc.childCount - 1]
-  while (first < last && before.child(first) === doc.child(first)) first++
+  if (before.childCount !== doc.childCount) return false
+  const first = firstChange(before, doc)
+  let last = doc.childCount - 1
   while (last > first && before.child(last) === doc.child(last)) last--
   if (first !== last) return false
   let position = 0
   for (let index = 0; index < first; index++) position += doc.child(index).nodeSize
   const element = view.nodeDOM(position)
+  if (!(element instanceof HTMLElement)) return false
+  if (sizes.keepsLines(element)) return true
+  sizes.letGo()
+  const height = sizes.heightOf(element)
   // A page may end inside the block; then its words can move on without its height changing.
-  return element instanceof HTMLElement && !element.querySelector(`.${SPACER}`) && element.offsetHeight === heights[first]
+  const keeps = height !== undefined && Math.abs(element.offsetHeight - height) < 1 && !element.querySelector(`.${SPACER}`)
+  if (keeps) sizes.keep(element)
+  return keeps
 }
 
-export function layoutPageBreaks(view: EditorView, settings: PaginationSettings): PageLayout {
-  const { enabled, pageContentPx: page, gapPx, mTop, mBottom } = settings
-  if (!enabled || page <= 0) return { decorations: [], pages: 1, signature: 'off', heights: [] }
-  const decorations: Decoration[] = []
-  const signature: string[] = []
-  const between = mBottom + gapPx + mTop
-  let pageTop = 0
+export function firstChange(before: Node, doc: Node): number {
+  const most = Math.min(before.childCount, doc.childCount)
+  let first = 0
+  while (first < most && before.child(first) === doc.child(first)) first++
+  return Math.min(first, Math.max(0, doc.childCount - 1))
+}
 
-  const roomAt = (y: number) => Math.max(0, Math.round(pageTop + page - y + between))
-  /** The signature counts from the block, since the layout moves along with what is typed before it. */
-  const breakAt = (offset: number, y: number) => {
-    const height = roomAt(y)
-    decorations.push(
+/** Lays out the pages from a block on, where `known` are the breaks before it. In a long text, only as many as fit between two pictures. */
+export function layoutPages(
+  view: EditorView,
+  sizes: BlockSizes,
+  settings: PaginationSettings,
+  { first, known }: { first: number; known: readonly PageBreak[] },
+): PagesPart {
+  const blocks: Block[] = []
+  const fresh: Block[] = []
+  let next: number | null = null
+  for (const block of blocksIn(view)) {
+    if (block.child < first) continue
+    if (fresh.length >= MOST_NEW_BLOCKS) {
+      next = block.child
+      break
+    }
+    blocks.push(block)
+    if (block.node.type.name !== 'table' && !sizes.of(block.element, block.node, block.room)) fresh.push(block)
+  }
+  const elements = fresh.map(({ element }) => element)
+  const part = sizes.open(elements, () => {
+    for (const { element, node, room } of fresh) sizes.measure(element, node, room)
+    return new PagesLayout(sizes, settings, known.at(-1)?.top ?? 0).layOut(blocks)
+  })
+  const last = blocks[part.count - 1]
+  const isCut = part.count < blocks.length
+  const rooms = part.rooms
+  sizes.hold(blocks.slice(0, part.count).map(({ element, child }) => ({ element, room: rooms.get(child) ?? 0 })))
+  const from = blocks[0]?.position ?? view.state.doc.content.size
+  const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0
+  return {
+    breaks: [...known, ...part.breaks],
+    decorations: part.decorations,
+    from,
+    to: last ? last.position + last.node.nodeSize : view.state.doc.content.size,
+    next: isCut && last ? last.child + 1 : next,
+    rest: Math.max(0, view.dom.offsetHeight - beyond),
+  }
+}
+
+class PagesLayout {
+  readonly #sizes: BlockSizes
+  readonly #page: number
+  readonly #between: number
+  #pageTop: number
+  #breaks: PageBreak[] = []
+  #decorations: Decoration[] = []
+  /** The room for breaks inside of blocks. */
+  #rooms = new Map<number, number>()
+  readonly #known = new Map<Block, BlockSize>()
+
+  constructor(sizes: BlockSizes, { pageContentPx, gapPx, mTop, mBottom }: PaginationSettings, pageTop: number) {
+    this.#sizes = sizes
+    this.#page = pageContentPx
+    this.#between = mBottom + gapPx + mTop
+    this.#pageTop = pageTop
+  }
+
+  layOut(blocks: readonly Block[]) {
+    const start = this.#pageTop
+    for (;;) {
+      const missing: { block: Block; size: BlockSize; index: number }[] = []
+      let count = 0
+      for (const block of blocks) {
+        if (this.#breaks.length >= MOST_PAGES && this.#sizes.isLong) break
+        count++
+        const top = block.element.offsetTop - block.above
+        if (block.node.type.name === 'table') this.#breakTable(block, top)
+        else this.#breakBlock(block, top, (size, index) => missing.push({ block, size, index }))
+      }
+      if (!missing.length) return { breaks: this.#breaks, decorations: this.#decorations, rooms: this.#rooms, count }
+      // All at one go: each block that is laid out for itself costs a look at the whole text.
+      const elements = [...new Set(missing.map(({ block }) => block.element))]
+      this.#sizes.open(elements, () => {
+        for (const { block, size, index } of missing) {
+          const line = size.lines[index]
+          const found = line ? this.#sizes.findStart(block.element, line) : null
+          size.starts.set(index, found === null ? null : found - block.position)
+        }
+      })
+      this.#pageTop = start
+      this.#breaks = []
+      this.#decorations = []
+      this.#rooms = new Map()
+    }
+  }
+
+  #breakAt({ child, position }: Block, offset: number, y: number): void {
+    const height = Math.max(0, Math.round(this.#pageTop + this.#page - y + this.#between))
+    this.#decorations.push(
       Decoration.widget(position + offset, () => makeSpacer(height), { side: -1, key: `page ${height}`, ignoreSelection: true }),
     )
-    signature.push(`${child}.${offset}:${height}`)
-    pageTop = y
+    if (offset > 0) this.#rooms.set(child, (this.#rooms.get(child) ?? 0) + height)
+    this.#breaks.push({ child, top: y })
+    this.#pageTop = y
   }
 
-  const root = view.dom
-  const scale = root.getBoundingClientRect().width / (root.offsetWidth || 1) || 1
-  const { doc } = view.state
-  /** The room that already stands inside a block. */
-  const inner = new Map<Element, number>()
-  for (const name of [SPACER, REPEATED]) {
-    for (const spacer of root.getElementsByClassName(name)) {
-      let block: Element = spacer
-      while (block.parentElement && block.parentElement !== root) block = block.parentElement
-      if (block !== spacer) inner.set(block, (inner.get(block) ?? 0) + heightOf(spacer))
-    }
-  }
-  const heights: number[] = []
-  let added = 0
-  let child = 0
-  let position = 0
-  for (let element = root.firstElementChild as HTMLElement | null; element; element = element.nextElementSibling as HTMLElement | null) {
-    if (isOwn(element)) {
-      added += heightOf(element)
-      continue
-    }
-    // Cursors between blocks and the like belong to no block.
-    if (element.classList.contains('ProseMirror-widget') || element.classList.contains('ProseMirror-gapcursor')) continue
-    const node = child < doc.childCount ? doc.child(child) : null
-    if (!node) break
-    const ownRoom = inner.get(element) ?? 0
-    const top = element.offsetTop - added
-    const height = element.offsetHeight - ownRoom
-    heights.push(height)
-    if (top + height > pageTop + page + SLACK) {
-      if (node.type.name === 'table') breakTable(node, element, top)
-      else breakBlock(node, element, top, height)
-    }
-    added += ownRoom
-    position += node.nodeSize
-    child++
-  }
-  return { decorations, pages: signature.length + 1, signature: signature.join('|'), heights }
-
-  function breakBlock(node: Node, element: HTMLElement, top: number, height: number) {
-    const width = element.offsetWidth
-    let known = measured.get(node)
-    if (!known || known.width !== width || known.height !== height) {
-      known = { width, height, lines: linesOf(element, scale), starts: new Map() }
-      measured.set(node, known)
-    }
-    for (const [index, line] of known.lines.entries()) {
+  #breakBlock(block: Block, top: number, onMissing: (size: BlockSize, index: number) => void): void {
+    const { element, node, room } = block
+    const size = this.#known.get(block) ?? this.#sizes.of(element, node, room) ?? this.#sizes.measure(element, node, room)
+    this.#known.set(block, size)
+    if (top + size.height <= this.#pageTop + this.#page + SLACK) return
+    for (const [index, line] of size.lines.entries()) {
       const y = top + line.top
       // A line taller than the page stays where it begins.
-      if (top + line.bottom <= pageTop + page + SLACK || y <= pageTop + SLACK) continue
+      if (top + line.bottom <= this.#pageTop + this.#page + SLACK || y <= this.#pageTop + SLACK) continue
       if (index === 0) {
-        breakAt(0, top)
+        this.#breakAt(block, 0, top)
         continue
       }
-      let start = known.starts.get(index)
-      if (start === undefined) {
-        const found = startOfLine(view, element, line, scale)
-        start = found === null ? null : found - position
-        known.starts.set(index, start)
-      }
-      if (start === null) breakAt(0, top)
-      else breakAt(start, y)
+      const start = size.starts.get(index)
+      if (start === undefined) onMissing(size, index)
+      if (start === null) this.#breakAt(block, 0, top)
+      else this.#breakAt(block, start ?? 1, y)
     }
   }
 
-  function breakTable(table: Node, element: HTMLElement, top: number) {
+  #breakTable(block: Block, top: number): void {
+    const { element, node: table, child, position } = block
+    if (top + element.offsetHeight - block.room <= this.#pageTop + this.#page + SLACK) return
     const rows = [...element.querySelectorAll<HTMLElement>(':scope tr')].filter(
       (row) => row.closest('table') === element.querySelector('table'),
     )
     const columns = countTableColumns(table)
     const repeats = table.attrs.headerRepeat === true && !!table.firstChild && allHeaders(table.firstChild)
     const first = rows.find((row) => !isOwn(row))
-    let header = 0
     let room = 0
     let index = 0
     let at = position + 1
@@ -292,39 +295,29 @@ export function layoutPageBreaks(view: EditorView, settings: PaginationSettings)
       const node = index < table.childCount ? table.child(index) : null
       if (!node) break
       const rowTop = top + row.offsetTop - room
-      const overflows = rowTop + row.offsetHeight > pageTop + page - header + SLACK && rowTop > pageTop + SLACK
+      const overflows = rowTop + row.offsetHeight > this.#pageTop + this.#page + SLACK && rowTop > this.#pageTop + SLACK
       if (overflows && index === 0) {
-        breakAt(0, top)
+        this.#breakAt(block, 0, top)
         startedPage = true
       } else if (overflows && !startedPage) {
-        const height = Math.max(0, Math.round(pageTop + page - header - rowTop + between))
-        const name = `row${child}.${index}:${height}${repeats ? '+h' : ''}`
+        const height = Math.max(0, Math.round(this.#pageTop + this.#page - rowTop + this.#between))
         const place = { side: -1, ignoreSelection: true }
-        decorations.push(Decoration.widget(at, () => makeRowSpacer(height, columns), { ...place, key: `row ${height} ${columns}` }))
+        this.#decorations.push(Decoration.widget(at, () => makeRowSpacer(height, columns), { ...place, key: `row ${height} ${columns}` }))
+        let header = 0
         if (repeats && first) {
           const source = first
-          decorations.push(
-            Decoration.widget(at, () => cloneRepeatHeaderRow(source), {
-              ...place,
-              key: `head ${source.offsetHeight} ${source.textContent}`,
-            }),
-          )
           header = source.offsetHeight
+          this.#decorations.push(
+            Decoration.widget(at, () => cloneRepeatHeaderRow(source), { ...place, key: `head ${header} ${source.textContent}` }),
+          )
         }
-        signature.push(name)
-        pageTop = rowTop
+        // The head that stands there again takes its part of the page, also from what follows the table.
+        this.#pageTop = rowTop - header
+        this.#breaks.push({ child, top: this.#pageTop })
         startedPage = true
       } else startedPage = false
       at += node.nodeSize
       index++
     }
   }
-}
-
-const allHeaders = (row: Node): boolean => {
-  let all = row.childCount > 0
-  row.forEach((cell) => {
-    all &&= cell.type.name === 'tableHeader'
-  })
-  return all
 }

@@ -2,12 +2,15 @@
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { DecorationSet } from '@tiptap/pm/view'
-import { keepsLayout, layoutPageBreaks, type PaginationSettings } from './pageBreaks.ts'
+import { DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { BlockSizes } from './blockSizes.ts'
+import { blocksIn, firstChange, keepsLayout, layoutPages, type PageBreak, type PagesPart, type PaginationSettings } from './pageBreaks.ts'
 
 const settingsOf = new WeakMap<Editor, PaginationSettings>()
 const triggers = new WeakMap<Editor, () => void>()
 const key = new PluginKey<DecorationSet>('pagePagination')
+/** Pages behind those in sight wait until the typing rests. */
+const REST_MS = 300
 
 export function getPaginationSettings(editor: Editor): PaginationSettings {
   let settings = settingsOf.get(editor)
@@ -21,6 +24,143 @@ export function getPaginationSettings(editor: Editor): PaginationSettings {
 export function setPaginationSettings(editor: Editor, patch: Partial<PaginationSettings>) {
   Object.assign(getPaginationSettings(editor), patch)
   triggers.get(editor)?.()
+}
+
+interface Laid {
+  doc: Node
+  breaks: readonly PageBreak[]
+  /** The block to go on with, while a long text is being laid out. */
+  next: number | null
+}
+
+/** Keeps the pages of one drawn text. */
+class Pages {
+  readonly #view: EditorView
+  readonly #settings: PaginationSettings
+  readonly #sizes: BlockSizes
+  readonly #observer: ResizeObserver
+  #laid: Laid | null = null
+  #frame = 0
+  #later: ReturnType<typeof setTimeout> | undefined
+  #typedAt = Number.NEGATIVE_INFINITY
+  /** The size that the text has with its pages, so that only other changes of it are looked into. */
+  #expected = ''
+  #fonts = 0
+
+  constructor(view: EditorView, settings: PaginationSettings) {
+    this.#view = view
+    this.#settings = settings
+    this.#sizes = new BlockSizes(view)
+    this.#observer = new ResizeObserver(() => this.#size() === this.#expected || this.layOutAnew())
+    this.#observer.observe(view.dom)
+    document.fonts?.addEventListener('loadingdone', this.#onFonts)
+    view.dom.addEventListener('load', this.#onPicture, true)
+    this.layOutAnew()
+  }
+
+  end(): void {
+    cancelAnimationFrame(this.#frame)
+    clearTimeout(this.#later)
+    this.#observer.disconnect()
+    document.fonts?.removeEventListener('loadingdone', this.#onFonts)
+    this.#view.dom.removeEventListener('load', this.#onPicture, true)
+  }
+
+  readonly layOutAnew = (): void => {
+    this.#laid = null
+    this.#soon()
+  }
+
+  afterTyping(): void {
+    this.#typedAt = performance.now()
+    this.#soon()
+  }
+
+  readonly #onFonts = () => {
+    this.#fonts++
+    this.layOutAnew()
+  }
+
+  /** Far from the view nothing else says that a block is higher now. */
+  readonly #onPicture = ({ target }: Event) => {
+    let block = target instanceof HTMLImageElement ? (target as HTMLElement) : null
+    while (block?.parentElement && block.parentElement !== this.#view.dom) block = block.parentElement
+    if (!block || !this.#sizes.isLong) return
+    this.#sizes.forget(block)
+    this.layOutAnew()
+  }
+
+  #size(): string {
+    const { offsetWidth, offsetHeight } = this.#view.dom
+    return `${offsetWidth} ${offsetHeight}`
+  }
+
+  #soon(): void {
+    clearTimeout(this.#later)
+    cancelAnimationFrame(this.#frame)
+    this.#frame = requestAnimationFrame(() => {
+      if (this.#view.isDestroyed || !this.#view.dom.isConnected) return
+      try {
+        this.#layOut()
+      } catch {
+        // The text was changing under the measurement; the next change measures again.
+        this.#laid = null
+      }
+    })
+  }
+
+  #layOut(): void {
+    const { state } = this.#view
+    const { enabled, pageContentPx, onPages, look = '' } = this.#settings
+    if (!enabled || pageContentPx <= 0) {
+      this.#sizes.letGo()
+      this.#sizes.release()
+      this.#laid = null
+      onPages?.(1)
+      if (key.getState(state) !== DecorationSet.empty) this.#show(DecorationSet.empty)
+      return
+    }
+    this.#sizes.look(`${look} ${this.#fonts}`)
+    const laid = this.#laid
+    if (laid && laid.doc !== state.doc && keepsLayout(this.#view, laid.doc, this.#sizes)) {
+      laid.doc = state.doc
+      if (laid.next !== null) this.#goOn()
+      return
+    }
+    this.#sizes.letGo()
+    const changed = laid ? (laid.doc === state.doc ? state.doc.childCount : firstChange(laid.doc, state.doc)) : 0
+    const first = Math.min(changed, laid?.next ?? changed)
+    const known = (laid?.breaks ?? []).filter(({ child }) => child < first)
+    const part = layoutPages(this.#view, this.#sizes, this.#settings, { first, known })
+    this.#laid = { doc: state.doc, breaks: part.breaks, next: part.next }
+    const later = this.#place(part)
+    onPages?.(part.breaks.length + 1 + (part.next === null ? 0 : later || Math.ceil(part.rest / pageContentPx)))
+    if (part.next === null) this.#sizes.becomeLong(() => [...blocksIn(this.#view)])
+    else this.#goOn()
+    this.#expected = this.#size()
+  }
+
+  #goOn(): void {
+    const rest = this.#typedAt + REST_MS - performance.now()
+    this.#later = setTimeout(() => this.#soon(), Math.max(0, rest))
+  }
+
+  /** Puts the room for page ends into that part of the text. Returns how many pages end behind it. */
+  #place({ decorations, from, to, next }: PagesPart): number {
+    const { state } = this.#view
+    const before = key.getState(state) ?? DecorationSet.empty
+    const end = next === null ? Number.POSITIVE_INFINITY : to
+    const old = before.find(from).filter((one) => one.from >= from)
+    const gone = old.filter((one) => one.from < end)
+    const nameOf = (one: { from: number; spec: { key?: string } }) => `${one.from} ${one.spec.key}`
+    if (gone.map(nameOf).sort().join() !== decorations.map(nameOf).sort().join())
+      this.#show(before.remove(gone).add(state.doc, [...decorations]))
+    return old.filter((one) => one.from >= end && !/^head/.test(one.spec.key)).length
+  }
+
+  #show(set: DecorationSet): void {
+    this.#view.dispatch(this.#view.state.tr.setMeta(key, set).setMeta('addToHistory', false))
+  }
 }
 
 export const pagePagination = Extension.create({
@@ -37,49 +177,12 @@ export const pagePagination = Extension.create({
         },
         props: { decorations: (state) => key.getState(state) },
         view(view) {
-          let frame = 0
-          let signature = 'off'
-          let laid: { doc: Node; heights: readonly number[] } | null = null
-          const run = () => {
-            frame = 0
-            if (view.isDestroyed || !view.dom.isConnected) return
-            const settings = getPaginationSettings(editor)
-            try {
-              if (laid && keepsLayout(view, laid.doc, laid.heights)) {
-                laid.doc = view.state.doc
-                return
-              }
-              const layout = layoutPageBreaks(view, settings)
-              laid = { doc: view.state.doc, heights: layout.heights }
-              settings.onPages?.(layout.pages)
-              if (layout.signature === signature) return
-              signature = layout.signature
-              const set = DecorationSet.create(view.state.doc, layout.decorations)
-              view.dispatch(view.state.tr.setMeta(key, set).setMeta('addToHistory', false))
-            } catch {
-              // The text was changing under the measurement; the next frame measures again.
-            }
-          }
-          const afterKey = () => {
-            cancelAnimationFrame(frame)
-            frame = requestAnimationFrame(run)
-          }
-          const trigger = () => {
-            laid = null
-            afterKey()
-          }
-          triggers.set(editor, trigger)
-          const observer = new ResizeObserver(trigger)
-          observer.observe(view.dom)
-          trigger()
+          const pages = new Pages(view, getPaginationSettings(editor))
+          triggers.set(editor, pages.layOutAnew)
           return {
-            update: (_view, before) => {
-              if (before.doc !== view.state.doc) afterKey()
-              else if (key.getState(before) !== key.getState(view.state)) trigger()
-            },
+            update: (_view, before) => void (before.doc !== view.state.doc && pages.afterTyping()),
             destroy() {
-              cancelAnimationFrame(frame)
-              observer.disconnect()
+              pages.end()
               triggers.delete(editor)
             },
           }

@@ -22,6 +22,7 @@ export function DocCanvas({ showRuler }: { showRuler: boolean }) {
   const geometry = useMemo(() => pageGeometry(page, live ?? page.margin), [page, live])
   const { textHeight, top, bottom } = geometry
 
+  const css = useMemo(() => headingStylesCss(scope, headingStyles), [scope, headingStyles])
   useLayoutEffect(() => {
     if (!pageView) return
     setPaginationSettings(editor, {
@@ -31,14 +32,14 @@ export function DocCanvas({ showRuler }: { showRuler: boolean }) {
       mTop: top,
       mBottom: bottom,
       onPages: setPages,
+      look: css,
     })
-  }, [editor, pageView, textHeight, top, bottom])
+  }, [editor, pageView, textHeight, top, bottom, css])
   useLayoutEffect(() => {
     if (!pageView) return
     return () => setPaginationSettings(editor, { enabled: false, onPages: null })
   }, [editor, pageView])
 
-  const css = useMemo(() => headingStylesCss(scope, headingStyles), [scope, headingStyles])
   const { width, height, left, right } = geometry
   const minHeight = pages * height + (pages - 1) * PAGE_GAP
   const sheet: CSSProperties = pageView

@@ -1,43 +1,85 @@
 // The small bar of what concerns the whole desk.
-import { type MouseEvent, type PointerEvent, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { askToSaveTemplate } from '../../../lib/deskTemplates/saveTemplate.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
+import { join } from '../../../lib/kit/join.ts'
 import { openMenu } from '../../../lib/menu/openMenu.ts'
 import { useDeskActions } from '../../../lib/services/deskActions.ts'
+import { tierOf, weighWidgets } from '../../../lib/services/deskLoad.ts'
 import { useFocusSessionStore } from '../../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { PRESENCE, type PresenceStatus, usePresenceStore } from '../../../lib/stores/presence.ts'
+import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { openAddMenu } from '../openMenu.ts'
 import styles from './DeskPill.module.css'
 import { followPress, isOnBar } from './dragFloating.ts'
+import { useToolbarPlace } from './FloatingToolbar.tsx'
+import { useStepAside } from './stepAside.ts'
 import { TidyControl } from './TidyControl.tsx'
 
 const TOP = 12
+const STAYS_MS = 300
+
+/** In the colour of how much lies on the desk. */
+function useLoad() {
+  const load = useWidgetStore((state) => weighWidgets(state.widgets.flatMap(({ kind, archived }) => (archived ? [] : [kind]))))
+  return tierOf(load)
+}
 
 export function DeskPill() {
   const deskId = useNodeStore((state) => state.activeTaskId)
+  return deskId && <FloatingPill key={deskId} deskId={deskId} />
+}
+
+/** The same controls in the strip of a view that has no canvas to float over. */
+export function DeskActionBar({ deskId }: { deskId: string }) {
+  return (
+    <div id="desk-action-bar" className={styles.docked} role="toolbar" aria-label="Actions of this desk">
+      <PillControls deskId={deskId} isDocked />
+    </div>
+  )
+}
+
+function FloatingPill({ deskId }: { deskId: string }) {
   const [top, setTop] = useState(TOP)
+  const [isHeld, setHeld] = useState(false)
   const pill = useRef<HTMLDivElement>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const { tone, label } = useLoad()
+  const toolbar = useToolbarPlace((state) => state.place)
+  const [shownTop, setShownTop] = useStepAside(pill, top, isHeld, toolbar)
+  const put = (next: number) => {
+    setTop(next)
+    setShownTop(next)
+  }
   const onPointerDown = (event: PointerEvent) => {
     if (event.button !== 0 || !isOnBar(event)) return
     const most = (pill.current?.offsetParent?.clientHeight ?? innerHeight) - 48
-    followPress(event.nativeEvent, (_, dy) => setTop(Math.max(TOP, Math.min(most, top + dy))))
+    followPress(event.nativeEvent, (_, dy) => put(Math.max(TOP, Math.min(most, shownTop + dy))))
   }
-  if (!deskId) return null
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it is only moved by the pointer; what it holds has keys
     <div
       ref={pill}
       id="floating-pill"
-      className={styles.pill}
-      style={{ top }}
+      className={join(styles.pill, styles[tone], label === 'Overloaded' && styles.overloaded)}
+      style={{ top: shownTop }}
       data-floating-menu
       data-edge-pan-quiet
       data-testid="desk-pill"
+      onPointerEnter={() => {
+        clearTimeout(timer.current)
+        setHeld(true)
+      }}
+      onPointerLeave={() => {
+        clearTimeout(timer.current)
+        timer.current = setTimeout(() => setHeld(false), STAYS_MS)
+      }}
       onPointerDown={onPointerDown}
-      onDoubleClick={(event) => isOnBar(event) && setTop(TOP)}
+      onDoubleClick={(event) => isOnBar(event) && put(TOP)}
     >
       <span className={styles.grip} data-tip="Drag up or down to reposition · Double-click to reset">
         <SymbolIcon name="drag_indicator" size={16} />
@@ -104,7 +146,8 @@ function FocusControl({ deskId }: { deskId: string }) {
   )
 }
 
-function PillControls({ deskId }: { deskId: string }) {
+/** Docked it leaves out what would arrange a canvas that nobody sees. */
+function PillControls({ deskId, isDocked }: { deskId: string; isDocked?: boolean }) {
   const status = usePresenceStore((state) => state.myStatus)
   const { chat, meeting, build, resume } = useDeskActions()
   const { label } = PRESENCE[status]
@@ -117,7 +160,7 @@ function PillControls({ deskId }: { deskId: string }) {
         icon="add"
         label="Add to this desk"
         aria-haspopup="menu"
-        data-testid="desk-add"
+        data-testid={isDocked ? undefined : 'desk-add'}
         className={styles.add}
         onClick={({ currentTarget }) => openAddMenu(currentTarget)}
       />
@@ -133,7 +176,7 @@ function PillControls({ deskId }: { deskId: string }) {
       {control(chat, 'forum', 'Open chat for this desk', 'Open chat for this desk')}
       {control(meeting, 'videocam', 'Start or join a meeting', 'Start or join a meeting in this desk’s room')}
       <i className={styles.line} />
-      <TidyControl />
+      {!isDocked && <TidyControl />}
       {control(build, 'auto_awesome', 'Build this desk with AI', 'Build this desk with AI — it suggests and configures the work widgets')}
       <IconButton
         round

@@ -9,6 +9,7 @@ import { toneStyle } from '../../../lib/kit/tones.ts'
 import { widgetDisplayTitle } from '../../../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
 import { RestContent } from '../../../lib/widgetPreview/RestContent.tsx'
+import { DeskActionBar } from '../../menus/chrome/DeskPill.tsx'
 import { viewEntryOf } from '../selector/viewList.tsx'
 import { isShownInViews, openInFullView, openItemMenu, statusLabel } from '../viewParts.ts'
 import styles from './DeskDataViews.module.css'
@@ -33,6 +34,7 @@ export function DeskDataViews({ taskId, widgets, layout }: Props) {
         <span>
           {objects.length} {objects.length === 1 ? 'object' : 'objects'}
         </span>
+        <DeskActionBar deskId={taskId} />
       </header>
       <div ref={setScroller} className={styles.scroller} tabIndex={objects.length ? undefined : 0}>
         {objects.length ? (

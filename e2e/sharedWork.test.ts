@@ -1,0 +1,149 @@
+// What two people share is one thing: the same words for both, wherever they open it, also after a restart and under each other's hands.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startServices, type TestPerson, type TestServices } from '../service/test/services.ts'
+import { type Application, startApplication } from './application.ts'
+import { type Keyring, startKeyring } from './keyring.ts'
+
+let services: TestServices
+let keyring: Keyring | null
+let ada: TestPerson
+let ben: TestPerson
+let studio: Application
+let shop: Application
+let env: Record<string, string>
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const inPage = <T>(page: Page, code: string) => page.evaluate(code) as Promise<T>
+const text = (page: Page) => page.getByTestId('doc-text')
+const collaboration = (page: Page, title: string) => page.getByTestId('collaboration').filter({ hasText: title })
+
+async function logIn(page: Page, { email }: TestPerson): Promise<void> {
+  await button(page, 'Log in').click()
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill('correct horse')
+  await page.getByLabel('Password').press('Enter')
+  await page.getByTestId('footer-account').waitFor()
+}
+const go = (page: Page, view: object) => inPage(page, `__zvView.getState().go(${JSON.stringify(view)})`)
+
+async function shareWith(page: Page, { email }: TestPerson): Promise<void> {
+  await page.getByTestId('people-query').fill(email)
+  await page.getByTestId('people-share').click()
+}
+
+beforeAll(async () => {
+  ;[services, keyring] = await Promise.all([startServices(), startKeyring()])
+  if (!keyring) return
+  ;[ada, ben] = await Promise.all([
+    services.signUp({ firstName: 'Ada', lastName: 'Lind' }),
+    services.signUp({ firstName: 'Ben', lastName: 'Holm' }),
+  ])
+  env = { ...keyring.env, OMBRI_E2E_REQUIRE_ACCOUNT: '1' } as Record<string, string>
+  studio = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.first.url } })
+  shop = await startApplication({ env: { ...env, ZV_SIGNAL_URL: services.second.url } })
+  await Promise.all([logIn(studio.page, ada), logIn(shop.page, ben)])
+}, 240_000)
+afterAll(async () => {
+  await Promise.all([studio?.end(), shop?.end()])
+  keyring?.end()
+  await services?.stop()
+})
+
+test('a shared document stays one document: written by both, opened from where it always was', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const there = shop.page
+  const { page: here } = studio
+  const id = await inPage<string>(here, `api.documents.create({ docType: 'doc', title: 'Menu' }).then(({ id }) => id)`)
+  await go(here, { kind: 'document', documentId: id })
+  await text(here).click()
+  await here.keyboard.type('Soup')
+  await button(here, 'Share this file').click()
+  await shareWith(here, ben)
+  await here.getByTestId('live-document').waitFor()
+  await text(here).getByText('Soup').waitFor()
+
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Menu').click()
+  await text(there).getByText('Soup').click()
+  await there.keyboard.press('Control+End')
+  await there.keyboard.type(' and bread')
+  await text(here).getByText('Soup and bread').waitFor()
+  // The stored document has the others' words too: searches, desks and exports read it.
+  await expect
+    .poll(() => inPage(here, `api.documents.get('${id}').then((document) => JSON.stringify(document.body))`))
+    .toContain('and bread')
+
+  // Elsewhere than in its editor, as on a desk.
+  await go(here, { kind: 'home' })
+  await inPage(
+    here,
+    `api.documents.get('${id}').then(({ body, bodyRev }) => {
+      const next = JSON.parse(JSON.stringify(body).replace('Soup and bread', 'Soup and bread, twice'))
+      return api.documents.updateBody('${id}', next, bodyRev)
+    })`,
+  )
+  await text(there).getByText('Soup and bread, twice').waitFor()
+
+  const { folder } = studio
+  await studio.stop()
+  await text(there).click()
+  await there.keyboard.press('Control+End')
+  await there.keyboard.type('!')
+  studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: services.first.url } })
+  const again = studio.page
+  await again.getByTestId('footer-account').waitFor()
+  await go(again, { kind: 'documents' })
+  await again.getByTestId('doc-recent-card').filter({ hasText: 'Menu' }).getByRole('button').first().click()
+  await again.getByTestId('live-document').waitFor()
+  await text(again).getByText('Soup and bread, twice!').waitFor()
+
+  // Shared again, it is the same one.
+  await go(again, { kind: 'documents' })
+  await again.getByTestId('doc-collaborate').first().click()
+  await again.getByTestId('live-document').waitFor()
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Menu').waitFor()
+  expect(await collaboration(there, 'Menu').count()).toBe(1)
+})
+
+test('a note that one deletes while the other writes in it stays with its words', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const { page: here } = studio
+  const there = shop.page
+  const deskId = await inPage<string>(here, `api.nodes.create({ kind: 'task', title: 'Opening night' }).then(({ id }) => id)`)
+  const noteId = await inPage<string>(
+    here,
+    `api.widgets.create({ taskId: '${deskId}', kind: 'sticky', content: 'Ask the florist', x: 200, y: 160, width: 240, height: 200 }).then(({ id }) => id)`,
+  )
+  await go(here, { kind: 'task', taskId: deskId })
+  await here.locator('[data-widget-kind=sticky]').waitFor()
+  await here.keyboard.press('Control+k')
+  await here.getByRole('combobox', { name: 'Search or run a command' }).fill('Share desk')
+  await here
+    .getByRole('option', { name: /^Share/ })
+    .first()
+    .click()
+  await shareWith(here, ben)
+  await here.getByText('Shared with 1 person.').waitFor()
+  await here.keyboard.press('Escape')
+
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Opening night').click()
+  const note = there.locator('[data-widget-kind=sticky]')
+  await note.getByText('Ask the florist').click()
+  await there.keyboard.press('Control+End')
+  await there.keyboard.type(' about')
+  await here.locator('[data-widget-kind=sticky]').filter({ hasText: 'about' }).waitFor()
+  await inPage(here, `api.widgets.delete('${noteId}')`)
+  for (const word of ' the white roses for the long table by the window'.split(/(?= )/)) {
+    await there.keyboard.type(word)
+    await there.waitForTimeout(150)
+  }
+  await there.getByText(/It is still here, with your words/).waitFor()
+  const whole = 'Ask the florist about the white roses for the long table by the window'
+  for (const page of [here, there])
+    await expect
+      .poll(() => inPage(page, `api.widgets.listByTask('${deskId}').then((list) => list.map(({ content }) => content).join('|'))`))
+      .toBe(whole)
+})

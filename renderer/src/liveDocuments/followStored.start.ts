@@ -1,0 +1,98 @@
+// Shared documents that are written in outside their live editor, such as on a desk, by the assistant or without a connection, stay
+// the same as what the others see.
+import { api } from '../lib/api/index.ts'
+import { liveTwinOf, liveTwins, onLiveTwins } from '../lib/documents/liveTwins.ts'
+import { onRealtime } from '../lib/realtime/handlers.ts'
+import { useRealtimeStore } from '../lib/realtime/socket.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { useDocumentsStore } from '../lib/stores/documents.ts'
+import { useWidgetStore } from '../lib/stores/widgets.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
+import { isDocumentOpen } from './openDocuments.ts'
+import type { StoredTwin } from './storedTwin.ts'
+
+const LOOK_AFTER_MS = 400
+/** How long a document is followed after a change that no screen shows. */
+const FOLLOW_MS = 10_000
+
+class StoredFollower {
+  readonly #twins = new Map<string, StoredTwin>()
+  readonly #starting = new Set<string>()
+  readonly #changed = new Map<string, number>()
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #again: ReturnType<typeof setTimeout> | undefined
+
+  readonly look = (): void => {
+    if (!this.#twins.size && !Object.keys(liveTwins()).length) return
+    this.#timer ??= setTimeout(() => {
+      this.#timer = undefined
+      this.#settle()
+    }, LOOK_AFTER_MS)
+  }
+  readonly noteChange = (documentId: string): void => {
+    const liveId = liveTwinOf(documentId)
+    if (!liveId) return
+    const twin = this.#twins.get(documentId)
+    if (twin) twin.read()
+    else if (isDocumentOpen(liveId)) return
+    this.#changed.set(documentId, Date.now())
+    this.look()
+  }
+
+  #wanted(): Set<string> {
+    const { view } = useViewStore.getState()
+    const onDesk = view.kind === 'task' ? useWidgetStore.getState().widgets.map(({ content }) => content) : []
+    const { active } = useDocumentsStore.getState()
+    for (const [id, at] of this.#changed)
+      if (Date.now() - at > FOLLOW_MS && (this.#twins.get(id)?.isAtRest ?? true)) this.#changed.delete(id)
+    return new Set([...onDesk, ...this.#changed.keys(), ...(active ? [active.id] : [])].filter(liveTwinOf))
+  }
+  #settle(): void {
+    const isOnline = useAccountStore.getState().sessionToken !== null && useRealtimeStore.getState().state === 'open'
+    const wanted = this.#wanted()
+    for (const [id, twin] of this.#twins) if (!wanted.has(id)) twin.end()
+    if (isOnline) for (const id of wanted) if (!this.#twins.has(id)) void this.#begin(id)
+    if (!this.#changed.size) return
+    this.#again ??= setTimeout(() => {
+      this.#again = undefined
+      this.look()
+    }, FOLLOW_MS)
+  }
+  async #begin(documentId: string): Promise<void> {
+    const liveId = liveTwinOf(documentId)
+    const { sessionToken } = useAccountStore.getState()
+    if (!liveId || !sessionToken || this.#starting.has(documentId) || isDocumentOpen(liveId)) return
+    this.#starting.add(documentId)
+    try {
+      const [{ readLiveDocument }, { StoredTwin: Twin }] = await Promise.all([import('./service.ts'), import('./storedTwin.ts')])
+      const answer = await readLiveDocument(sessionToken, liveId)
+      if (answer.status !== 'ok' || isDocumentOpen(liveId)) return
+      this.#twins.set(documentId, new Twin(answer.doc, () => void this.#twins.delete(documentId)))
+    } catch (error) {
+      console.error('[live documents] a shared document could not be followed:', error)
+    } finally {
+      this.#starting.delete(documentId)
+    }
+  }
+}
+
+export function followStoredDocuments(): void {
+  const follower = new StoredFollower()
+  let token: string | null = null
+  const find = async () => {
+    const { sessionToken } = useAccountStore.getState()
+    if (sessionToken === token) return
+    token = sessionToken
+    if (token) await (await import('./shareDocument.ts')).findSharedDocuments(token)
+  }
+  const attempt = () => void find().catch((error) => console.error('[live documents] what is shared could not be read:', error))
+  attempt()
+  useAccountStore.subscribe(attempt)
+  api.documents.onChanged(follower.noteChange)
+  onRealtime('reconnect', follower.look)
+  onLiveTwins(follower.look)
+  useViewStore.subscribe(follower.look)
+  useWidgetStore.subscribe(follower.look)
+  useDocumentsStore.subscribe(follower.look)
+  follower.look()
+}

@@ -1,0 +1,149 @@
+// A shared document has two bodies: the stored one, which desks, searches and exports read, and the shared one. While it is
+// open, both are kept the same; what the stored one gained elsewhere or without a connection comes in when it is opened.
+import { isObject, parseJson } from '../../../shared/records/common.ts'
+import type { Document } from '../../../shared/records/document.ts'
+import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
+import { api } from '../lib/api/index.ts'
+import { settleDocument } from '../lib/documentSaver/documentSaver.ts'
+import { sameBody } from '../lib/documentSaver/sameBody.ts'
+import { documentOfLive } from '../lib/documents/liveTwins.ts'
+import { scheduleChangeNotice } from '../lib/storeKit/changeNotice.ts'
+import { readStored, writeStored } from '../lib/storeKit/stored.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
+import { useDocumentsStore } from '../lib/stores/documents.ts'
+import type { LiveDocument } from './liveDocument.ts'
+import { saveLiveBody } from './service.ts'
+
+type Body = Readonly<Record<string, unknown>>
+interface Ancestor {
+  body: Body
+  title?: string
+}
+
+const KEY = 'zv.liveDocuments.ancestors'
+/** Together they must leave room for everything else that is remembered so. */
+const MOST_REMEMBERED = 1_500_000
+const MOST_TRIES = 3
+/** Also those that are too long to be remembered beyond this start. */
+const known = new Map<string, Ancestor>()
+
+export function rememberAncestor(id: string, ancestor: Ancestor): void {
+  known.set(id, ancestor)
+  const before = readStored(KEY)
+  const others = (Array.isArray(before) ? before : []).filter((one) => isObject(one) && one.id !== id)
+  const list = [{ id, ...ancestor }, ...others]
+  while (list.length && JSON.stringify(list).length > MOST_REMEMBERED) list.pop()
+  writeStored(KEY, list)
+}
+function ancestorOf(id: string): Ancestor | null {
+  const recent = known.get(id)
+  if (recent) return recent
+  const stored = readStored(KEY)
+  const found: unknown = (Array.isArray(stored) ? stored : []).find((one) => isObject(one) && one.id === id)
+  if (!isObject(found) || !isObject(found.body)) return null
+  return { body: found.body, ...(typeof found.title === 'string' && { title: found.title }) }
+}
+
+const inOrder = (_key: string, value: unknown) =>
+  isObject(value) && !Array.isArray(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value
+async function markOf(body: unknown): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(JSON.stringify(body, inOrder)))
+  return [...new Uint8Array(digest, 0, 8)].map((byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+export class RowOfDocument {
+  /** Of the stored document; the live one mostly has the same. */
+  readonly id: string
+  readonly #meta: LiveDocMeta
+  #rev = 0
+  #isThere = false
+  /** As the others see it. */
+  #title: string
+  #hasReadTitle = false
+  #written: Body | null = null
+  #turn: Promise<void> = Promise.resolve()
+
+  constructor(meta: LiveDocMeta) {
+    this.#meta = meta
+    this.#title = meta.title
+    this.id = documentOfLive(meta.id) ?? meta.id
+  }
+
+  takeIn(live: LiveDocument): Promise<void> {
+    return this.#inTurn(async () => {
+      // What was typed last belongs to it.
+      await settleDocument(this.id)
+      const row = await api.documents.get(this.id)
+      this.#isThere = row !== null
+      if (!row) return
+      await this.#takeTitle(row)
+      await this.#take(live, row)
+    })
+  }
+
+  /** A moment after a change. `isOwn`: made in this window, so that nobody else stores it. */
+  keep(live: LiveDocument, body: Body, isOwn: boolean): void {
+    const { sessionToken } = useAccountStore.getState()
+    const { id, orgId, role } = this.#meta
+    if (isOwn && sessionToken) void saveLiveBody(sessionToken, id, { body: JSON.stringify(body) })
+    // The stored document of an organisation is everybody's: who wrote the words writes them there too.
+    if ((isOwn || !orgId) && this.#isThere && role !== 'viewer') void this.#inTurn(() => this.#write(live, body))
+  }
+
+  /** One at a time: a second write would meet the revision of the first as somebody else's. */
+  #inTurn(run: () => Promise<void>): Promise<void> {
+    this.#turn = this.#turn.then(run).catch((error) => console.error('[live documents] the stored document is behind:', error))
+    return this.#turn
+  }
+
+  async #write(live: LiveDocument, given: Body): Promise<void> {
+    if (this.#written && sameBody(given, this.#written)) return
+    let body = given
+    for (let attempt = 0; attempt < MOST_TRIES; attempt++) {
+      const answer = await api.documents.updateBody(this.id, body, this.#rev)
+      if (answer.ok) {
+        const { bodyRev, body: stored, title } = answer.doc
+        this.#rev = bodyRev
+        this.#written = body
+        live.noteCopy(await markOf(stored))
+        rememberAncestor(this.id, { body, title })
+        scheduleChangeNotice()
+        return
+      }
+      if (answer.reason !== 'stale') return
+      await this.#take(live, answer.current)
+      body = await live.stored()
+    }
+  }
+
+  /** A body that some window copied out of the shared document has nothing new for it. */
+  async #take(live: LiveDocument, row: Document): Promise<void> {
+    const { role, body: first } = this.#meta
+    const body = row.body as Body
+    this.#rev = row.bodyRev
+    if (role === 'viewer') return
+    if (live.isCopy(await markOf(body)) || sameBody(body, parseJson(first))) return rememberAncestor(this.id, { body, title: row.title })
+    const ancestor = ancestorOf(this.id)
+    if (ancestor) {
+      await live.takeIn(ancestor.body, body)
+      rememberAncestor(this.id, { body, title: row.title })
+    }
+    // Nobody can tell what in it is new: it stays as a version of the document.
+    else {
+      const kept = await api.documents.updateBody(this.id, body, row.bodyRev, 'Before sync')
+      if (kept.ok) this.#rev = kept.doc.bodyRev
+    }
+  }
+
+  /** The name that was changed since both were the same holds. */
+  async #takeTitle({ title }: Document): Promise<void> {
+    const { id, role } = this.#meta
+    const shared = this.#title
+    const before = this.#hasReadTitle ? shared : ancestorOf(this.id)?.title
+    this.#hasReadTitle = true
+    if (title === shared || role === 'viewer') return
+    const { sessionToken } = useAccountStore.getState()
+    if (before === title && shared) await useDocumentsStore.getState().renameById(this.id, shared)
+    else if (sessionToken && (await saveLiveBody(sessionToken, id, { title }))) this.#title = title
+  }
+}

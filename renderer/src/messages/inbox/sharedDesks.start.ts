@@ -1,0 +1,48 @@
+// Says that a desk was shared with the user, and counts what waits in the inbox.
+import { postLiveNotification } from '../../lib/notice/liveNotification.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
+import { tellAppBadge } from '../../lib/services/appBadges.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useMessagingStore } from '../store/messagingStore.ts'
+import { hasLookedBefore, noteOpenedDesk, noteSharedDesks, openSharedNode, useArrivedDesks } from './sharedDesks.ts'
+
+const NOTICE_MS = 15_000
+
+export async function tellSharedDesks(): Promise<void> {
+  if (!hasLookedBefore()) {
+    await useNodeStore.getState().refresh()
+    noteSharedDesks(useNodeStore.getState().nodes, true)
+  }
+  let known: unknown
+  const look = () => {
+    const { nodes } = useNodeStore.getState()
+    // An empty list has not been read yet.
+    if (nodes === known || !nodes.length) return
+    known = nodes
+    for (const node of noteSharedDesks(nodes, false)) {
+      const text = `@${node.sharedFromHandle} shared “${node.title || 'Untitled desk'}” with you.`
+      const run = () => openSharedNode(node)
+      showNotice({ text, icon: 'folder_shared', action: { label: 'Open', run } }, NOTICE_MS)
+      postLiveNotification('Shared with you', text, { tag: `desk-${node.id}`, onClick: run })
+    }
+  }
+  look()
+  useNodeStore.subscribe(look)
+  useViewStore.subscribe(({ view }) => {
+    if (view.kind === 'task') noteOpenedDesk(view.taskId)
+    if (view.kind === 'desks' && view.roomId) noteOpenedDesk(view.roomId)
+  })
+}
+
+/** Chat counts its messages itself. */
+export function countInbox(): void {
+  const count = () => {
+    const requests = useMessagingStore.getState().inboxItems.filter(({ kind }) => kind === 'contact-request').length
+    const desks = Object.values(useArrivedDesks.getState().arrived).filter(({ isOpened }) => !isOpened).length
+    tellAppBadge('inbox', requests + desks)
+  }
+  count()
+  useMessagingStore.subscribe(count)
+  useArrivedDesks.subscribe(count)
+}

@@ -1,0 +1,255 @@
+// How high the blocks of a text are and where their lines lie. In a long text, what is far from the view is neither laid out nor painted:
+// it stands there with the height that was measured once.
+import type { Node } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+
+export interface Line {
+  top: number
+  bottom: number
+}
+export interface BlockSize {
+  /** The size holds for this content, drawn like this. */
+  node: Node
+  look: string
+  /** Without the room put into it for page ends. */
+  height: number
+  lines: readonly Line[]
+  /** Where lines begin, counted from the start of the block's node; null where no words begin the line. */
+  starts: Map<number, number | null>
+}
+
+export const SPACER = 'zv-page-spacer'
+export const REPEATED = 'zv-repeat-header'
+/** From here on the browser's own work for a key is felt. */
+const LONG = 200
+const HELD = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|PRE)$/
+
+export const isOwn = (element: Element) => element.classList.contains(SPACER) || element.classList.contains(REPEATED)
+
+/** What a spacer takes, without a look at the layout, which would bring blocks back that are far away. */
+export const roomOf = (spacer: HTMLElement): number =>
+  spacer instanceof HTMLTableRowElement ? spacer.offsetHeight : Number.parseFloat(spacer.style.height) || 0
+
+/** The only one: the browser keeps every range up to date at each change of the page, also those that nobody uses any more. */
+const range = typeof document === 'undefined' ? null : document.createRange()
+
+/** Screen lengths to lengths within the block, leaving out the room put into it. */
+function ruler(block: HTMLElement, scale: number) {
+  const start = block.getBoundingClientRect().top
+  const spacers = [...block.getElementsByClassName(SPACER)].map((spacer) => spacer.getBoundingClientRect())
+  return {
+    at(top: number, y: number) {
+      const above = spacers.reduce((sum, spacer) => (spacer.top < top - 1 ? sum + spacer.height : sum), 0)
+      return (y - start - above) / scale
+    },
+  }
+}
+
+/** Text and what stands like a letter or a block among it, but not the boxes around them. */
+function* boxesOf(block: HTMLElement): Generator<DOMRect> {
+  const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, (node) => {
+    if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
+    if (isOwn(node)) return NodeFilter.FILTER_REJECT
+    return node.matches('br, img, hr') ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+  })
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (node instanceof Element) yield node.getBoundingClientRect()
+    else if (range) {
+      range.selectNodeContents(node)
+      yield* range.getClientRects()
+    }
+  }
+}
+
+function linesOf(block: HTMLElement, scale: number): Line[] {
+  const { at } = ruler(block, scale)
+  const lines: Line[] = []
+  for (const rect of boxesOf(block)) {
+    if (!rect.height) continue
+    const line = { top: at(rect.top, rect.top), bottom: at(rect.top, rect.bottom) }
+    const last = lines.at(-1)
+    // Words in several fonts make several boxes in one line.
+    if (last && line.top < last.bottom - 2) {
+      last.top = Math.min(last.top, line.top)
+      last.bottom = Math.max(last.bottom, line.bottom)
+    } else lines.push(line)
+  }
+  // Without any line it is one thing, such as an embedded widget.
+  return lines.length ? lines : [{ top: 0, bottom: block.offsetHeight }]
+}
+
+/** Where the last line of a block ends, from its top. */
+function bottomOf(block: HTMLElement): number {
+  range?.selectNodeContents(block)
+  return (range?.getBoundingClientRect().bottom ?? 0) - block.getBoundingClientRect().top
+}
+
+/** The first line of a list item takes its mark along to the next page. */
+function outermostStart(doc: Node, position: number): number {
+  const at = doc.resolve(position)
+  if (at.parentOffset > 0) return position
+  let { depth } = at
+  while (depth > 1 && at.index(depth - 1) === 0) depth--
+  return depth >= 1 ? at.before(depth) : position
+}
+
+export class BlockSizes {
+  readonly #view: EditorView
+  readonly #known = new WeakMap<Element, BlockSize>()
+  /** Changes with everything outside the text that its lines depend on. */
+  #look = ''
+  #scale = 1
+  #isHeld = false
+  readonly #open = new Set<Element>()
+  #kept: { element: HTMLElement; bottom: number } | null = null
+
+  constructor(view: EditorView) {
+    this.#view = view
+    // Before the first picture, which need not wait for hundreds of pages.
+    if (view.state.doc.childCount >= LONG) view.dom.dataset.long = ''
+  }
+
+  get isLong(): boolean {
+    return this.#view.dom.dataset.long !== undefined
+  }
+
+  /** Before sizes are asked for. */
+  look(of: string): void {
+    const { dom } = this.#view
+    this.#look = `${dom.offsetWidth} ${of}`
+    this.#scale = dom.getBoundingClientRect().width / (dom.offsetWidth || 1) || 1
+  }
+
+  /** What was measured of a block, unless it is another one now. `room` is what stands in it for page ends. */
+  of(element: HTMLElement, node: Node, room: number): BlockSize | undefined {
+    const size = this.#known.get(element)
+    const holds = size?.node === node && size.look === this.#look && Math.abs(element.offsetHeight - room - size.height) < 1
+    return holds ? size : undefined
+  }
+
+  heightOf(element: Element): number | undefined {
+    return this.#known.get(element)?.height
+  }
+
+  forget(element: Element): void {
+    this.#known.delete(element)
+  }
+
+  measure(element: HTMLElement, node: Node, room: number): BlockSize {
+    const height = element.getBoundingClientRect().height / this.#scale - room
+    const size = { node, look: this.#look, height, lines: linesOf(element, this.#scale), starts: new Map() }
+    this.#known.set(element, size)
+    return size
+  }
+
+  /** The place in the document where a line begins. The block has to be laid out. */
+  findStart(element: HTMLElement, wanted: Line): number | null {
+    const own = range
+    if (!own) return null
+    const { at } = ruler(element, this.#scale)
+    const middleOf = (text: Text, offset: number) => {
+      own.setStart(text, offset)
+      own.setEnd(text, Math.min(offset + 1, text.length))
+      const rect = own.getClientRects()[0] ?? own.getBoundingClientRect()
+      return rect.height ? at(rect.top, (rect.top + rect.bottom) / 2) : null
+    }
+    const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+    for (let text = walker.nextNode() as Text | null; text; text = walker.nextNode() as Text | null) {
+      if (!text.length || text.parentElement?.closest(`.${SPACER}`)) continue
+      const end = middleOf(text, text.length - 1)
+      if (end === null || end < wanted.top) continue
+      let [low, high] = [0, text.length - 1]
+      while (low < high) {
+        const half = (low + high) >> 1
+        if ((middleOf(text, half) ?? wanted.bottom) < wanted.top) low = half + 1
+        else high = half
+      }
+      return outermostStart(this.#view.state.doc, this.#view.posAtDOM(text, low))
+    }
+    return null
+  }
+
+  /** Lays blocks out wherever they are, for as long as `run` takes. */
+  open<T>(elements: readonly HTMLElement[], run: () => T): T {
+    // Each change of what is laid out costs a look at the whole text.
+    const closed = this.isLong ? elements.filter((element) => !this.#open.has(element)) : []
+    if (!closed.length) return run()
+    const show = (value: string) => {
+      for (const element of closed) element.style.contentVisibility = value
+    }
+    for (const element of closed) this.#open.add(element)
+    this.#unseen(() => show('visible'))
+    try {
+      return run()
+    } finally {
+      for (const element of closed) this.#open.delete(element)
+      this.#unseen(() => show(''))
+    }
+  }
+
+  /** What the blocks take while they are not laid out. */
+  hold(blocks: readonly { element: HTMLElement; room: number }[]): void {
+    if (!this.isLong) return
+    this.#isHeld = true
+    this.#unseen(() => {
+      for (const { element, room } of blocks) {
+        const height = this.#known.get(element)?.height
+        if (height === undefined || !HELD.test(element.tagName)) continue
+        const value = `${Math.round((height + room) * 64) / 64}px`
+        if (element.style.getPropertyValue('contain-intrinsic-height') !== value)
+          element.style.setProperty('contain-intrinsic-height', value)
+      }
+    })
+  }
+
+  /** A text that has grown long, once all of it is measured. */
+  becomeLong(blocks: () => readonly { element: HTMLElement; room: number }[]): void {
+    if (this.isLong || this.#view.state.doc.childCount < LONG) return
+    this.#view.dom.dataset.long = ''
+    this.hold(blocks())
+  }
+
+  /**
+   * While the lines of a block stay where they are, it keeps its size whatever is written in it: then a key makes the browser look at
+   * this block alone. Returns whether the lines of the block that was kept so have stayed.
+   */
+  keepsLines(element: HTMLElement): boolean {
+    return this.#kept?.element === element && this.#kept.bottom === bottomOf(element)
+  }
+
+  keep(element: HTMLElement): void {
+    if (!this.isLong || this.#kept?.element === element || !/^(?:P|H[1-6])$/.test(element.tagName)) return
+    this.letGo()
+    const height = `${element.getBoundingClientRect().height / this.#scale}px`
+    this.#kept = { element, bottom: bottomOf(element) }
+    this.#unseen(() => Object.assign(element.style, { contain: 'size layout', height }))
+  }
+
+  letGo(): void {
+    const element = this.#kept?.element
+    if (!element) return
+    this.#kept = null
+    this.#unseen(() => Object.assign(element.style, { contain: '', height: '' }))
+  }
+
+  /** From here on the browser itself remembers how high each was. */
+  release(): void {
+    if (!this.#isHeld) return
+    this.#isHeld = false
+    this.#unseen(() => {
+      for (const element of this.#view.dom.children)
+        if (element instanceof HTMLElement && element.style.containIntrinsicHeight) element.style.containIntrinsicHeight = ''
+    })
+  }
+
+  /** The editor takes a changed style for something that was typed, so it looks away. */
+  #unseen(run: () => void): void {
+    const { domObserver } = this.#view as unknown as { domObserver?: { stop(): void; start(): void } }
+    domObserver?.stop()
+    try {
+      run()
+    } finally {
+      domObserver?.start()
+    }
+  }
+}
