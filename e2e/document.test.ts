@@ -130,3 +130,42 @@ test('whatever a text is made of, no line of it stands in a margin or between tw
     })
   await expect.poll(outside).toBe(0)
 })
+
+test('a text of hundreds of paragraphs stands on its pages wherever one looks, and after a change at its start', async () => {
+  await page.evaluate(`(async () => {
+    const content = Array.from({ length: 700 }, (_, index) => ({
+      type: 'paragraph', content: [{ type: 'text', text: index + ' A paragraph of several lines. '.repeat(1 + index % 13) }] }))
+    const { id } = await api.documents.create({ docType: 'doc', title: 'Long', body: { type: 'doc', content } })
+    __zvView.getState().goDocument(id)
+  })()`)
+  await page.getByText('699 A paragraph').first().waitFor({ state: 'attached' })
+  /** Of the lines in sight, those in a margin or between two pages; -1 while there are no pages. */
+  const outside = (place: number) =>
+    page.evaluate(`(async () => {
+      const scroller = document.querySelector('[data-testid=doc-canvas]')
+      scroller.scrollTop = ${place} * scroller.scrollHeight
+      await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))
+      const sheets = [...scroller.querySelectorAll('[aria-hidden=true] > div')]
+        .map((sheet) => sheet.getBoundingClientRect()).filter(({ height }) => height > 900)
+      const view = scroller.getBoundingClientRect()
+      const range = document.createRange()
+      let seen = 0, wrong = 0
+      for (const paragraph of scroller.querySelectorAll('.ProseMirror > p')) {
+        const { top, bottom } = paragraph.getBoundingClientRect()
+        if (bottom < view.top || top > view.bottom) continue
+        range.selectNodeContents(paragraph)
+        for (const line of range.getClientRects()) {
+          if (line.height > 40) continue
+          seen++
+          if (!sheets.some((sheet) => line.top >= sheet.top + 90 && line.bottom <= sheet.bottom - 90)) wrong++
+        }
+      }
+      return seen && sheets.length > 20 ? wrong : -1
+    })()`)
+  for (const place of [0, 0.5, 1]) await expect.poll(() => outside(place)).toBe(0)
+  await expect.poll(() => outside(0)).toBe(0)
+  await text().locator('p').first().click()
+  await page.keyboard.press('Home')
+  for (let line = 0; line < 5; line++) await page.keyboard.press('Enter')
+  for (const place of [0, 0.5, 1]) await expect.poll(() => outside(place)).toBe(0)
+})

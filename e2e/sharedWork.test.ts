@@ -18,9 +18,12 @@ const inPage = <T>(page: Page, code: string) => page.evaluate(code) as Promise<T
 const text = (page: Page) => page.getByTestId('doc-text')
 const collaboration = (page: Page, title: string) => page.getByTestId('collaboration').filter({ hasText: title })
 
-async function logIn(page: Page, { email }: TestPerson): Promise<void> {
-  await button(page, 'Log in').click()
-  await page.getByLabel('Email').fill(email)
+/** `isKnown`: the computer remembers whose it is, and asks for the password alone. */
+async function logIn(page: Page, { email }: TestPerson, isKnown = false): Promise<void> {
+  if (!isKnown) {
+    await button(page, 'Log in').click()
+    await page.getByLabel('Email').fill(email)
+  }
   await page.getByLabel('Password').fill('correct horse')
   await page.getByLabel('Password').press('Enter')
   await page.getByTestId('footer-account').waitFor()
@@ -92,7 +95,7 @@ test('a shared document stays one document: written by both, opened from where i
   await there.keyboard.type('!')
   studio = await startApplication({ folder, env: { ...env, ZV_SIGNAL_URL: services.first.url } })
   const again = studio.page
-  await again.getByTestId('footer-account').waitFor()
+  await logIn(again, ada, true)
   await go(again, { kind: 'documents' })
   await again.getByTestId('doc-recent-card').filter({ hasText: 'Menu' }).getByRole('button').first().click()
   await again.getByTestId('live-document').waitFor()
@@ -118,12 +121,8 @@ test('a note that one deletes while the other writes in it stays with its words'
   )
   await go(here, { kind: 'task', taskId: deskId })
   await here.locator('[data-widget-kind=sticky]').waitFor()
-  await here.keyboard.press('Control+k')
-  await here.getByRole('combobox', { name: 'Search or run a command' }).fill('Share desk')
-  await here
-    .getByRole('option', { name: /^Share/ })
-    .first()
-    .click()
+  await here.getByTestId('desk-canvas').click({ button: 'right', position: { x: 600, y: 500 } })
+  await here.getByTestId('desk-context-share').click()
   await shareWith(here, ben)
   await here.getByText('Shared with 1 person.').waitFor()
   await here.keyboard.press('Escape')

@@ -60,18 +60,23 @@ test('what was typed and where one had read to is there after other desks and sc
   await application.page.waitForTimeout(500)
 
   const title = () => ask<string>(guest, 'document.title')
+  const expectChange = async () => {
+    const before = await title()
+    await expect.poll(title).not.toBe(before)
+  }
+  // The browser lets the clocks of a page that nobody sees tick once a second.
   const isStill = async () => {
     const before = await title()
-    await application.page.waitForTimeout(600)
+    await application.page.waitForTimeout(3000)
     return before === (await title())
   }
-  expect(await isStill()).toBe(false)
+  await expectChange()
   await inPage(`__zvWebPages.card(${guest}).sleep(true)`)
-  expect(await isStill()).toBe(true)
+  await expect.poll(isStill).toBe(true)
 
   // Whoever comes back wakes it.
   await inPage(`__zvView.getState().goTask('${desk}')`)
-  await expect.poll(isStill).toBe(false)
+  await expectChange()
   expect(await ask(guest, '[document.querySelector("textarea").value, scrollY]')).toEqual(['Dear Ada', 900])
   expect(requests.filter((one) => one === '/letter')).toHaveLength(1)
 })

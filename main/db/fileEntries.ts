@@ -3,24 +3,25 @@ import { newId } from '../../shared/newId.ts'
 import type { DocType } from '../../shared/records/document.ts'
 import type { FileEntry } from '../../shared/records/file.ts'
 import { getActiveOrgId } from './session.ts'
-import { sql, sqlValue } from './statements.ts'
+import { sql, sqlLists, sqlValue } from './statements.ts'
 
-interface EntryRow {
-  id: string
-  parentId: string | null
-  kind: string
-  name: string
-  createdAt: number
-  updatedAt: number
-  docId: string | null
-  docType: DocType | null
-  widgetKind: string | null
-  ext: string
-  mimeType: string | null
-  sizeBytes: number
-  childCount: number
-  orgId: string
-}
+/** In the order of `SELECT`. Lists of values are read several times as fast as records, which tells in a folder of thousands. */
+type EntryValues = [
+  id: string,
+  parentId: string | null,
+  kind: string,
+  name: string,
+  createdAt: number,
+  updatedAt: number,
+  docId: string | null,
+  docType: DocType | null,
+  widgetKind: string | null,
+  ext: string,
+  mimeType: string | null,
+  sizeBytes: number,
+  orgId: string,
+  childCount: number,
+]
 
 /** For joins with `documents`: the kind that a work-widget file holds. */
 export const WIDGET_KIND_COL = "CASE WHEN d.doc_type = 'widget' AND json_valid(d.body) THEN json_extract(d.body, '$.kind') END"
@@ -31,37 +32,36 @@ export const ENTRY_NAME =
 const ENTRY_TIME = "coalesce(CASE WHEN e.kind = 'doc' THEN d.updated_at END, e.updated_at, e.created_at)"
 
 // What went to the trash together has one time there, and still counts as the content of its folder.
-const SELECT = `SELECT e.id, e.parent_id AS parentId, e.kind, ${ENTRY_NAME} AS name, e.created_at AS createdAt, ${ENTRY_TIME} AS updatedAt,
-  e.doc_id AS docId, d.doc_type AS docType, ${WIDGET_KIND_COL} AS widgetKind, e.ext, e.mime_type AS mimeType, e.size_bytes AS sizeBytes, e.org_id AS orgId,
-  CASE WHEN e.kind = 'folder' THEN (SELECT count(*) FROM zv_files c WHERE c.parent_id = e.id AND c.trashed_at IS e.trashed_at) ELSE 0 END AS childCount
+const SELECT = `SELECT e.id, e.parent_id, e.kind, ${ENTRY_NAME}, e.created_at, ${ENTRY_TIME} AS updatedAt,
+  e.doc_id, d.doc_type, ${WIDGET_KIND_COL}, e.ext, e.mime_type, e.size_bytes, e.org_id,
+  CASE WHEN e.kind = 'folder' THEN (SELECT count(*) FROM zv_files c WHERE c.parent_id = e.id AND c.trashed_at IS e.trashed_at) ELSE 0 END
   FROM zv_files e LEFT JOIN documents d ON d.id = e.doc_id`
 
-function rowToEntry(row: EntryRow): FileEntry {
-  const { id, parentId, name, createdAt, updatedAt, orgId } = row
-  const common = { id, parentId, name, createdAt, updatedAt, orgId }
-  if (row.kind === 'folder') return { ...common, kind: 'folder', childCount: row.childCount }
-  if (row.kind === 'doc' && row.docId && row.docType) {
-    const widget = row.widgetKind ? { widgetKind: row.widgetKind } : {}
-    return { ...common, kind: 'doc', docId: row.docId, docType: row.docType, ...widget }
+function toEntry(values: EntryValues): FileEntry {
+  const [id, parentId, kind, name, createdAt, updatedAt, docId, docType, widgetKind, ext, mimeType, sizeBytes, orgId, childCount] = values
+  if (kind === 'folder') return { id, parentId, name, createdAt, updatedAt, orgId, kind, childCount }
+  if (kind === 'doc' && docId && docType) {
+    const widget = widgetKind ? { widgetKind } : {}
+    return { id, parentId, name, createdAt, updatedAt, orgId, kind, docId, docType, ...widget }
   }
-  return { ...common, kind: 'file', ext: row.ext, mimeType: row.mimeType, sizeBytes: row.sizeBytes }
+  return { id, parentId, name, createdAt, updatedAt, orgId, kind: 'file', ext, mimeType, sizeBytes }
 }
 
 /** Live entries by a condition over `e` (the entry) and `d` (its document). An entry whose document is in the trash is left out. */
 export function selectEntries(rest: string, ...args: unknown[]): FileEntry[] {
   const live = "e.trashed_at IS NULL AND (e.kind <> 'doc' OR (d.id IS NOT NULL AND d.trashed_at IS NULL))"
-  return sql<unknown[], EntryRow>(`${SELECT} WHERE ${live} AND ${rest}`)
+  return sqlLists<unknown[], EntryValues>(`${SELECT} WHERE ${live} AND ${rest}`)
     .all(...args)
-    .map(rowToEntry)
+    .map(toEntry)
 }
 
 export function selectTrashedEntries(): FileEntry[] {
-  return sql<[], EntryRow>(
+  return sqlLists<[], EntryValues>(
     `${SELECT} WHERE e.trashed_at IS NOT NULL AND (e.kind <> 'doc' OR d.id IS NOT NULL)
      AND NOT EXISTS (SELECT 1 FROM zv_files p WHERE p.id = e.parent_id AND p.trashed_at IS NOT NULL) ORDER BY e.trashed_at DESC, e.id`,
   )
     .all()
-    .map(rowToEntry)
+    .map(toEntry)
 }
 
 export function getEntry(id: string): FileEntry | null {

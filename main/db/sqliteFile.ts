@@ -56,6 +56,13 @@ function withBuffers(row: Row): Row {
   return row
 }
 
+/** The same for a list, which is walked many times as fast by its places. */
+function withBuffersInList(row: Row): Row {
+  const cells = row as unknown[]
+  for (let at = 0; at < cells.length; at++) if (cells[at] instanceof Uint8Array) cells[at] = asBuffer(cells[at])
+  return row
+}
+
 export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
   readonly source: string
   readonly readonly: boolean
@@ -77,6 +84,7 @@ export class Statement<Args extends unknown[] = unknown[], Result = unknown> {
   }
   /** Rows as lists of values. */
   raw(): this {
+    this.#read = withBuffersInList
     this.#statement.setReturnArrays(true)
     return this
   }

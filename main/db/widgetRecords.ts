@@ -9,7 +9,7 @@ import { clampToKindMin, FALLBACK_START_SIZE, startSizeFor } from '../../shared/
 import { type ColumnShape, toColumns } from './columns.ts'
 import { faultCode } from './faults.ts'
 import { notify } from './notices.ts'
-import { sql, sqlValue, updateColumns } from './statements.ts'
+import { sql, sqlLists, sqlValue, updateColumns } from './statements.ts'
 
 const SHAPE = {
   taskId: ['task_id', 'text'],
@@ -82,10 +82,11 @@ function sizeOf(draft: WidgetDraft) {
 
 function freeSpot(draft: WidgetDraft, size: { width: number; height: number }) {
   if (draft.x !== undefined || draft.y !== undefined) return { x: draft.x ?? 60, y: draft.y ?? 60 }
-  const obstacles = sql<[string], Obstacle>(
+  const rows = sqlLists<[string], [kind: string, x: number, y: number, width: number, height: number]>(
     `SELECT kind, x, y, width, height FROM widgets WHERE task_id = ? AND trashed_at IS NULL AND archived = 0 AND pinned = 0
      AND parent_section_id IS NULL AND kind <> 'minimap'`,
   ).all(draft.taskId)
+  const obstacles = rows.map(([kind, x, y, width, height]): Obstacle => ({ kind, x, y, width, height }))
   const { x, y } = placeOnDesk({ kind: draft.kind, ...size, view: REFERENCE_VIEW, obstacles })
   return { x, y }
 }

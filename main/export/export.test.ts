@@ -79,7 +79,7 @@ test('what leaves the editor holds names, stored pictures and nothing that runs'
     '<img src="zv-file://7" alt="P"><em>[Web]</em>',
     '<div class="embed">Bread &amp; tea</div><div class="embed">Work widget</div>',
     '<div class="contents"><p><strong>Contents</strong></p><p style="margin-left:16px">One</p></div>',
-    '<table data-header-repeat="true"><thead><tr><th>h</th></tr></thead><tbody><tr><td>d</td></tr></tbody></table>n<sup>[1]</sup><section class="notes"><p>[1] why &lt;b&gt;</p></section>',
+    '<table data-header-repeat="true"><thead><tr><th>h</th></tr></thead><tbody><tr><td>d</td></tr></tbody></table>n<sup data-note="1">[1]</sup><section class="notes"><p>[1] why &lt;b&gt;</p></section>',
   ])
 })
 
@@ -91,6 +91,14 @@ test('links and contents lead to headings, which only then have a name', () => {
   expect(cleanMarkup(`<h1>Opening day</h1><div data-table-of-contents="" data-items="${items}"></div>`)).toContain(
     '<a href="#heading-1">Opening day</a>',
   )
+})
+
+test('links to files go along to Word, but no address of this computer', () => {
+  const links = ['budget.xlsx', '../a/My%20plan.docx#x', 'file:///home/a/b.docx', '/home/a/b.docx', 'javascript:a.b', 'C:\\a.docx']
+  const kept = (keepsFileLinks: boolean) =>
+    links.filter((link) => cleanMarkup(`<a href="${link}">x</a>`, { keepsFileLinks }).startsWith('<a href='))
+  expect(kept(true)).toEqual(links.slice(0, 2))
+  expect(kept(false)).toEqual([])
 })
 
 test('a running line cannot end the style sheet that it stands in', async () => {

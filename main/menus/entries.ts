@@ -80,7 +80,8 @@ export function spellingGroup({ misspelled, suggestions }: MenuClick): Group {
 export function textFieldGroups(click: MenuClick, options: TextOptions): Group[] {
   const { platform, assist, snippet, selectAll } = options
   const context = {
-    hasSelection: hasText(click.selection),
+    // A picture has no words.
+    hasSelection: hasText(click.selection) || (!click.selection && click.can.copy),
     canPaste: click.can.paste,
     isEditable: click.editable,
     assistantOffered: assist || snippet,

@@ -86,6 +86,9 @@ it('has a menu for text of the window only where it makes sense', () => {
   expect(menu({ selection: 'clay' })).toEqual(['Copy', '-', 'Ask OmbrixAssist about this'])
   expect(menu({ selection: 'clay' }, { saveSnippet: true })).toEqual(['Copy', 'Save selection as snippet…'])
   expect(menu({ editable: true })).toEqual(['(Cut)', '(Copy)', 'Paste', 'Paste as plain text', '-', 'Select all'])
+  // A selected picture has no words.
+  const can = { cut: true, copy: true, paste: true, selectAll: true }
+  expect(menu({ editable: true, media: 'image', can }).slice(0, 2)).toEqual(['Cut', 'Copy'])
 })
 
 it('acts on the page that was clicked, and tells the window what belongs to it', async () => {

@@ -24,14 +24,31 @@ export function steps(from: number, to: number): number[] {
   return tried
 }
 
-function isClear(spot: Spot, size: WidgetSize, obstacles: readonly Rect[]): boolean {
-  return obstacles.every(
-    (other) =>
-      spot.x + size.width + GAP <= other.x ||
-      spot.x >= other.x + other.width + GAP ||
-      spot.y + size.height + GAP <= other.y ||
-      spot.y >= other.y + other.height + GAP,
-  )
+/** Index of the first value for which it holds; it holds for all that follow. */
+function firstWhere(rising: readonly number[], holds: (value: number) => boolean): number {
+  let low = 0
+  let high = rising.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (holds(rising[middle] as number)) high = middle
+    else low = middle + 1
+  }
+  return low
+}
+
+/** The candidates that an obstacle takes up. Each obstacle is looked at once, so that a desk of thousands of widgets stays quick. */
+function markTaken(xs: readonly number[], ys: readonly number[], size: WidgetSize, obstacles: readonly Rect[]): Uint8Array {
+  const taken = new Uint8Array(xs.length * ys.length)
+  for (const other of obstacles) {
+    const top = firstWhere(ys, (y) => y + size.height + GAP > other.y)
+    const bottom = firstWhere(ys, (y) => y >= other.y + other.height + GAP)
+    if (top >= bottom) continue
+    const right = firstWhere(xs, (x) => x >= other.x + other.width + GAP)
+    for (let column = firstWhere(xs, (x) => x + size.width + GAP > other.x); column < right; column++) {
+      taken.fill(1, column * ys.length + top, column * ys.length + bottom)
+    }
+  }
+  return taken
 }
 
 /** The first column right of the main widgets in view; the middle of the view when there are none. */
@@ -61,40 +78,51 @@ export function placeInZone({ zone, width, height, view, obstacles }: ZoneSearch
   const maxX = down(view.left + view.width - MARGIN - width)
   const maxY = down(view.top + view.height - MARGIN - height)
   if (!(maxX >= minX && maxY >= minY)) return null
-  const size = { width, height }
-  // Only what can reach the searched area is compared, so that a desk of thousands of widgets stays quick.
-  const near = obstacles.filter(
-    (other) =>
-      other.x < maxX + width + GAP &&
-      other.x + other.width > minX - GAP &&
-      other.y < maxY + height + GAP &&
-      other.y + other.height > minY - GAP,
-  )
   const xs = steps(minX, maxX)
   const ys = steps(minY, maxY)
-  const firstInColumns = (columns: readonly number[]) => {
-    for (const x of columns) for (const y of ys) if (isClear({ x, y }, size, near)) return { x, y }
+  const taken = markTaken(xs, ys, { width, height }, obstacles)
+  const columns = Array.from(xs.keys())
+  const spotAt = (column: number, row: number) => ({ x: xs[column] as number, y: ys[row] as number })
+  const firstInColumns = (order: readonly number[]) => {
+    for (const column of order) {
+      const row = taken.subarray(column * ys.length, (column + 1) * ys.length).indexOf(0)
+      if (row >= 0) return spotAt(column, row)
+    }
     return null
   }
   switch (zone) {
     case 'main':
     case 'top':
-      for (const y of ys) for (const x of xs) if (isClear({ x, y }, size, near)) return { x, y }
+      for (const row of ys.keys()) {
+        const column = columns.findIndex((each) => !taken[each * ys.length + row])
+        if (column >= 0) return spotAt(column, row)
+      }
       return null
     case 'right':
     case 'corner':
-      return firstInColumns(xs.toReversed())
+      return firstInColumns(columns.toReversed())
     case 'left':
-      return firstInColumns(xs)
+      return firstInColumns(columns)
     case 'second': {
       const start = secondColumnStart(view, obstacles)
-      return firstInColumns([...xs.filter((x) => x >= start), ...xs.filter((x) => x < start).reverse()])
+      const first = firstWhere(xs, (x) => x >= start)
+      return firstInColumns([...columns.slice(first), ...columns.slice(0, first).reverse()])
     }
     case 'around': {
       const centre = { x: view.left + view.width / 2 - width / 2, y: view.top + view.height / 2 - height / 2 }
-      const spots = xs.flatMap((x) => ys.map((y) => ({ x, y, far: (x - centre.x) ** 2 + (y - centre.y) ** 2 })))
-      const found = spots.sort((a, b) => a.far - b.far).find((spot) => isClear(spot, size, near))
-      return found ? { x: found.x, y: found.y } : null
+      let nearest: Spot | null = null
+      let least = Number.POSITIVE_INFINITY
+      for (const column of columns) {
+        for (const row of ys.keys()) {
+          if (taken[column * ys.length + row]) continue
+          const spot = spotAt(column, row)
+          const far = (spot.x - centre.x) ** 2 + (spot.y - centre.y) ** 2
+          if (far >= least) continue
+          nearest = spot
+          least = far
+        }
+      }
+      return nearest
     }
   }
 }

@@ -2,6 +2,7 @@
 
 const PLURALS = {
   chart: 'charts',
+  'column layout': 'column layouts',
   comment: 'comments',
   diagram: 'diagrams',
   'drawn text': 'drawn texts',

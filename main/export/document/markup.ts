@@ -24,6 +24,8 @@ export interface MarkupOptions {
   listNotes?: boolean
   /** Pictures of the web stay links to them, for a page that is itself read in a browser. */
   keepsWebPictures?: boolean
+  /** Links that name a file beside this one stay, for a file that goes along with it. */
+  keepsFileLinks?: boolean
 }
 
 const isElement = (node: Node | undefined): node is Element => !!node && 'attribs' in node
@@ -37,7 +39,10 @@ const attributes = (given: Readonly<Record<string, string>>) =>
     .map(([name, value]) => ` ${name}="${escapeHtml(value)}"`)
     .join('')
 
-export function cleanMarkup(html: string, { listNotes = false, keepsWebPictures = false }: MarkupOptions = {}): string {
+export function cleanMarkup(
+  html: string,
+  { listNotes = false, keepsWebPictures = false, keepsFileLinks = false }: MarkupOptions = {},
+): string {
   const notes: string[] = []
 
   const root = parseDocument(html).children as Node[]
@@ -71,11 +76,12 @@ export function cleanMarkup(html: string, { listNotes = false, keepsWebPictures 
     if ('data-table-of-contents' in attribs) return contents(attribs['data-items'], linkTo)
     if (listNotes && 'data-footnote' in attribs) {
       notes.push(attribs['data-footnote'] ?? '')
-      return `<sup>[${notes.length}]</sup>`
+      return `<sup data-note="${notes.length}">[${notes.length}]</sup>`
     }
     if (name === 'img') return picture(attribs)
     if (name === 'a' && attribs.href?.startsWith('#')) return linkTo(nameIn(attribs.href), writeAll(node.children as Node[]))
-    if (name === 'a' && !/^(?:https?|mailto):/i.test(attribs.href ?? '')) return writeAll(node.children as Node[])
+    if (name === 'a' && !/^(?:https?|mailto):/i.test(attribs.href ?? '') && !(keepsFileLinks && isFileLink(attribs.href)))
+      return writeAll(node.children as Node[])
     if (EMPTY.has(name)) return `<${name}${attributes(attribs)}>`
     const heading = /^h[1-6]$/.test(name) ? headings.get(wordsOf(node)) : undefined
     if (heading) return `<${name} id="${heading}"${attributes(attribs)}>${writeAll(node.children as Node[])}</${name}>`
@@ -103,6 +109,9 @@ export function cleanMarkup(html: string, { listNotes = false, keepsWebPictures 
   const list = notes.map((note, at) => `<p>[${at + 1}] ${escapeHtml(note)}</p>`).join('')
   return list ? `${text}<section class="notes">${list}</section>` : text
 }
+
+/** By its place beside or below this one; no address of this computer leaves it. */
+const isFileLink = (address = '') => /^(?![a-z][a-z\d+.-]*:)[^\\/?#][^\\?#]*\.[a-z\d]{1,5}(?:#.*)?$/i.test(address)
 
 const wordsOf = (node: Node): string =>
   'data' in node && node.type === 'text' ? node.data : isElement(node) ? (node.children as Node[]).map(wordsOf).join('').trim() : ''

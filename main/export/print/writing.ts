@@ -3,12 +3,13 @@ import { readFile } from 'node:fs/promises'
 
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
 import { type HeadingStyles, normalizeHeadingStyles } from '../../../shared/writing/headingStyles.ts'
-import { type DocPageSetup, normalizePageSetup, type RunningLine } from '../../../shared/writing/pageSetup.ts'
+import { type DocPageSetup, normalizePageSetup, pageGeometry, type RunningLine } from '../../../shared/writing/pageSetup.ts'
 import { PAPER_FONT, paperCss } from '../../../shared/writing/paperLook.ts'
 import { getFile } from '../../db/files.ts'
 import { cleanMarkup } from '../document/markup.ts'
 import { fontFaces } from '../render/fonts.ts'
 import type { PrintRender } from '../render/render.ts'
+import notesAtFoot from './notesAtFoot.js?raw'
 
 export interface WritingPrint {
   html: string
@@ -31,15 +32,22 @@ function runningLine(place: 'top' | 'bottom', line: RunningLine | undefined): st
     .join('')
 }
 
+/** Without the words and signs that stand before it in its file. */
+const functionOf = (script: string) => script.slice(script.indexOf('(room) =>'))
+
 export async function writePrintRender({ html, title = '', page, headingStyles }: WritingPrint): Promise<PrintRender> {
-  const { size, orientation, margin, header, footer } = normalizePageSetup(page)
+  const setup = normalizePageSetup(page)
+  const { size, orientation, margin, header, footer } = setup
   const paper = size === 'a4' ? 'A4' : 'Letter'
   const { top, right, bottom, left } = margin
   const rule = `@page{size:${paper} ${orientation};margin:${top}in ${right}in ${bottom}in ${left}in;${runningLine('top', header)}${runningLine('bottom', footer)}}`
   const text = cleanMarkup(html, { listNotes: true })
   const head = `<title>${escapeHtml(title || 'Document')}</title><style>${await fontFaces(PAPER_FONT + text)}${rule}${paperCss(normalizeHeadingStyles(headingStyles))}</style>`
+  const { width, left: before, right: behind, textHeight } = pageGeometry(setup, margin)
+  const room = JSON.stringify({ width: width - before - behind, height: textHeight })
   return {
     html: `<!doctype html><html><head>${head}</head><body class="paper">${text}</body></html>`,
+    ...(text.includes(' data-note=') && { arrange: `(${functionOf(notesAtFoot)})(${room})` }),
     pdf: { background: true, paper, landscape: orientation === 'landscape', margins: margin },
   }
 }

@@ -8,6 +8,8 @@ export interface PrintRender {
   html: string
   /** The page's inner size in pixels. */
   size?: Size
+  /** Runs in the page before it is printed. */
+  arrange?: string
   pdf: PdfOptions
 }
 
@@ -23,8 +25,11 @@ const TRUE_WIDTHS = '<style>html{text-rendering:geometricPrecision}</style>'
 /** The policy has to come before everything that it holds for. */
 export const withPolicy = (html: string): string => `<!doctype html>${POLICY}${TRUE_WIDTHS}${html.replace(/^\s*<!doctype[^>]*>/i, '')}`
 
-export const renderToPdf = ({ html, size, pdf }: PrintRender): Promise<Uint8Array> =>
-  platform().renderer.withPage(withPolicy(html), { size }, (page) => page.pdf(pdf))
+export const renderToPdf = ({ html, size, arrange, pdf }: PrintRender): Promise<Uint8Array> =>
+  platform().renderer.withPage(withPolicy(html), { size }, async (page) => {
+    if (arrange) await page.run(arrange)
+    return page.pdf(pdf)
+  })
 
 /** Through the system's print dialog. */
 export async function printRender(render: PrintRender, title: string): Promise<PrintAnswer> {

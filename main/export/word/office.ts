@@ -44,7 +44,7 @@ export async function exportDocx({ html, title, page, headingStyles }: DocumentE
   const stem = fileStem(title, 'document')
   const saving = { title: 'Export as Word document', stem, extension: 'docx', kind: 'Word document', failure: 'Could not export' }
   return saveMade(saving, () => {
-    const text = cleanMarkup(html)
+    const text = cleanMarkup(html, { keepsFileLinks: true })
     const document = {
       html: text,
       title: stem,

@@ -53,6 +53,15 @@ test('an unchanged source is not written again, a changed one is replaced, and e
   expect(searchChunks('clay', { orgId: 'other' })).toEqual([])
 })
 
+test('among very many passages the rare word of a question decides', () => {
+  source('old', 'The florist comes at common hours')
+  sqlValue(`WITH RECURSIVE up(n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM up WHERE n < 9000)
+    INSERT INTO zv_chunks (number, id, source_type, source_id, chunk_index, title, text, content_hash, org_id, created_at, updated_at)
+    SELECT n, n, 'document', 'new ' || n, 0, '', 'common common words', '', '${orgId}', 1, 1 FROM up`).run()
+  expect(found('Which florist is common?')).toEqual(['old'])
+  expect(found('common')).toHaveLength(6)
+})
+
 test('a sweep brings in what is missing or old, takes out what is gone, and leaves other organisations alone', async () => {
   const plan = createDocument({ docType: 'doc', title: 'Plan', body: body('Fire the kiln') })
   const empty = createDocument({ docType: 'doc', title: 'Empty', body: body('Some words') })

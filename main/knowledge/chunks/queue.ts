@@ -5,11 +5,12 @@ import { inTransaction } from '../../db/statements.ts'
 
 /** Typing is saved many times a second; the source is read once it rests this long. */
 const REST_MS = 400
-const SLICE_MS = 3
+/** What a slice has written is sorted into the index at its end, which takes twice as long again. */
+const SLICE_MS = 1.5
 /** Between slices, so that a long sweep leaves half the time to others. */
 const BREAK_MS = 5
 /** So often the log of writes goes into the database itself: left to grow, it would hold the core for long at once. */
-const SLICES_PER_CHECKPOINT = 5
+const SLICES_PER_CHECKPOINT = 4
 
 let waiting = new Map<string, () => unknown>()
 let timer: NodeJS.Timeout | null = null

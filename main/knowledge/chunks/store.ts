@@ -126,16 +126,42 @@ const MOST_ROWS = 80
 const WITHOUT_SPACES =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
-/** Any word of the question in any of its forms; null when it has none that could find something. */
-export function ftsQuery(query: string): string | null {
+/** For each word of the question what finds it in any of its forms. */
+function formsOf(query: string): string[] {
   const terms = (query.toLowerCase().match(/[\p{L}\p{N}\p{M}]{2,}/gu) ?? []).slice(0, MOST_TERMS)
-  const tokens = new Set<string>()
+  const known = new Set<string>()
+  const words: string[] = []
   for (const term of terms) {
-    if (WITHOUT_SPACES.test(term)) tokens.add(`"${term}"*`)
-    else for (const form of termVariants(term)) tokens.add(form.length >= 4 ? `"${form}"*` : `"${form}"`)
-    if (tokens.size >= MOST_TOKENS) break
+    if (known.size >= MOST_TOKENS) break
+    const forms = WITHOUT_SPACES.test(term)
+      ? [`"${term}"*`]
+      : termVariants(term).map((form) => (form.length >= 4 ? `"${form}"*` : `"${form}"`))
+    const own = forms.filter((form) => !known.has(form) && known.add(form))
+    if (own.length) words.push(own.join(' OR '))
   }
-  return [...tokens].join(' OR ') || null
+  return words
+}
+/** Any word of the question in any of its forms; null when it has none that could find something. */
+export const ftsQuery = (query: string): string | null => formsOf(query).join(' OR ') || null
+
+/** Ranking costs for every passage that matches. Beyond this the rarest words decide, which tell the most, and then the newest passages. */
+const MOST_RANKED = 8000
+function tellingWords(words: readonly string[], first: number, last: number): string {
+  const count = sqlValue<[string, number, number], number>(
+    `SELECT count(*) FROM (SELECT 1 FROM zv_chunks_fts WHERE zv_chunks_fts MATCH ? AND rowid BETWEEN ? AND ? LIMIT ${MOST_RANKED + 1})`,
+  )
+  const matches = (match: string) => count.get(match, first, last) ?? 0
+  const all = words.join(' OR ')
+  if (words.length < 2 || matches(all) <= MOST_RANKED) return all
+  const counted = words.map((word) => ({ word, found: matches(word) })).filter(({ found }) => found)
+  const chosen: string[] = []
+  let sum = 0
+  for (const { word, found } of counted.sort((a, b) => a.found - b.found)) {
+    sum += found
+    if (chosen.length && sum > MOST_RANKED) break
+    chosen.push(word)
+  }
+  return chosen.join(' OR ')
 }
 
 export interface ChunkSearch {
@@ -149,15 +175,18 @@ interface PassageRow extends Omit<ChunkSearchHit, 'passages'> {
 }
 
 export function searchChunks(query: string, { orgId, sourceType, limit = 6, passagesPerSource = 3 }: ChunkSearch): ChunkSearchHit[] {
-  const match = ftsQuery(query)
-  if (!match) return []
+  const words = formsOf(query)
+  if (!words.length) return []
   const [first, last] = sourceType ? numbersOf(sourceType) : [0, ORDER.length * SPAN]
+  const match = tellingWords(words, first, last)
   // Reading the organisation of every match doubles the time, and most workspaces have one only.
   const isMixed = sqlValue<[string, string], number>('SELECT 1 FROM zv_chunks WHERE org_id < ? OR org_id > ? LIMIT 1').get(orgId, orgId)
   const rows = sql<unknown[], PassageRow>(
     `SELECT c.source_id AS sourceId, c.title, c.source_kind AS sourceKind, c.room_id AS roomId, c.text, found.rank FROM (
-       SELECT f.rowid AS number, bm25(zv_chunks_fts, 0, 0, 5.0, 1.0) AS rank FROM zv_chunks_fts f
-       WHERE f.zv_chunks_fts MATCH ? AND f.rowid BETWEEN ? AND ?${isMixed ? ' AND f.org_id = ?' : ''} ORDER BY rank LIMIT ${MOST_ROWS}
+       SELECT * FROM (
+         SELECT f.rowid AS number, bm25(zv_chunks_fts, 0, 0, 5.0, 1.0) AS rank FROM zv_chunks_fts f
+         WHERE f.zv_chunks_fts MATCH ? AND f.rowid BETWEEN ? AND ?${isMixed ? ' AND f.org_id = ?' : ''} ORDER BY f.rowid DESC LIMIT ${MOST_RANKED}
+       ) ORDER BY rank LIMIT ${MOST_ROWS}
      ) found JOIN zv_chunks c ON c.number = found.number ORDER BY found.rank`,
   ).all(match, first, last, ...(isMixed ? [orgId] : []))
   const hits = new Map<string, ChunkSearchHit>()
@@ -186,6 +215,8 @@ export async function searchTyped({ words, sourceType, limit }: TypedSearch): Pr
   const said = words.filter((word) => /[\p{L}\p{N}]/u.test(word))
   if (!said.length) return []
   const [first, last] = numbersOf(sourceType)
+  // The index would go through every passage of the other types first.
+  if (!sqlValue<[number, number], number>('SELECT 1 FROM zv_chunks WHERE number BETWEEN ? AND ? LIMIT 1').get(first, last)) return []
   const find = sql<[string, number, number, number], TypedHit>(
     `SELECT c.source_id AS sourceId, c.text FROM zv_chunks_fts f JOIN zv_chunks c ON c.number = f.rowid
      WHERE f.zv_chunks_fts MATCH ? AND f.rowid BETWEEN ? AND ? ORDER BY f.rowid DESC LIMIT ?`,

@@ -14,7 +14,7 @@ import { fold } from '../ranking/fold.ts'
 import { removedTables } from '../removedTables.ts'
 import { meanings } from '../vectors/index.ts'
 import { mayContain } from './like.ts'
-import { rowsWith } from './rows.ts'
+import { rowsWith, tablesWith } from './rows.ts'
 import { contentToText, cutText, makeSnippet, scoreMatch, semanticHitScore } from './text.ts'
 import { documentTitles, widgetTitles } from './titles.ts'
 
@@ -141,7 +141,7 @@ const documents: Category = async ({ text, folded, words }) => {
   })
 }
 
-const tableRows: Category = ({ text, folded }) => {
+const tableRows: Category = async ({ text, folded }) => {
   const removed = removedTables()
   const tables = rows<Found & { taskId: string }>(
     `SELECT t.id, t.title, t.task_id AS taskId FROM zv_tables t JOIN nodes n ON n.id = t.task_id
@@ -157,30 +157,30 @@ const tableRows: Category = ({ text, folded }) => {
     const score = scoreMatch(table.title, '', folded)
     if (score) add(table, makeSnippet(table.title, text), score)
   }
-  if (hits.length >= PER_CATEGORY || !left.size) return best(hits)
-  const take = (tableId: string, cells: string) => {
-    const table = left.get(tableId)
-    if (!table || !fold(cells).includes(folded)) return
-    const said = cellsToText(tableId, cells)
-    if (!fold(said).includes(folded)) return
-    add(table, makeSnippet(said, text), scoreMatch(table.title, said, folded) || 90)
-  }
-  for (const [tableId, cells] of rowsWith(text, folded)) {
-    take(tableId, cells)
+  if (hits.length >= PER_CATEGORY) return best(hits)
+  for await (const id of tablesWith([...left.keys()], folded)) {
+    const table = left.get(id)
+    const said = table && findRow(id, text, folded)
+    if (said) add(table, makeSnippet(said, text), scoreMatch(table.title, said, folded) || 90)
     if (hits.length >= PER_CATEGORY) break
   }
   return best(hits)
 }
 const NOTHING: ReadonlySet<string> = new Set()
 
-/** A row as people read it: a choice is stored by its id. */
-function cellsToText(tableId: string, cells: string): string {
+/** The first row that has the query, as people read it: a choice is stored by its id. */
+function findRow(tableId: string, text: string, folded: string): string | null {
   const schema = parseJson(rows<{ schema: string }>('SELECT schema_json AS schema FROM zv_tables WHERE id = ?', tableId)[0]?.schema ?? '')
   const columns = isObject(schema) && Array.isArray(schema.columns) ? (schema.columns as TableColumn[]) : []
-  const values = parseJson(cells)
-  if (!isObject(values) || !columns.length) return contentToText(cells, NOTHING)
-  const said = columns.map((column) => readableCellValue(column, values[column.id]))
-  return contentToText(JSON.stringify(said), NOTHING)
+  for (const cells of rowsWith(tableId, text, folded)) {
+    const values = parseJson(cells)
+    const said =
+      isObject(values) && columns.length
+        ? contentToText(JSON.stringify(columns.map((column) => readableCellValue(column, values[column.id]))), NOTHING)
+        : contentToText(cells, NOTHING)
+    if (fold(said).includes(folded)) return said
+  }
+  return null
 }
 
 const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"

@@ -4,6 +4,7 @@ import type { DocType, Document } from '../../../shared/records/document.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { api } from '../lib/api/index.ts'
 import { type ConflictChoice, DocumentSaver, type NewBody, settleDocument } from '../lib/documentSaver/documentSaver.ts'
+import { showNewerBody } from '../lib/documents/newerBody.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 
 export interface HostedDocument {
@@ -65,6 +66,12 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
           void api.documents.get(next.id).then((stored) => stored === null && setError(GONE))
         }
       },
+      // Somebody else wrote in another part of it, such as in the shared document that it belongs to.
+      onMerged: (body, shown) => {
+        if (showNewerBody(next.id, { body, shown })) return
+        setDocument((now) => now && { ...now, body })
+        setEpoch((before) => before + 1)
+      },
     })
     setDocument(next)
     setConflict(null)
@@ -100,7 +107,7 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
         if (!isNews()) return
         const stored = await api.documents.get(changed)
         if (!stored || !isNews()) return
-        own?.rebase(stored.bodyRev)
+        own?.rebase(stored.bodyRev, stored.body)
         setDocument(stored)
         setEpoch((before) => before + 1)
       }),

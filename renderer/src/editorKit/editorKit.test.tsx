@@ -104,6 +104,17 @@ test('a colour that is no plain hex colour starts the picker at black', () => {
   expect(screen.queryByText('None')).toBeNull()
 })
 
+test('the colours below a button are reached by Tab, and lead back to it', () => {
+  render(<BarColorSwatch label="Text colour" palette={['#ff0000']} onChange={() => {}} />)
+  const button = screen.getByRole('button', { name: 'Text colour' })
+  button.focus()
+  fireEvent.click(button)
+  fireEvent.keyDown(button, { key: 'Tab' })
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('#ff0000')
+  fireEvent.keyDown(document.activeElement as Element, { key: 'Tab', shiftKey: true })
+  expect(document.activeElement).toBe(button)
+})
+
 test('menus open by the pointer and by keys, and answer the shared shortcuts only for items worded like them', () => {
   const ran: string[] = []
   const find = verbCommand('x-find', 'find', () => ran.push('find'))

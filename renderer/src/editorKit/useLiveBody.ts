@@ -8,6 +8,8 @@ interface LiveSession {
   /** Where this person is now, told again whenever `follow` hears of a change. */
   place: () => LivePlace
   follow: (run: () => void) => () => void
+  /** Shows a place: its sheet, slide or page, and what is there selected. */
+  go?: (place: LivePlace) => void
 }
 
 const PLACE_PAUSE_MS = 80
@@ -22,6 +24,7 @@ export function useLiveBody(live: LiveEditing | undefined, session: LiveSession)
     if (live.body !== first.current) latest.current.take(live.body)
     return live.onChange((body) => latest.current.take(body))
   }, [live])
+  useEffect(() => live?.people.onGo((place) => latest.current.go?.(place)), [live])
   useEffect(() => {
     if (!live) return
     let shown = ''

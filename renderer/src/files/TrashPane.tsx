@@ -1,5 +1,5 @@
 // What was thrown away: brought back with all below it, or deleted for good.
-import { useEffect } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
@@ -16,7 +16,17 @@ import styles from './TrashPane.module.css'
 export function TrashPane() {
   const trashed = useFilesViewStore((state) => state.trashed)
   const { loadTrash, restoreFromTrash, purge } = useFilesViewStore.getState()
-  useEffect(() => attempt(loadTrash(), 'The Trash could not be read'), [loadTrash])
+  const [state, setState] = useState<'reading' | 'read' | 'failed'>('reading')
+  const read = useCallback(async () => {
+    try {
+      await loadTrash()
+      setState('read')
+    } catch (error) {
+      console.error('[files] the trash could not be read', error)
+      setState('failed')
+    }
+  }, [loadTrash])
+  useEffect(() => void read(), [read])
   const restore = async ({ id, name }: FileEntry) => {
     await restoreFromTrash(id)
     showNotice({ text: `“${name || 'Untitled'}” is back in Files`, icon: 'restore_from_trash' }, 5000)
@@ -26,6 +36,14 @@ export function TrashPane() {
     const title = `Delete “${name || 'Untitled'}” for good?`
     if (await askToConfirm({ title, body, confirmLabel: 'Delete for good', danger: true, cancelIsDefault: true })) await purge(id)
   }
+  if (state === 'failed') {
+    return (
+      <EmptyState icon="error" title="The Trash could not be read" action={<Button onClick={read}>Try again</Button>}>
+        What is in it is still there.
+      </EmptyState>
+    )
+  }
+  if (!trashed.length && state === 'reading') return null
   if (!trashed.length) {
     return (
       <EmptyState

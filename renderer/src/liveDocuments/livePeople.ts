@@ -24,6 +24,11 @@ export class PeopleHere implements LivePeople {
   readonly #awareness: Awareness
   #others: readonly LivePerson[] = []
   #said = '[]'
+  #comments: readonly LivePerson[] = []
+  #marks: readonly LivePerson[] = []
+  #here: LivePlace | null = null
+  readonly #listeners = new Set<() => void>()
+  readonly #guides = new Set<(place: LivePlace) => void>()
 
   constructor(awareness: Awareness, user: LiveUser) {
     this.#awareness = awareness
@@ -37,9 +42,35 @@ export class PeopleHere implements LivePeople {
   }
   onChange(listener: () => void): () => void {
     this.#awareness.on('change', listener)
-    return () => this.#awareness.off('change', listener)
+    this.#listeners.add(listener)
+    return () => {
+      this.#awareness.off('change', listener)
+      this.#listeners.delete(listener)
+    }
+  }
+  get marks(): readonly LivePerson[] {
+    this.#read()
+    return this.#marks
+  }
+  /** Where this person is. */
+  get here(): LivePlace | null {
+    return this.#here
+  }
+  markComments(comments: readonly LivePerson[]): void {
+    if (JSON.stringify(comments) === JSON.stringify(this.#comments)) return
+    this.#comments = comments
+    this.#marks = [...this.#others, ...comments]
+    for (const listener of [...this.#listeners]) listener()
+  }
+  go(place: LivePlace): void {
+    for (const guide of this.#guides) guide(place)
+  }
+  onGo(guide: (place: LivePlace) => void): () => void {
+    this.#guides.add(guide)
+    return () => void this.#guides.delete(guide)
   }
   show(place: LivePlace): void {
+    this.#here = place
     this.#awareness.setLocalStateField('place', place)
   }
 
@@ -52,5 +83,6 @@ export class PeopleHere implements LivePeople {
     if (said === this.#said) return
     this.#said = said
     this.#others = others
+    this.#marks = [...others, ...this.#comments]
   }
 }

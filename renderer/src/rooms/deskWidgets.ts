@@ -1,5 +1,6 @@
 // The widgets of desks that are shown small, and how many there are. Only what is on the screen is loaded.
 import { useEffect, useState } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../shared/records/widget.ts'
 import { api } from '../lib/api/index.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
@@ -7,10 +8,8 @@ import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 const useDeskWidgetStore = createWindowStore<{ lists: Readonly<Record<string, readonly Widget[]>> }>(() => ({ lists: {} }))
 const running = new Set<string>()
 
-const isSame = (list: readonly Widget[], known: readonly Widget[] = []) =>
-  list.length > 0 &&
-  list.length === known.length &&
-  list.every(({ id, updatedAt }, at) => id === known[at]?.id && updatedAt === known[at].updatedAt)
+const isSame = (list: readonly Widget[], known: readonly Widget[] | undefined) =>
+  known?.length === list.length && list.every(({ id, updatedAt }, at) => id === known[at]?.id && updatedAt === known[at]?.updatedAt)
 
 async function load(deskId: string) {
   if (running.has(deskId)) return
@@ -29,11 +28,12 @@ async function load(deskId: string) {
 /** What was known of them shows until the fresh list has come. */
 export function useDeskWidgets(deskIds: readonly string[]): readonly (readonly Widget[] | undefined)[] {
   const key = deskIds.join(' ')
-  const lists = useDeskWidgetStore((state) => state.lists)
+  // Its own lists only: with each that comes, every picture of the page would be drawn again.
+  const own = useDeskWidgetStore(useShallow(({ lists }) => deskIds.map((id) => lists[id])))
   useEffect(() => {
     for (const id of key.split(' ')) if (id) void load(id)
   }, [key])
-  return deskIds.map((id) => lists[id])
+  return own
 }
 
 /** Empty until it has come. */

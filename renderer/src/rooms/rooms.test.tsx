@@ -1,18 +1,25 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DocumentMeta } from '../../../shared/records/document.ts'
+import type { FileEntry } from '../../../shared/records/file.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { listDesks } from '../lib/services/deskNodes.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { useUndoStore } from '../lib/undo/undo.ts'
+import { flattenItemTree } from '../workItems/index.ts'
 import { duePillOf, inDeskBucket, sortDesks } from './allDesks/deskBuckets.ts'
+import { dropItems, planDrop } from './attention/itemMoves.ts'
 import { collectDueNudges, isMuted, muteNudge, setMutes, useMuteStore } from './attention/nudges.ts'
 import { countOpenItems, roomScope } from './DesksIndexView.tsx'
 import { groupByMonth, groupItems, reorder } from './list/arrange.ts'
 import { placeDropped } from './nodeList.tsx'
 import RoomsIndexView from './RoomsIndexView.tsx'
+import TrashView from './trash/TrashView.tsx'
 import { deleteSelectedPermanently, describePurge } from './trash/trash.ts'
 
 const NOW = new Date(2026, 2, 12, 9).getTime()
@@ -211,4 +218,43 @@ test('desks and plans that are due remind, until they are muted', async () => {
   usePromptStore.getState().settle(null)
   await third
   expect(left()).toEqual(['stand', 'fair'])
+})
+
+test('an item dropped on another one belongs below it, and Undo lets it go again', async () => {
+  const item = (id: string) => ({ id, title: id, intentClass: 'to_do', groupId: null, sortOrder: 0, workItemState: 'open' }) as WorkItem
+  const items = [item('pack'), item('boxes')]
+  useWorkItemStore.setState({ items })
+  core.answer({ workItems: { updateFields: (id, patch) => ({ ...item(id), ...patch }) as WorkItem, list: () => items } })
+  const rows = flattenItemTree(items, () => 0)
+  await dropItems({ ids: ['boxes'], queue: 'to_do', rows, onto: { id: 'pack', position: 'into' } })
+  const written = () => core.argsOf('workItems:updateFields').filter(([id]) => id === 'boxes')
+  expect(written().at(-1)?.[1]).toMatchObject({ groupId: 'pack' })
+  await useUndoStore.getState().undo()
+  expect(written().at(-1)?.[1]).toMatchObject({ groupId: null })
+  // Nothing is written for a drop on itself.
+  expect(planDrop({ ids: ['pack'], queue: 'to_do', rows, onto: { id: 'pack', position: 'into' } })).toEqual([])
+})
+
+test('a trash that could not be read is not called empty, and nothing in it is counted twice', async () => {
+  const filed = { id: 'entry', kind: 'doc', docId: 'letter', name: 'Letter' } as FileEntry
+  core.answer({
+    nodes: { listTrash: () => [] },
+    fileManager: { listTrashed: () => [filed] },
+    documents: { listTrashed: () => [{ id: 'letter' }, { id: 'loose' }] as DocumentMeta[] },
+  })
+  const rows = async () => (await screen.findByRole('list', { name: 'Also in the Trash' })).textContent
+  render(<TrashView />)
+  expect(await rows()).toMatch(/Notes and files1.*Documents1/)
+  cleanup()
+  core.answer({
+    fileManager: {
+      listTrashed: () => {
+        throw new Error('locked')
+      },
+    },
+    documents: { listTrashed: () => [] },
+  })
+  render(<TrashView />)
+  expect(await rows()).toContain('Could not be read')
+  expect(screen.queryByText('Trash is empty')).toBeNull()
 })

@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import type { Node } from '../../../shared/records/node.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
+import { documentLook } from '../home/index.ts'
 import { api } from '../lib/api/index.ts'
 import { formatShortWeekday, formatTime, formatTimeAgo } from '../lib/dates.ts'
 import { Avatar } from '../lib/kit/Avatar.tsx'
@@ -156,11 +157,10 @@ export function YourWorkspace() {
             <List none="No documents yet.">
               {newest(documents)
                 .slice(0, 5)
-                .map(({ id, title, updatedAt }) => (
+                .map(({ id, title, updatedAt, docType, widgetKind }) => (
                   <Row
                     key={id}
-                    icon="description"
-                    tone="purple"
+                    {...documentLook(docType, widgetKind)}
                     label={title || 'Untitled'}
                     end={formatTimeAgo(updatedAt)}
                     onClick={() => view.goDocument(id)}

@@ -1,6 +1,8 @@
 // Asks for the address of a link and puts it on the selected words.
 import type { Editor } from '@tiptap/core'
+import { officeDocType } from '../../../shared/officeFiles.ts'
 import { askForText } from '../lib/prompt/prompts.ts'
+import { fileOfLink } from './fileLinks.ts'
 
 export async function editLink(editor: Editor): Promise<void> {
   const current = String(editor.getAttributes('link').href ?? '')
@@ -17,12 +19,15 @@ export async function editLink(editor: Editor): Promise<void> {
     if (current) chain.extendMarkRange('link').unsetLink().run()
     return
   }
+  const file = fileOfLink(address)
+  const isFile = file !== null && (officeDocType(file) !== null || /\.pdf$/i.test(file)) && !/\w\.\w+\//.test(address)
   // "localhost:3000" begins like a scheme, and is none.
-  const href = /^(?:https?:|mailto:|tel:|ombrix:|#|\/)/i.test(address)
-    ? address
-    : /^[^\s/@]+@[^\s/]+$/.test(address)
-      ? `mailto:${address}`
-      : `https://${address}`
+  const href =
+    /^(?:https?:|mailto:|tel:|ombrix:|#|\/)/i.test(address) || isFile
+      ? address
+      : /^[^\s/@]+@[^\s/]+$/.test(address)
+        ? `mailto:${address}`
+        : `https://${address}`
   if (editor.state.selection.empty && !current) {
     const words = { type: 'text', text: address, marks: [{ type: 'link', attrs: { href } }] }
     chain

@@ -52,14 +52,17 @@ export function takePictures(editor: Editor, data: DataTransfer | null, at?: num
 }
 
 /** What a picture shows, for those who cannot see it. */
-export async function describePicture(editor: Editor, at: number): Promise<void> {
-  const find = () => {
-    for (const position of [at, at - 1]) {
-      const node = position >= 0 ? editor.state.doc.nodeAt(position) : null
-      if (node?.type.name === 'image') return { node, position }
-    }
-    return null
+/** The picture at a place that the page names, which may be behind it. */
+export function pictureAt(editor: Editor, at: number) {
+  for (const position of [at, at - 1]) {
+    const node = position >= 0 ? editor.state.doc.nodeAt(position) : null
+    if (node?.type.name === 'image') return { node, position }
   }
+  return null
+}
+
+export async function describePicture(editor: Editor, at: number): Promise<void> {
+  const find = () => pictureAt(editor, at)
   const initial = String(find()?.node.attrs.alt ?? '')
   const alt = await askForText({ title: 'Describe this picture', label: 'Screen readers say it.', initial, confirmLabel: 'Save' })
   const found = alt === null || editor.isDestroyed ? null : find()

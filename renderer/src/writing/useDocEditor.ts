@@ -17,11 +17,12 @@ import { pagePagination } from './extensions/pagination.ts'
 import { slashCommand } from './extensions/slashCommand.ts'
 import { goToNamedHeading, insertParts } from './extensions/tableOfContents.ts'
 import { trackChanges } from './extensions/trackChanges.ts'
+import { fileOfLink, openFileLink } from './fileLinks.ts'
 import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, SnippetEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
 import { pasteRows } from './pasteText.ts'
-import { describePicture, takePictures } from './pictures.ts'
+import { describePicture, pictureAt, takePictures } from './pictures.ts'
 
 export const treeOfDoc = (doc: Node): DocTree => restoreTree(doc.toJSON() as DocTree)
 
@@ -91,6 +92,12 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
             void describePicture(made, view.posAtDOM(picture, 0))
             return true
           },
+          // The menu that follows is about the picture.
+          contextmenu(view, { target }) {
+            const picture = target instanceof HTMLImageElement ? pictureAt(made, view.posAtDOM(target, 0)) : null
+            if (picture) made.chain().focus(null, { scrollIntoView: false }).setNodeSelection(picture.position).run()
+            return false
+          },
           dragover: (_view, event) => acceptDrag(made, event),
           click(_view, event) {
             const link = event.target instanceof Element ? event.target.closest('a') : null
@@ -100,6 +107,11 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
             const address = link.getAttribute('href') ?? ''
             if (openMentionAddress(address)) return true
             if (address.startsWith('#')) return goToNamedHeading(made, address)
+            const file = fileOfLink(address)
+            if (file) {
+              void openFileLink(file)
+              return true
+            }
             if ((event.ctrlKey || event.metaKey || !made.isEditable) && /^(?:https?|mailto):/i.test(address))
               window.open(address, '_blank', 'noopener')
             return false

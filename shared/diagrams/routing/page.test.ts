@@ -215,7 +215,7 @@ test('after any changes an edited page has the routes of a full pass', () => {
           else if (what === 'hide') now = now.map((each) => (each.id === id ? { ...each, hidden: true } : each))
           else if (what === 'turn') now = now.map((each) => (each.id === id ? { ...each, rotation: 45 } : each))
           else now = now.map((each) => (each.id === id ? { ...each, x: each.x + by, y: each.y + by / 2 } : each))
-          router(now, edges, { draft: true })
+          router(now, edges, { draft: true, runOver: by > 0 })
         }
         expect(router(now, edges)).toEqual(routeAll(now, edges))
       },

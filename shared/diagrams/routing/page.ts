@@ -25,6 +25,8 @@ export interface PageRoutingOptions {
    * The next call without it brings all others up to date.
    */
   draft?: boolean
+  /** In a draft those run over wait as well: on a large page it would cost more than it shows. */
+  runOver?: boolean
 }
 
 export type PageRoutes = Map<string, RouteResult>
@@ -86,7 +88,7 @@ export function createPageRouter(): (nodes: readonly MapNode[], edges: readonly 
       const source = placesNow.get(first.source) as Place
       const target = placesNow.get(first.target) as Place
       const old = done.get(first.id)
-      const current = old && fits(old, job, source, target) && keepRoute(old, changed, obstacles, options.draft) ? old : undefined
+      const current = old && fits(old, job, source, target) && keepRoute(old, changed, obstacles, options) ? old : undefined
       const result = current ?? { ...job, source, target, ...route(job, source, target, obstacles, full, routing) }
       doneNow.set(first.id, result)
       for (let i = 0; i < job.edges.length; i++) found.set((job.edges[i] as MapEdge).id, result.routes[i] as RouteResult)
@@ -158,11 +160,16 @@ const fits = (old: Done, job: Job, source: Place, target: Place) =>
   old.edges.length === job.edges.length &&
   old.edges.every((edge, i) => edge === job.edges[i])
 
-function keepRoute(old: Done, changed: readonly BoxBounds[], obstacles: readonly Obstacle[], draft?: boolean): boolean {
+function keepRoute(
+  old: Done,
+  changed: readonly BoxBounds[],
+  obstacles: readonly Obstacle[],
+  { draft, runOver }: PageRoutingOptions,
+): boolean {
   if (!old.stale && old.reaches.every((reach) => stillHolds(reach, changed, obstacles))) return true
   if (!draft) return false
   old.stale = true
-  return !old.routes.some((each) => changed.some((box) => runsThrough(each.points, box)))
+  return runOver || !old.routes.some((each) => changed.some((box) => runsThrough(each.points, box)))
 }
 
 /** Whether a line of level and upright pieces enters a box. */

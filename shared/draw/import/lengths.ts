@@ -1,8 +1,13 @@
 // Numbers and lengths of SVG attributes and styles.
+import type { DrawAnchor } from '../doc/types.ts'
+
 /** The largest coordinate that is taken: beyond it nothing can be drawn, and sums lose their meaning. */
 export const SVG_COORD_LIMIT = 10_000_000
-export const isInRange = (...values: readonly number[]): boolean =>
-  values.every((value) => Number.isFinite(value) && Math.abs(value) <= SVG_COORD_LIMIT)
+const isNear = (value: number): boolean => value <= SVG_COORD_LIMIT && value >= -SVG_COORD_LIMIT
+export const isInRange = (...values: readonly number[]): boolean => values.every(isNear)
+/** An anchor with its handles, where it has some. */
+export const isAnchorInRange = ({ inX = 0, inY = 0, outX = 0, outY = 0, x, y }: DrawAnchor): boolean =>
+  isNear(x) && isNear(y) && isNear(inX) && isNear(inY) && isNear(outX) && isNear(outY)
 
 export interface LengthContext {
   /** Of the nearest viewport: what percentages are measured against. */
@@ -78,10 +83,11 @@ export class SvgNumberScanner {
     this.skipSeparators()
     const pattern = SvgNumberScanner.#number
     pattern.lastIndex = this.at
-    const found = pattern.exec(this.#text)?.[0]
-    const value = Number(found)
-    if (found === undefined || !Number.isFinite(value)) return undefined
-    this.at += found.length
+    // A match would be new memory for each of the many numbers of a drawing.
+    if (!pattern.test(this.#text)) return undefined
+    const value = Number(this.#text.slice(this.at, pattern.lastIndex))
+    if (!Number.isFinite(value)) return undefined
+    this.at = pattern.lastIndex
     return value
   }
   flag(): 0 | 1 | undefined {

@@ -6,7 +6,7 @@ import { pathBounds, rectanglePath, transformPathNodes } from '../geometry/path.
 import { clipToBox } from './clips.ts'
 import { type MappedGradient, type OwnSpaceGradient, ownSpaceSquare } from './gradients.ts'
 import type { SvgImporter, SvgWalkContext } from './importer.ts'
-import { isInRange, type LengthAxis, parseNumberOrPercent } from './lengths.ts'
+import { isAnchorInRange, type LengthAxis, parseNumberOrPercent } from './lengths.ts'
 import { type LocalPath, localPath } from './localPath.ts'
 import { type PaintPlace, readFill, readStroke } from './paints.ts'
 import type { SvgComputedStyle } from './styles.ts'
@@ -16,8 +16,7 @@ import type { SvgElement } from './tree.ts'
 const ORIGIN = { x: 0, y: 0 }
 
 const EMPTY: DrawBox = { x: 0, y: 0, w: 0, h: 0 }
-const isDrawable = ({ subpaths }: DrawPath): boolean =>
-  subpaths.every(({ nodes }) => nodes.every(({ inX = 0, inY = 0, outX = 0, outY = 0, x, y }) => isInRange(x, y, inX, inY, outX, outY)))
+const isDrawable = ({ subpaths }: DrawPath): boolean => subpaths.every(({ nodes }) => nodes.every(isAnchorInRange))
 
 /** The shape as a window onto a gradient that is painted in its own space. */
 function throughWindow(importer: SvgImporter, object: DrawPathObject, gradient: OwnSpaceGradient, target: DrawBox): DrawNode[] {

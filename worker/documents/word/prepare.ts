@@ -5,6 +5,7 @@ import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import type { Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
 import { commentsOf, type WordComment } from './comments.ts'
+import { Drawings, type DrawnPicture, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
 
 export interface Look {
@@ -24,6 +25,8 @@ export interface PreparedWord {
   /** Behind the cells, in their order. */
   shades: readonly string[]
   comments: readonly WordComment[]
+  /** What Word had drawn, by the number of their mark in the text. */
+  drawn: readonly DrawnPicture[]
 }
 
 export const lookName = (index: number): string => `zvLook${index}`
@@ -119,12 +122,16 @@ class Preparation {
   readonly shades: string[] = []
   readonly #numbers = new Map<string, number>()
 
+  readonly drawn: DrawnPicture[] = []
+
   readonly styles: Styles
   readonly losses: Losses
+  readonly drawings: Drawings
 
-  constructor(styles: Styles, losses: Losses) {
+  constructor(styles: Styles, losses: Losses, drawings: Drawings) {
     this.styles = styles
     this.losses = losses
+    this.drawings = drawings
   }
 
   visit(node: Xml, around: Around): void {
@@ -141,6 +148,7 @@ class Preparation {
     if (name === 'v:textpath') this.#writeDrawnWords(node)
     if (name === 'mc:AlternateContent') this.#choose(node)
     if (name === 'w:drawing') this.#openDrawing(node)
+    if (name === 'w:cols' && Math.max(Number(attribs['w:num']) || 1, childrenOf(node).length) > 1) this.losses.add('column layout')
     if (name === 'w:pict' && !holdsContent(node))
       this.losses.add('shape', OLD_SHAPES.flatMap((shape) => all(node, shape)).filter(isDrawn).length)
     const next = name === 'w:p' ? { ...around, base: this.#styleParagraph(node), chosen: this.#chosenFor(node) } : around
@@ -219,12 +227,20 @@ class Preparation {
   }
 
   #openDrawing(node: Xml): void {
-    if (first(node, 'w:txbxContent')) {
+    const holdsWords = first(node, 'w:txbxContent')
+    if (holdsWords) {
+      // The sizes of pictures are counted, and this is none.
+      for (const size of first(node, 'a:blip') ? [] : all(node, 'wp:extent')) size.name = 'wp:size'
       node.name = 'w:pict'
       for (const wrapper of WRAPPERS.flatMap((name) => all(node, name))) wrapper.name = 'w:smartTag'
-    } else if (first(node, 'c:chart') || first(node, 'cx:chart')) this.losses.add('chart')
-    else if (first(node, 'dgm:relIds')) this.losses.add('diagram')
-    else if (!first(node, 'a:blip')) this.losses.add('shape')
+      return
+    }
+    if (first(node, 'a:blip')) return
+    const isChart = first(node, 'c:chart') || first(node, 'cx:chart')
+    const picture = first(node, 'dgm:relIds') ? null : this.drawings.pictureOf(node)
+    if (!picture) this.losses.add(isChart ? 'chart' : first(node, 'dgm:relIds') ? 'diagram' : 'shape')
+    const words = picture ? markOf(this.drawn.push(picture) - 1) : ''
+    Object.assign(node, { name: 'w:t', attribs: {}, children: [{ type: 'text', data: words }] })
   }
 }
 
@@ -236,8 +252,8 @@ function changeOf({ name, attribs }: Xml): Look['change'] {
 export function prepareWord(parts: OfficeParts, main: string, losses: Losses): PreparedWord {
   const root = parts.root(main)
   const comments = commentsOf(parts, root)
-  const preparation = new Preparation(new Styles(parts.root('word/styles.xml')), losses)
+  const preparation = new Preparation(new Styles(parts.root('word/styles.xml')), losses, new Drawings(parts, main))
   if (root) preparation.visit(root, { base: [] })
-  const { looks, columns, shades } = preparation
-  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns, shades, comments }
+  const { looks, columns, shades, drawn } = preparation
+  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', looks, columns, shades, comments, drawn }
 }

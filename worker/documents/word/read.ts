@@ -80,8 +80,8 @@ function readPage(parts: Readonly<Record<string, Uint8Array>>): DocPageSetup | u
 }
 
 /** The converter leaves them out. Where they do not answer to its pictures one by one, nothing is known. */
-function pictureWidths(main: Uint8Array | undefined, html: string): number[] {
-  const found = [...new TextDecoder().decode(main).matchAll(/<wp:extent\b[^>]*\scx="(\d+)"/g)]
+function pictureWidths(xml: string, html: string): number[] {
+  const found = [...xml.matchAll(/<wp:extent\b[^>]*\scx="(\d+)"/g)]
   const widths = found.map((match) => Math.round(Number(match[1]) / 9525))
   return widths.length === html.match(/<img\b/g)?.length && widths.every((width) => width > 0) ? widths : []
 }
@@ -92,7 +92,7 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
   const main = parts.names.find((name) => /^word\/document\d*\.xml$/i.test(name))
   if (!main) throw new Refusal('it is no Word document')
   const losses = new Losses()
-  const { xml, looks, columns, shades, comments } = prepareWord(parts, main, losses)
+  const { xml, looks, columns, shades, comments, drawn } = prepareWord(parts, main, losses)
   if (!takesComments) losses.add('comment', comments.length)
   const prepared = packAgain({ ...parts.all, [main]: new TextEncoder().encode(xml) })
   const { value } = await mammoth.convertToHtml(
@@ -111,7 +111,7 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
   )
   const page = readPage(parts.all)
   const room = page && roomOf(page)
-  const html = restoreMarkup(value, { pictures: pictureWidths(parts.bytes(main), value), looks, columns, shades, ...(room && { room }) })
+  const html = restoreMarkup(value, { pictures: pictureWidths(xml, value), drawn, looks, columns, shades, ...(room && { room }) })
   const notKept = losses.text()
   return { html, ...(page && { page }), ...(notKept && { notKept }), ...(takesComments && comments.length > 0 && { comments }) }
 }

@@ -1,5 +1,6 @@
 // What the converter of Word files gives, in the form that the editor reads: check boxes, footnotes, head cells, alignment.
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import { type DrawnPicture, replaceMarks } from './drawings.ts'
 import { type Look, lookName } from './prepare.ts'
 import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
 
@@ -46,6 +47,8 @@ const isTask = (node: Node | undefined): node is Element => isElement(node) && (
 interface LostMarkup {
   /** Widths in their order, in pixels. */
   pictures: readonly number[]
+  /** What the converter does not know, by the marks in the text. */
+  drawn: readonly DrawnPicture[]
   looks: readonly Look[]
   /** Widths of the columns of each table, in pixels. */
   columns: readonly (readonly number[])[]
@@ -55,7 +58,7 @@ interface LostMarkup {
   room?: number
 }
 
-export function restoreMarkup(html: string, { pictures, looks, columns, shades, room }: LostMarkup): string {
+export function restoreMarkup(html: string, { pictures, drawn, looks, columns, shades, room }: LostMarkup): string {
   const nodes = parseMarkup(html)
   const width = pictures.values()
   const hasAllTables = (html.match(/<table/g)?.length ?? 0) === columns.length
@@ -87,8 +90,14 @@ export function restoreMarkup(html: string, { pictures, looks, columns, shades, 
     return `<ul data-type="taskList">${written.join('')}</ul>`
   }
 
+  const drawnPicture = (index: number) => {
+    const picture = drawn[index]
+    if (!picture) return ''
+    const shown = Math.min(picture.width, room ?? picture.width)
+    return `<img src="${picture.src}" alt="${escapeHtml(picture.alt)}" width="${Math.round(shown)}">`
+  }
   const write = (node: Node): string => {
-    if (!isElement(node)) return escapeHtml(textOf(node))
+    if (!isElement(node)) return replaceMarks(escapeHtml(textOf(node)), drawnPicture)
     const { name, attribs } = node
     const inside = () => writeAll(childrenOf(node))
     // Before what is inside, which may be a table too.
@@ -120,7 +129,7 @@ export function restoreMarkup(html: string, { pictures, looks, columns, shades, 
 }
 
 const codeText = (node: Node): string =>
-  !isElement(node) ? escapeHtml(textOf(node)) : node.name === 'br' ? '\n' : childrenOf(node).map(codeText).join('')
+  !isElement(node) ? replaceMarks(escapeHtml(textOf(node)), () => '') : node.name === 'br' ? '\n' : childrenOf(node).map(codeText).join('')
 
 function withLook(inside: string, { color, font, size, change }: Look): string {
   const rules = [color && `color: ${color}`, font && `font-family: ${font.replace(/["';]/g, '')}`, size && `font-size: ${size}px`].filter(

@@ -1,6 +1,7 @@
 // The assistant's panel: at the side, floating, or over the whole work area.
 import { type KeyboardEvent, lazy, type PointerEvent, Suspense, useEffect, useRef, useState } from 'react'
 import { AttentionQueuesCard } from '../../focusLists/index.ts'
+import { rememberFocus } from '../../lib/kit/focusBack.ts'
 import { pageZoom } from '../../lib/kit/place.ts'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -84,9 +85,16 @@ export default function AssistantOverlay() {
   const kind = useViewStore((state) => state.view.kind)
   const dock = useSidebarDockWidth(mode === 'fullscreen' && !WHOLE_VIEWS.has(kind))
   useAutoMentionActiveWidget()
+  const panel = useRef<HTMLElement>(null)
+  const [giveBack] = useState(rememberFocus)
+  useEffect(() => {
+    const own = panel.current
+    return () => giveBack(own)
+  }, [giveBack])
   const tab = TABS.some(({ value }) => value === activeTab) ? activeTab : 'chat'
   return (
     <aside
+      ref={panel}
       className={styles.panel}
       data-mode={mode}
       data-card-obstacle

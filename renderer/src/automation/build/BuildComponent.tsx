@@ -107,7 +107,7 @@ function Parts({ component, onChange }: Pick<BuildComponentProps, 'component' | 
     case 'divider':
       return <hr />
     default:
-      return <p>This part belongs to a later version.</p>
+      return <p>This part cannot be changed here. It stays as it is.</p>
   }
 }
 

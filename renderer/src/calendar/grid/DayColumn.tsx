@@ -1,6 +1,6 @@
 // One day of the grid. It is drawn anew only when something of that day changes.
 
-import { type CSSProperties, type DragEvent, memo, type PointerEvent, type ReactNode, useMemo } from 'react'
+import { type CSSProperties, type DragEvent, memo, type PointerEvent, type ReactNode, useMemo, useRef } from 'react'
 import type { PlanGhost } from '../../../../shared/planner/place.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
@@ -45,6 +45,29 @@ export interface DayColumnProps {
 
 const EVENT_LEAST = 16
 
+/**
+ * A place for each block, which it keeps as long as it is there. Who comes takes the place of one that went: turning to another week then
+ * changes the words of hundreds of cards, and makes none anew.
+ */
+function usePlaces(blocks: readonly TimeBlock[]): ReadonlyMap<string, number> {
+  const before = useRef<ReadonlyMap<string, number>>(new Map())
+  return useMemo(() => {
+    const kept = new Map(blocks.flatMap(({ id }) => (before.current.has(id) ? [[id, before.current.get(id) ?? 0] as const] : [])))
+    const taken = new Set(kept.values())
+    let next = 0
+    const places = new Map(
+      blocks.map(({ id }) => {
+        const own = kept.get(id)
+        if (own !== undefined) return [id, own]
+        while (taken.has(next)) next++
+        return [id, next++]
+      }),
+    )
+    before.current = places
+    return places
+  }, [blocks])
+}
+
 export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
   const {
     dayStart,
@@ -77,6 +100,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
     ])
     return { boxes, lanes: laneOut(Array.from(boxes, ([id, { top, height }]) => ({ id, top, height }))) }
   }, [dayStart, blocks, events, ghosts, pxPerHour])
+  const places = usePlaces(blocks)
   const box = (id: string) => boxes.get(id) ?? { top: 0, height: 0, tight: true }
 
   const card = (block: TimeBlock, own: Partial<TimeBlockCardProps> = {}) => {
@@ -84,7 +108,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
     const tint = node?.kind === 'work_item' ? colourOfItem(node as WorkItem) : (colours.get(block.calendarId) ?? colours.get(null) ?? '')
     return (
       <TimeBlockCard
-        key={block.id}
+        key={places.get(block.id)}
         block={block}
         linked={node}
         tint={tint}

@@ -100,9 +100,17 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
         <b>{title}</b>
         {box.height >= 34 && <small>{when}</small>}
       </button>
-      {awake && <Tools block={block} linked={linked} title={title} closes={item !== null} />}
-      <i className={styles.top} data-tip="Drag to change the start time" onPointerDown={(event) => onGrab(event, block, 'resize-top')} />
-      <i className={styles.bottom} data-tip="Drag to change the end time" onPointerDown={(event) => onGrab(event, block, 'resize')} />
+      {awake && (
+        <>
+          <Tools block={block} linked={linked} title={title} closes={item !== null} />
+          <i
+            className={styles.top}
+            data-tip="Drag to change the start time"
+            onPointerDown={(event) => onGrab(event, block, 'resize-top')}
+          />
+          <i className={styles.bottom} data-tip="Drag to change the end time" onPointerDown={(event) => onGrab(event, block, 'resize')} />
+        </>
+      )}
     </div>
   )
 }

@@ -241,7 +241,8 @@ export function WeekTimeGrid({
         <div className={styles.head}>
           <span />
           {dayStarts.map((day, index) => (
-            <div key={day} className={join(styles.dayHead, day === today && styles.todayHead)}>
+            // biome-ignore lint/suspicious/noArrayIndexKey: another week takes the place of this one
+            <div key={index} className={join(styles.dayHead, day === today && styles.todayHead)}>
               <p data-tip={formatLongWeekday(day)}>
                 {formatShortWeekday(day)} <b>{new Date(day).getDate()}</b>
               </p>
@@ -267,7 +268,8 @@ export function WeekTimeGrid({
           </div>
           {dayStarts.map((day, index) => (
             <DayColumn
-              key={day}
+              // biome-ignore lint/suspicious/noArrayIndexKey: another week takes the place of this one
+              key={index}
               dayStart={day}
               label={formatLongWeekday(day)}
               blocks={blocksOf[index] ?? NONE}

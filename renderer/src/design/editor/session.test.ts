@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { newDesignBody } from '../../../../shared/design/body.ts'
+import { newDesignBody, normalizeDesignBody } from '../../../../shared/design/body.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { addElement, nudge, removeSelection } from '../../elements/index.ts'
 import { copyFromDesign, pasteIntoDesign, pourText } from './clipboard.ts'
 import { buildDesignCommands } from './commands.ts'
+import { keptDesigns, recallDesign } from './keptSteps.ts'
 import { insertPageNumberFrame, placeDesignElement } from './place.ts'
 import { readCustomSize } from './StartMenu.tsx'
 import { DesignSession } from './session.ts'
@@ -18,6 +19,10 @@ function open(elements: DesignElement[] = [], { readOnly = false, pages = 2 } = 
   const [first, ...rest] = blank.pages
   const design = { ...blank, elements, pages: [{ ...(first as DesignBody['pages'][number]), elements }, ...rest] }
   return { session: new DesignSession(design, { readOnly, onChange }), onChange }
+}
+function nudgeTo(session: DesignSession, x: number): void {
+  session.select(['a'])
+  nudge(session, x, 0)
 }
 const boxes = (session: DesignSession) => session.elements.map(({ type, x, y, w, h }) => [type, x, y, w, h].join(' '))
 
@@ -50,6 +55,19 @@ test('turning a page is no step, but undo shows the page it changes', () => {
   session.redo()
   expect(session.elements[0]?.x).toBe(10)
   expect(session.state.canRedo).toBe(false)
+})
+
+test('whoever comes back to a design can still undo, unless somebody else has changed it', () => {
+  const { session } = open([shape('a')])
+  nudgeTo(session, 10)
+  session.goTo(1)
+  keptDesigns.keep('d', session.memory)
+  const stored = normalizeDesignBody(JSON.parse(JSON.stringify(session.design)))
+  const memory = recallDesign('d', stored)
+  const next = new DesignSession(stored, { readOnly: false, onChange: () => {}, history: memory?.history })
+  next.undo()
+  expect(next.elements[0]?.x).toBe(0)
+  expect(recallDesign('d', { ...stored, bleed: 9 })).toBeUndefined()
 })
 
 test('what is done on a master stands on the master, and its numbers count the pages', () => {

@@ -5,11 +5,14 @@ import { PageView } from '../page/PageView.tsx'
 import { offeredDesigns, putLayout } from './actions.ts'
 import styles from './ideas.module.css'
 
-const PREVIEW = 232
+/** Two rows of three can be seen at once. */
+const ROOM = { width: 232, height: 248 }
 
 export function VariationsDialog({ onClose }: { onClose: () => void }) {
   const session = useDesignSession()
   const designs = offeredDesigns(session)
+  const { width: w, height: h } = session.design
+  const width = Math.round(Math.min(ROOM.width, (ROOM.height * w) / h))
   return (
     <OfficeDialog title="Pick a design" width={780} onClose={onClose}>
       <p>{designs.length} on-brand options</p>
@@ -26,7 +29,7 @@ export function VariationsDialog({ onClose }: { onClose: () => void }) {
               onClose()
             }}
           >
-            <PageView design={design} index={0} width={PREVIEW} />
+            <PageView design={design} index={0} width={width} />
           </button>
         ))}
       </div>

@@ -33,6 +33,8 @@ const afresh = () => ({
   covered: null as Rect | null,
   isZooming: false,
   mountFrame: 0,
+  /** Widgets in sight are still to be mounted. */
+  lacksSeen: false,
 })
 const desk = {
   ...afresh(),
@@ -177,20 +179,23 @@ function mountSome({ budgetMs, least }: Step) {
     const far = Math.hypot(place.x + place.width / 2 - x, place.y + place.height / 2 - y)
     return [{ id, far: meets(place, view) ? far : far + OUT_OF_SIGHT }]
   })
-  if (!waiting.length) return
+  desk.lacksSeen = false
+  if (!waiting.length) return waking.start()
   waiting.sort((a, b) => a.far - b.far)
   const seen = waiting.filter(({ far }) => far < OUT_OF_SIGHT).length
   const count = Math.max(Math.min(least, seen || least), Math.floor(budgetMs / Math.max(0.05, desk.cost)))
   // Frames keep their order in the document: moving one there would reload the page inside it.
   publish([...desk.mounted.filter((id) => desk.wanted.has(id)), ...waiting.slice(0, count).map(({ id }) => id)])
   if (waiting.length > count) desk.mountFrame = requestAnimationFrame(mountMore)
-  else waking.start()
+  desk.lacksSeen = seen > count
+  // What nobody sees yet need not be there before the others can be used.
+  if (!desk.lacksSeen) waking.start()
 }
 
 const waking = new Waking({
   mounted: mountedWidgets,
   // Of hundreds far away nobody could use one.
-  isQuiet: () => !desk.isMoving && !desk.mountFrame && (shownZoom() >= NEAR || desk.mounted.length <= FEW),
+  isQuiet: () => !desk.isMoving && !desk.lacksSeen && (shownZoom() >= NEAR || desk.mounted.length <= FEW),
   isSeen() {
     const view = viewOnDesk()
     const places = allPlaces()

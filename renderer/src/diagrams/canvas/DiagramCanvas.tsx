@@ -79,6 +79,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
   const content = useRef<HTMLDivElement>(null)
   const marks = useRef<SVGSVGElement>(null)
   const handles = useRef<HTMLDivElement>(null)
+  const shield = useRef<HTMLDivElement>(null)
   const [view, setView] = useState<DiagramView | null>(null)
   const [dropped, setDropped] = useState<Dropped | null>(null)
   const isSpaceHeld = useRef(false)
@@ -95,6 +96,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       content: content.current as HTMLElement,
       marks: marks.current as SVGSVGElement,
       handles: handles.current as HTMLElement,
+      shield: shield.current as HTMLElement,
     })
     session.view = made
     setView(made)
@@ -147,10 +149,10 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       if (!from) return
       const onNowhere = (end: PointerEvent) =>
         setDropped({ source: id, port: what, ...session.camera.onCanvas(end), at: session.camera.onPage(end) })
-      runGesture(made, drawLink(made, event, from, what, onNowhere))
-    } else if (edge) runGesture(made, bendLine(made, event, edge, word === 'curve' ? 'curve' : (word ?? ''), Number(what)))
-    else if (node && word === 'resize') runGesture(made, resizeShape(made, event, node, Number(what)))
-    else if (node && word === 'rotate') runGesture(made, turnShape(made, event, node))
+      runGesture(made, event, drawLink(made, event, from, what, onNowhere))
+    } else if (edge) runGesture(made, event, bendLine(made, event, edge, word === 'curve' ? 'curve' : (word ?? ''), Number(what)))
+    else if (node && word === 'resize') runGesture(made, event, resizeShape(made, event, node, Number(what)))
+    else if (node && word === 'rotate') runGesture(made, event, turnShape(made, event, node))
     else if (node && word === 'add') quickAdd(session, node.id, what as Way)
   }
 
@@ -164,7 +166,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
     session.focus()
     setDropped(null)
     if (press.button === 1 || (press.button === 0 && (isSpaceHeld.current || tool === 'pan'))) {
-      runGesture(view, pan(view, press))
+      runGesture(view, press, pan(view, press))
       return
     }
     if (press.button !== 0) return
@@ -173,6 +175,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
     if (shape && !session.readOnly) {
       runGesture(
         view,
+        press,
         drawShape(view, press, shape, (box) => addShape(session, shape, { box, edit: tool === 'text' })),
       )
       return
@@ -181,6 +184,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
     if (!hit) {
       runGesture(
         view,
+        press,
         chooseWithin(view, press, (ids) => expandGroups(session.page, ids)),
       )
     } else if ('mark' in hit) pressMark(view, press, hit.mark)
@@ -197,13 +201,14 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
         )
       else if (!wasSelected)
         session.select(add ? selectionOf(selection.nodes, [...selection.edges, hit.edge]) : selectionOf([], [hit.edge]))
-      else if (edge && hit.label && !isLocked(edge, session.page.layers)) runGesture(view, slideLabel(view, press, edge))
+      else if (edge && hit.label && !isLocked(edge, session.page.layers)) runGesture(view, press, slideLabel(view, press, edge))
     } else {
       const { node } = hit
       const wasSelected = session.state.selection.nodes.has(node.id)
       if (!wasSelected) select(node, add)
       runGesture(
         view,
+        press,
         moveShapes(view, press, node, () => {
           const { selection } = session.state
           const group = expandGroups(session.page, [node.id])
@@ -310,6 +315,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       </div>
       <svg ref={marks} className={styles.marks} aria-hidden="true" />
       <div ref={handles} className={styles.handles} />
+      <div ref={shield} className={styles.shield} hidden />
       {dropped && (
         <QuickShapeMenu
           x={dropped.x}

@@ -2,12 +2,12 @@
 import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { diagramPageAt } from '../../../../shared/diagrams/pages.ts'
 import { OtherMark } from '../../editorKit/index.ts'
-import { useLivePeople } from '../../lib/documents/liveEditing.ts'
+import { useLiveMarks } from '../../lib/documents/liveEditing.ts'
 import { pageOf, useDiagram, useDiagramSession } from '../editor/session.ts'
 
 export function OthersShapes() {
   const session = useDiagramSession()
-  const others = useLivePeople(session.people)
+  const others = useLiveMarks(session.people)
   const nodes = useDiagram((state) => pageOf(state).nodes)
   const pageId = useDiagram(({ body, page }) => diagramPageAt(body, page)?.id)
   return others.flatMap((person) => {

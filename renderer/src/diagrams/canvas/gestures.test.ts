@@ -31,11 +31,14 @@ test('Escape calls a drag off: the shape is where it was, and nothing is left to
   const node = { id: 'a', x: 32, y: 32, label: 'a', shape: 'process', color: '#2563eb' }
   const session = new DiagramSession(normalizeBody({ nodes: [node], edges: [] }), { readOnly: false, onChange: () => undefined })
   session.select(selectionOf(['a']))
-  const view = { session, stage: { isUnfinished: false }, request: () => undefined } as unknown as DiagramView
+  const nothing = () => undefined
+  const parts = { stage: { isUnfinished: false }, request: nothing, coverPage: nothing, uncoverPage: nothing }
+  const view = { session, ...parts } as unknown as DiagramView
   const [own] = session.page.nodes
   if (own)
     runGesture(
       view,
+      at(0),
       moveShapes(view, at(0), own, () => undefined),
     )
   const drag = (clientX: number) => dispatchEvent(new PointerEvent('pointermove', { clientX }))

@@ -22,8 +22,10 @@ const MOST_STEP = 14
 /** A hand is never quite still. */
 export const SLACK = 3
 
-export function runGesture(view: DiagramView, gesture: Gesture): void {
+export function runGesture(view: DiagramView, press: PointerEvent, gesture: Gesture): void {
   const { camera } = view.session
+  const cursor = press.target instanceof Element ? getComputedStyle(press.target).cursor : ''
+  let isCovered = false
   camera.hold(true)
   let last: PointerEvent | null = null
   let frame = 0
@@ -41,11 +43,17 @@ export function runGesture(view: DiagramView, gesture: Gesture): void {
   }
   const move = (event: PointerEvent) => {
     last = event
+    // Not before: a click has to reach what was pressed.
+    if (!isCovered && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > SLACK) {
+      isCovered = true
+      view.coverPage(cursor)
+    }
     gesture.move(event)
     if (gesture.follows && !frame) frame = requestAnimationFrame(follow)
   }
   const stop = () => {
     cancelAnimationFrame(frame)
+    view.uncoverPage()
     last = null
     removeEventListener('pointermove', move)
     removeEventListener('pointerup', end)

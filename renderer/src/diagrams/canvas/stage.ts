@@ -13,6 +13,8 @@ import type { DiagramGraph } from '../graph/graph.ts'
 
 const SVG = 'http://www.w3.org/2000/svg'
 const MOST_NEW_LINES = 150
+/** On a page with more shapes, lines make way for a dragged one only when it rests: each that moves has all the others painted again. */
+const MOST_THAT_MAKE_WAY = 300
 const SHADOW = `<defs><filter id="${SHADOW_ID}" x="-20%" y="-20%" width="140%" height="160%"><feDropShadow dx="0" dy="3" stdDeviation="2.5" flood-opacity="0.22"/></filter></defs>`
 
 export interface StageInput {
@@ -180,7 +182,12 @@ export class DiagramStage {
       return (this.#edges.has(edge.id) && !this.#shifted.has(edge.id)) || room-- > 0
     })
     this.isUnfinished = room < 0
-    this.routes = this.#router(shown.nodes, routed, { defaultRouting, lineJumps: !!settings.lineJumps && !live, draft: live })
+    this.routes = this.#router(shown.nodes, routed, {
+      defaultRouting,
+      lineJumps: !!settings.lineJumps && !live,
+      draft: live,
+      runOver: shown.nodes.length > MOST_THAT_MAKE_WAY,
+    })
     const order = paintOrder(shown, graph.layers)
 
     const pictures: string[] = []

@@ -18,6 +18,8 @@ export interface CanvasParts {
   content: HTMLElement
   marks: SVGSVGElement
   handles: HTMLElement
+  /** Over everything while something follows the pointer: the shapes below would light up one after another. */
+  shield: HTMLElement
 }
 
 export const typingKey = (editing: Editing | null): string | null => {
@@ -47,8 +49,8 @@ export class DiagramView {
   readonly #marks: DiagramMarks
   #frame = 0
   #stale = true
-  /** The part of the page that is drawn on. Without an edge, every frame of a drag would go through all that is painted. */
-  #surface: PlainBox = { x: 0, y: 0, w: SURFACE_STEP, h: SURFACE_STEP }
+  /** The parts of the page that are drawn on. Without an edge, every frame of a drag would go through all that is painted. */
+  readonly #surfaces = new Map<SVGSVGElement, PlainBox>()
   #placed = ''
   readonly #stop: (() => void)[] = []
 
@@ -114,15 +116,19 @@ export class DiagramView {
     const up = (value: number) => Math.ceil((value + SURFACE_MARGIN) / SURFACE_STEP) * SURFACE_STEP
     const [x, y] = [down(box.x), down(box.y)]
     const next = { x, y, w: up(box.x + box.w) - x, h: up(box.y + box.h) - y }
-    const before = this.#surface
-    if (before.x === next.x && before.y === next.y && before.w === next.w && before.h === next.h && this.#placed) return
-    this.#surface = next
+    this.#lay(this.#parts.above, next)
+    // What is held lies above: all the rest need not be laid out anew before the hand lets go.
+    if (!this.session.state.live || !this.#surfaces.has(this.#parts.page)) this.#lay(this.#parts.page, next)
+  }
+
+  #lay(svg: SVGSVGElement, next: PlainBox): void {
+    const before = this.#surfaces.get(svg)
+    if (before && before.x === next.x && before.y === next.y && before.w === next.w && before.h === next.h) return
+    this.#surfaces.set(svg, next)
     this.#placed = ''
-    for (const svg of [this.#parts.page, this.#parts.above]) {
-      svg.setAttribute('viewBox', `${next.x} ${next.y} ${next.w} ${next.h}`)
-      svg.style.width = `${next.w}px`
-      svg.style.height = `${next.h}px`
-    }
+    svg.setAttribute('viewBox', `${next.x} ${next.y} ${next.w} ${next.h}`)
+    svg.style.width = `${next.w}px`
+    svg.style.height = `${next.h}px`
   }
 
   #place(): void {
@@ -134,9 +140,11 @@ export class DiagramView {
     if (placed === this.#placed) return
     this.#placed = placed
     const theme = getTheme(settings.theme)
-    const surface = `translate(${x + this.#surface.x * zoom}px, ${y + this.#surface.y * zoom}px) scale(${zoom})`
-    page.style.transform = surface
-    above.style.transform = surface
+    for (const svg of [page, above]) {
+      const { x: left, y: top } = this.#surfaces.get(svg) ?? { x: 0, y: 0 }
+      const transform = `translate(${x + left * zoom}px, ${y + top * zoom}px) scale(${zoom})`
+      if (svg.style.transform !== transform) svg.style.transform = transform
+    }
     content.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`
     host.style.backgroundColor = settings.background ?? theme.background
     let size = (settings.gridSize ?? 16) * zoom
@@ -147,6 +155,16 @@ export class DiagramView {
     // Moving it by the remainder costs nothing; another background position would be painted anew.
     grid.style.inset = `${-size}px`
     grid.style.transform = `translate(${((x % size) + size) % size}px, ${((y % size) + size) % size}px)`
+  }
+
+  /** With the pointer's look at the press, which would else change with what lies below. */
+  coverPage(cursor: string): void {
+    const { shield } = this.#parts
+    shield.style.cursor = cursor
+    shield.hidden = false
+  }
+  uncoverPage(): void {
+    this.#parts.shield.hidden = true
   }
 
   fit(): void {

@@ -1,6 +1,7 @@
 // The editor of diagrams: the open body inside the frame that all office editors have.
 import { type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { normalizeBody } from '../../../../shared/diagrams/body.ts'
+import { diagramPageIndex } from '../../../../shared/diagrams/pages.ts'
 import { isShapeId } from '../../../../shared/diagrams/registry.ts'
 import type { MapBody } from '../../../../shared/diagrams/types.ts'
 import { FILE_DRAG_TYPE } from '../../../../shared/interchange/fileDrag.ts'
@@ -78,6 +79,10 @@ export function DiagramEditor(props: DocumentEditorProps) {
     take: (body) => session.takeIn(readLiveDiagram(body)),
     place: () => ({ page: session.place.pageId, items: [...session.state.selection.nodes] }),
     follow: (run) => session.store.subscribe(run),
+    go({ page, items }) {
+      session.gotoPage(diagramPageIndex(session.state.body, page))
+      session.select({ nodes: new Set(items), edges: new Set() })
+    },
   })
   useClipboard(session)
   useEditorSnippets({

@@ -7,6 +7,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
 import richText from '../../lib/richText/richText.module.css'
 import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './ExternalMdEditorView.module.css'
 import { ExternalFile, type FileState } from './externalFile.ts'
 import { SourceBlock } from './sourceBlocks.ts'
@@ -19,7 +20,12 @@ const WORDS = {
   changed: 'Changed by another program',
 } as const
 
-const makeEditor = () =>
+/** Where a link of the file at `path` leads. */
+function placeBeside(path: string, link: string): string {
+  return decodeURIComponent(new URL(link, `file://${path.split('/').map(encodeURIComponent).join('/')}`).pathname)
+}
+
+const makeEditor = (path: string) =>
   new Editor({
     element: null,
     extensions: buildDocEditorExtensions({ placeholder: 'Write something', breaks: false, more: [SourceBlock] }),
@@ -28,9 +34,15 @@ const makeEditor = () =>
       transformPastedHTML: sanitizeHtml,
       handleDOMEvents: {
         click(_view, event) {
+          const link = event.target instanceof Element ? event.target.closest('a') : null
+          if (!link) return false
           // Following a link would replace the whole window.
-          if (event.target instanceof Element && event.target.closest('a')) event.preventDefault()
-          return false
+          event.preventDefault()
+          const address = link.getAttribute('href') ?? ''
+          const file = /^(?![a-z][a-z\d+.-]*:|#)[^?#]+\.md(?=$|#)/i.exec(address)?.[0]
+          if (file) useViewStore.getState().go({ kind: 'mdext', path: placeBeside(path, file) })
+          else if ((event.ctrlKey || event.metaKey) && /^(?:https?|mailto):/i.test(address)) window.open(address, '_blank', 'noopener')
+          return !!file
         },
       },
     },
@@ -42,7 +54,7 @@ export default function ExternalMdEditorView({ path }: { path: string }) {
 
 function OpenFile({ path }: { path: string }) {
   const place = useRef<HTMLDivElement>(null)
-  const [editor] = useState(makeEditor)
+  const [editor] = useState(() => makeEditor(path))
   const [state, setState] = useState<FileState>({ at: 'loading' })
   const file = useRef<ExternalFile | null>(null)
 

@@ -1,5 +1,5 @@
 // Documents in the trash, to bring back or to delete for good.
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
@@ -10,8 +10,30 @@ import { faceOf } from './kinds.ts'
 export function DocumentsTrash({ onFault }: { onFault: (sentence: string) => void }) {
   const trashed = useDocumentsStore((state) => state.trashed)
   const [open, setOpen] = useState(false)
+  const [isUnread, setUnread] = useState(false)
+  const { restore, purge, refreshTrashed } = useDocumentsStore.getState()
+  const read = () =>
+    refreshTrashed().then(
+      () => setUnread(false),
+      (error: unknown) => {
+        console.error('[documents] the trash could not be read', error)
+        setUnread(true)
+      },
+    )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
+  useEffect(() => void read(), [])
+  // An empty trash would say that what was deleted is gone.
+  if (isUnread) {
+    return (
+      <p className={styles.trash} role="alert">
+        The trash could not be read. What is in it is still there.{' '}
+        <Button small onClick={read}>
+          Try again
+        </Button>
+      </p>
+    )
+  }
   if (!trashed.length) return null
-  const { restore, purge } = useDocumentsStore.getState()
   const deleteForever = async (id: string, title: string) => {
     const sure = await askToConfirm({
       title: `Delete "${title}" forever?`,

@@ -41,11 +41,11 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
 
   useEffect(() => setType(given), [given])
   useEffect(() => {
-    const { refresh, refreshTrashed } = useDocumentsStore.getState()
-    refresh()
+    useDocumentsStore
+      .getState()
+      .refresh()
       .catch(() => setFault('Your documents could not be read. They are still there; try again in a moment.'))
       .finally(() => setLoaded(true))
-    refreshTrashed().catch(() => undefined)
     // Only search and the assistant wait for it.
     Promise.resolve(api.documents.reindex()).catch(() => undefined)
   }, [])
@@ -188,7 +188,7 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
           </p>
         )}
       </section>
-      <h2 className={styles.heading}>Recent</h2>
+      {(own.length > 0 || !others.length) && <h2 className={styles.heading}>Recent</h2>}
       {loaded && !documents.length && (
         <EmptyState
           icon="description"

@@ -3,8 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { defineScreen } from '../../lib/view/screen.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import DocumentsView from './DocumentsView.tsx'
 import { editedAgo } from './kinds.ts'
+import OfficeScreen from './OfficeScreen.tsx'
 
 let core: FakeCore
 const letter: DocumentMeta = { id: 'letter', docType: 'doc', title: 'Letter', archived: false, createdAt: 0, updatedAt: 0 }
@@ -28,6 +31,13 @@ test.each([
   [59.6 * 60, '1h ago'],
   [30 * 3600, '1d ago'],
 ])('%d seconds ago reads "%s"', (seconds, text) => expect(editedAgo(0, seconds * 1000)).toBe(text))
+
+test.each(['suite', 'forms', 'reports'] as const)('the application "%s" leads to its own screen', (app) => {
+  defineScreen(app, async () => ({ default: () => null }))
+  useViewStore.setState({ view: { kind: 'office', app } })
+  render(<OfficeScreen app={app} />)
+  expect(useViewStore.getState().view).toEqual({ kind: app })
+})
 
 test('blanks are no prompt, and a failed creation says what to do', async () => {
   core.answer({ documents: { generate: () => ({ ok: false, error: 'no key', needsApiKey: true }) } })

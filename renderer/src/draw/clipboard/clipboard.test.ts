@@ -4,10 +4,11 @@ import { solid } from '../../../../shared/draw/doc/paints.ts'
 import type { DrawDocV2, DrawNode, DrawPathObject, DrawText } from '../../../../shared/draw/doc/types.ts'
 import { rectanglePath } from '../../../../shared/draw/geometry/path.ts'
 import { seededDrawing } from '../../../../shared/draw/seededDrawing.ts'
+import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { TestHand } from '../core/testStudio.ts'
 import { fitText } from '../files/fitTexts.ts'
 import { drawSnippetBodyFromSelection, drawTarget, suggestSnippetName } from '../snippets/drawSnippets.ts'
-import { copyDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
+import { copyDrawingSelection, cutDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
 import { pasteDrawingNodes } from './insert.ts'
 import { boundsOfNodes, buildDrawingPayload, mergeDrawingAssets, parseDrawingPayload } from './payload.ts'
 import { preparePaste } from './prepare.ts'
@@ -58,6 +59,22 @@ test('an undo right after a copy and a paste takes back the paste', () => {
   expect(hand.labels).toEqual(['Rectangle', 'Paste'])
   hand.studio.history.undo()
   expect(hand.objects.map(({ id }) => id)).toEqual(['a'])
+})
+
+test('an undo right after a cut waits for it and takes back the cut alone', async () => {
+  const written = Promise.withResolvers<{ ok: true }>()
+  answerCalls({ draw: { clipboardWrite: () => written.promise } })
+  const hand = open(shape('a'))
+  hand.studio.select(['a'])
+  hand.key('ArrowRight')
+  void cutDrawingSelection(hand.studio)
+  hand.key('z', { ctrlKey: true })
+  await expect.poll(() => hand.studio.get().busy).toBe('Copying…')
+  await new Promise((done) => setTimeout(done))
+  written.resolve({ ok: true })
+  await hand.studio.settle()
+  await expect.poll(() => hand.studio.get().future.map(({ label }) => label)).toEqual(['Cut'])
+  expect([hand.boxes, hand.labels]).toEqual([[[1, 0, 50, 50]], ['Move']])
 })
 
 test('pictures and colours that are there already are used again', () => {

@@ -22,13 +22,27 @@ const withSelection = availabilityOf(
   ),
 )
 
-function selectAll(editor: DrawEditor): void {
+/** Of the group that was entered, else of all layers; the lowest first. */
+function selectableIds(editor: DrawEditor): string[] {
   const state = editor.get()
   const group = isolationPath(state).at(-1)
   const lists = group
     ? [group.children]
     : state.doc.layers.flatMap((layer) => (layer.kind === 'vector' && layer.visible && !layer.locked ? [layer.objects] : []))
-  editor.select(lists.flatMap((objects) => objects.filter(isSelectable).map(({ id }) => id)))
+  return lists.flatMap((objects) => objects.filter(isSelectable).map(({ id }) => id))
+}
+
+/** One after the other, and round again: the way to an object for whoever has no pointer. */
+function selectNext(editor: DrawEditor, by: 1 | -1): void {
+  const ids = selectableIds(editor)
+  const places = editor
+    .get()
+    .selection.map((id) => ids.indexOf(id))
+    .filter((at) => at >= 0)
+  const from = places.length ? (by > 0 ? Math.max(...places) : Math.min(...places)) : by > 0 ? -1 : ids.length
+  const next = ids[(from + by + ids.length) % ids.length]
+  if (next === undefined) editor.status('There is nothing to select yet.')
+  else editor.select([next])
 }
 
 /** One level at a time: the pen's path, the group that was entered, the selection. */
@@ -132,7 +146,25 @@ export const commands: readonly DrawCommand[] = [
       if (!takeBackAnchor(editor)) deleteChosen(editor)
     },
   },
-  { id: 'edit.selectAll', label: 'Select all', icon: 'select_all', menu: { path: 'edit', order: 300 }, run: selectAll },
+  {
+    id: 'edit.selectAll',
+    label: 'Select all',
+    icon: 'select_all',
+    menu: { path: 'edit', order: 300 },
+    run: (editor) => editor.select(selectableIds(editor)),
+  },
+  {
+    id: 'edit.selectAbove',
+    label: 'Select next object above',
+    menu: { path: 'edit', order: 304 },
+    run: (editor) => selectNext(editor, 1),
+  },
+  {
+    id: 'edit.selectBelow',
+    label: 'Select next object below',
+    menu: { path: 'edit', order: 305 },
+    run: (editor) => selectNext(editor, -1),
+  },
   {
     id: 'edit.selectAllOnArtboard',
     label: 'Select all on active artboard',

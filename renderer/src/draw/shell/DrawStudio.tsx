@@ -1,6 +1,6 @@
 // The drawing studio on the screen, as a page of its own, on a desk, or wherever else a drawing is edited.
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { EmbeddingDocument } from '../../editorKit/index.ts'
+import { EmbeddingDocument, useLiveBody } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { onFlush } from '../../lib/link/flush.ts'
@@ -40,6 +40,12 @@ export function DrawStudio(props: DocumentEditorProps) {
   const focus = useCallback(() => root.current?.querySelector<HTMLElement>('[data-draw-canvas]')?.focus({ preventScroll: true }), [])
   const [{ services, studio }] = useState(() => makeStudio(() => latest.current, focus))
 
+  useLiveBody(props.live, {
+    take: (body) => studio.fold(body),
+    place: () => ({ page: studio.doc().activeArtboardId ?? '', items: [...studio.get().selection] }),
+    follow: (run) => studio.store.subscribe(run),
+    go: ({ items }) => studio.select(items),
+  })
   useStudioKeys(root, studio, onDesk)
   useDrawClipboard(root, studio)
   useEditorSnippets({

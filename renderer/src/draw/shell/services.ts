@@ -3,6 +3,7 @@ import type { DrawDocV2 } from '../../../../shared/draw/doc/types.ts'
 import { api } from '../../lib/api/index.ts'
 import type { NewBody } from '../../lib/documentSaver/documentSaver.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
+import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
 import { bodyReader, DrawingWriter, drawBodyForStore } from '../core/bodies.ts'
 import type { LiveUndo } from '../core/history.ts'
 import type { DrawExportFormat, DrawExportOptions, DrawHost, DrawServices, ViewportService } from '../core/services.ts'
@@ -15,9 +16,19 @@ export interface HostProps {
   onChange: (body: NewBody) => void
   documentOps?: DocumentActions | undefined
   liveUndo?: LiveUndo | undefined
+  /** Several people draw at once. */
+  live?: LiveEditing | undefined
   onSaveRequest?: (() => unknown) | undefined
   session?: Readonly<Record<string, unknown>> | undefined
 }
+
+const stepsOf = (steps: LiveEditing['undo']): LiveUndo => ({
+  checkpoint: () => steps.checkpoint(),
+  undo: () => steps.undo(),
+  redo: () => steps.redo(),
+  canUndo: () => steps.canUndo,
+  canRedo: () => steps.canRedo,
+})
 
 /** Before the stage is there, and after it is gone, nothing moves. */
 class Viewport implements ViewportService {
@@ -54,7 +65,10 @@ class StudioHost implements DrawHost {
     this.#writer.prepare(read)
     this.#props().onChange(bodyReader(read))
   }
-  liveUndo = () => this.#props().liveUndo ?? null
+  liveUndo = () => {
+    const { live, liveUndo } = this.#props()
+    return liveUndo ?? (live ? stepsOf(live.undo) : null)
+  }
   saveRequest = () => this.#props().onSaveRequest
   session = () => this.#props().session
   title = () => this.#props().title

@@ -2,6 +2,7 @@
 import { type RefObject, useEffect } from 'react'
 import type { DrawStudioController } from '../core/studio.ts'
 import type { DrawKeyEvent } from '../keys/keyCombo.ts'
+import { cycleFocus } from './cycleFocus.ts'
 
 const FIELDS = 'input, textarea, select, [contenteditable=""], [contenteditable=true]'
 /** What a focused control does with these keys itself. */
@@ -34,6 +35,12 @@ export function useStudioKeys(root: RefObject<HTMLElement | null>, studio: DrawS
       return studio.keyDown(told)
     }
     const onInside = (event: KeyboardEvent) => {
+      if (event.key === 'F6' && !event.defaultPrevented) {
+        event.preventDefault()
+        event.stopPropagation()
+        cycleFocus(own)
+        return
+      }
       const isOurs = route(event)
       const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey
       // On a desk the keys of the desk would act as well.

@@ -2,6 +2,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { toStyleLength } from '../../lib/kit/place.ts'
+import { tabStops } from '../../lib/kit/tabStops.ts'
 import { layers } from '../../lib/view/overlay.ts'
 import styles from './AnchoredPopover.module.css'
 
@@ -53,6 +54,14 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
     }
     // With the focus still in the editor or on the bar, Escape is heard there first.
     const onKey = (event: globalThis.KeyboardEvent) => {
+      // Opened by key: the panel stands at the end of the page, and Tab would pass it by.
+      const first =
+        event.key === 'Tab' && !event.shiftKey && document.activeElement === anchor && panel.current && tabStops(panel.current)[0]
+      if (first) {
+        event.preventDefault()
+        first.focus()
+        return
+      }
       if (event.key !== 'Escape' || panel.current?.contains(event.target as Node)) return
       event.preventDefault()
       event.stopPropagation()
@@ -68,7 +77,9 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
 
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (event.key !== 'Escape') return
+    const edge = event.key === 'Tab' && panel.current && tabStops(panel.current).at(event.shiftKey ? 0 : -1)
+    // Past its ends lies the control that it belongs to.
+    if (event.key !== 'Escape' && (!edge || edge !== document.activeElement)) return
     event.preventDefault()
     onClose()
     anchor?.focus({ preventScroll: true })

@@ -3,32 +3,37 @@ import { useNow } from '../../focusLists/index.ts'
 import { join } from '../../lib/kit/join.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { HomeCard } from './HomeCard.tsx'
+import { Empty, HomeCard } from './HomeCard.tsx'
 import styles from './PulseCard.module.css'
 import { pulseStats } from './workStats.ts'
 
 export function PulseCard({ variant = 'compact' }: { variant?: 'compact' | 'full' }) {
-  const items = useWorkItemStore((state) => state.items)
+  const { items, loaded } = useWorkItemStore()
   const now = useNow()
   const { open, dueToday, overdue, closed7d, closedByDay } = useMemo(() => pulseStats(items, now), [items, now])
-  const most = Math.max(1, ...closedByDay)
+  const most = Math.max(...closedByDay)
   const figures = [
     ['Open', open],
     ['Due today', dueToday],
     ['Overdue', overdue],
     ['Closed · 7d', closed7d],
   ] as const
+  // Four zeros tell nobody anything.
+  const isQuiet = figures.every(([, value]) => value === 0)
   return (
     <HomeCard title="Pulse" icon="monitoring" tone="violet">
-      <div className={styles.figures}>
-        {figures.map(([label, value]) => (
-          <button key={label} type="button" onClick={() => useViewStore.getState().goAttention()}>
-            <b>{value}</b>
-            <span>{label}</span>
-          </button>
-        ))}
-      </div>
-      {variant === 'full' && (
+      {isQuiet && loaded && <Empty>Nothing is open, and nothing was closed this week.</Empty>}
+      {!isQuiet && (
+        <div className={styles.figures}>
+          {figures.map(([label, value]) => (
+            <button key={label} type="button" onClick={() => useViewStore.getState().goAttention()}>
+              <b>{value}</b>
+              <span>{label}</span>
+            </button>
+          ))}
+        </div>
+      )}
+      {variant === 'full' && most > 0 && (
         <>
           <p className={styles.caption}>Closed per day · 2 weeks</p>
           <div className={styles.bars}>

@@ -2,13 +2,18 @@
 import { type CSSProperties, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import { addSlot, homeSlots, useHomeLayouts } from '../layout/layoutStore.ts'
-import { homeGridRows, packHomeGrid } from '../layout/packing.ts'
+import { type Cell, homeGridRows, packHomeGrid } from '../layout/packing.ts'
 import type { DashboardId } from '../layout/storedLayout.ts'
+import type { HomeWidgetSlot } from '../types.ts'
 import styles from './HomeGrid.module.css'
 import { HomeTile } from './HomeTile.tsx'
 import { cellFor, columnsFor, GAP } from './measure.ts'
 import { useDropOnGrid } from './useDropOnGrid.ts'
 import { useTileDrag } from './useTileDrag.ts'
+
+const LEAVING_MS = 150
+/** The dashboards that this window has shown. Their cards are there at once when the user comes back. */
+const shownBefore = new Set<DashboardId>()
 
 interface Props {
   dashboard: DashboardId
@@ -30,6 +35,9 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
   const rows = homeGridRows(slots, places)
   const { drag, beginDrag, endedDrag } = useTileDrag({ dashboard, grid, cols, onBegin: () => setSelected(null) })
   const drop = useDropOnGrid(dashboard, onAdded)
+  const leaving = useLeaving(slots, places)
+  const [isFirst] = useState(() => !shownBefore.has(dashboard))
+  const isDrawn = useRef(false)
 
   useLayoutEffect(() => {
     const own = grid.current
@@ -44,6 +52,12 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
     if (!arranging) setSelected(null)
   }, [arranging])
 
+  useEffect(() => {
+    if (!width) return
+    isDrawn.current = true
+    shownBefore.add(dashboard)
+  }, [width, dashboard])
+
   // The elements keep their order in the page: moving one would load its pages and players anew.
   const known = useRef<string[]>([])
   const ordered = useMemo(() => {
@@ -53,6 +67,11 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
     return known.current.flatMap((key) => byKey.get(key) ?? [])
   }, [slots])
 
+  /** One after the other at the first sight, all at once later; a card that is added comes by itself. */
+  const turnOf = (position: number) => {
+    if (isDrawn.current) return 0
+    return isFirst ? position : null
+  }
   const addCard = useCallback((widget: string) => onAdded(addSlot(dashboard, widget)), [dashboard, onAdded])
   return (
     <div
@@ -65,8 +84,9 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
     >
       <h2 className="visually-hidden">Your cards</h2>
       {width > 0 &&
-        ordered.map((slot) => {
-          const at = places.get(slot.key)
+        [...ordered, ...leaving.map(({ slot }) => slot)].map((slot) => {
+          const left = leaving.find((one) => one.slot === slot)
+          const at = left?.cell ?? places.get(slot.key)
           return (
             at && (
               <HomeTile
@@ -75,7 +95,8 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
                 dashboard={dashboard}
                 cell={at}
                 cols={cols}
-                position={slots.indexOf(slot)}
+                turn={turnOf(slots.indexOf(slot))}
+                leaving={left !== undefined}
                 arranging={arranging}
                 selected={selected === slot.key}
                 isNew={added === slot.key}
@@ -91,4 +112,31 @@ export function HomeGrid({ dashboard, arranging, added, onSwap, onAdded }: Props
         })}
     </div>
   )
+}
+
+interface Leaving {
+  slot: HomeWidgetSlot
+  cell: Cell
+}
+
+/** Cards that were just removed. They stay in the page, where they were, until they have faded. */
+function useLeaving(slots: readonly HomeWidgetSlot[], places: ReadonlyMap<string, Cell>): readonly Leaving[] {
+  const [before, setBefore] = useState({ slots, places })
+  const [leaving, setLeaving] = useState<readonly Leaving[]>([])
+  const isThere = (key: string) => slots.some((slot) => slot.key === key)
+  // Noticed while drawing: a card that was gone for one picture would load anew only to fade.
+  if (before.slots !== slots || before.places !== places) {
+    const removed = before.slots.flatMap((slot) => {
+      const cell = before.places.get(slot.key)
+      return cell && !isThere(slot.key) ? [{ slot, cell }] : []
+    })
+    setBefore({ slots, places })
+    if (removed.length) setLeaving([...leaving, ...removed])
+  }
+  useEffect(() => {
+    if (!leaving.length) return
+    const done = setTimeout(() => setLeaving([]), LEAVING_MS)
+    return () => clearTimeout(done)
+  }, [leaving])
+  return leaving.filter(({ slot }) => !isThere(slot.key))
 }

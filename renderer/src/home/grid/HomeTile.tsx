@@ -1,5 +1,15 @@
 // One card at its place, with what arranging adds to it.
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useCallback, useEffect, useRef } from 'react'
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type PointerEvent,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -18,7 +28,10 @@ interface Props {
   dashboard: DashboardId
   cell: Cell
   cols: number
-  position: number
+  /** Which one to appear; null: it is there at once. */
+  turn: number | null
+  /** Removed, and fading. */
+  leaving: boolean
   arranging: boolean
   selected: boolean
   isNew: boolean
@@ -34,7 +47,7 @@ const EDITABLE = 'input, textarea, [contenteditable="true"], webview, controlled
 const INTERACTIVE = `button, a, select, label, [role=button], [data-live-card], ${EDITABLE}`
 
 export function HomeTile(props: Props) {
-  const { slot, dashboard, cell, cols, position, arranging, selected, isNew, held, settling, onPress, onGrab, onSwap, addCard } = props
+  const { slot, dashboard, cell, cols, leaving, arranging, selected, isNew, held, settling, onPress, onGrab, onSwap, addCard } = props
   const { key, widget, size } = slot
   const { name, sizes, config } = homeWidgetDef(widget)
   const { w, h } = HOME_SIZES[size]
@@ -61,7 +74,8 @@ export function HomeTile(props: Props) {
   useEffect(() => {
     if (isNew) own.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   }, [isNew])
-  const place = { '--at-col': cell.col, '--at-row': cell.row, '--w': Math.min(w, cols), '--h': h, '--n': position } as CSSProperties
+  const [turn] = useState(props.turn)
+  const place = { '--at-col': cell.col, '--at-row': cell.row, '--w': Math.min(w, cols), '--h': h, '--n': turn ?? 0 } as CSSProperties
   return (
     <>
       {held && <div className={styles.room} style={place} />}
@@ -73,6 +87,8 @@ export function HomeTile(props: Props) {
         tabIndex={arranging ? 0 : undefined}
         className={join(
           styles.tile,
+          turn === null && styles.still,
+          leaving && styles.leaving,
           arranging && styles.arranging,
           selected && styles.selected,
           isNew && styles.added,
@@ -80,7 +96,8 @@ export function HomeTile(props: Props) {
           settling && styles.settling,
         )}
         style={place}
-        data-testid={`home-card-${widget}`}
+        inert={leaving}
+        data-testid={leaving ? undefined : `home-card-${widget}`}
         data-size={size}
         onClick={onClick}
         onContextMenu={onContextMenu}

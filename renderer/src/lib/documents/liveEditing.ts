@@ -19,8 +19,12 @@ export interface LivePeople {
   /** The others who have the document open. The same list as long as nothing changes. */
   readonly others: readonly LivePerson[]
   onChange(listener: () => void): () => void
+  /** The places of the others, and those that have a comment. */
+  readonly marks: readonly LivePerson[]
   /** Tells the others where this person is. */
   show(place: LivePlace): void
+  /** Asked to show a place, such as that of a comment. */
+  onGo(listener: (place: LivePlace) => void): () => void
 }
 export interface LiveSteps {
   readonly canUndo: boolean
@@ -42,5 +46,8 @@ export interface LiveEditing {
 
 const NOBODY: readonly LivePerson[] = []
 const never = () => () => {}
+/** What the canvas marks: where the others are, and where comments stand. */
+export const useLiveMarks = (people: LivePeople | undefined): readonly LivePerson[] =>
+  useSyncExternalStore(people ? (run) => people.onChange(run) : never, () => people?.marks ?? NOBODY)
 export const useLivePeople = (people: LivePeople | undefined): readonly LivePerson[] =>
   useSyncExternalStore(people ? (run) => people.onChange(run) : never, () => people?.others ?? NOBODY)

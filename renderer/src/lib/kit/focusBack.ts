@@ -41,10 +41,10 @@ function markedIn(field: Element | null): Place['marked'] {
 
 const nameOf = (field: Element) => ['id', 'aria-label', 'name', 'placeholder'].map((name) => field.getAttribute(name)).join('\n')
 
-/** The field that has taken the place of one that was drawn anew: the only one of its name in what is left around it. */
+/** The field or button that has taken the place of one that was drawn anew: the only one of its name in what is left around it. */
 function findAnew({ element, around, marked }: Place): HTMLElement | null {
   const home = around.find((outer) => outer.isConnected)
-  if (!element || !home || !marked) return null
+  if (!element || !home || (!marked && !element.ariaLabel)) return null
   const alike = [...home.querySelectorAll<HTMLElement>(element.localName)].filter((field) => nameOf(field) === nameOf(element))
   return (alike.length === 1 && alike[0]) || null
 }

@@ -14,6 +14,8 @@ export function describeClick(event: MouseEvent) {
     : field && field.selectionStart !== null
       ? field.value.slice(field.selectionStart, field.selectionEnd ?? 0)
       : String(getSelection() ?? '')
+  const holdsPicture = rich && !field && selection === '' && getSelection()?.isCollapsed === false
+  const isSelected = selection !== '' || holdsPicture
   return {
     x: event.clientX,
     y: event.clientY,
@@ -22,7 +24,7 @@ export function describeClick(event: MouseEvent) {
     link: path.find((node) => node instanceof HTMLAnchorElement)?.href ?? '',
     source: media ? media.currentSrc || media.src : '',
     media: !media ? 'none' : media instanceof HTMLImageElement ? 'image' : media instanceof HTMLVideoElement ? 'video' : 'audio',
-    can: { cut: editable && selection !== '', copy: selection !== '', paste: editable, selectAll: true },
+    can: { cut: editable && isSelected, copy: isSelected, paste: editable, selectAll: true },
     misspelled: '',
     suggestions: [],
     frame: null,

@@ -11,12 +11,19 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { flattenItemTree, type ItemTreeRow } from '../../workItems/index.ts'
 import { labelOfStatus, openDesk, titleOfDesk } from '../nodeList.tsx'
 import styles from './AttentionView.module.css'
+import { dropItems, type ItemDrop, planDrop } from './itemMoves.ts'
 
 /** More than this only on request: nobody works through hundreds at once. */
 const MOST_ROWS = 60
+
+function tellNotMoved(error: unknown) {
+  console.error('[focus] an item could not be moved', error)
+  showNotice({ text: 'The new place could not be saved. Please try again.', icon: 'error' })
+}
 
 export interface AttentionSectionProps {
   section: ItemGroup
@@ -25,15 +32,16 @@ export interface AttentionSectionProps {
   nodes: ReadonlyMap<string, Node>
   folded: ReadonlySet<string>
   onFold: (key: string) => void
-  isDragging: boolean
-  onDrop: (queue: string, rows: readonly ItemTreeRow[]) => void
+  /** The items that the hand holds. */
+  dragged: readonly string[]
   drawItem: (item: WorkItem, inDesk: boolean) => ReactNode
 }
 
 export function AttentionSection(props: AttentionSectionProps) {
-  const { section, byQueue, now, nodes, folded, onFold, isDragging, onDrop, drawItem } = props
+  const { section, byQueue, now, nodes, folded, onFold, dragged, drawItem } = props
   const { queue, label, items } = section
   const [isTarget, setTarget] = useState(false)
+  const [onto, setOnto] = useState<ItemDrop['onto']>()
   const [showsAll, setShowsAll] = useState(false)
   const rows = useMemo(
     () =>
@@ -46,22 +54,43 @@ export function AttentionSection(props: AttentionSectionProps) {
   const shown = showsAll ? open : open.slice(0, MOST_ROWS)
   const runs = byQueue ? groupRowsByDesk(shown) : [{ deskId: null, rows: shown }]
   const colour = INTENT_COLORS[queue as IntentClass]
-  const takesDrop = byQueue && isDragging
+  const takesDrop = byQueue && dragged.length > 0
   const drop = takesDrop && {
     onDragOver(event: DragEvent) {
       event.preventDefault()
       setTarget(true)
+      if (!(event.target as Element).closest('li')) setOnto(undefined)
     },
-    onDragLeave: (event: DragEvent<HTMLElement>) => event.currentTarget.contains(event.relatedTarget as Element | null) || setTarget(false),
+    onDragLeave(event: DragEvent<HTMLElement>) {
+      if (event.currentTarget.contains(event.relatedTarget as Element | null)) return
+      setTarget(false)
+      setOnto(undefined)
+    },
     onDrop(event: DragEvent) {
       event.preventDefault()
       setTarget(false)
-      onDrop(queue, rows)
+      setOnto(undefined)
+      void dropItems({ ids: dragged, queue, rows, onto }).catch(tellNotMoved)
     },
+  }
+  /** The upper and the lower edge of a row mean beside it, its middle means below it. */
+  const aim = (event: DragEvent<HTMLElement>, id: string) => {
+    const { top, height } = event.currentTarget.getBoundingClientRect()
+    const share = (event.clientY - top) / height
+    const position = share < 0.25 ? 'before' : share > 0.75 ? 'after' : 'into'
+    if (onto?.id === id && onto.position === position) return
+    const next = { id, position } as const
+    setOnto(planDrop({ ids: dragged, queue, rows, onto: next }).length ? next : undefined)
   }
 
   const draw = ({ item, depth, childCount }: ItemTreeRow, inDesk: boolean) => (
-    <li key={item.id} className={join(depth > 0 && styles.child)} style={{ '--depth': depth } as CSSProperties}>
+    <li
+      key={item.id}
+      className={join(depth > 0 && styles.child)}
+      style={{ '--depth': depth } as CSSProperties}
+      data-drop={takesDrop && onto?.id === item.id ? onto.position : undefined}
+      onDragOver={takesDrop ? (event) => aim(event, item.id) : undefined}
+    >
       {drawItem(item, inDesk)}
       {childCount > 0 && (
         <IconButton
@@ -76,7 +105,7 @@ export function AttentionSection(props: AttentionSectionProps) {
   )
   return (
     <section
-      className={join('tinted', styles.section, takesDrop && isTarget && styles.target)}
+      className={join('tinted', styles.section, takesDrop && isTarget && !onto && styles.target)}
       style={{ '--tint': colour ?? '#64748b' } as CSSProperties}
       aria-label={label}
       {...drop}
@@ -84,7 +113,7 @@ export function AttentionSection(props: AttentionSectionProps) {
       <h2>
         <SymbolIcon name={INTENT_ICONS[queue as IntentClass] ?? 'label'} size={16} />
         {label} <span>{items.length}</span>
-        {takesDrop && isTarget && <em>move here</em>}
+        {takesDrop && isTarget && !onto && <em>move here</em>}
       </h2>
       {runs.map((run) => {
         const desk = run.deskId ? nodes.get(run.deskId) : undefined

@@ -29,7 +29,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { AttentionSection } from './AttentionSection.tsx'
 import styles from './AttentionView.module.css'
 import { ItemContextChips } from './ItemContextChips.tsx'
-import { moveToQueue, openItemMenu } from './itemMoves.ts'
+import { openItemMenu } from './itemMoves.ts'
 import { lassoSelect } from './lasso.ts'
 import { Nudges } from './Nudges.tsx'
 
@@ -127,9 +127,8 @@ export default function AttentionView() {
     nodes,
     folded,
     onFold: fold,
-    isDragging: dragged.length > 0,
+    dragged,
     drawItem,
-    onDrop: (queue: string, rows: Parameters<typeof moveToQueue>[2]) => void moveToQueue(dragged, queue, rows),
   }
   return (
     <div className={styles.page}>

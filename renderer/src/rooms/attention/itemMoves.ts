@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseConversationLink } from '../../../../shared/workItems/conversationLink.ts'
+import { intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { workItemText } from '../../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import {
@@ -22,7 +23,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
-import { type ItemPatch, type ItemTreeRow, planItemsToQueue } from '../../workItems/index.ts'
+import { type DropPosition, type ItemPatch, type ItemTreeRow, planItemsMove, planItemsToQueue } from '../../workItems/index.ts'
 import { openDesk } from '../nodeList.tsx'
 
 const MOST_DESKS = 12
@@ -53,10 +54,28 @@ async function write(patches: readonly ItemPatch[]) {
   }
 }
 
-/** A drop on a queue: the items and whoever belongs to them change their kind. */
-export async function moveToQueue(ids: readonly string[], queue: string, rows: readonly ItemTreeRow[]): Promise<void> {
+export interface ItemDrop {
+  ids: readonly string[]
+  /** The section it falls on, and the rows in it. */
+  queue: string
+  rows: readonly ItemTreeRow[]
+  /** The row it falls on; on none, the items stand last. */
+  onto?: { id: string; position: DropPosition }
+}
+
+/** Nothing for a drop that is refused, such as one below itself. */
+export function planDrop({ ids, queue, rows, onto }: ItemDrop): ItemPatch[] {
   const { items } = useWorkItemStore.getState()
-  const patches = planItemsToQueue(ids, queue, rows, items)
+  if (!onto) return planItemsToQueue(ids, queue, rows, items)
+  const isElsewhere = items.some((item) => ids.includes(item.id) && intentClassOf(item) !== queue)
+  return planItemsMove(ids, onto.id, onto.position, rows, isElsewhere ? queue : undefined, items)
+}
+
+/** A drop on a section or on one of its rows: the items and whoever belongs to them change their place, and maybe their kind. */
+export async function dropItems(drop: ItemDrop): Promise<void> {
+  const { ids } = drop
+  const { items } = useWorkItemStore.getState()
+  const patches = planDrop(drop)
   const before = patches.flatMap(({ id }): ItemPatch[] => {
     const item = items.find((one) => one.id === id)
     return item ? [{ id, groupId: item.groupId, sortOrder: item.sortOrder, intentClass: item.intentClass ?? 'to_do' }] : []

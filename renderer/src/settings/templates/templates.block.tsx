@@ -2,13 +2,16 @@
 import { useEffect, useState } from 'react'
 import type { Template } from '../../../../shared/records/desk.ts'
 import { applyDeskTemplate, useDeskTemplateStore } from '../../lib/deskTemplates/deskTemplates.ts'
-import { STARTER_TEMPLATES } from '../../lib/deskTemplates/starters.ts'
+import { isStarterTemplate, STARTER_TEMPLATES } from '../../lib/deskTemplates/starters.ts'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { playConfirmCue } from '../../lib/sound/sounds.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { plural } from '../panel/format.ts'
 import { Group, Note } from '../panel/pieces.tsx'
+import styles from './templates.module.css'
 
 function TemplateSettings() {
   const own = useDeskTemplateStore((state) => state.templates)
@@ -32,6 +35,18 @@ function TemplateSettings() {
       setApplying(null)
     }
   }
+
+  async function remove({ id, name }: Template) {
+    const body = 'Desks that were made from it stay as they are.'
+    if (!(await askToConfirm({ title: `Delete the template “${name}”?`, body, confirmLabel: 'Delete template', danger: true }))) return
+    try {
+      await useDeskTemplateStore.getState().remove(id)
+      setSaid(null)
+    } catch (error) {
+      console.error('[settings] a template was not deleted:', error)
+      setSaid({ tone: 'bad', text: `“${name}” could not be deleted. Please try again.` })
+    }
+  }
   return (
     <Group
       title="Desk templates"
@@ -44,15 +59,25 @@ function TemplateSettings() {
     >
       <div>
         {[...own, ...STARTER_TEMPLATES].map((template) => (
-          <Row
-            key={template.id}
-            icon="layers"
-            label={template.name}
-            end={applying === template.id ? 'Applying…' : plural(template.widgets.length, 'widget')}
-            disabled={!deskId || applying !== null}
-            data-tip={[template.description, 'Apply to the active task.'].filter(Boolean).join('\n\n')}
-            onClick={() => void apply(template)}
-          />
+          <div key={template.id} className={styles.template}>
+            <Row
+              icon="layers"
+              label={template.name}
+              end={applying === template.id ? 'Applying…' : plural(template.widgets.length, 'widget')}
+              disabled={!deskId || applying !== null}
+              data-tip={[template.description, 'Apply to the active task.'].filter(Boolean).join('\n\n')}
+              onClick={() => void apply(template)}
+            />
+            {!isStarterTemplate(template) && (
+              <IconButton
+                small
+                icon="delete"
+                label={`Delete ${template.name}`}
+                disabled={applying !== null}
+                onClick={() => void remove(template)}
+              />
+            )}
+          </div>
         ))}
       </div>
       {said && <Note tone={said.tone}>{said.text}</Note>}

@@ -2,6 +2,7 @@
 import { lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import type { DocType } from '../../../../shared/records/document.ts'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import { createDocumentActions, type DocumentActions } from '../../lib/documents/actions.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { documentOfLive } from '../../lib/documents/liveTwins.ts'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
@@ -18,13 +19,23 @@ import { useAccountStore } from '../../lib/stores/account.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { LiveDocument, RowOfDocument, saveLiveBody, useDocCollabStore, useLiveComments } from '../../liveDocuments/index.ts'
+import {
+  anchorHere,
+  LiveDocument,
+  marksOf,
+  nameOfPlace,
+  placeOfAnchor,
+  RowOfDocument,
+  saveLiveBody,
+  useDocCollabStore,
+  useLiveComments,
+} from '../../liveDocuments/index.ts'
 import { loadCommentsPane, loadLiveWriting } from '../../writing/index.ts'
 import { LiveMembersDialog } from '../people/LiveMembersDialog.tsx'
-import { DrawingTogether } from './DrawingTogether.tsx'
 import { collaborationKind } from './kinds.ts'
 import { LiveCollaboratorsStrip } from './LiveCollaboratorsStrip.tsx'
 import styles from './LiveDocEditorView.module.css'
+import { useSharedDrawing } from './useSharedDrawing.ts'
 
 const LiveWriting = lazy(loadLiveWriting)
 const CommentsPane = lazy(async () => ({ default: (await loadCommentsPane()).CommentsPane }))
@@ -101,11 +112,39 @@ function useLiveDocument(meta: LiveDocMeta) {
   return { live: open?.isReady ? open.live : null, isKept }
 }
 
+/** The document here that it belongs to has all that any other one has. */
+const ownIdOf = ({ id, orgId }: LiveDocMeta): string | null => documentOfLive(id) ?? (orgId && id)
+
+function useOwnActions(meta: LiveDocMeta): DocumentActions | undefined {
+  const { id, docType } = meta
+  const own = ownIdOf(meta)
+  return useMemo(() => {
+    if (!own) return undefined
+    const { goDocument, goDocuments } = useViewStore.getState()
+    return createDocumentActions({
+      id: own,
+      docType: docType as DocType,
+      title: () => useDocCollabStore.getState().meta?.title ?? '',
+      onOpen: goDocument,
+      onTrashed: goDocuments,
+      onRenamed: (title) => renameShared(id, title),
+    })
+  }, [own, id, docType])
+}
+
+async function renameShared(id: string, title: string): Promise<boolean> {
+  const { sessionToken } = useAccountStore.getState()
+  const isKept = sessionToken !== null && (await saveLiveBody(sessionToken, id, { title }))
+  await useDocCollabStore.getState().refresh()
+  return isKept
+}
+
 function OpenDocument({ meta }: { meta: LiveDocMeta }) {
   const { live, isKept } = useLiveDocument(meta)
   const [showsPeople, setShowsPeople] = useState(false)
   const kind = collaborationKind(meta.docType)
-  const isOwnDocument = meta.orgId !== null || documentOfLive(meta.id) !== null
+  const documentOps = useOwnActions(meta)
+  const isOwnDocument = ownIdOf(meta) !== null
   const back = () => {
     const { goDocuments, goCollaborations } = useViewStore.getState()
     if (isOwnDocument) goDocuments()
@@ -128,9 +167,11 @@ function OpenDocument({ meta }: { meta: LiveDocMeta }) {
         <ErrorBoundary scope="screen" resetKey={meta.id}>
           <Suspense fallback={<Skeleton className={styles.bones} lines={8} />}>
             {!live && <Skeleton className={styles.bones} lines={8} />}
-            {live && meta.docType === 'doc' && <LiveWriting live={live} meta={meta} />}
-            {live && meta.docType === 'draw' && <DrawingTogether live={live} meta={meta} />}
-            {live && meta.docType !== 'doc' && meta.docType !== 'draw' && <OfficeEditor live={live} meta={meta} />}
+            {live && meta.docType === 'doc' && <LiveWriting live={live} meta={meta} documentOps={documentOps} />}
+            {live && meta.docType === 'draw' && <Drawing live={live} meta={meta} documentOps={documentOps} />}
+            {live && meta.docType !== 'doc' && meta.docType !== 'draw' && (
+              <OfficeEditor live={live} meta={meta} documentOps={documentOps} />
+            )}
           </Suspense>
         </ErrorBoundary>
       </div>
@@ -161,12 +202,10 @@ function Title({ meta }: { meta: LiveDocMeta }) {
   useEffect(() => setTitle(meta.title), [meta.title])
   const commit = async () => {
     const next = title.trim()
-    const { sessionToken } = useAccountStore.getState()
-    if (!next || next === meta.title || !sessionToken) return setTitle(meta.title)
-    const own = documentOfLive(meta.id) ?? (meta.orgId && meta.id)
-    if (!(await saveLiveBody(sessionToken, meta.id, { title: next }))) setTitle(meta.title)
+    const own = ownIdOf(meta)
+    if (!next || next === meta.title) return setTitle(meta.title)
+    if (!(await renameShared(meta.id, next))) setTitle(meta.title)
     else if (own) await useDocumentsStore.getState().renameById(own, next)
-    await useDocCollabStore.getState().refresh()
   }
   if (meta.role === 'viewer') return <h1 className={styles.title}>{meta.title || 'Untitled'}</h1>
   return (
@@ -185,46 +224,87 @@ function Title({ meta }: { meta: LiveDocMeta }) {
   )
 }
 
-/** Sheets, slides, diagrams and the studios: their comments are about the whole document. */
-function OfficeEditor({ live, meta }: { live: LiveDocument; meta: LiveDocMeta }) {
-  const Editor = documentEditorOf(meta.docType as DocType)?.component
+/** Comments are marked at their places, whether or not their pane is open. */
+function useCommentMarks(live: LiveDocument, meta: LiveDocMeta) {
+  const { comments } = useLiveComments(meta)
+  const { members } = meta
+  useEffect(() => {
+    const nameOf = (id: string) => members.find(({ accountId }) => accountId === id)?.name || 'Someone'
+    const mark = () => live.people.markComments(marksOf(live, comments, nameOf))
+    mark()
+    return live.body.onChange(mark)
+  }, [live, comments, members])
+}
+
+interface Together {
+  live: LiveDocument
+  meta: LiveDocMeta
+  documentOps: DocumentActions | undefined
+}
+
+function OfficeEditor({ live, meta, documentOps }: Together) {
   const editing = useMemo(() => live.editing, [live])
-  const mayWrite = meta.role !== 'viewer'
   const onChange = useCallback(
     (body: unknown) => {
       // What is still being typed into a cell is shared once it is written.
-      if (mayWrite && typeof body === 'object' && body !== null) live.body.change(() => body as Readonly<Record<string, unknown>>)
+      if (typeof body === 'object' && body !== null) live.body.change(() => body as Readonly<Record<string, unknown>>)
     },
-    [live, mayWrite],
+    [live],
   )
-  const panes = useMemo(() => [{ id: 'comments', title: 'Comments', icon: 'comment', render: () => <Comments meta={meta} /> }], [meta])
+  return <EditorTogether live={live} meta={meta} documentOps={documentOps} editing={editing} onChange={onChange} />
+}
+
+function Drawing({ live, meta, documentOps }: Together) {
+  return <EditorTogether live={live} meta={meta} documentOps={documentOps} {...useSharedDrawing(live)} />
+}
+
+function EditorTogether({ live, meta, documentOps, editing, onChange }: Together & ReturnType<typeof useSharedDrawing>) {
+  const Editor = documentEditorOf(meta.docType as DocType)?.component
+  const mayWrite = meta.role !== 'viewer'
+  useCommentMarks(live, meta)
+  const panes = useMemo(
+    () => [{ id: 'comments', title: 'Comments', icon: 'comment', render: () => <Comments live={live} meta={meta} /> }],
+    [live, meta],
+  )
   if (!Editor) return null
   return (
     <Editor
       documentId={meta.id}
       body={editing.body}
       title={meta.title}
-      onChange={onChange}
+      onChange={mayWrite ? onChange : ignore}
       readOnly={!mayWrite}
       live={editing}
+      documentOps={documentOps}
       panes={panes}
     />
   )
 }
+const ignore = () => {}
 
-function Comments({ meta }: { meta: LiveDocMeta }) {
-  const { threads, add, acts } = useLiveComments(meta)
+function Comments({ live, meta }: { live: LiveDocument; meta: LiveDocMeta }) {
+  const { comments, threads, add, acts } = useLiveComments(meta)
+  const placeOf = (id: string) => placeOfAnchor(live, comments.find((one) => one.id === id)?.anchor ?? null)
+  const placed = threads.map((thread) => {
+    const place = placeOf(thread.id)
+    return place ? { ...thread, where: nameOfPlace(live, place) } : thread
+  })
+  const onJump = (id: string) => {
+    const place = placeOf(id)
+    if (place) live.people.go(place)
+  }
   const mayWrite = meta.role !== 'viewer'
   const onAdd = async () => {
     const { askForText } = await import('../../lib/prompt/prompts.ts')
+    const anchor = anchorHere(live)
     let text: string | undefined
     do {
       const initial = text ?? ''
       text = (await askForText({ title: 'New comment', initial, multiline: true, selectAll: false, confirmLabel: 'Comment' }))?.trim()
-    } while (text && !(await add(text)))
+    } while (text && !(await add(text, { anchor })))
   }
-  const hint = 'Say something about this document. Everybody who can open it reads along.'
-  const commenting = { threads, canComment: mayWrite, hint, onAdd, onJump: () => {}, onReply: acts.onReply, ...(mayWrite && acts) }
+  const hint = 'Select a cell, a shape or a slide and say something about it. Everybody who can open the document reads along.'
+  const commenting = { threads: placed, canComment: mayWrite, hint, onAdd, onJump, onReply: acts.onReply, ...(mayWrite && acts) }
   return (
     <Suspense>
       <CommentsPane commenting={commenting} />

@@ -9,10 +9,17 @@ import { readDeskAccess } from './shareDesk.ts'
 
 const CANVAS = '[data-canvas-surface]'
 const WORLD = '[data-canvas-world]'
+/** The canvas, and lists, columns, tiles and single widgets in its place. */
+const SCREEN = 'main'
+const SETTING = 'input:not([type=search]), select, [role=checkbox], [role=switch], [role=slider]'
+const CHANGING =
+  /^(?:Add|New|Create|Delete|Remove|Rename|Move|Mark|Archive|Restore|Duplicate|Edit|Change|Set|Pin|Unpin|Done|Reopen|Complete)\b/
 /** What merely looks at the desk goes on working. */
 const LOOKING = /^(?:Zoom|\d+%|Pan|Show minimap|Hide minimap|Your status|Open chat|Start a focus)/
 const LOOKING_KEYS = /^(?:Arrow|Page|Home|End|Escape|Tab|Shift|Control|Alt|Meta|F\d)/
 const CHANGING_SHORTCUTS = /^[vxzydg]$/i
+
+const BLOCKED = ['beforeinput', 'paste', 'cut', 'dragstart', 'drop', 'dblclick', 'contextmenu']
 
 function useMayOnlyLook(): boolean {
   const deskId = useViewStore(({ view }) => (view.kind === 'task' ? view.taskId : null))
@@ -43,8 +50,13 @@ export default function ViewOnlyDesk() {
   const mayOnlyLook = useMayOnlyLook()
   useEffect(() => {
     if (!mayOnlyLook) return
-    const world = document.querySelector<HTMLElement>(WORLD)
-    if (world) world.inert = true
+    const still = () => {
+      for (const world of document.querySelectorAll<HTMLElement>(WORLD)) if (!world.inert) world.inert = true
+    }
+    still()
+    // Another view of the desk may bring its canvas later.
+    const watcher = new MutationObserver(still)
+    watcher.observe(document.querySelector(SCREEN) ?? document.body, { childList: true, subtree: true })
     const call = (event: Event) => {
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -56,20 +68,36 @@ export default function ViewOnlyDesk() {
       if (!isShortcut || CHANGING_SHORTCUTS.test(event.key)) call(event)
     }
     const onPress = (event: Event) => {
-      const button = event.target instanceof Element ? event.target.closest(`${CANVAS} button`) : null
-      if (button && !LOOKING.test(button.getAttribute('aria-label') ?? button.textContent ?? '')) call(event)
+      const { target } = event
+      if (!(target instanceof Element) || !target.closest(SCREEN)) return
+      const button = target.closest('button')
+      const name = (button?.getAttribute('aria-label') ?? button?.textContent ?? '').trim()
+      if (target.closest(SETTING)) call(event)
+      else if (button && (target.closest(CANVAS) ? !LOOKING.test(name) : CHANGING.test(name))) call(event)
     }
-    const onCanvas = (event: Event) => {
-      if (event.target instanceof Element && event.target.closest(CANVAS)) call(event)
+    const onScreen = (event: Event) => {
+      const { target } = event
+      const isSearch =
+        target instanceof HTMLInputElement && (target.type === 'search' || /^Search/.test(target.ariaLabel ?? target.placeholder))
+      if (target instanceof Element && target.closest(SCREEN) && !isSearch) call(event)
     }
+    /** Cards of a column are pressed to open them, and stay where they are. */
+    const onCarry = (event: PointerEvent) => {
+      const { buttons, target } = event
+      if (buttons && target instanceof Element && target.closest(SCREEN) && !target.closest(CANVAS)) event.stopImmediatePropagation()
+    }
+    addEventListener('pointermove', onCarry, true)
     addEventListener('keydown', onKey, true)
     addEventListener('click', onPress, true)
-    for (const name of ['paste', 'cut', 'drop', 'dblclick', 'contextmenu']) addEventListener(name, onCanvas, true)
+    // Whatever types somewhere on the desk is stopped before it shows.
+    for (const name of BLOCKED) addEventListener(name, onScreen, true)
     return () => {
-      if (world) world.inert = false
+      watcher.disconnect()
+      for (const world of document.querySelectorAll<HTMLElement>(WORLD)) world.inert = false
+      removeEventListener('pointermove', onCarry, true)
       removeEventListener('keydown', onKey, true)
       removeEventListener('click', onPress, true)
-      for (const name of ['paste', 'cut', 'drop', 'dblclick', 'contextmenu']) removeEventListener(name, onCanvas, true)
+      for (const name of BLOCKED) removeEventListener(name, onScreen, true)
     }
   }, [mayOnlyLook])
   if (!mayOnlyLook) return null

@@ -1,12 +1,12 @@
 // The cells that the others have selected.
 import { OtherMark } from '../../editorKit/index.ts'
-import { useLivePeople } from '../../lib/documents/liveEditing.ts'
+import { useLiveMarks } from '../../lib/documents/liveEditing.ts'
 import { COLUMN_HEADER, ROW_HEADER } from '../grid/axis.ts'
 import { useSheet, useSheetSession } from './session.ts'
 
 export function OthersCells() {
   const session = useSheetSession()
-  const others = useLivePeople(session.people)
+  const others = useLiveMarks(session.people)
   const rows = useSheet(() => session.rows)
   const columns = useSheet(() => session.columns)
   return others.map((person) => {

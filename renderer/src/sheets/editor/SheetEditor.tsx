@@ -52,6 +52,12 @@ export function SheetEditor(props: DocumentEditorProps) {
     take: (body) => session.takeIn(readLiveSheets(body)),
     place: () => ({ page: session.sheet.id, items: [session.state.active.r, session.state.active.c].map(String) }),
     follow: (run) => session.store.subscribe(run),
+    go({ page, items }) {
+      session.switchTab(session.state.body.sheets.findIndex(({ id }) => id === page))
+      const [r = 0, c = 0] = items.map(Number)
+      session.select({ r, c })
+      session.focus()
+    },
   })
   useEffect(() => {
     if (!onDesk) session.focus()

@@ -86,6 +86,8 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
   const { label, icon, tone, missing, app } = useTrayLabel(view)
   const { document } = useTrayDocument(view)
   const [target, setTarget] = useState(false)
+  // Twelve tabs that all begin with the family's name cannot be told apart.
+  const isApplication = view.kind === 'office' && !view.doc
   const payload = document && { documentId: document.id, docType: document.docType, title: document.title || 'Untitled' }
   const deskId = view.kind === 'task' ? view.taskId : null
 
@@ -124,6 +126,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
         type="button"
         className={styles.go}
         aria-current={active ? 'page' : undefined}
+        aria-label={isApplication ? `${label}${pinned ? ', pinned' : ''}` : undefined}
         data-tip={tip}
         draggable={Boolean(payload)}
         onDragStart={(event) => payload && writeDocumentDrag(event.dataTransfer, payload)}
@@ -131,7 +134,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
       >
         {pinned && <SymbolIcon name="push_pin" size={12} className={styles.pin} />}
         {app ? <ConnectedAppIcon app={app} size={16} /> : <SymbolIcon name={icon} size={16} style={toneStyle(tone)} />}
-        <span className={styles.label}>{label}</span>
+        <span className={styles.label}>{isApplication ? label.replace(/^Ombrix(?=[A-Z])/, '') : label}</span>
         {pinned && <span className="visually-hidden">, pinned</span>}
       </button>
       <button

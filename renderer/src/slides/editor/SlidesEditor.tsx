@@ -48,6 +48,10 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
     take: (body) => session.takeIn(readLiveDeck(body)),
     place: () => ({ page: session.pageId ?? '', items: [...session.selected] }),
     follow: (run) => session.store.subscribe(run),
+    go({ page, items }) {
+      session.goTo(session.state.deck.slides.findIndex(({ id }) => id === page))
+      session.select(items)
+    },
   })
   useEffect(() => {
     if (!onDesk) session.focus()

@@ -55,6 +55,12 @@ function useTarget(take: (pasted: Pasted, at?: { clientX: number; clientY: numbe
 /** Cells and formatted words bring a picture of themselves along; files bring at most their names. */
 const isFilesOnly = ({ text, html, files }: Pasted) => files.length > 0 && !(text && html)
 
+/** Names what was copied, and where it fits. */
+function whyNot({ text, html, files }: Pasted, place: string, takes: string): string {
+  const what = files.some(isPicture) ? 'a picture' : files.length ? 'a file' : text.trim() || html.trim() ? 'text' : null
+  return what ? `${place} takes ${takes}, and ${what} was copied. Paste it on the desk instead.` : 'There is nothing on the clipboard.'
+}
+
 /**
  * Plain text: at the caret of the open field, else at the end. Files are left to the desk.
  * `append` writes the whole new text when the field is not open.
@@ -68,7 +74,7 @@ export function useTextareaInsertTarget(
     async (pasted, at) => {
       const { text, lossy } = hasTextStructure(pasted) ? await plainTextFrom(pasted) : { text: plainTextOf(pasted), lossy: [] }
       if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
-      if (!text.trim()) return tellRefusal('Nothing on the clipboard can go in here as text.')
+      if (!text.trim()) return tellRefusal(whyNot(pasted, 'This text', 'words'))
       const open = field.current
       if (open?.isConnected) {
         const offset = at && caretOffsetAtPoint(open, at.clientX, at.clientY)
@@ -86,7 +92,10 @@ export function useTableInsertTarget(insert: (rows: string[][], hasHeader: boole
   return useTarget(
     async (pasted) => {
       const { rows, hasHeader } = rowsOf(pasted)
-      if (!rows.length) return tellRefusal('Nothing on the clipboard reads as rows for this table.')
+      if (!rows.length)
+        return tellRefusal(
+          pasted.files.length ? whyNot(pasted, 'This table', 'rows') : 'Nothing on the clipboard reads as rows for this table.',
+        )
       const refusal = await insert(rows, hasHeader)
       if (refusal) tellRefusal(refusal)
     },
@@ -107,9 +116,9 @@ export function rowsOf({ text, html }: Pick<Pasted, 'text' | 'html'>): { rows: s
 /** A picture, which becomes the widget's content. */
 export function useImageInsertTarget(widget: Pick<Widget, 'id'>): InsertTarget {
   return useTarget(
-    async ({ files }) => {
+    async ({ text, html, files }) => {
       const picture = files.find(isPicture)
-      if (!picture) return tellRefusal('There is no picture on the clipboard.')
+      if (!picture) return tellRefusal(whyNot({ text, html, files }, 'This frame', 'pictures'))
       const content = await storeFile(picture)
       if (content) await useWidgetStore.getState().update(widget.id, { content })
     },

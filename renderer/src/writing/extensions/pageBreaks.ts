@@ -35,9 +35,10 @@ export interface PagesPart {
   rest: number
 }
 
-/** Of blocks never measured before, and of pages: what can be done between two pictures. */
+/** Blocks never measured before: what can be done between two pictures. */
 const MOST_NEW_BLOCKS = 100
-const MOST_PAGES = 25
+/** How much of a long text is looked at in one go: while somebody types, little more than is in sight. */
+const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 400, pages: 25 } } as const
 /** Rounding of the browser's own lengths. */
 const SLACK = 0.5
 
@@ -162,14 +163,15 @@ export function layoutPages(
   view: EditorView,
   sizes: BlockSizes,
   settings: PaginationSettings,
-  { first, known }: { first: number; known: readonly PageBreak[] },
+  { first, known, pace }: { first: number; known: readonly PageBreak[]; pace: keyof typeof MOST },
 ): PagesPart {
+  const most = sizes.isLong ? MOST[pace] : { blocks: Number.POSITIVE_INFINITY, pages: Number.POSITIVE_INFINITY }
   const blocks: Block[] = []
   const fresh: Block[] = []
   let next: number | null = null
   for (const block of blocksIn(view)) {
     if (block.child < first) continue
-    if (fresh.length >= MOST_NEW_BLOCKS) {
+    if (fresh.length >= MOST_NEW_BLOCKS || blocks.length >= most.blocks) {
       next = block.child
       break
     }
@@ -179,7 +181,7 @@ export function layoutPages(
   const elements = fresh.map(({ element }) => element)
   const part = sizes.open(elements, () => {
     for (const { element, node, room } of fresh) sizes.measure(element, node, room)
-    return new PagesLayout(sizes, settings, known.at(-1)?.top ?? 0).layOut(blocks)
+    return new PagesLayout(sizes, settings, known.at(-1)?.top ?? 0).layOut(blocks, most.pages)
   })
   const last = blocks[part.count - 1]
   const isCut = part.count < blocks.length
@@ -215,13 +217,13 @@ class PagesLayout {
     this.#pageTop = pageTop
   }
 
-  layOut(blocks: readonly Block[]) {
+  layOut(blocks: readonly Block[], mostPages: number) {
     const start = this.#pageTop
     for (;;) {
       const missing: { block: Block; size: BlockSize; index: number }[] = []
       let count = 0
       for (const block of blocks) {
-        if (this.#breaks.length >= MOST_PAGES && this.#sizes.isLong) break
+        if (this.#breaks.length >= mostPages) break
         count++
         const top = block.element.offsetTop - block.above
         if (block.node.type.name === 'table') this.#breakTable(block, top)

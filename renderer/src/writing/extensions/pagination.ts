@@ -131,7 +131,11 @@ class Pages {
     const changed = laid ? (laid.doc === state.doc ? state.doc.childCount : firstChange(laid.doc, state.doc)) : 0
     const first = Math.min(changed, laid?.next ?? changed)
     const known = (laid?.breaks ?? []).filter(({ child }) => child < first)
-    const part = layoutPages(this.#view, this.#sizes, this.#settings, { first, known })
+    const part = layoutPages(this.#view, this.#sizes, this.#settings, {
+      first,
+      known,
+      pace: performance.now() - this.#typedAt < REST_MS ? 'typing' : 'resting',
+    })
     this.#laid = { doc: state.doc, breaks: part.breaks, next: part.next }
     const later = this.#place(part)
     onPages?.(part.breaks.length + 1 + (part.next === null ? 0 : later || Math.ceil(part.rest / pageContentPx)))

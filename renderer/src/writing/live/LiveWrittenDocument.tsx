@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useMemo, useState } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { type LiveDocument, liveCarets, liveText } from '../../liveDocuments/index.ts'
 import { DocEditor } from '../DocEditor.tsx'
 import { useSharedComments } from './useSharedComments.ts'
@@ -9,11 +10,13 @@ import { useSharedComments } from './useSharedComments.ts'
 interface LiveWrittenDocumentProps {
   live: LiveDocument
   meta: LiveDocMeta
+  /** Where it is a document of one's own too. */
+  documentOps?: DocumentActions | undefined
 }
 
 const nothing = () => {}
 
-export default function LiveWrittenDocument({ live, meta }: LiveWrittenDocumentProps) {
+export default function LiveWrittenDocument({ live, meta, documentOps }: LiveWrittenDocumentProps) {
   const [editor, setEditor] = useState<Editor | null>(null)
   const shared = useMemo(() => [liveText(live.doc), liveCarets(live.connection.awareness, live.user)], [live])
   const editing = useMemo(() => live.editing, [live])
@@ -34,6 +37,7 @@ export default function LiveWrittenDocument({ live, meta }: LiveWrittenDocumentP
       body={null}
       title={meta.title}
       onChange={nothing}
+      documentOps={documentOps}
       readOnly={meta.role === 'viewer'}
       live={editing}
       shared={shared}

@@ -15,6 +15,8 @@ export interface DocReply {
 }
 export interface DocThread extends DocReply {
   resolved: boolean
+  /** Such as "B4" or "Slide 3". */
+  where?: string
   replies: readonly DocReply[]
 }
 export interface DocCommenting {
@@ -98,6 +100,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
             onClick={() => onJump(thread.id)}
             onKeyDown={(event) => event.key === 'Enter' && onJump(thread.id)}
           >
+            {thread.where && <small>{thread.where}</small>}
             <Said {...thread} />
           </div>
           {thread.replies.map((reply) => (

@@ -12,6 +12,7 @@ import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { TextArea } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../../lib/kit/tones.ts'
+import { useMagneticHover } from '../../../lib/kit/useMagneticHover.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
 import styles from './ai.module.css'
@@ -210,6 +211,8 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
   const [since, setSince] = useState(0)
   const { plan, refusal, thinking, ask } = usePlan()
   const { chosen, toggle, accept, placing, error } = useAccepting(deskId, 'Build with AI', plan, onClose)
+  const generateButton = useMagneticHover<HTMLButtonElement>(4, 18)
+  const addButton = useMagneticHover<HTMLButtonElement>(4, 18)
   const wanted = prompt.trim()
   const generate = () => {
     if (!wanted || thinking) return
@@ -245,7 +248,7 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
               {chosen.size} of {plan.suggestions.length} selected
             </span>
             <Button onClick={onClose}>Cancel</Button>
-            <Button tone="primary" disabled={!chosen.size || placing} onClick={() => void accept()}>
+            <Button ref={addButton} tone="primary" disabled={!chosen.size || placing} onClick={() => void accept()}>
               Add {chosen.size} to canvas
             </Button>
           </>
@@ -271,7 +274,13 @@ export function BuildWithAiDialog({ deskId, onClose, initialPrompt = '' }: Props
           checked={research}
           onChange={setResearch}
         />
-        <Button tone={plan ? 'normal' : 'primary'} icon="auto_awesome" disabled={!wanted || thinking} onClick={generate}>
+        <Button
+          ref={generateButton}
+          tone={plan ? 'normal' : 'primary'}
+          icon="auto_awesome"
+          disabled={!wanted || thinking}
+          onClick={generate}
+        >
           {thinking ? 'Thinking…' : plan ? 'Regenerate' : 'Generate'}
         </Button>
       </div>

@@ -45,13 +45,17 @@ function ViewMenu({ taskId, anchor, onClose }: MenuProps) {
   const mode = useDeskViewMode(taskId)
   const pinned = useDeskViewModeStore((state) => state.defaults[taskId])
   const { set, setDefault } = useDeskViewModeStore.getState()
-  const onKeyDown = (event: KeyboardEvent) => {
-    const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    // Two stand in a row.
+    const by = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -2, ArrowDown: 2 }[event.key]
     if (!by) return
     event.preventDefault()
     const at = DESK_VIEWS.findIndex((entry) => entry.mode === mode)
     const next = DESK_VIEWS.at((at + by) % DESK_VIEWS.length)
-    if (next) set(taskId, next.mode)
+    if (!next) return
+    set(taskId, next.mode)
+    // Or Enter would go back to the view that one came from.
+    event.currentTarget.querySelector<HTMLElement>(`[data-view="${next.mode}"]`)?.focus()
   }
   return (
     <Popover anchor={anchor} onClose={onClose} label="Views" className={styles.menu}>
@@ -63,7 +67,10 @@ function ViewMenu({ taskId, anchor, onClose }: MenuProps) {
             <div key={own} className={join(styles.entry, own === mode && styles.current)}>
               <button
                 type="button"
+                // biome-ignore lint/a11y/noAutofocus: the keys go on from the view that is shown
+                autoFocus={own === mode}
                 aria-pressed={own === mode}
+                data-view={own}
                 data-testid={`desk-view-${own}`}
                 onClick={() => {
                   set(taskId, own)

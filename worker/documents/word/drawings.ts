@@ -1,0 +1,131 @@
+// Charts and drawn shapes of Word as pictures, the way charts and shapes are drawn here.
+import { chartToSvg } from '../../../shared/design/render/chartSvg.ts'
+import type { Border, Fill } from '../../../shared/slides/types.ts'
+import { childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
+import { borderOf, fillOf, opacityOf, readTheme, type ThemeColors } from '../slides/colors.ts'
+import { chartOf } from '../slides/frames.ts'
+import { outlineOf } from '../slides/outlines.ts'
+import { type Place, type Placed, placedIn, placeInGroup } from '../slides/place.ts'
+
+export interface DrawnPicture {
+  src: string
+  /** Pixels. */
+  width: number
+  alt: string
+}
+
+const EMU = 9525
+/** Sharp also when it is shown or printed larger. */
+const SHARPNESS = 2
+/** Both programs draw alike and name the parts of a shape by themselves. */
+const SLIDE_NAMES: Readonly<Record<string, string>> = { 'wps:spPr': 'p:spPr', 'wps:style': 'p:style', 'wpg:grpSpPr': 'p:grpSpPr' }
+
+interface Shape {
+  properties: Xml | undefined
+  placed: Placed
+  fill: Fill | undefined
+  border: Border | undefined
+}
+
+export class Drawings {
+  readonly #parts: OfficeParts
+  readonly #main: string
+  readonly #theme: ThemeColors
+
+  constructor(parts: OfficeParts, main: string) {
+    this.#parts = parts
+    this.#main = main
+    const theme = parts.names.find((name) => /^word\/theme\/theme\d*\.xml$/i.test(name))
+    this.#theme = readTheme(theme ? parts.root(theme) : undefined, undefined)
+  }
+
+  /** Nothing for what has no form here, and for what lies behind the words. */
+  pictureOf(drawing: Xml): DrawnPicture | null {
+    const frame = childOf(drawing, 'wp:inline', 'wp:anchor')
+    const extent = childOf(frame, 'wp:extent')
+    const [width, height] = [(numberOf(extent, 'cx') ?? 0) / EMU, (numberOf(extent, 'cy') ?? 0) / EMU]
+    if (!frame || frame.attribs.behindDoc === '1' || width < 1) return null
+    const svg = first(frame, 'c:chart') ? this.#chart(frame, width, height) : this.#shapes(frame)
+    if (!svg) return null
+    const { descr, title } = childOf(frame, 'wp:docPr')?.attribs ?? {}
+    return { src: `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`, width: Math.round(width), alt: descr || title || '' }
+  }
+
+  #chart(frame: Xml, width: number, height: number): string | null {
+    const chart = chartOf(frame, this.#main, this.#parts)
+    if (!chart) return null
+    const size = { width: Math.max(160, Math.round(width)), height: Math.max(100, Math.round(height)) }
+    const svg = chartToSvg(chart, size.width, size.height)
+    return svg.replace(/ width="\d+" height="\d+"/, ` width="${size.width * SHARPNESS}" height="${size.height * SHARPNESS}"`)
+  }
+
+  #shapes(frame: Xml): string | null {
+    const shapes = this.#shapesIn(childOf(childOf(frame, 'a:graphic'), 'a:graphicData'), (own) => own)
+    const drawn = shapes.map(drawShape)
+    if (!drawn.length || drawn.includes(null)) return null
+    const edge = Math.max(...shapes.map(({ border }) => border?.width ?? 0)) / 2 + 0.5
+    const left = Math.min(...shapes.map(({ placed }) => placed.x)) - edge
+    const top = Math.min(...shapes.map(({ placed }) => placed.y)) - edge
+    const width = Math.max(...shapes.map(({ placed }) => placed.x + placed.w)) + edge - left
+    const height = Math.max(...shapes.map(({ placed }) => placed.y + placed.h)) + edge - top
+    const size = `width="${Math.ceil(width * SHARPNESS)}" height="${Math.ceil(height * SHARPNESS)}"`
+    return `<svg xmlns="http://www.w3.org/2000/svg" ${size} viewBox="${[left, top, width, height].map(short).join(' ')}">${drawn.join('')}</svg>`
+  }
+
+  #shapesIn(holder: Xml | undefined, place: Place): Shape[] {
+    return childrenOf(holder).flatMap((thing): Shape[] => {
+      if (/^(?:wpg:wgp|wpg:grpSp|wpc:wpc)$/.test(thing.name)) {
+        rename(thing)
+        return this.#shapesIn(thing, placeInGroup(thing, place))
+      }
+      if (thing.name !== 'wps:wsp') return []
+      rename(thing)
+      const properties = childOf(thing, 'p:spPr')
+      const own = placedIn(properties, place)
+      if (!own) return []
+      const placed = { ...own, x: own.x / EMU, y: own.y / EMU, w: own.w / EMU, h: own.h / EMU }
+      return [{ properties, placed, fill: fillOf(thing, this.#theme), border: borderOf(thing, this.#theme, 96 / 72) }]
+    })
+  }
+}
+
+function rename(thing: Xml): void {
+  for (const part of childrenOf(thing)) part.name = SLIDE_NAMES[part.name] ?? part.name
+}
+
+const short = (value: number) => Number(value.toFixed(1))
+
+/** The forms for which slides have shapes of their own. */
+function plainOutline(preset: string, w: number, h: number): string | undefined {
+  if (/^(?:rect|flowChartProcess)$/.test(preset)) return `M0 0H${w}V${h}H0Z`
+  if (/^(?:line|straightConnector1)$/.test(preset)) return `M0 0L${w} ${h}`
+  if (/^(?:ellipse|flowChartConnector)$/.test(preset))
+    return `M0 ${h / 2}A${w / 2} ${h / 2} 0 1 1 ${w} ${h / 2}A${w / 2} ${h / 2} 0 1 1 0 ${h / 2}Z`
+  if (preset === 'triangle') return `M${w / 2} 0L${w} ${h}H0Z`
+  if (!/^(?:round\w*Rect|flowChartAlternateProcess|flowChartTerminator)$/.test(preset)) return undefined
+  const r = Math.min(w, h) * (preset === 'flowChartTerminator' ? 0.5 : 0.167)
+  return `M${r} 0H${w - r}A${r} ${r} 0 0 1 ${w} ${r}V${h - r}A${r} ${r} 0 0 1 ${w - r} ${h}H${r}A${r} ${r} 0 0 1 0 ${h - r}V${r}A${r} ${r} 0 0 1 ${r} 0Z`
+}
+
+function drawShape({ properties, placed, fill, border }: Shape): string | null {
+  const { x, y, w, h, turn, flipH, flipV } = placed
+  const preset = childOf(properties, 'a:prstGeom')?.attribs.prst ?? ''
+  const outline = plainOutline(preset, short(w), short(h)) ?? outlineOf(properties, { w: Math.max(1, w), h: Math.max(1, h) })
+  if (!outline) return null
+  const isOpen = /^(?:line|straightConnector1)$/.test(preset)
+  const paint = isOpen || !fill || fill.type === 'none' ? 'none' : (fill.color ?? 'none')
+  const dashes = border?.style === 'dashed' ? ` stroke-dasharray="${border.width * 4} ${border.width * 3}"` : ''
+  const stroke = border ? ` stroke="${border.color}" stroke-width="${border.width}" stroke-linejoin="round"${dashes}` : ''
+  const middle = `${short(x + w / 2)} ${short(y + h / 2)}`
+  const mirror = flipH || flipV ? ` scale(${flipH ? -1 : 1} ${flipV ? -1 : 1})` : ''
+  const place = `translate(${middle})${turn ? ` rotate(${short(turn)})` : ''}${mirror} translate(${short(-w / 2)} ${short(-h / 2)})`
+  const opacity = opacityOf(properties)
+  return `<path transform="${place}" d="${outline}" fill="${paint}" fill-rule="evenodd"${opacity < 1 ? ` fill-opacity="${opacity}"` : ''}${stroke}/>`
+}
+
+// ── how they come through the converter, which knows none of them ────────────
+/** Signs that no text has: a picture's number stands between them until the markup is put together. */
+const [OPEN, CLOSE] = ['\u{10fff0}', '\u{10fff1}']
+export const markOf = (index: number): string => `${OPEN}${index}${CLOSE}`
+export const replaceMarks = (text: string, write: (index: number) => string): string =>
+  text.replace(/\u{10fff0}(\d+)\u{10fff1}/gu, (_, index: string) => write(Number(index)))
