@@ -23,9 +23,21 @@ const openLong = `(async () => {
   })
 })()`
 
-async function keyAt(page: Page, place: 'first' | 'last'): Promise<number> {
+/** What the window's main thread has worked so far, in milliseconds: other programs make it no larger. */
+async function clockOf(page: Page): Promise<() => Promise<number>> {
+  const link = await page.context().newCDPSession(page)
+  await link.send('Performance.enable')
+  return async () => {
+    const { metrics } = await link.send('Performance.getMetrics')
+    return 1000 * (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? Number.NaN)
+  }
+}
+
+async function keyAt(page: Page, place: 'first' | 'last'): Promise<{ painted: number; work: number }> {
   await page.getByTestId('doc-text').locator('p')[place]().click()
   await page.waitForTimeout(1500)
+  const clock = await clockOf(page)
+  const before = await clock()
   const taken: number[] = []
   for (let key = 0; key < 21; key++) {
     await page.evaluate(`(() => {
@@ -37,7 +49,8 @@ async function keyAt(page: Page, place: 'first' | 'last'): Promise<number> {
     taken.push((await page.evaluate('__painted')) as number)
     await page.waitForTimeout(100)
   }
-  return taken.sort((a, b) => a - b)[10] ?? Number.NaN
+  const work = ((await clock()) - before) / taken.length
+  return { painted: taken.sort((a, b) => a - b)[10] ?? Number.NaN, work }
 }
 
 export async function run(): Promise<Row[]> {
@@ -49,11 +62,15 @@ export async function run(): Promise<Row[]> {
     await page.getByTestId('doc-text').waitFor()
     await page.waitForTimeout(1000)
     const open = (await page.evaluate(openLong)) as number
+    await page.waitForTimeout(5000)
     const pages = (await page.locator('.zv-page-spacer').count()) + 1
+    const [first, last] = [await keyAt(page, 'first'), await keyAt(page, 'last')]
     return [
-      { name: `Open a document of ${pages} pages, laid out`, value: open, unit: 'ms', target: 1000 },
-      { name: 'A key near its start, until it is painted', value: await keyAt(page, 'first'), unit: 'ms', target: 50 },
-      { name: 'A key at its end', value: await keyAt(page, 'last'), unit: 'ms', target: 50 },
+      { name: `Open a document of ${pages} pages, its first ones laid out`, value: open, unit: 'ms', target: 500 },
+      { name: 'A key near its start, until it is painted', value: first.painted, unit: 'ms', target: 50 },
+      { name: 'The same, processor time of the window', value: first.work, unit: 'ms', target: 16 },
+      { name: 'A key at its end, until it is painted', value: last.painted, unit: 'ms', target: 50 },
+      { name: 'The same, processor time of the window', value: last.work, unit: 'ms', target: 16 },
     ]
   } finally {
     await application.end()

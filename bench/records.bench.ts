@@ -59,6 +59,16 @@ export async function run(): Promise<Row[]> {
       rows.push({ name: `${name} through its store`, value, unit: 'ms', target: plain * 2, peer: { name: 'bare statement', value: plain } })
     }
 
+    const { id: crowded } = createNode({ kind: 'task', title: 'A thousand widgets' })
+    const standing = db.prepare(
+      "INSERT INTO widgets (id, task_id, kind, x, y, width, height, created_at, updated_at) VALUES (?, ?, 'sticky', ?, ?, 240, 200, 1, 1)",
+    )
+    db.transaction(() => {
+      for (let k = 0; k < 1000; k++) standing.run(`standing-${k}`, crowded, 20 + (k % 5) * 260, 20 + Math.floor(k / 5) * 220)
+    })()
+    const placed = await median(50, () => createWidget({ taskId: crowded, kind: 'sticky', content: 'text' }))
+    rows.push({ name: 'a new widget that finds its place among 1,000', value: placed, unit: 'ms', target: 10 })
+
     rows.push({ name: 'widgets of a desk', value: await median(9, () => listWidgetsByTask('desk-7')), unit: 'ms', target: 5 })
     const listings = { documents: listDocuments, tables: listTables, 'files at the top': () => listFileEntries(null) }
     for (const [name, list] of Object.entries(listings)) {

@@ -26,7 +26,7 @@ const makeDesk = `(async () => {
 
 /**
  * From the click to the first picture with widgets, and to the last change that can be seen. A text that looks at rest as it does
- * alive becomes its editor later, which changes nothing on the screen. The third figure is what the page's thread has worked until then.
+ * alive becomes its editor later, which changes nothing on the screen.
  */
 const openDesk = (id: string) => `new Promise((done) => {
   const start = performance.now()
@@ -76,13 +76,18 @@ interface Typed {
   work: number
 }
 
+/** Seconds that the page's thread has worked. Other work on the machine hardly changes it. */
+async function watchWork(page: Page): Promise<() => Promise<number>> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  return async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
+}
+
 async function typeInto(page: Page, widget: string, field: string): Promise<Typed> {
   await page.locator(`[data-widget-id="${widget}"] ${field}`).first().click()
   await page.keyboard.press('Control+End')
   await page.evaluate('__keys.length = 0')
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const busy = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
+  const busy = await watchWork(page)
   const before = await busy()
   for (let key = 0; key < 500; key++) await page.keyboard.press('abcde '[key % 6] ?? 'a')
   const work = ((await busy()) - before) * 2
@@ -102,8 +107,12 @@ export async function run(): Promise<Row[]> {
     ]
     await page.evaluate(`__zvView.getState().goTask('${other}')`)
     await page.waitForTimeout(500)
+    const busy = await watchWork(page)
+    const before = await busy()
     const again = (await page.evaluate(openDesk(desk))) as number[]
-    rows.push({ name: 'the same desk again', value: again[1] ?? 0, unit: 'ms', target: 1000 })
+    const work = ((await busy()) - before) * 1000
+    rows.push({ name: 'the same desk again', value: again[1] ?? 0, unit: 'ms', target: 300 })
+    rows.push({ name: 'the work of the page for that, and for its editors', value: work, unit: 'ms', target: 300 })
     await page.evaluate(watchKeys)
     const long = JSON.stringify(LINE.repeat(Math.ceil(20_000 / LINE.length)))
     for (const [kind, field] of [

@@ -16,20 +16,35 @@ const PAINTS = `new Promise((done) => {
   }).observe({ type: 'largest-contentful-paint', buffered: true })
 })`
 
-/** Processor time, in clock ticks of 10 ms, of all processes that belong to this start. */
-function ticksOf(folder: string, core: number): number {
-  let ticks = 0
-  for (const pid of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
+const statusOf = (pid: number) => readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? []
+
+/** Adds up a figure of the core and of all processes that it has started, and these in turn. */
+function sumOfProcesses(core: number, read: (pid: number) => number): number {
+  const parents = new Map<number, number>()
+  for (const pid of readdirSync('/proc').map(Number).filter(Boolean)) {
     try {
-      if (Number(pid) !== core && !readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(folder)) continue
-      const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? []
-      ticks += Number(fields[11]) + Number(fields[12])
+      parents.set(pid, Number(statusOf(pid)[1]))
     } catch {
       // Gone in the meantime.
     }
   }
-  return ticks
+  const belongs = (pid: number | undefined): boolean => pid !== undefined && (pid === core || belongs(parents.get(pid)))
+  let sum = 0
+  for (const pid of parents.keys()) {
+    if (!belongs(pid)) continue
+    try {
+      sum += read(pid)
+    } catch {
+      // As above.
+    }
+  }
+  return sum
 }
+
+/** Processor time in clock ticks of 10 ms. */
+const ticksOf = (pid: number) => Number(statusOf(pid)[11]) + Number(statusOf(pid)[12])
+/** Memory in MB. What several processes share counts for each with its part. */
+const memoryOf = (pid: number) => Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]) / 1024
 
 async function paints(folder: string): Promise<[first: number, screen: number]> {
   const started = Date.now()
@@ -74,11 +89,13 @@ export async function run(): Promise<Row[]> {
 
   if (process.platform === 'linux') {
     await new Promise((done) => setTimeout(done, 15_000))
-    const before = ticksOf(folder, application.pid)
+    const memory = sumOfProcesses(application.pid, memoryOf)
+    rows.push({ name: 'memory at rest, all processes', value: memory, unit: 'MB', target: 350 })
+    const before = sumOfProcesses(application.pid, ticksOf)
     await new Promise((done) => setTimeout(done, 10_000))
     rows.push({
       name: 'idle for 10 s, all processes',
-      value: (ticksOf(folder, application.pid) - before) / 10,
+      value: (sumOfProcesses(application.pid, ticksOf) - before) / 10,
       unit: '% of a core',
       target: 1,
     })

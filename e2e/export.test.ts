@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { pdfPages, pdfText } from '../worker/documents/pdf.ts'
+import { pdfPages, pdfText, pdfWords } from '../worker/documents/pdf.ts'
 import { type Application, startApplication } from './application.ts'
 
 let application: Application
@@ -51,6 +51,15 @@ test('a document goes to Word and PDF, and comes back from Word', async () => {
     await page.getByText(new RegExp(`^Saved .*${name}$`)).waitFor()
     return readFileSync(join(home, 'Downloads', name))
   }
+  const note = (words: string) => ({
+    type: 'paragraph',
+    content: [...text(words).content, { type: 'footnote', attrs: { text: `On ${words}` } }],
+  })
+  const pages = [note('clay'), ...Array.from({ length: 40 }, (_, index) => text(`Line ${index}`)), note('tea')]
+  await open({ docType: 'doc', title: 'Notes', body: { type: 'doc', content: pages } })
+  const sheets = (await pdfWords(await save('PDF document', 'notes.pdf'))).map((runs) => runs.map((run) => run.text).join(' '))
+  expect(sheets.map((words) => words.match(/On (?:clay|tea)/g))).toEqual([['On clay'], ['On tea']])
+
   await open({ docType: 'doc', title: 'Plan', body })
   const pdf = await save('PDF document', 'plan.pdf')
   expect(await pdfText(pdf)).toBe('Draft\nOpening day\n1. Light the kiln\n2. Open the doors\nOrder bread\nItem Cost\nBricks £ 640')

@@ -115,7 +115,7 @@ test('the map shows three offices, and who of them is there', async ({ skip }) =
   await button(page, 'People').click()
   await page
     .getByTestId('segment-ombripeople')
-    .getByRole('button', { name: /^People Home/ })
+    .getByRole('button', { name: /^Directory/ })
     .click()
   await page.getByTestId('people-home').getByText('Nora Bell').first().waitFor()
   await button(page, 'Organisation map').click()

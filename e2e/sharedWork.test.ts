@@ -114,14 +114,17 @@ test('a note that one deletes while the other writes in it stays with its words'
   if (!keyring) skip('A session is kept only where there is a keyring.')
   const { page: here } = studio
   const there = shop.page
-  const deskId = await inPage<string>(here, `api.nodes.create({ kind: 'task', title: 'Opening night' }).then(({ id }) => id)`)
-  const noteId = await inPage<string>(
-    here,
-    `api.widgets.create({ taskId: '${deskId}', kind: 'sticky', content: 'Ask the florist', x: 200, y: 160, width: 240, height: 200 }).then(({ id }) => id)`,
-  )
-  await go(here, { kind: 'task', taskId: deskId })
-  await here.locator('[data-widget-kind=sticky]').waitFor()
-  await here.getByTestId('desk-canvas').click({ button: 'right', position: { x: 600, y: 500 } })
+  await go(here, { kind: 'home' })
+  await button(here, 'Make your first desk').click()
+  await here.getByLabel('Name').fill('Opening night')
+  await button(here, 'Create desk').click()
+  await here.getByTestId('desk-canvas').waitFor()
+  const deskId = await inPage<string>(here, '__zvView.getState().view.taskId')
+  await here.keyboard.press('s')
+  await here.locator('[data-widget-kind=sticky] textarea').waitFor()
+  await here.keyboard.type('Ask the florist')
+  await here.keyboard.press('Escape')
+  await here.getByTestId('desk-context-trigger').click()
   await here.getByTestId('desk-context-share').click()
   await shareWith(here, ben)
   await here.getByText('Shared with 1 person.').waitFor()
@@ -130,11 +133,13 @@ test('a note that one deletes while the other writes in it stays with its words'
   await go(there, { kind: 'collaborations' })
   await collaboration(there, 'Opening night').click()
   const note = there.locator('[data-widget-kind=sticky]')
-  await note.getByText('Ask the florist').click()
+  await note.getByText('Ask the florist').first().click()
   await there.keyboard.press('Control+End')
   await there.keyboard.type(' about')
   await here.locator('[data-widget-kind=sticky]').filter({ hasText: 'about' }).waitFor()
-  await inPage(here, `api.widgets.delete('${noteId}')`)
+  await here.locator('[data-widget-kind=sticky]').getByText('Ask the florist').first().click()
+  await here.keyboard.press('Escape')
+  await here.keyboard.press('Delete')
   for (const word of ' the white roses for the long table by the window'.split(/(?= )/)) {
     await there.keyboard.type(word)
     await there.waitForTimeout(150)
@@ -145,4 +150,39 @@ test('a note that one deletes while the other writes in it stays with its words'
     await expect
       .poll(() => inPage(page, `api.widgets.listByTask('${deskId}').then((list) => list.map(({ content }) => content).join('|'))`))
       .toBe(whole)
+})
+
+test('in a shared sheet both write, and a comment stands at its cell', async ({ skip }) => {
+  if (!keyring) skip('A session is kept only where there is a keyring.')
+  const { page: here } = studio
+  const there = shop.page
+  const id = await inPage<string>(here, `api.documents.create({ docType: 'sheet', title: 'Costs' }).then(({ id }) => id)`)
+  await go(here, { kind: 'document', documentId: id })
+  await button(here, 'Share this file').click()
+  await shareWith(here, ben)
+  await here.getByTestId('live-document').waitFor()
+  await go(there, { kind: 'collaborations' })
+  await collaboration(there, 'Costs').click()
+  await there.getByTestId('live-document').waitFor()
+  await expect.poll(() => there.getByTestId('other-person').count()).toBe(1)
+
+  await here.keyboard.type('Tea')
+  await here.keyboard.press('Enter')
+  await there.keyboard.press('ArrowRight')
+  await there.keyboard.type('Milk')
+  await there.keyboard.press('Enter')
+  await there.keyboard.press('ArrowUp')
+  const cells = (page: Page) => inPage(page, `api.documents.get('${id}').then(({ body }) => body.sheets[0].rows[0].slice(0, 2).join('|'))`)
+  await expect.poll(() => cells(here)).toBe('Tea|Milk')
+
+  await there
+    .getByRole('tab', { name: /^Comments/ })
+    .or(there.getByRole('button', { name: /^Comments/ }))
+    .first()
+    .click()
+  await button(there, 'Add a comment').click()
+  await there.getByRole('dialog').getByRole('textbox').fill('Two litres?')
+  await there.getByRole('dialog').getByRole('button', { name: 'Comment', exact: true }).click()
+  await there.getByText('B1', { exact: true }).waitFor()
+  await here.getByTestId('other-person').filter({ hasText: '💬 Ben Holm' }).waitFor()
 })

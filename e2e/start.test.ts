@@ -68,13 +68,15 @@ test('a right-click on a web page offers to add it to a desk, and does', async (
     globalThis.pane = pane
   })()`)
   const offer = page.getByRole('menuitem', { name: 'Add page to desk' })
-  // A page hears the mouse a moment after it has its name.
+  // A page hears the mouse a moment after it has its name. A second click would put a late menu away, so each gets its time.
   const ask = async () => {
     await page.mouse.click(700, 400, { button: 'right' })
-    await page.waitForTimeout(500)
-    return offer.count()
+    return offer.waitFor({ timeout: 8000 }).then(
+      () => true,
+      () => false,
+    )
   }
-  await expect.poll(ask).toBe(1)
+  await expect.poll(ask).toBe(true)
   await offer.click()
   await page.getByRole('menuitem', { name: 'New desk…' }).click()
   await page.getByText('Added to “Garden ideas”').waitFor()

@@ -76,6 +76,8 @@ export function installMainCrashHandlers(): void {
     recordCrash({ source: 'main', kind, message, stack })
     console.error(`[crash] ${kind}:`, error)
   }
+  // A terminal that was closed refuses what is written to it. As an uncaught error that would be written there again, without end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   process.on('uncaughtException', take('uncaughtException'))
   process.on('unhandledRejection', take('unhandledRejection'))
 }

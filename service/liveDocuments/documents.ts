@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { DocumentRole, LiveComment, LiveDocMeta, LiveDocumentMember } from '../../shared/service/liveDocuments.ts'
 import { accountsOf, nameOf, PERSON } from '../accounts/accounts.ts'
-import { perService } from '../context.ts'
+import { accountRoom, perService } from '../context.ts'
 import { Refusal } from '../rights.ts'
 
 interface Row {
@@ -137,6 +137,7 @@ export const documentsOf = perService((service) => {
       const [own] = await query('select 1 from live_documents where id = $1 and owner = $2', [id, found.id])
       if (own) throw new Refusal(409, 'This document belongs to them already.')
       await query('insert into document_people values ($1, $2, $3) on conflict do nothing', [id, found.id, role])
+      tell(accountRoom(found.id), 'sharedWorkspaceChanged', { rootId: id })
       return { accountId: found.id, member: { accountId: found.id, handle: found.handle } }
     },
     async setRole(id: string, account: string, role: 'editor' | 'viewer') {

@@ -68,3 +68,11 @@ test('the people map takes hours and place from the office, and refuses a circle
   const { profiles } = (await as(owner, `GET /orgs/${org}`)).json as unknown as { profiles: object[] }
   expect(profiles).toContainEqual(expect.objectContaining({ accountId: member.id, officeId: null, title: null, workEnd: 16 }))
 })
+
+test('whoever looks after an organisation limits its assistants, and every member reads the limit', async () => {
+  const policy = { ceiling: 'ask', standard: 'suggest' }
+  expect((await as(member, `PUT /orgs/${org}/autonomy`, policy)).status).toBe(403)
+  expect((await as(owner, `PUT /orgs/${org}/autonomy`, { ceiling: 'everything', standard: null })).status).toBe(400)
+  await as(owner, `PUT /orgs/${org}/autonomy`, policy)
+  expect((await as(member, `GET /orgs/${org}/autonomy`)).json).toEqual({ ok: true, ...policy })
+})

@@ -1,5 +1,6 @@
 // Organisations: members, profiles, offices, groups and the people map.
 import { randomUUID } from 'node:crypto'
+import { AUTONOMY_LEVELS } from '../../shared/assistant/kinds.ts'
 import { LINE_KINDS, type OrgGroup } from '../../shared/service/orgs.ts'
 import { accountsOf } from '../accounts/accounts.ts'
 import type { Service } from '../context.ts'
@@ -58,6 +59,7 @@ export function routes(service: Service): Routes {
       return { ok: true }
     },
   })
+  const level = orNull(oneOf(...AUTONOMY_LEVELS))
   const line = { target: text(), kind: oneOf(...LINE_KINDS) }
 
   return {
@@ -71,6 +73,26 @@ export function routes(service: Service): Routes {
     'GET /orgs/:org/people-map': route({
       needs: ['see', 'org', org],
       run: async (asked) => ({ ok: true, ...(await orgs.peopleMap(org(asked))) }),
+    }),
+
+    // How much the assistants of its members may do by themselves.
+    'GET /orgs/:org/autonomy': route({
+      needs: ['see', 'org', org],
+      run: async (asked) => {
+        const [policy] = await query('select autonomy_ceiling as ceiling, autonomy_default as standard from orgs where id = $1', [
+          org(asked),
+        ])
+        return { ok: true, ...policy }
+      },
+    }),
+    'PUT /orgs/:org/autonomy': route({
+      takes: { ceiling: level, standard: level },
+      needs: ['manage', 'org', org],
+      run: async (asked) => {
+        const { ceiling = null, standard = null } = asked.body
+        await query('update orgs set autonomy_ceiling = $2, autonomy_default = $3 where id = $1', [org(asked), ceiling, standard])
+        return { ok: true }
+      },
     }),
 
     'POST /orgs/:org/members': route({

@@ -4,7 +4,7 @@ import { newDesignBody } from './body.ts'
 import { contentOf, insertContent } from './copies.ts'
 import { designFindRecords, locateFound, replaceDesignHits } from './find.ts'
 import { reflowStories, storyFrames, storyParagraphs } from './flow/reflow.ts'
-import { toSlideElements } from './interchange.ts'
+import { designTextOfNodes, toSlideElements } from './interchange.ts'
 import { addLayer, deleteLayer, moveToLayer } from './layers.ts'
 import { addMaster, deleteMaster } from './masters.ts'
 import { deletePage, duplicatePage, spreadsOf } from './pageList.ts'
@@ -90,6 +90,18 @@ test('a copy brings stories and colours along, but not onto a master', () => {
   expect(insertContent(addMaster(blank()), content)).toBeNull()
   const [onSlide] = toSlideElements({ elements: filled.elements, ...(filled.stories && { stories: filled.stories }) })
   expect(onSlide).toMatchObject({ type: 'text', paragraphs: [{}, {}], fill: { type: 'solid', color: '#889199' } })
+})
+
+test('lines and paragraphs of rich text do not run into each other', () => {
+  const text = (words: string) => ({ type: 'text', text: words })
+  const paragraph = (...content: object[]) => ({ type: 'paragraph', content }) as never
+  const address = paragraph(text('12 Kiln Lane'), { type: 'hardBreak' }, text('Open daily'))
+  const quote = { type: 'blockquote', content: [paragraph(text('Clay waits.')), paragraph(text('We do not.'))] }
+  expect(designTextOfNodes([address, quote]).blocks).toEqual([
+    { kind: 'paragraph', text: '12 Kiln Lane' },
+    { kind: 'paragraph', text: 'Open daily' },
+    { kind: 'quote', text: 'Clay waits. We do not.' },
+  ])
 })
 
 test('layers and masters that go leave their things and pages behind', () => {

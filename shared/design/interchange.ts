@@ -7,11 +7,13 @@ import type { DesignText, DesignTextBlock } from './text.ts'
 import { isTextFrame, storyIdOf } from './threads.ts'
 import type { DesignElement, FlowLine } from './types.ts'
 
+const LINE_END = '\u2028'
 function nodeText({ text, content = [], type }: DocNode): string {
-  if (type === 'hardBreak') return ' '
-  return text ?? content.map(nodeText).join('')
+  if (type === 'hardBreak') return LINE_END
+  return text ?? content.map(nodeText).join(content.some((child) => child.content) ? ' ' : '')
 }
-const tidy = (node: DocNode) => nodeText(node).replace(/\s+/g, ' ').trim()
+const tidyText = (text: string) => text.replace(/\s+/g, ' ').trim()
+const tidy = (node: DocNode) => tidyText(nodeText(node))
 
 /** The first heading of the highest level is the title. */
 function headingOf(level: number, text: string, hasTitle: boolean): DesignTextBlock {
@@ -56,7 +58,8 @@ export function designTextOfNodes(nodes: readonly DocNode[]): DesignText {
         ),
       )
     else if (type === 'blockquote') blocks.push({ kind: 'quote', text })
-    else blocks.push({ kind: 'paragraph', text })
+    // The lines of an address or a poem stay apart.
+    else for (const line of nodeText(node).split(LINE_END).map(tidyText)) if (line) blocks.push({ kind: 'paragraph', text: line })
   }
   for (const node of nodes) add(node)
   return { blocks }

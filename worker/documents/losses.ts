@@ -8,6 +8,7 @@ const PLURALS = {
   'drawn text': 'drawn texts',
   equation: 'equations',
   film: 'films',
+  'further header or footer': 'further headers or footers',
   'formula not known here': 'formulas not known here',
   'hidden column': 'hidden columns',
   'hidden row': 'hidden rows',

@@ -39,11 +39,22 @@ export async function suggestWidgetSetup(input: unknown): Promise<WidgetSetup | 
   const setup = Object.hasOwn(WIDGET_SETUP_KINDS, widget.kind) ? WIDGET_SETUP_KINDS[widget.kind] : undefined
   if (!setup) return refused(`AI setup is not available for ${widget.kind} work widgets yet.`)
   const siblings = listWidgetsByTask(widget.taskId).filter(({ id }) => id !== widget.id)
-  const prompt = textOf(given.prompt)
-  return isStructured(setup) ? structured(widget, setup, siblings, prompt) : listed(widget, setup, siblings, prompt)
+  const request = { siblings, prompt: textOf(given.prompt), research: '' }
+  const desk = getNode(widget.taskId)
+  const subject = [desk?.kind === 'task' ? desk.title : '', widget.title, request.prompt].filter(Boolean).join(' ').trim()
+  const { researchAndContext } = await import('../../knowledge/research/research.ts')
+  request.research = (await researchAndContext(given, subject, widget.taskId)).block
+  return isStructured(setup) ? structured(widget, setup, request) : listed(widget, setup, request)
 }
 
-async function listed(widget: Widget, setup: SetupKind, siblings: readonly Widget[], prompt: string): Promise<WidgetSetup | Refused> {
+interface SetupRequest {
+  siblings: readonly Widget[]
+  prompt: string
+  /** What the user attached and what the web says; empty when they asked for neither. */
+  research: string
+}
+
+async function listed(widget: Widget, setup: SetupKind, { siblings, prompt, research }: SetupRequest): Promise<WidgetSetup | Refused> {
   const { applyAs, noun, guidance } = setup
   const present = widget.content.trim()
   const answer = await askModel({
@@ -54,8 +65,11 @@ async function listed(widget: Widget, setup: SetupKind, siblings: readonly Widge
       ...deskWords(widget, siblings),
       present ? `Current contents:\n"""\n${cutText(present, 1500)}\n"""` : 'The work widget is currently empty.',
       prompt ? `The user asks: ${prompt}` : 'No explicit instruction was given; infer what would be most useful to add.',
+      research,
       `Return the JSON list of ${noun} to add now.`,
-    ].join('\n\n'),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
     sentences: { declined: DECLINED },
   })
   if (!answer.ok) return answer
@@ -98,7 +112,7 @@ function payloadSpec({ kind }: Widget, { applyAs }: SetupKind, siblings: readonl
   }
 }
 
-async function structured(widget: Widget, setup: SetupKind, siblings: readonly Widget[], prompt: string): Promise<WidgetSetup | Refused> {
+async function structured(widget: Widget, setup: SetupKind, { siblings, prompt, research }: SetupRequest): Promise<WidgetSetup | Refused> {
   const { applyAs, noun, guidance } = setup
   const answer = await askModel({
     purpose: 'setup',
@@ -107,8 +121,11 @@ async function structured(widget: Widget, setup: SetupKind, siblings: readonly W
     content: [
       ...deskWords(widget, siblings),
       prompt ? `The user asks: ${prompt}` : 'No explicit instruction; infer what is most useful.',
+      research,
       'Return the JSON now.',
-    ].join('\n\n'),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
     sentences: { declined: DECLINED, tooLong: 'The request was too large for the model.' },
   })
   if (!answer.ok) return answer

@@ -17,6 +17,7 @@ beforeEach(() => {
   core = answerCalls({
     account: {
       rememberOfflineSignIn: () => true,
+      canSaveSession: () => true,
       saveSession: () => undefined,
       offlineSignInEmail: () => 'ada@example.org',
       verifyOfflineSignIn: (_, password) => password === 'right',
@@ -48,6 +49,15 @@ test.each([
   enter('Password', 'x')
   press('Log in')
   await screen.findByText(sentence)
+})
+
+test('without a keyring nothing is asked of the service: an account would be made that cannot be used here', async () => {
+  core.answer({ account: { canSaveSession: () => false } })
+  render(<SignInForm />)
+  enter('Password', 'right')
+  press('Log in')
+  await screen.findByText(/^OS secure storage is unavailable/)
+  expect(sent).toEqual([])
 })
 
 test('the second factor is asked for in the same form, and its first question is no error', async () => {

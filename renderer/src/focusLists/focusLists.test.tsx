@@ -121,7 +121,7 @@ test('a card remembers its list, and closing from it can be taken back', async (
   screen.getByText('No reviews waiting.')
   await userEvent.click(screen.getByLabelText('To Do'))
   await userEvent.click(await screen.findByLabelText('Done: Call Dana'))
-  await screen.findByText('Nothing to do. Capture with ⌘K.')
+  await screen.findByText(/^Nothing to do\. Capture with (⌘K|Ctrl K)\.$/)
   await useUndoStore.getState().undo()
   await screen.findByText('Call Dana')
 })

@@ -16,7 +16,7 @@ export {
   useStaleDesks,
 } from './FocusCards.tsx'
 export { DenseWorkItemRow, FocusItemList, FocusItemRow } from './FocusItemRow.tsx'
-export { archiveItem, closeItem, openItemMenu, reopenItem, snoozeUntilTomorrow } from './itemActions.ts'
+export { archiveItem, closeItem, openItemMenu, reopenItem, snoozeUntilTomorrow, sourceLabel } from './itemActions.ts'
 export { askAssistantAboutItems, buildMultiItemPrompt, buildWorkItemPrompt, stageForAssistant } from './itemPrompts.ts'
 export { openItemSource } from './itemSource.ts'
 export { buildFocusItemMenuItems, buildNodeMenuItems, type FocusItemActions } from './menus.ts'
@@ -29,7 +29,7 @@ export {
   renameNode,
   togglePlan,
 } from './nodeActions.ts'
-export { selectQueueItems } from './sections.ts'
+export { CAPTURE_HINT, selectQueueItems } from './sections.ts'
 export { type ShareTarget, shareNodeWithTeam } from './shareFlow.ts'
 export { TagMentionInput } from './TagMentionInput.tsx'
 export { WorkItemDetailsDialog } from './WorkItemDetailsDialog.tsx'

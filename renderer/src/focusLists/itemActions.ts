@@ -58,7 +58,7 @@ export async function snoozeUntilTomorrow(item: WorkItem): Promise<void> {
   })
 }
 
-function sourceLabel(address: string): string {
+export function sourceLabel(address: string): string {
   if (address.startsWith('ombrix://meeting/')) return 'Open the meeting'
   if (parseMailLink(address)) return 'Open the email'
   return parseConversationLink(address) ? 'Open the message' : 'Open the page'

@@ -1,13 +1,18 @@
 // The lists of the Focus cards. Each has a rule of its own for what is snoozed, detached or closed.
+import { shortcutLabel } from '../../../shared/commands.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { addDays, parseDueValue } from '../../../shared/workItems/due.ts'
 import { intentClassOf } from '../../../shared/workItems/intents.ts'
 import { isSnoozed } from '../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
+import { api } from '../lib/api/index.ts'
+import { spacedKeys } from '../lib/kit/keyNames.ts'
+
+export const CAPTURE_HINT = `Capture with ${spacedKeys(shortcutLabel(['mod', 'k'], api.platform))}.`
 
 export const FOCUS_SECTIONS = [
-  { key: 'all', label: 'Focus', icon: 'notifications', empty: 'Nothing needs you. Capture with ⌘K.' },
-  { key: 'to_do', label: 'To Do', icon: 'checklist', empty: 'Nothing to do. Capture with ⌘K.' },
+  { key: 'all', label: 'Focus', icon: 'notifications', empty: `Nothing needs you. ${CAPTURE_HINT}` },
+  { key: 'to_do', label: 'To Do', icon: 'checklist', empty: `Nothing to do. ${CAPTURE_HINT}` },
   { key: 'to_review', label: 'Review', icon: 'rate_review', empty: 'No reviews waiting.' },
   { key: 'to_respond', label: 'Respond', icon: 'reply', empty: 'No one waiting on you.' },
   { key: 'upcoming', label: 'Coming up', icon: 'event', empty: 'Nothing dated. Clear runway.' },

@@ -41,7 +41,7 @@ afterEach(() => {
 
 test('a new user finds one next step, and the cards come with the first desk', async () => {
   render(<HomeScreen />)
-  screen.getByText('Make your first desk')
+  await screen.findByText('Make your first desk')
   useNodeStore.setState({ nodes: [node('Studio')] })
   await screen.findByTestId('home-grid')
   expect(screen.queryByText('Make your first desk')).toBeNull()

@@ -11,6 +11,7 @@ import { scheduleChangeNotice } from '../lib/storeKit/changeNotice.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
+import { useDocCollabStore } from './docCollabStore.ts'
 import type { LiveDocument } from './liveDocument.ts'
 import { saveLiveBody } from './service.ts'
 
@@ -144,6 +145,9 @@ export class RowOfDocument {
     if (title === shared || role === 'viewer') return
     const { sessionToken } = useAccountStore.getState()
     if (before === title && shared) await useDocumentsStore.getState().renameById(this.id, shared)
-    else if (sessionToken && (await saveLiveBody(sessionToken, id, { title }))) this.#title = title
+    else if (sessionToken && (await saveLiveBody(sessionToken, id, { title }))) {
+      this.#title = title
+      await useDocCollabStore.getState().refresh()
+    }
   }
 }

@@ -160,7 +160,9 @@ function Head({ shown, unread: known, search, onAccount, onTidy }: HeadProps) {
   const unread = known ?? messages.filter(({ seen }) => !seen).length
   const tag = scope.kind === 'tag' ? tags.find(({ id }) => id === scope.id) : undefined
   const title = scope.kind === 'unsorted' ? 'Unsorted' : (tag?.name ?? 'Mail')
-  const line = search.active ? counted(shown, 'result') : scope.kind === 'inbox' ? account?.email : counted(shown, 'message')
+  const isReading = search.coverage !== null && !search.coverage.headersComplete
+  const results = `${counted(shown, 'result')}${isReading ? ' · still reading older mail' : ''}`
+  const line = search.active ? results : scope.kind === 'inbox' ? account?.email : counted(shown, 'message')
   return (
     <header className={listStyles.head}>
       <div>

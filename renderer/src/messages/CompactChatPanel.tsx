@@ -9,14 +9,15 @@ import { useMessagingStore } from './store/messagingStore.ts'
 
 const MOST = 12
 
-export function CompactChatPanel() {
+/** `onOpen`: in place of the screen of messages. */
+export function CompactChatPanel({ most = MOST, onOpen }: { most?: number; onOpen?: (id: string) => void }) {
   const isSignedIn = useAccountStore(({ sessionToken }) => sessionToken !== null)
   const conversations = useMessagingStore((state) => state.conversations)
   const listState = useMessagingStore((state) => state.listState)
   const myId = useAccountStore(({ account }) => account?.id)
   if (!isSignedIn) return <p>Sign in to see your conversations here.</p>
   if (!conversations.length && listState === 'ready') return <p>No conversations yet.</p>
-  return conversations.slice(0, MOST).map((conversation) => (
+  return conversations.slice(0, most).map((conversation) => (
     <Row
       key={conversation.id}
       lead={<ConversationMark conversation={conversation} myId={myId} />}
@@ -24,7 +25,8 @@ export function CompactChatPanel() {
       detail={lastWords(conversation, myId)}
       end={conversation.unreadCount > 0 && <Badge count={conversation.unreadCount} />}
       onClick={() => {
-        useViewStore.getState().goMessages()
+        if (onOpen) onOpen(conversation.id)
+        else useViewStore.getState().goMessages()
         void useMessagingStore.getState().openConversation(conversation.id)
       }}
     />

@@ -1,5 +1,6 @@
 // Team chat: the conversations at the left, the open one in the middle, a thread at the right.
 import { useEffect } from 'react'
+import type { TeamConversation } from '../../../shared/service/messages.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { join } from '../lib/kit/join.ts'
@@ -26,14 +27,35 @@ export function SignInToChat() {
   )
 }
 
+/** The thread that is open in the conversation, if any. */
+export function OpenThread({ conversation }: { conversation: TeamConversation }) {
+  const { id, members } = conversation
+  const parent = useOpenThread(id)
+  const myId = useAccountStore(({ account }) => account?.id)
+  const marked = useMarkedMessages()
+  if (!parent) return null
+  return (
+    <ThreadPanel
+      key={parent.id}
+      parentId={parent.id}
+      parent={parent}
+      myId={myId}
+      members={members}
+      onCapture={(message) => captureMessageToFocus(message, conversation)}
+      markedFor={(id) => marked.get(id) ?? null}
+    />
+  )
+}
+export const useOpenThread = (conversationId: string | null) =>
+  useMessagingStore(({ activeThreadId, messagesByConv }) =>
+    conversationId && activeThreadId ? messagesByConv[conversationId]?.find(({ id }) => id === activeThreadId) : undefined,
+  )
+
 export default function MessagesView() {
   const isSignedIn = useAccountStore(({ sessionToken }) => sessionToken !== null)
   const conversations = useMessagingStore((state) => state.conversations)
   const activeId = useMessagingStore((state) => state.activeId)
-  const threadId = useMessagingStore((state) => state.activeThreadId)
-  const parent = useMessagingStore((state) => activeId && threadId && state.messagesByConv[activeId]?.find(({ id }) => id === threadId))
-  const myId = useAccountStore(({ account }) => account?.id)
-  const marked = useMarkedMessages()
+  const hasThread = useOpenThread(activeId) !== undefined
   const active = conversations.find(({ id }) => id === activeId)
   const first = conversations[0]?.id
 
@@ -51,20 +73,10 @@ export default function MessagesView() {
   }
   return (
     <div className={styles.frame} data-testid="messages">
-      <div className={join(styles.messages, active && parent && styles.withThread)}>
+      <div className={join(styles.messages, active && hasThread && styles.withThread)}>
         <ConversationList />
         {active ? <ConversationPane conversation={active} /> : <div />}
-        {active && parent && (
-          <ThreadPanel
-            key={parent.id}
-            parentId={parent.id}
-            parent={parent}
-            myId={myId}
-            members={active.members}
-            onCapture={(message) => captureMessageToFocus(message, active)}
-            markedFor={(id) => marked.get(id) ?? null}
-          />
-        )}
+        {active && hasThread && <OpenThread conversation={active} />}
       </div>
       <ChatPanels />
     </div>

@@ -1,5 +1,7 @@
 // Team chat for other areas of the window.
 export { CompactChatPanel } from './CompactChatPanel.tsx'
+/** Team chat for a narrow place; loaded when it is first shown. */
+export const loadNarrowMessages = () => import('./NarrowMessages.tsx')
 export { MessageComposer } from './composer/MessageComposer.tsx'
 export { ConversationMark } from './list/ConversationList.tsx'
 export { conversationTitle, memberName, memberOf, otherMember, previewOf } from './names.ts'

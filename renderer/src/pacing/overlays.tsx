@@ -35,17 +35,17 @@ export const overlays: Overlay[] = [
   },
   {
     name: 'times-up',
-    layer: 'dialog',
+    layer: 'floating-card',
     load: () => import('./timesUp/TimesUpDialog.tsx'),
     useOpen: () => useFocusSessionStore(({ active }) => active !== null),
   },
   {
     name: 'reminder-cards',
-    layer: 'dialog',
+    layer: 'floating-card',
     load: () => import('./reminding/ReminderCards.tsx'),
     useOpen: () => useReminderStore(({ waiting }) => waiting.length > 0),
   },
   // Both look by themselves whether there is something to say.
-  { name: 'missed-items', layer: 'dialog', load: () => import('./missed/MissedItemsTriage.tsx') },
-  { name: 'pre-task-bridge', layer: 'dialog', load: () => import('./starting/PreTaskBridge.tsx') },
+  { name: 'missed-items', layer: 'floating-card', load: () => import('./missed/MissedItemsTriage.tsx') },
+  { name: 'pre-task-bridge', layer: 'floating-card', load: () => import('./starting/PreTaskBridge.tsx') },
 ]

@@ -10,6 +10,7 @@ import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { desksFor, minutesByDesk, minutesByHour, summariseFocusSessions } from './insights/summary.ts'
 import { findRescheduleSlot, rescheduleMissedBlock } from './missed/reschedule.ts'
+import { overlays } from './overlays.tsx'
 import { describeEnd } from './session/describeEnd.ts'
 import FocusSessionOverlay from './session/FocusSessionOverlay.tsx'
 import { isHardToStart } from './starting/PreTaskBridge.tsx'
@@ -147,4 +148,9 @@ test('only what is dull, important and not begun asks for help', () => {
   expect([desk, { ...desk, interest: 3 }, { ...desk, importance: 3 }, { ...desk, status: 'done' as const }].map(isHardToStart)).toEqual([
     ...[true, false, false, false],
   ])
+})
+
+test('what comes by itself takes no key while it loads: all but what one opens oneself is a floating card', () => {
+  const opened = ['add-document', 'save-as-template']
+  expect(overlays.filter(({ name, layer }) => !opened.includes(name) && layer !== 'floating-card')).toEqual([])
 })

@@ -1,2 +1,2 @@
 // People and organisations for other areas of the window.
-export { PeopleHomeView } from './home/PeopleHomeView.tsx'
+export { PeopleCard } from './home/PeopleCard.tsx'

@@ -97,7 +97,7 @@ function DeskCard({ entry, index: at, width }: { entry: Node; index: number; wid
         <DeskPicture deskId={entry.id} size={{ width, height: PICTURE_HEIGHT }} icon={isRoom ? 'folder' : 'task'} />
       </div>
       <span className={index.titleLine}>
-        <SymbolIcon name={isRoom ? 'folder' : 'task'} size={16} />
+        <SymbolIcon name={isRoom ? 'folder' : 'task'} size={16} className={styles.kind} />
         <button type="button" className={index.title} onClick={() => (isRoom ? openRoom(entry) : openDesk(entry.id))}>
           {titleOfDesk(entry)}
         </button>

@@ -1,8 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { NAV_SECTIONS } from '../lib/catalogue/navSections.ts'
+import { isSectionReady } from '../lib/catalogue/readySections.ts'
+import { SUITE_PRODUCTS } from '../lib/catalogue/suite.ts'
 import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { shownVotes, useFeatureVotes } from './featureVotes.ts'
 import { greetingAt } from './greeting.ts'
+import { readinessOf } from './products.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -43,4 +47,13 @@ test('a vote counts here at once, then as the service counts it', async () => {
   await votes().load()
   await votes().load()
   expect(globalThis.fetch).toHaveBeenCalledTimes(1)
+})
+
+test('every product and every place of the menus leads somewhere', () => {
+  import.meta.glob('../**/{screens,editors}.tsx', { eager: true })
+  expect(SUITE_PRODUCTS.filter((product) => readinessOf(product) !== 'ready').map(({ key }) => key)).toEqual([])
+  const places = (['ombridesk', 'ombripeople', 'zuderuvoze', 'office'] as const).flatMap((segment) =>
+    NAV_SECTIONS[segment].filter((section) => !isSectionReady(segment, section)).map(({ key }) => `${segment}/${key}`),
+  )
+  expect(places).toEqual([])
 })

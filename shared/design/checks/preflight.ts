@@ -1,6 +1,7 @@
 // What would come out badly on paper: soft pictures, hairlines, tiny or lost text, and things that the trimming may cut.
+import { boxOf } from '../../slides/arrange.ts'
 import { isCropped } from '../../slides/paint.ts'
-import type { ImageElement } from '../../slides/types.ts'
+import type { ImageElement, SlideElement } from '../../slides/types.ts'
 import { usedInks } from '../swatches.ts'
 import { isTextFrame, storyIdOf } from '../threads.ts'
 import type { DesignBody, DesignElement } from '../types.ts'
@@ -103,7 +104,8 @@ function checkText(element: DesignElement, { minTextPt }: typeof LIMITS, cut: Pr
   return overset ? [...tiny, lost] : tiny
 }
 
-function checkTrim({ width, height, bleed = 0 }: DesignBody, { x, y, w, h }: DesignElement, { safeMargin }: typeof LIMITS): Problem | null {
+function checkTrim({ width, height, bleed = 0 }: DesignBody, element: DesignElement, { safeMargin }: typeof LIMITS): Problem | null {
+  const { x, y, w, h } = boxOf(element as SlideElement)
   const isNear = x < safeMargin || y < safeMargin || x + w > width - safeMargin || y + h > height - safeMargin
   const isBleeding = bleed > 0 && (x <= 0 || y <= 0 || x + w >= width || y + h >= height)
   if (!isNear || isBleeding) return null

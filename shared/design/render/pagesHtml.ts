@@ -35,9 +35,11 @@ export function pageElementsHtml(design: DesignBody, index: number): string {
 }
 
 const sized = ({ width, height }: { width: number; height: number }) => `width:${width}px;height:${height}px`
+/** What lies below the last page would be given a sheet of its own, hidden or not. */
+const SHEET = 'position:relative;contain:strict;overflow:hidden'
 
 const pageHtml = (design: DesignBody, page: DesignPage | undefined, index: number, more = '') =>
-  `<div style="position:relative;${sized(design)};overflow:hidden;background:${groundOf(page?.background ?? design.background)}${wordsOn(page?.background ?? design.background)}${more}">${pageElementsHtml(design, index)}</div>`
+  `<div style="${SHEET};${sized(design)};background:${groundOf(page?.background ?? design.background)}${wordsOn(page?.background ?? design.background)}${more}">${pageElementsHtml(design, index)}</div>`
 
 export const designToHtml = (design: DesignBody): string =>
   documentOf(pageHtml(design, design.pages[design.activePage], design.activePage), `<style>html,body{${sized(design)}}</style>`)
@@ -87,7 +89,7 @@ function printPage(design: DesignBody, index: number, options: PrintOptions, mor
     `<div style="${bled}"><div style="${at(bleed)};${sized(design)}${wordsOn(pages[index]?.background ?? design.background)}">${pageElementsHtml(design, index)}</div></div>`,
     markMargin ? cropMarks(pageWidth, pageHeight, trim, bleed) : '',
   ]
-  return `<div style="position:relative;${sized(paper)};overflow:hidden;background:#ffffff${more}">${inside.join('')}</div>`
+  return `<div style="${SHEET};${sized(paper)};background:#ffffff${more}">${inside.join('')}</div>`
 }
 
 export function designPrintHtml(design: DesignBody, options: PrintOptions = {}): string {

@@ -148,7 +148,7 @@ export function trifold(kit: BrandKit): DesignBody {
       drawing(
         WIDTH,
         BAND,
-        `<rect width="${WIDTH}" height="${BAND}" fill="${pale}"/>${hills(WIDTH, BAND, { sun: warm, tones: [soft, shade(main, 0.2), main, deep] })}`,
+        `<rect width="${WIDTH}" height="${BAND}" fill="${pale}"/><g transform="translate(0 22)">${hills(WIDTH, BAND, { sun: warm, tones: [soft, shade(main, 0.2), main, deep] })}</g>`,
       ),
       { fit: 'cover' },
     ),

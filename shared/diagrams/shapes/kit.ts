@@ -47,7 +47,7 @@ export interface ShapeDefinition {
   color?: string
   defaultStyle?: MapNodeStyle
   ports?: readonly Port[]
-  draw(w: number, h: number, node?: { cells?: MapCells }): ShapeGeometry
+  draw(w: number, h: number, node?: { cells?: MapCells; style?: Pick<MapNodeStyle, 'radius'> }): ShapeGeometry
   /** One closed silhouette, where the parts do not form one. */
   outline?(w: number, h: number): string
 }
@@ -58,6 +58,8 @@ export interface Box {
   h: number
   m: number
   cells?: MapCells
+  /** Of the corners, where the shape has its own. */
+  radius?: number
 }
 
 export type Draw = (box: Box) => ShapePart | ShapePart[]
@@ -78,7 +80,7 @@ export function shapes(category: string, rows: Row[], family = ''): ShapeDefinit
     h,
     ...extra,
     draw(width, height, node) {
-      const box: Box = { w: width, h: height, m: Math.min(width, height), cells: node?.cells }
+      const box: Box = { w: width, h: height, m: Math.min(width, height), cells: node?.cells, radius: node?.style?.radius }
       const parts = draw(box)
       return { parts: Array.isArray(parts) ? parts : [parts], text: text(box) }
     },
@@ -217,7 +219,7 @@ export const fitted = (points: readonly Point[]): Draw => {
 export const boxed =
   (radius: Measure = 0): Draw =>
   (box) =>
-    fill(rect(0, 0, box.w, box.h, measure(radius, box)))
+    fill(rect(0, 0, box.w, box.h, box.radius ?? measure(radius, box)))
 /** The drawing over an invisible box that catches the pointer: for lines without a body. */
 export const lines =
   (draw: Draw): Draw =>

@@ -47,6 +47,12 @@ test('a table follows its cells', () => {
   expect(draw([[], [], [], []])).toBe('M0,25 L100,25 M0,50 L100,50 M0,75 L100,75')
 })
 
+test('a box has the corners that it was given', () => {
+  const draw = (radius?: number) => getShape('process').draw(100, 40, { style: { radius } }).parts[0]?.d
+  expect([draw(0), draw(12)]).toEqual([rect(0, 0, 100, 40), rect(0, 0, 100, 40, 12)])
+  expect(draw()).toBe(getShape('process').draw(100, 40).parts[0]?.d)
+})
+
 test.each([
   [5, 'M5,0 H15 A5,5 0 0 1 20,5 V5 A5,5 0 0 1 15,10 H5 A5,5 0 0 1 0,5 V5 A5,5 0 0 1 5,0 Z'],
   [0, 'M0,0 H20 V10 H0 Z'],

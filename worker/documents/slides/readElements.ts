@@ -123,8 +123,19 @@ function insideOf(placed: Placed, bodies: readonly (Xml | undefined)[], unit: nu
 }
 
 const LINE = 1.35
-/** Of a sign to its size, on the average. */
-const SIGN = 0.5
+/** Of a sign to its size, on the average; the font may not be there, and another one be wider. */
+const SIGN = 0.58
+
+/** Some boxes never break their lines: they are as wide as their words, in any font. */
+function withLongLines(box: Placed, paragraphs: readonly Paragraph[]): Placed {
+  const needed = Math.max(
+    ...paragraphs.map(({ runs }) => runs.reduce((sum, { text, fontSize = 0 }) => sum + text.length * fontSize * SIGN, 0)),
+  )
+  const more = Math.max(0, needed - box.w)
+  const align = paragraphs[0]?.align
+  const before = align === 'right' ? more : align === 'center' ? more / 2 : 0
+  return { ...box, x: box.x - before, w: box.w + more }
+}
 
 /** Lines are a little higher here, and a text box hides what does not fit: it grows to where the words go on. */
 function withRoom(box: Placed, paragraphs: readonly Paragraph[], vAlign: TextElement['vAlign']): Placed {
@@ -158,10 +169,12 @@ function textElement(shape: Xml, placed: Placed, holder: Placeholder | undefined
   if (!paragraphs.length) return []
   const vAlign = ANCHORS[bodies.find((one) => one?.attribs.anchor)?.attribs.anchor ?? '']
   const fontFamily = fontOf(body, styles, around)
+  const isUnbroken = bodies.find((one) => one?.attribs.wrap)?.attribs.wrap === 'none'
+  const inside = insideOf(placed, bodies, unit)
   return [
     {
       type: 'text',
-      ...boxOf(withRoom(insideOf(placed, bodies, unit), paragraphs, vAlign)),
+      ...boxOf(withRoom(isUnbroken ? withLongLines(inside, paragraphs) : inside, paragraphs, vAlign)),
       ...turnOf(placed),
       paragraphs,
       ...(vAlign && { vAlign }),

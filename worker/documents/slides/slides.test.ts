@@ -204,6 +204,18 @@ test('columns, groups, arrows and words look as they did, also on a narrower pap
   expect(arrow).toMatchObject({ type: 'line', x: 400, y: 432, x2: 304, y2: 624, arrowEnd: true })
 })
 
+test('a box that never breaks its lines has room for its words in any font', () => {
+  const words = said('Opening hours', 'sz="2400"', '<a:pPr algn="ctr"/>')
+  const boxOfWords = (wrap: string) => {
+    const slide = held('', frame(4, 2, 1, 0.5), words).replace('<a:bodyPr/>', `<a:bodyPr wrap="${wrap}"/>`)
+    const [box] = readSlides(foreignDeck({ width: 10, slide })).body.slides[0]?.elements ?? []
+    return box ?? { x: 0, w: 0 }
+  }
+  const [broken, whole] = [boxOfWords('square'), boxOfWords('none')]
+  expect(whole.w).toBeGreaterThan(2 * broken.w)
+  expect(whole.x + whole.w / 2).toBeCloseTo(broken.x + broken.w / 2, -1)
+})
+
 const SAMPLES = new URL('../../../../shared/office-suite/pptx/', import.meta.url)
 test.skipIf(!existsSync(SAMPLES))('files that others wrote can be read', () => {
   const empty = readdirSync(SAMPLES).filter((name) => !readSlides(readFileSync(new URL(name, SAMPLES))).body.slides.length)

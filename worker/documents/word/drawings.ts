@@ -1,7 +1,7 @@
 // Charts and drawn shapes of Word as pictures, the way charts and shapes are drawn here.
 import { chartToSvg } from '../../../shared/design/render/chartSvg.ts'
 import type { Border, Fill } from '../../../shared/slides/types.ts'
-import { childOf, childrenOf, first, numberOf, type OfficeParts, type Xml } from '../package.ts'
+import { all, childOf, childrenOf, first, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { borderOf, fillOf, opacityOf, readTheme, type ThemeColors } from '../slides/colors.ts'
 import { chartOf } from '../slides/frames.ts'
 import { outlineOf } from '../slides/outlines.ts'
@@ -48,7 +48,33 @@ export class Drawings {
     const svg = first(frame, 'c:chart') ? this.#chart(frame, width, height) : this.#shapes(frame)
     if (!svg) return null
     const { descr, title } = childOf(frame, 'wp:docPr')?.attribs ?? {}
-    return { src: `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`, width: Math.round(width), alt: descr || title || '' }
+    return asPicture(svg, width, descr || title || '')
+  }
+
+  /** What stands in the boxes of a diagram that cannot be drawn here. */
+  wordsOf(drawing: Xml): string {
+    const id = first(drawing, 'dgm:relIds')?.attribs['r:dm']
+    const data = this.#parts.relations(this.#main).find((relation) => relation.id === id)?.target
+    const boxes = data ? all(this.#parts.root(data), 'dgm:pt') : []
+    return boxes
+      .map((box) => all(box, 'a:t').map(textOf).join(' ').trim())
+      .filter(Boolean)
+      .join(' · ')
+  }
+
+  /** The plain shapes of older files. */
+  pictureOfOld(pict: Xml): DrawnPicture | null {
+    const [shape, ...more] = ['v:rect', 'v:roundrect', 'v:oval'].flatMap((name) => all(pict, name))
+    if (!shape || more.length || first(pict, 'v:shape') || first(pict, 'v:line')) return null
+    const { style = '', fillcolor = 'white', strokecolor = 'black', filled, stroked, alt = '' } = shape.attribs
+    const [w, h] = ['width', 'height'].map((side) => lengthIn(style, side))
+    const colors = [fillcolor, strokecolor].map((color) => /^(?:#[\da-f]{3,6}|[a-z]+)/i.exec(color)?.[0] ?? 'none')
+    if (!w || !h || /z-index:\s*-/.test(style)) return null
+    const outline = plainOutline({ 'v:rect': 'rect', 'v:roundrect': 'roundRect', 'v:oval': 'ellipse' }[shape.name] ?? '', w, h)
+    const isOff = (value: string | undefined) => /^(?:f|false)$/.test(value ?? '')
+    const look = `fill="${isOff(filled) ? 'none' : colors[0]}" stroke="${isOff(stroked) ? 'none' : colors[1]}"`
+    const size = `width="${Math.ceil((w + 2) * SHARPNESS)}" height="${Math.ceil((h + 2) * SHARPNESS)}" viewBox="-1 -1 ${w + 2} ${h + 2}"`
+    return asPicture(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="${outline}" ${look}/></svg>`, w, alt)
   }
 
   #chart(frame: Xml, width: number, height: number): string | null {
@@ -87,6 +113,19 @@ export class Drawings {
       return [{ properties, placed, fill: fillOf(thing, this.#theme), border: borderOf(thing, this.#theme, 96 / 72) }]
     })
   }
+}
+
+const asPicture = (svg: string, width: number, alt: string): DrawnPicture => ({
+  src: `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`,
+  width: Math.round(width),
+  alt,
+})
+
+/** "width:72pt" in pixels. */
+function lengthIn(style: string, side: string): number {
+  const [, value, unit = ''] = new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)(pt|px|in|cm|mm)`).exec(style) ?? []
+  const pixels = { pt: 96 / 72, px: 1, in: 96, cm: 96 / 2.54, mm: 96 / 25.4 }[unit] ?? 0
+  return Math.round(Number(value) * pixels) || 0
 }
 
 function rename(thing: Xml): void {

@@ -32,7 +32,9 @@ function runningLine(parts: WordParts, main: string, kind: 'header' | 'footer'):
   const showPageNumber = /<w:fldSimple\b[^>]*\sw:instr="[^"]*\bPAGE\b|<w:instrText\b[^>]*>[^<]*\bPAGE\b/.test(part)
   // The number that was last shown is no text of the line.
   const written = part.replace(/<w:fldSimple\b[\s\S]*?<\/w:fldSimple>|w:fldCharType="separate"[\s\S]*?w:fldCharType="end"/g, '')
-  const text = decoded([...written.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>/g)].map((match) => match[1]).join(''))
+  // What stands in cells, at tabs and in lines of its own does not run together.
+  const pieces = written.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(?:tab|br|ptab)\b|<\/w:p>/g)
+  const text = decoded([...pieces].map((match) => match[1] ?? ' ').join(''))
     .replace(/\s+/g, ' ')
     .trim()
   return text || showPageNumber ? { ...(text && { text }), ...(showPageNumber && { showPageNumber }) } : undefined

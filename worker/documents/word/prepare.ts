@@ -149,8 +149,7 @@ class Preparation {
     if (name === 'mc:AlternateContent') this.#choose(node)
     if (name === 'w:drawing') this.#openDrawing(node)
     if (name === 'w:cols' && Math.max(Number(attribs['w:num']) || 1, childrenOf(node).length) > 1) this.losses.add('column layout')
-    if (name === 'w:pict' && !holdsContent(node))
-      this.losses.add('shape', OLD_SHAPES.flatMap((shape) => all(node, shape)).filter(isDrawn).length)
+    if (name === 'w:pict' && !holdsContent(node)) this.#readOldShapes(node)
     const next = name === 'w:p' ? { ...around, base: this.#styleParagraph(node), chosen: this.#chosenFor(node) } : around
     const change = /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined ? changeOf(node) : undefined
     if (change) node.name = 'w:ins'
@@ -239,8 +238,18 @@ class Preparation {
     const isChart = first(node, 'c:chart') || first(node, 'cx:chart')
     const picture = first(node, 'dgm:relIds') ? null : this.drawings.pictureOf(node)
     if (!picture) this.losses.add(isChart ? 'chart' : first(node, 'dgm:relIds') ? 'diagram' : 'shape')
-    const words = picture ? markOf(this.drawn.push(picture) - 1) : ''
-    Object.assign(node, { name: 'w:t', attribs: {}, children: [{ type: 'text', data: words }] })
+    this.#write(node, picture ? markOf(this.drawn.push(picture) - 1) : this.drawings.wordsOf(node))
+  }
+
+  #readOldShapes(node: Xml): void {
+    const shapes = OLD_SHAPES.flatMap((shape) => all(node, shape)).filter(isDrawn)
+    const picture = shapes.length ? this.drawings.pictureOfOld(node) : null
+    if (picture) this.#write(node, markOf(this.drawn.push(picture) - 1))
+    else this.losses.add('shape', shapes.length)
+  }
+
+  #write(node: Xml, words: string): void {
+    Object.assign(node, { name: 'w:t', attribs: { 'xml:space': 'preserve' }, children: [{ type: 'text', data: words }] })
   }
 }
 

@@ -2,7 +2,7 @@
 import mammoth from 'mammoth'
 import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { Losses } from '../losses.ts'
-import { openParts } from '../package.ts'
+import { all, first, type OfficeParts, openParts, textOf } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
 import type { WordComment } from './comments.ts'
 import { parseDocxPageSetup } from './pageSetup.ts'
@@ -86,6 +86,20 @@ function pictureWidths(xml: string, html: string): number[] {
   return widths.length === html.match(/<img\b/g)?.length && widths.every((width) => width > 0) ? widths : []
 }
 
+/** A document here has one line at the head and one at the foot, of words alone. */
+function countRunningLosses(parts: OfficeParts, page: DocPageSetup | undefined, losses: Losses): void {
+  const kept = [page?.header?.text, page?.footer?.text].map((text) => plain(text ?? ''))
+  for (const name of parts.names.filter((one) => /^word\/(?:header|footer)\d*\.xml$/i.test(one))) {
+    const root = parts.root(name)
+    losses.add('picture', all(root, 'a:blip').length || all(root, 'v:imagedata').length)
+    losses.add('shape', all(root, 'wps:wsp').filter((shape) => !first(shape, 'w:txbxContent')).length)
+    const text = plain(all(root, 'w:t').map(textOf).join(''))
+    const isKept = kept.some((one) => one && (one.includes(text) || text.includes(one)))
+    if (/\p{L}{2}/u.test(text) && !isKept) losses.add('further header or footer')
+  }
+}
+const plain = (text: string) => text.replace(/\s+/g, '')
+
 export async function readWord(bytes: Uint8Array, { takesComments = false } = {}): Promise<ReadWord> {
   refuseOle(bytes)
   const parts = openParts(bytes)
@@ -110,6 +124,7 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
     },
   )
   const page = readPage(parts.all)
+  countRunningLosses(parts, page, losses)
   const room = page && roomOf(page)
   const html = restoreMarkup(value, { pictures: pictureWidths(xml, value), drawn, looks, columns, shades, ...(room && { room }) })
   const notKept = losses.text()

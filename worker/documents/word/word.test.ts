@@ -110,6 +110,45 @@ test('what Word alone can draw becomes words, and is counted', async () => {
   expect(notKept).toBe('1 equation, 1 chart')
 })
 
+test('the pieces of a running line do not run together', async () => {
+  const parts = unzipSync(await write('<p>x</p>', { ...defaultPageSetup(), header: { text: 'Left' } }))
+  const name = Object.keys(parts).find((part) => /header\d\.xml$/.test(part)) ?? ''
+  const header = strFromU8(parts[name] ?? new Uint8Array()).replace('</w:p>', '</w:p><w:p><w:r><w:t>Right</w:t></w:r></w:p>')
+  expect((await readWord(zipSync({ ...parts, [name]: strToU8(header) }))).page?.header).toEqual({ text: 'Left Right' })
+})
+
+test('drawn shapes and charts become pictures; columns are named', async () => {
+  const parts = unzipSync(await write('<p>before</p>'))
+  const main = 'word/document.xml'
+  const place = '<a:xfrm><a:off x="0" y="0"/><a:ext cx="952500" cy="476250"/></a:xfrm>'
+  const look = '<a:prstGeom prst="ellipse"/><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>'
+  const shape = `<wps:wsp><wps:spPr>${place}${look}</wps:spPr></wps:wsp>`
+  const frame = `<wp:extent cx="952500" cy="476250"/><wp:docPr descr="Sun"/><a:graphic><a:graphicData>${shape}</a:graphicData></a:graphic>`
+  const xml = strFromU8(parts[main] ?? new Uint8Array())
+    .replace('</w:p>', `<w:r><w:drawing><wp:inline>${frame}</wp:inline></w:drawing></w:r></w:p>`)
+    .replace('</w:sectPr>', '<w:cols w:num="2"/></w:sectPr>')
+  const { html, notKept } = await readWord(zipSync({ ...parts, [main]: strToU8(xml) }))
+  const [, picture = ''] = /^<p>before<img src="data:image\/svg\+xml;base64,([^"]+)" alt="Sun" width="100"><\/p>$/.exec(html) ?? []
+  expect(Buffer.from(picture, 'base64').toString()).toMatch(/<path [^>]*A50 25 [^>]*fill="#ff0000"/)
+  expect(notKept).toBe('1 column layout')
+
+  const old = '<w:r><w:pict><v:oval style="width:75pt;height:30pt" fillcolor="#00ff00" strokecolor="blue"/></w:pict></w:r>'
+  const header = strToU8('<w:hdr><w:p><w:r><w:t>For the first page</w:t></w:r><w:r><w:drawing><a:blip/></w:drawing></w:r></w:p></w:hdr>')
+  const older = { ...parts, [main]: strToU8(strFromU8(parts[main] ?? new Uint8Array()).replace('</w:p>', `${old}</w:p>`)) }
+  const read = await readWord(zipSync({ ...older, 'word/header7.xml': header }))
+  expect(read.html).toMatch(/^<p>before<img src="data:image\/svg\+xml;base64,[^"]+" alt="" width="100"><\/p>$/)
+  expect(read.notKept).toBe('1 picture, 1 further header or footer')
+
+  const sample = new URL('../../../../shared/office-suite/docx/c-chart-X-y.docx', import.meta.url)
+  if (!existsSync(sample)) return console.warn('The office files to test with are not there.')
+  const chart = /base64,([^"]+)" alt="[^"]*" width="195"/.exec((await readWord(readFileSync(sample))).html)?.[1] ?? ''
+  expect(
+    Buffer.from(chart, 'base64')
+      .toString()
+      .match(/<circle /g)?.length,
+  ).toBeGreaterThan(2)
+})
+
 test.each([
   ['a protected file', Buffer.concat([Buffer.from([0xd0, 0xcf, 0x11, 0xe0]), Buffer.from('EncryptedPackage', 'utf16le')]), /password/],
   ['an old file', Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0, 0]), /older kind/],

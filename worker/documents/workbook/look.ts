@@ -3,12 +3,8 @@
 import { SSF } from '@e965/xlsx'
 import type { CellFormat, NumberFormat } from '../../../shared/sheets/body.ts'
 import { at, childOf, childrenOf, isOn, type OfficeParts, type Xml } from '../package.ts'
+import { colorReader } from './colors.ts'
 import { isPlain, readCellParts, readCells, type TabCells } from './readCells.ts'
-
-export function argbToHex(argb: string | undefined): string | undefined {
-  const digits = argb?.length === 8 ? argb.slice(2) : argb
-  return digits && /^[\da-f]{6}$/i.test(digits) ? `#${digits.toLowerCase()}` : undefined
-}
 
 const decimalsOf = (code: string): number => /\.(0+)/.exec(code)?.[1]?.length ?? 0
 
@@ -33,9 +29,10 @@ export function mapNumFmt(code: string | undefined): NumberFormat | undefined {
 /** Each style of the file by its number. Black words on white are how everything looks already. */
 export function readCellStyles(parts: OfficeParts): CellFormat[] {
   const styles = parts.root('xl/styles.xml')
+  const colorOf = colorReader(parts)
   const list = (name: string) => childrenOf(childOf(styles, name))
   const fonts = list('fonts').map((font): CellFormat => {
-    const color = argbToHex(childOf(font, 'color')?.attribs.rgb)
+    const color = colorOf(childOf(font, 'color'))
     const on = (name: string) => {
       const element = childOf(font, name)
       return !!element && (element.attribs.val === undefined || isOn(element, 'val') || (name === 'u' && element.attribs.val !== 'none'))
@@ -49,7 +46,7 @@ export function readCellStyles(parts: OfficeParts): CellFormat[] {
   })
   const fills = list('fills').map((fill): CellFormat => {
     const pattern = childOf(fill, 'patternFill')
-    const bg = pattern?.attribs.patternType === 'solid' ? argbToHex(childOf(pattern, 'fgColor')?.attribs.rgb) : undefined
+    const bg = pattern?.attribs.patternType === 'solid' ? colorOf(childOf(pattern, 'fgColor')) : undefined
     return bg && bg !== '#ffffff' ? { bg } : {}
   })
   return list('cellXfs').map((style): CellFormat => {

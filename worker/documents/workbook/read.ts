@@ -6,7 +6,7 @@ import { parseSeparatedRows } from '../../../shared/delimitedText.ts'
 import { countCells, MOST_CELLS } from '../../../shared/grids.ts'
 import { newId } from '../../../shared/newId.ts'
 import { cellKey, columnLetters } from '../../../shared/sheets/address.ts'
-import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
+import type { CellFormat, OutlineGroup, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { newScan, readShape } from '../../../shared/sheets/engine/scan.ts'
 import { FUNCTIONS } from '../../../shared/sheets/functions/index.ts'
 import { type FormulaNode, parseFormula, parseNamedReference } from '../../../shared/sheets/language/parse.ts'
@@ -16,6 +16,7 @@ import { timeText } from '../../../shared/sheets/values.ts'
 import { Losses } from '../losses.ts'
 import { type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
+import { colorReader } from './colors.ts'
 import { countDrawn } from './drawn.ts'
 import { mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
 import { STRINGS } from './readCells.ts'
@@ -277,6 +278,7 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
   const book = readValues(bytes, parts, tabs)
   const styles = parts ? readCellStyles(parts) : []
   const ruleStyles = parts ? readRuleStyles(parts) : []
+  const colorOf = parts ? colorReader(parts) : () => undefined
   const losses = new Losses()
   const names = namesIn(book)
   const known = new Set(Object.keys(names).map((named) => named.toLowerCase()))
@@ -298,17 +300,20 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
     if (parts && part) losses.addAll(countDrawn(parts, part))
     losses.add('link to another workbook', countLinks(sheet))
     losses.add('formula not known here', keepResults(sheet, known))
-    losses.add('hidden row', countHidden(sheet['!rows']))
-    losses.add('hidden column', countHidden(sheet['!cols']))
+    const [rows, columns] = [foldHidden(sheet['!rows'], area?.r2), foldHidden(sheet['!cols'], area?.c2)]
+    losses.add('hidden row', rows.shown)
+    losses.add('hidden column', columns.shown)
     const [freeze, validations, condRules] = [
       readFreeze(part?.root),
       readValidations(part?.root, (range) => textsIn(book, title, range)),
-      readConditions(part?.root, ruleStyles),
+      readConditions(part?.root, ruleStyles, colorOf),
     ]
     return [
       {
         ...tabOf(sheet, title, area, { part, styles, date1904: usesOldDates(book) }),
         ...(freeze && { freeze }),
+        ...(rows.groups.length && { rowGroups: rows.groups }),
+        ...(columns.groups.length && { colGroups: columns.groups }),
         ...(validations.length && { validations }),
         ...(condRules.length && { condRules }),
       },
@@ -317,10 +322,36 @@ export function readWorkbook(bytes: Uint8Array, name: string): ReadWorkbook {
   if (!sheets.length) throw new Refusal('it has no sheets with cells')
   if (parts?.names.some((part) => /^xl\/vbaProject\.bin$/i.test(part))) losses.add('macro project')
   const notKept = losses.text()
-  return { body: { version: 2, sheets, activeSheet: 0, ...(Object.keys(names).length && { names }) }, ...(notKept && { notKept }) }
+  return {
+    body: { version: 2, sheets, activeSheet: openTab(sheets), ...(Object.keys(names).length && { names }) },
+    ...(notKept && { notKept }),
+  }
 }
 
-const countHidden = (lines: readonly ({ hidden?: boolean } | undefined)[] = []): number => lines.filter((line) => line?.hidden).length
+/** More of them are those of a filter. */
+const MOST_FOLDS = 50
+
+/** Hidden rows or columns are folded away behind the one before them. `shown`: how many cannot be. */
+function foldHidden(lines: readonly ({ hidden?: boolean } | undefined)[] = [], last = -1): { groups: OutlineGroup[]; shown: number } {
+  const groups: OutlineGroup[] = []
+  let count = 0
+  for (let at = 0; at <= Math.min(last, lines.length - 1); at++) {
+    if (!lines[at]?.hidden) continue
+    count += 1
+    const open = groups.at(-1)
+    if (open?.end === at - 1 && lines[at - 1]?.hidden) open.end = at
+    else groups.push({ start: at - 1, end: at, collapsed: true })
+  }
+  const kept = groups.length > MOST_FOLDS ? [] : groups.filter(({ start }) => start >= 0)
+  return { groups: kept, shown: count - kept.reduce((sum, { start, end }) => sum + end - start, 0) }
+}
+
+/** The first tab that holds anything: an empty one looks as if nothing had come. */
+const openTab = (sheets: readonly Sheet[]): number =>
+  Math.max(
+    0,
+    sheets.findIndex(({ rows }) => rows.some((row) => row.some((text) => text !== ''))),
+  )
 
 const MOST_OFFERED = 500
 

@@ -1,7 +1,7 @@
 // The rules of a workbook's tab.
 import type { ConditionalRule, Sheet, ValidationRule } from '../../../shared/sheets/body.ts'
 import { childOf, childrenOf, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
-import { argbToHex } from './look.ts'
+import { colorReader, type ReadColor } from './colors.ts'
 
 type NumberOp = Extract<ValidationRule['rule'], { kind: 'number' }>['op']
 const NUMBER_OPS: Readonly<Record<string, NumberOp>> = {
@@ -58,21 +58,22 @@ export function readValidations(tab: Xml | undefined, textsIn: TextsIn): Validat
 type Style = Pick<ConditionalRule, 'bold' | 'color' | 'bg'>
 
 export function readRuleStyles(parts: OfficeParts): Style[] {
+  const colorOf = colorReader(parts)
   return all(childOf(parts.root('xl/styles.xml'), 'dxfs'), 'dxf').map((style) => {
     const font = childOf(style, 'font')
     const bold = childOf(font, 'b')
-    const color = argbToHex(childOf(font, 'color')?.attribs.rgb)
-    const bg = argbToHex(childOf(childOf(childOf(style, 'fill'), 'patternFill'), 'bgColor')?.attribs.rgb)
+    const color = colorOf(childOf(font, 'color'))
+    const bg = colorOf(childOf(childOf(childOf(style, 'fill'), 'patternFill'), 'bgColor'))
     return { ...(bold && !/^(?:0|false)$/.test(bold.attribs.val ?? '') && { bold: true }), ...(color && { color }), ...(bg && { bg }) }
   })
 }
 
 const plain = (formula: string | undefined) => /^"([\s\S]*)"$/.exec(formula ?? '')?.[1]?.replaceAll('""', '"') ?? formula
 
-function conditionOf(element: Xml, style: Style): Omit<ConditionalRule, 'id' | 'range'> | null {
+function conditionOf(element: Xml, style: Style, colorOf: ReadColor): Omit<ConditionalRule, 'id' | 'range'> | null {
   const { type, operator = '', text = '' } = element.attribs
   const [first, second] = all(element, 'formula').map((formula) => textOf(formula).trim())
-  const colors = (name: string) => all(childOf(element, name), 'color').flatMap(({ attribs }) => argbToHex(attribs.rgb) ?? [])
+  const colors = (name: string) => all(childOf(element, name), 'color').flatMap((color) => colorOf(color) ?? [])
   switch (type) {
     case 'cellIs': {
       const op = CELL_OPS[operator]
@@ -111,12 +112,12 @@ function conditionOf(element: Xml, style: Style): Omit<ConditionalRule, 'id' | '
   }
 }
 
-export function readConditions(tab: Xml | undefined, styles: readonly Style[]): ConditionalRule[] {
+export function readConditions(tab: Xml | undefined, styles: readonly Style[], colorOf: ReadColor): ConditionalRule[] {
   const found: ConditionalRule[] = []
   for (const block of all(tab, 'conditionalFormatting')) {
     const range = rangeOf(block)
     for (const element of range ? all(block, 'cfRule') : []) {
-      const rule = conditionOf(element, styles[Number(element.attribs.dxfId)] ?? {})
+      const rule = conditionOf(element, styles[Number(element.attribs.dxfId)] ?? {}, colorOf)
       if (rule) found.push({ id: `imp-cf-${found.length}`, range, ...rule })
     }
   }

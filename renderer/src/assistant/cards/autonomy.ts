@@ -2,8 +2,10 @@
 import { AUTONOMY_LEVELS, type AutonomyLevel } from '../../../../shared/assistant/kinds.ts'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
+import { readAutonomyPolicy, saveAutonomyPolicy } from '../../lib/cloud/organisations.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 
 export const AUTONOMY_CHOICES: readonly { value: AutonomyLevel; label: string; text: string }[] = [
@@ -52,26 +54,46 @@ const isLevel = (value: unknown): value is AutonomyLevel => AUTONOMY_LEVELS.some
 interface AutonomyState extends AutonomySettings {
   /** null: whatever the organisation or the application has set. */
   choose(level: AutonomyLevel | null): void
+  /** The rules of the organisation that the user works in. What was known holds until others have come. */
+  load(): Promise<void>
+  /** The sentence to show when it was not saved. */
+  setOrgPolicy(ceiling: AutonomyLevel | null, standard: AutonomyLevel | null): Promise<string | null>
 }
+const NO_POLICY = { orgDefault: null, orgCeiling: null }
+
 export const useAutonomyStore = createWindowStore<AutonomyState>((set) => {
   const stored = readStored(KEY)
   return {
     assistantChoices: {},
     systemChoice: isLevel(stored) ? stored : null,
-    // An organisation's rules come with its account.
-    orgDefault: null,
-    orgCeiling: null,
+    ...NO_POLICY,
     choose(level) {
       set({ systemChoice: level })
       writeStored(KEY, level)
     },
+    async load() {
+      const { activeOrgId } = useOrgStore.getState()
+      const { sessionToken } = useAccountStore.getState()
+      if (isPersonalOrg(activeOrgId) || !sessionToken) return set(NO_POLICY)
+      const policy = await readAutonomyPolicy(sessionToken, activeOrgId)
+      if (policy && useOrgStore.getState().activeOrgId === activeOrgId) set({ orgCeiling: policy.ceiling, orgDefault: policy.standard })
+    },
+    async setOrgPolicy(ceiling, standard) {
+      const { activeOrgId } = useOrgStore.getState()
+      const answer = await saveAutonomyPolicy(useAccountStore.getState().sessionToken ?? '', activeOrgId, { ceiling, standard })
+      if (answer === 'refused') return 'Only an organisation admin can set this.'
+      if (answer === 'failed') return 'Could not save the org policy.'
+      if (useOrgStore.getState().activeOrgId === activeOrgId) set({ orgCeiling: ceiling, orgDefault: standard })
+      return null
+    },
   }
 })
-/** Whether there is an organisation that could set rules, and whether it has. The account service keeps none yet. */
-export function useOrgAutonomy(): { inSharedOrg: boolean; orgPolicyPresent: boolean } {
+/** Whether there is an organisation that could set rules, whether it has, and whether the user may. */
+export function useOrgAutonomy(): { inSharedOrg: boolean; orgPolicyPresent: boolean; canEditOrg: boolean } {
   const inSharedOrg = useOrgStore(({ activeOrgId }) => !isPersonalOrg(activeOrgId))
+  const role = useOrgStore(({ orgs, activeOrgId }) => orgs.find(({ id }) => id === activeOrgId)?.role)
   const orgPolicyPresent = useAutonomyStore(({ orgDefault, orgCeiling }) => orgDefault !== null || orgCeiling !== null)
-  return { inSharedOrg, orgPolicyPresent }
+  return { inSharedOrg, orgPolicyPresent, canEditOrg: inSharedOrg && (role === 'owner' || role === 'admin') }
 }
 export const useAutonomyLevel = (): AutonomyLevel => useAutonomyStore((state) => resolveAutonomyLevel(state).level)
 

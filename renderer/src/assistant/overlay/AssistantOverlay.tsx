@@ -1,10 +1,11 @@
 // The assistant's panel: at the side, floating, or over the whole work area.
-import { type KeyboardEvent, lazy, type PointerEvent, Suspense, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, lazy, type PointerEvent, type RefObject, Suspense, useEffect, useRef, useState } from 'react'
 import { AttentionQueuesCard } from '../../focusLists/index.ts'
 import { rememberFocus } from '../../lib/kit/focusBack.ts'
 import { pageZoom } from '../../lib/kit/place.ts'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { loadNarrowMessages } from '../../messages/index.ts'
 import { AssistantAgentTab } from '../agent/AssistantAgentTab.tsx'
 import { AssistantChatPanel } from '../panel/AssistantChatPanel.tsx'
 import { AssistantHeader } from '../panel/AssistantHeader.tsx'
@@ -13,12 +14,14 @@ import styles from './overlay.module.css'
 import { useAutoMentionActiveWidget } from './useAutoMention.ts'
 
 const AssistantCalendarTab = lazy(() => import('./AssistantCalendarTab.tsx'))
+const NarrowMessages = lazy(loadNarrowMessages)
 
 const TABS: readonly { value: PanelTab; label: string }[] = [
   { value: 'chat', label: 'Chat' },
   { value: 'attention', label: 'Focus' },
   { value: 'calendar', label: 'Calendar' },
   { value: 'agent', label: 'Agents' },
+  { value: 'messages', label: 'Messages' },
 ]
 const KEY_STEP = 16
 
@@ -80,17 +83,34 @@ export function useSidebarDockWidth(active: boolean): number {
   return width
 }
 
+/** Closed by keyboard, the panel leaves the focus where it was opened from, or on the button that opens it again. */
+function useFocusBack(panel: RefObject<HTMLElement | null>) {
+  const [giveBack] = useState(rememberFocus)
+  useEffect(() => {
+    const own = panel.current
+    let isByKey = false
+    const note = ({ type }: Event) => {
+      isByKey = type === 'keydown'
+    }
+    own?.addEventListener('keydown', note, true)
+    own?.addEventListener('pointerdown', note, true)
+    return () => {
+      giveBack(own)
+      if (!isByKey) return
+      requestAnimationFrame(() => {
+        if (document.activeElement === document.body) document.querySelector<HTMLElement>('[data-testid="assistant-launcher"]')?.focus()
+      })
+    }
+  }, [panel, giveBack])
+}
+
 export default function AssistantOverlay() {
   const { mode, activeTab, setTab } = useAssistantPanelStore()
   const kind = useViewStore((state) => state.view.kind)
   const dock = useSidebarDockWidth(mode === 'fullscreen' && !WHOLE_VIEWS.has(kind))
   useAutoMentionActiveWidget()
   const panel = useRef<HTMLElement>(null)
-  const [giveBack] = useState(rememberFocus)
-  useEffect(() => {
-    const own = panel.current
-    return () => giveBack(own)
-  }, [giveBack])
+  useFocusBack(panel)
   const tab = TABS.some(({ value }) => value === activeTab) ? activeTab : 'chat'
   return (
     <aside
@@ -122,6 +142,13 @@ export default function AssistantOverlay() {
       {tab === 'agent' && (
         <div className={styles.scroll}>
           <AssistantAgentTab />
+        </div>
+      )}
+      {tab === 'messages' && (
+        <div className={styles.body}>
+          <Suspense>
+            <NarrowMessages />
+          </Suspense>
         </div>
       )}
     </aside>

@@ -62,16 +62,20 @@ export function offerAssistant() {
       if (about.text.trim()) stage(`${from}“${about.text.trim().slice(0, 2000)}”\n`)
       show()
     },
-    begin(message) {
+    begin(message, deskId = null) {
       if (store().hasApiKey === false) {
         void store().checkApiKey()
         return false
       }
       if (store().isSending(store().conversationKey())) return false
       store().newConversation()
-      store().setPendingContext({ kind: 'workspace', label: 'your workspace', icon: 'auto_awesome' })
+      store().setPendingContext(
+        deskId
+          ? { kind: 'desk', label: 'this desk', icon: 'space_dashboard' }
+          : { kind: 'workspace', label: 'your workspace', icon: 'auto_awesome' },
+      )
       show()
-      void store().send(null, message, store().conversationKey())
+      void store().send(deskId, message, store().conversationKey())
       return true
     },
     transform: (request) => useAiAssistStore.getState().start(request),

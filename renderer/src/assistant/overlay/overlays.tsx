@@ -1,6 +1,7 @@
 import type { Overlay } from '../../lib/view/overlay.ts'
 import { useAiAssistStore } from '../assist/assistStore.ts'
 import { useAssistantPanelStore } from '../store/panelStore.ts'
+import { usePinTrayStore } from './pinTrayStore.ts'
 import { useOverlayHidden } from './useOverlayHidden.ts'
 
 export const overlays: Overlay[] = [
@@ -18,5 +19,11 @@ export const overlays: Overlay[] = [
       const isHidden = useOverlayHidden()
       return !useAssistantPanelStore((state) => state.open) && !isHidden
     },
+  },
+  {
+    name: 'pin-tray',
+    layer: 'panel',
+    load: () => import('./PinTray.tsx'),
+    useOpen: () => usePinTrayStore((state) => state.items.length > 0),
   },
 ]

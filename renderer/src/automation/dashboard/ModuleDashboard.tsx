@@ -168,6 +168,8 @@ export function ModuleDashboard(props: ModuleDashboardProps) {
   const { moduleKey, title, greeting, subtitle, icon, accentClass, actions, embedded } = props
   const { stats, timeline, breakdown, activity, recentItems } = props
   const { hidden, toggle } = useHiddenSections(moduleKey)
+  // Before the first one there is nothing to count, and one next step.
+  const isEmpty = recentItems?.items.length === 0 && stats.every(({ value }) => Number(value) === 0)
   const sections: Section[] = [
     ...(stats.length ? [{ id: 'stats', label: 'Overview tiles' }] : []),
     ...(timeline ? [{ id: 'chart', label: timeline.title ?? 'Trend' }] : []),
@@ -175,7 +177,7 @@ export function ModuleDashboard(props: ModuleDashboardProps) {
     ...(breakdown ? [{ id: 'breakdown', label: breakdown.title ?? 'Breakdown' }] : []),
     ...(activity?.items.length ? [{ id: 'activity', label: 'Recent activity' }] : []),
   ]
-  const shows = (id: string) => sections.some((section) => section.id === id) && !hidden.has(id)
+  const shows = (id: string) => (isEmpty ? id === 'recent' : sections.some((section) => section.id === id) && !hidden.has(id))
   return (
     <div className={join(styles.dashboard, embedded && styles.embedded)} data-testid={`${moduleKey}-dashboard`}>
       {!embedded && (
@@ -187,7 +189,7 @@ export function ModuleDashboard(props: ModuleDashboardProps) {
             subtitle={subtitle}
             actions={
               <>
-                <Customize sections={sections} hidden={hidden} toggle={toggle} />
+                {!isEmpty && <Customize sections={sections} hidden={hidden} toggle={toggle} />}
                 {actions}
               </>
             }

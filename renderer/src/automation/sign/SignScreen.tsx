@@ -45,13 +45,20 @@ export default function SignScreen() {
           </Button>
         }
       />
-      <div className={styles.tiles}>
-        <MetricTile icon="description" label="Agreements" value={requests.length} />
-        <MetricTile icon="ombrix:sign" label="Out for signature" tone="sky" value={count('out_for_signature')} />
-        <MetricTile icon="check_circle" label="Completed" tone="emerald" value={count('completed')} />
-        <MetricTile icon="edit" label="Drafts" tone="stone" value={count('draft')} />
-      </div>
+      {requests.length > 0 && (
+        <div className={styles.tiles}>
+          <MetricTile icon="description" label="Agreements" value={requests.length} />
+          <MetricTile icon="ombrix:sign" label="Out for signature" tone="sky" value={count('out_for_signature')} />
+          <MetricTile icon="check_circle" label="Completed" tone="emerald" value={count('completed')} />
+          <MetricTile icon="edit" label="Drafts" tone="stone" value={count('draft')} />
+        </div>
+      )}
       {!request && <Trouble>{error}</Trouble>}
+      {loaded && !requests.length && !isComposing && (
+        <EmptyState icon="ombrix:sign" title="No agreements yet">
+          Create one, add signers, and send it for signature.
+        </EmptyState>
+      )}
       <div className={styles.columns}>
         <div className={styles.list}>
           {isComposing && (
@@ -63,9 +70,6 @@ export default function SignScreen() {
             />
           )}
           {!loaded && !error && <Skeleton lines={3} />}
-          {loaded && !requests.length && !isComposing && (
-            <p className={styles.quiet}>No agreements yet. Create one, add signers, and send it for signature.</p>
-          )}
           <ul>
             {requests.map((one) => (
               <li key={one.id} className={join(styles.entry, one.id === selected && styles.on)}>
@@ -92,9 +96,8 @@ export default function SignScreen() {
             ))}
           </ul>
         </div>
-        {request ? (
-          <Agreement key={request.id} request={request} />
-        ) : (
+        {request && <Agreement key={request.id} request={request} />}
+        {!request && requests.length > 0 && (
           <EmptyState icon="ombrix:sign" title="No agreement open" className={styles.choose}>
             Select an agreement, or create a new one to get started.
           </EmptyState>

@@ -18,6 +18,7 @@ import styles from './BlockEditorDialog.module.css'
 import { createBlockWithInvites, updateBlockWithUndo } from './booking.ts'
 import { dateField, lengthOptions, readFields, timeField } from './fields.ts'
 import { InviteeField } from './InviteeField.tsx'
+import { SeriesPreferences } from './SeriesPreferences.tsx'
 
 export interface EditorRequest {
   startMs: number
@@ -234,6 +235,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
               )}
             </div>
             <TextArea label="Agenda" rows={2} value={form.agenda} onChange={(agenda) => set({ agenda })} />
+            {block?.meeting && block.seriesId && <SeriesPreferences seriesId={block.seriesId} />}
           </>
         )}
         {error && (

@@ -1,7 +1,7 @@
 // Copies of elements with their stories. Slides get them in a form of their own, and whatever comes from elsewhere becomes part of the page.
 import { contentOf, type DesignContent, insertContent, MASTER_REFUSES_STORIES, readContent } from '../../../../shared/design/copies.ts'
 import { designTextOfNodes, toSlideElements } from '../../../../shared/design/interchange.ts'
-import { type DesignText, designTextStats, parsePlainText } from '../../../../shared/design/text.ts'
+import { blockPlainText, type DesignText, designTextStats, parsePlainText } from '../../../../shared/design/text.ts'
 import { pourStory, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { pickBestForm } from '../../../../shared/interchange/forms.ts'
@@ -54,13 +54,18 @@ function isLong(story: DesignText): boolean {
   return words > LONG_TEXT.words || (story.blocks.length >= LONG_TEXT.blocks && words > LONG_TEXT.words / 3)
 }
 
+const UNMARKED: ReadonlySet<string> = new Set(['title', 'subtitle', 'paragraph'])
+
 /** Markup tells headings and lists apart; without it, signs such as "#" and "-" do. */
 export async function readStory(input: ClipboardInput): Promise<DesignText> {
   const forms = input.html.trim() ? await formsOf(input) : []
   const rich = pickBestForm(forms, ['docNodes'])
   const story = rich ? designTextOfNodes(rich.value) : { blocks: [] }
-  const isPlain = story.blocks.every(({ kind }) => kind === 'paragraph')
-  return isPlain ? parsePlainText(input.text) : story
+  if (story.blocks.some(({ kind }) => kind !== 'paragraph')) return story
+  const plain = parsePlainText(input.text)
+  const hasSigns = plain.blocks.some(({ kind }) => !UNMARKED.has(kind))
+  // The markup may know of line ends that the words alone would run together.
+  return hasSigns || story.blocks.length <= plain.blocks.length ? plain : parsePlainText(story.blocks.map(blockPlainText).join('\n\n'))
 }
 
 export function pourText(session: DesignSession, story: DesignText): void {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { newDesignBody, normalizeDesignBody } from '../../../../shared/design/body.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { addElement, nudge, removeSelection } from '../../elements/index.ts'
-import { copyFromDesign, pasteIntoDesign, pourText } from './clipboard.ts'
+import { copyFromDesign, pasteIntoDesign, pourText, readStory } from './clipboard.ts'
 import { buildDesignCommands } from './commands.ts'
 import { keptDesigns, recallDesign } from './keptSteps.ts'
 import { insertPageNumberFrame, placeDesignElement } from './place.ts'
@@ -126,3 +126,10 @@ test.each([
   [['', '100'], 'px', null, null],
   [['20000', '100'], 'px', null, null],
 ] as const)('a page of %j %s', (sides, unit, turn, size) => expect(readCustomSize(sides, unit, turn)).toEqual(size))
+
+test('the lines of a copied address stay apart', async () => {
+  const lines = ['12 Kiln Lane', 'Second door on the left.', 'Open daily from nine.']
+  const read = async (html: string) => (await readStory({ text: lines.join('\n'), html, pictures: [] })).blocks
+  expect(await read(`<div>${lines.join('<br>')}</div>`)).toHaveLength(3)
+  expect(await read('')).toHaveLength(1)
+})

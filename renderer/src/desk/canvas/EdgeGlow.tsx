@@ -4,6 +4,8 @@ import styles from './EdgeGlow.module.css'
 import type { EdgeIntensities } from './edgePan.ts'
 
 const SIDES = ['top', 'right', 'bottom', 'left'] as const
+/** From here on the edge itself shows as a line. */
+const BRIGHT = 0.15
 
 export function EdgeGlow({ intensity, breathes }: { intensity: EdgeIntensities; breathes: boolean }) {
   return SIDES.map((side) => (intensity[side] > 0 || breathes) && <EdgeGlowStrip key={side} side={side} intensity={intensity[side]} />)
@@ -16,7 +18,8 @@ function EdgeGlowStrip({ side, intensity }: { side: (typeof SIDES)[number]; inte
       className={styles.strip}
       data-side={side}
       data-resting={intensity <= 0 || undefined}
-      style={{ '--alpha': alpha, '--depth': `${56 + 24 * intensity}px` } as CSSProperties}
+      data-bright={intensity > BRIGHT || undefined}
+      style={{ '--alpha': alpha, '--line': 0.35 + 0.4 * intensity, '--depth': `${56 + 24 * intensity}px` } as CSSProperties}
     />
   )
 }

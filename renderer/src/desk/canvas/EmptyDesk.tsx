@@ -4,7 +4,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { useNodeCanvasOrigin } from '../../lib/services/deskRequests.ts'
 import { bringBack, parkedWidgets } from '../../lib/services/parkDesk.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useOfWidgets, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
 import { openDeskDialog } from '../panels/deskDialog.ts'
@@ -12,14 +12,11 @@ import { addObject } from './addObject.ts'
 import styles from './DeskCanvas.module.css'
 
 export function EmptyDesk() {
-  const isEmpty = useWidgetStore(
-    (state) =>
-      !!state.layoutHydratedFor &&
-      !state.loadingFor &&
-      !state.widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'),
-  )
+  const isLoaded = useWidgetStore((state) => !!state.layoutHydratedFor && !state.loadingFor)
+  const hasNone = useOfWidgets((widgets) => !widgets.some((widget) => !widget.archived && !widget.pinned && widget.kind !== 'minimap'))
+  const isEmpty = isLoaded && hasNone
   const deskId = useWidgetStore((state) => state.deskId)
-  const parked = useWidgetStore((state) => state.widgets.filter((widget) => widget.archived).length)
+  const parked = useOfWidgets((widgets) => widgets.filter((widget) => widget.archived).length)
   const hasKit = useNodeCanvasOrigin(deskId) !== undefined
   const failure = useWidgetStore((state) => state.loadError)
   const add = (kind: string) => {

@@ -50,9 +50,26 @@ function leaveDesk(world: Element, isBack: boolean) {
 /** Null while no press of the Tab key is moving the focus. */
 let isBack: boolean | null = null
 
-function followKey({ key, shiftKey }: KeyboardEvent) {
-  if (key !== 'Tab') return
-  isBack = shiftKey
+const COVER = '[aria-modal="true"], [role="menu"]'
+
+/** After the arrow keys, or a menu that was closed, the desk has the keyboard itself: the walk goes on from the active widget. */
+function goOnFromActive({ target, shiftKey }: KeyboardEvent): boolean {
+  const world = document.querySelector(WORLD)
+  if (target !== document.body || !world?.checkVisibility?.() || world.closest('[inert]') || isArranged()) return false
+  const { widgets, activeWidgetId } = useWidgetStore.getState()
+  const order = sortWidgetsInReadingOrder(widgets).map(({ id }) => id)
+  const at = order.indexOf(activeWidgetId ?? '')
+  if (at < 0 || document.querySelector(COVER)) return false
+  const next = order[at + (shiftKey ? -1 : 1)]
+  if (next) stopAt(next)
+  else leaveDesk(world, shiftKey)
+  return true
+}
+
+function followKey(event: KeyboardEvent) {
+  if (event.key !== 'Tab') return
+  if (goOnFromActive(event)) return event.preventDefault()
+  isBack = event.shiftKey
   // The browser moves the focus right after the key.
   setTimeout(() => {
     isBack = null

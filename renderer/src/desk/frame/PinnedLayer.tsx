@@ -1,9 +1,8 @@
 // Widgets that stay on the screen while the desk moves below them.
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { childrenOf, normaliseSectionLayout, SECTION_INSET, sectionCells, sectionSizeFor } from '../../lib/deskGeometry/sections.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useOfWidgets, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useShownApart } from '../stores/shownApart.ts'
 import styles from './PinnedLayer.module.css'
 import { layoutPinZones, PIN_LAYER_INSETS } from './pinZones.ts'
@@ -23,9 +22,9 @@ export function PinnedLayer() {
   const apart = useShownApart((state) => state.ids)
   const [size, setSize] = useState({ width: 0, height: 0 })
   const inset = useWidgetStore((state) => state.dockInset)
-  const pinned = useWidgetStore(useShallow((state) => state.widgets.filter(isShown)))
+  const pinned = useOfWidgets((widgets) => widgets.filter(isShown))
   // Read again whenever a child of a pinned section changes.
-  const widgets = useWidgetStore(useShallow((state) => childrenOfPinned(state.widgets)))
+  const widgets = useOfWidgets(childrenOfPinned)
   useLayoutEffect(() => {
     const own = element.current
     if (!own) return

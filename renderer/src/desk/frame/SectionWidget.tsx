@@ -1,6 +1,5 @@
 // A section: a coloured ground with a name, under the widgets that belong to it. It is moved by its name alone.
 import { type CSSProperties, type MouseEvent, memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import {
   childrenOf,
@@ -12,7 +11,8 @@ import {
 } from '../../lib/deskGeometry/sections.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { openShareDialog } from '../../lib/services/shareDialog.ts'
+import { useOfWidgets, useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { changeWidget, togglePin } from '../menus/objectActions.ts'
 import { openWidgetMenu } from '../menus/openMenu.ts'
 import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
@@ -37,7 +37,7 @@ export function SectionAt({ section, place }: { section: Widget; place: Pick<Pla
   const { id, createdAt } = section
   const element = useRef<HTMLDivElement>(null)
   const [first] = useState(() => restingStyle(place))
-  const children = useWidgetStore(useShallow((state) => childrenOf(id, state.widgets)))
+  const children = useOfWidgets((widgets) => childrenOf(id, widgets))
   const isTarget = useWidgetStore((state) => state.hoveredSectionId === id)
   const layout = normaliseSectionLayout(section.layout)
   const colour = section.color ?? SECTION_PALETTE[0]
@@ -112,7 +112,11 @@ function SectionChip({ section, colour, count }: { section: Widget; colour: stri
   const onContextMenu = (event: MouseEvent) => {
     event.preventDefault()
     event.stopPropagation()
-    openWidgetMenu(section, event, { onRename: () => setRenaming(id), onMakeTask: () => openMakeDesk(section, title) })
+    openWidgetMenu(section, event, {
+      onRename: () => setRenaming(id),
+      onMakeTask: () => openMakeDesk(section, title),
+      onShare: () => openShareDialog({ kind: 'widget', id, title }),
+    })
   }
   // Without a journey to the section, which would take the name away from under a double click.
   const onClick = (event: MouseEvent) => {

@@ -31,7 +31,7 @@ export function TemplatePicker({ chosen, disabled, onChoose }: TemplatePickerPro
             icon={isStarterTemplate(template) ? 'ombrix:templates' : 'ombrix:assemble'}
             tone={TEMPLATE_TILE_TONES[index % TEMPLATE_TILE_TONES.length]}
             name={template.name}
-            detail={countWidgets(template.widgets.length)}
+            detail={isStarterTemplate(template) ? 'Starter' : countWidgets(template.widgets.length)}
             tip={template.description || template.name}
             on={template.id === chosen?.id}
             onClick={() => onChoose(template)}

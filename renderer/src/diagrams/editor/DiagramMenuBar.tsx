@@ -6,11 +6,13 @@ import { getShape, SHAPE_CATEGORIES, shapesInCategory } from '../../../../shared
 import {
   buildFileMenuItems,
   commandMenuItem,
-  type EditorCommand,
+  fileMenu,
+  givenItem,
   MENU_LINE,
   type OfficeMenu,
   OfficeMenuBar,
   type OfficeMenuEntry,
+  submenuOf,
 } from '../../editorKit/index.ts'
 import type { DocumentActions } from '../../lib/documents/actions.ts'
 import { align, distribute, layout } from '../actions/arrange.ts'
@@ -60,13 +62,6 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
     const like = (id: string, label: string, run: () => unknown, icon?: string): OfficeMenuEntry[] =>
       items(id).map(({ shortcut: _, icon: __, active: ___, ...item }) => ({ ...item, label, run, ...(icon && { icon }) }))
     const plain = (label: string, run: () => unknown, extra: object = {}): OfficeMenuEntry => ({ kind: 'item', label, run, ...extra })
-    const submenu = (label: string, icon: string, entries: readonly OfficeMenuEntry[]): OfficeMenuEntry => ({
-      kind: 'submenu',
-      label,
-      icon,
-      items: entries,
-    })
-    const own = (given: EditorCommand | undefined) => (given ? [commandMenuItem(given)] : [])
     const file = buildFileMenuItems(doc, 'map')
     const hasSelection = () => session.state.selection.nodes.size > 0
     const picture = (label: string, format: PictureFormat, scope?: 'selection') =>
@@ -83,34 +78,26 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
       [
         'file',
         'File',
-        () => [
-          ...own(file?.newDocument),
-          ...own(file?.makeCopy),
-          MENU_LINE,
-          ...own(file?.rename),
-          ...own(file?.versionHistory),
-          MENU_LINE,
-          ...own(file?.print),
-          submenu(
-            'Import',
-            'upload_file',
-            items('insert-mermaid', ...(singlePage ? [] : ['import-drawio']), 'import-vsdx', ...(singlePage ? [] : ['import-json'])),
-          ),
-          submenu(MENU.download.label, 'download', [
-            picture('PNG image', 'png'),
-            picture('SVG (vector)', 'svg'),
-            picture('JPG image', 'jpg'),
-            picture('PDF', 'pdf'),
-            picture('Selection as PNG', 'png', 'selection'),
-            picture('Selection as SVG', 'svg', 'selection'),
-            text('Mermaid (.mmd)', 'mermaid'),
-            plain('Copy as Mermaid', () => copyMermaid(session)),
-            text('draw.io (.drawio), all pages', 'drawio'),
-            text('OmbrixDiagrams JSON', 'json'),
+        () =>
+          fileMenu(file, [
+            ...submenuOf(
+              'Import',
+              'upload_file',
+              items('insert-mermaid', ...(singlePage ? [] : ['import-drawio']), 'import-vsdx', ...(singlePage ? [] : ['import-json'])),
+            ),
+            ...submenuOf(MENU.download.label, 'download', [
+              picture('PNG image', 'png'),
+              picture('SVG (vector)', 'svg'),
+              picture('JPG image', 'jpg'),
+              picture('PDF', 'pdf'),
+              picture('Selection as PNG', 'png', 'selection'),
+              picture('Selection as SVG', 'svg', 'selection'),
+              text('Mermaid (.mmd)', 'mermaid'),
+              plain('Copy as Mermaid', () => copyMermaid(session)),
+              text('draw.io (.drawio), all pages', 'drawio'),
+              text('OmbrixDiagrams JSON', 'json'),
+            ]),
           ]),
-          MENU_LINE,
-          ...own(file?.moveToTrash),
-        ],
       ],
       [
         'edit',
@@ -147,7 +134,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
           ...SHAPE_CATEGORIES.flatMap((category) => {
             const shapes = shapesInCategory(category)
             const entries = shapes.flatMap(({ id, label }) => like('insert-shape', label, () => addShape(session, id)))
-            return entries.length ? [submenu(`${category} shapes`, 'category', entries)] : []
+            return submenuOf(`${category} shapes`, 'category', entries)
           }),
           MENU_LINE,
           ...items('insert-text', 'insert-table', 'insert-sticky', 'insert-swimlane', 'insert-image'),
@@ -158,7 +145,7 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
           MENU_LINE,
           ...items('insert-widget'),
           MENU_LINE,
-          ...own(file?.meeting),
+          ...givenItem(file?.meeting),
         ],
       ],
       [
@@ -173,19 +160,19 @@ export function DiagramMenuBar({ context, doc, title, ribbon }: DiagramMenuBarPr
             ...items('group', 'ungroup', 'lock', 'hide'),
             ...showAll,
             MENU_LINE,
-            submenu(
+            ...submenuOf(
               'Align',
               'align_horizontal_left',
               ALIGNMENTS.flatMap(([mode, label]) => like('align', label, () => align(session, mode))),
             ),
-            submenu('Distribute', 'horizontal_distribute', [
+            ...submenuOf('Distribute', 'horizontal_distribute', [
               ...like('distribute', 'Horizontally', () => distribute(session, 'h')),
               ...like('distribute', 'Vertically', () => distribute(session, 'v')),
             ]),
-            submenu('Rotate & flip', 'rotate_right', items('rotate-right', 'rotate-left', 'flip-h', 'flip-v')),
+            ...submenuOf('Rotate & flip', 'rotate_right', items('rotate-right', 'rotate-left', 'flip-h', 'flip-v')),
             MENU_LINE,
             ...items('tidy'),
-            submenu(
+            ...submenuOf(
               'Auto layout',
               'account_tree',
               LAYOUTS.flatMap(([label, algorithm, direction]) => like('auto-layout', label, () => layout(session, algorithm, direction))),

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { nudge } from '../actions/arrange.ts'
 import { NOTHING } from '../graph/graph.ts'
 import type { DiagramContext } from './context.ts'
+import type { DiagramTool } from './session.ts'
 
 const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowUp: [0, -1],
@@ -12,8 +13,8 @@ const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowDown: [0, 1],
   ArrowLeft: [-1, 0],
 }
-const TOOLS: Readonly<Record<string, string>> = { v: 'select', h: 'pan' }
-const DRAWING: Readonly<Record<string, string>> = { t: 'text', m: 'shape:process', l: 'shape:circle' }
+const TOOLS: Readonly<Record<string, DiagramTool>> = { v: 'select', h: 'pan' }
+const DRAWING: Readonly<Record<string, DiagramTool>> = { t: 'text', m: 'shape:process', l: 'shape:circle' }
 /** The page's own clipboard events answer these; run by key as well they would act twice. */
 const CLIPBOARD = new Set(['x', 'c', 'v'])
 

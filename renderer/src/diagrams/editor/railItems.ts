@@ -2,6 +2,7 @@
 import { getShape } from '../../../../shared/diagrams/registry.ts'
 import { type RailItem, runCommand } from '../../editorKit/index.ts'
 import type { DiagramContext } from './context.ts'
+import type { DiagramTool } from './session.ts'
 
 type Item = RailItem<DiagramContext>
 const GROUPS = { select: 0, draw: 1, insert: 2, panel: 3 }
@@ -16,7 +17,7 @@ const SHAPES: readonly (readonly [shape: string, icon: string, key?: string])[] 
   ['arrow', 'arrow_right_alt'],
 ]
 
-const tool = (id: string, label: string, icon: string, group: number, order: number, more: Partial<Item> = {}): Item => ({
+const tool = (id: DiagramTool, label: string, icon: string, group: number, order: number, more: Partial<Item> = {}): Item => ({
   id,
   label,
   icon,

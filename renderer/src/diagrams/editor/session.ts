@@ -12,8 +12,8 @@ import { DiagramCamera } from '../canvas/camera.ts'
 import { type DiagramGraph, type DiagramSelection, NOTHING } from '../graph/graph.ts'
 import type { GuideLine } from '../graph/guides.ts'
 
-/** "select", "pan", "text", or "shape:" with the id of a shape. */
-export type DiagramTool = string
+/** "shape:" is followed by the id of a shape. */
+export type DiagramTool = 'select' | 'pan' | 'text' | `shape:${string}`
 
 /** A shape's label, a line's label, or a cell of a table. */
 export type Editing = { node: string; cell?: readonly [row: number, column: number] } | { edge: string }

@@ -142,6 +142,15 @@ export function ShapeTab({ context }: TabProps) {
         options={dashOptions(DASHES)}
         onChange={(dash) => setStyle(session, { strokeDash: dash as Dash })}
       />
+      <BarNumberInput
+        label="Corners"
+        {...given(commonValue(nodes, (node) => node.style?.radius))}
+        min={0}
+        max={200}
+        width={40}
+        suffix="px"
+        onChange={(radius) => setStyle(session, { radius })}
+      />
       <hr />
       <BarNumberInput
         label="Opacity"

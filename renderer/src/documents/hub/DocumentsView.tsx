@@ -1,8 +1,8 @@
 // The Documents screen: begin something, or go on with what was written last.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { DocType } from '../../../../shared/records/document.ts'
-import { AiMark } from '../../aiRuntime/index.ts'
-import { api } from '../../lib/api/index.ts'
+import { AiMark, tellWhatToCheck } from '../../aiRuntime/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import { documentEditorOf } from '../../lib/documents/editors.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -31,6 +31,7 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
   const [prompt, setPrompt] = useState('')
   const [audience, setAudience] = useState('')
   const [busy, setBusy] = useState(false)
+  const [isStoppable, setStoppable] = useState(false)
   const [fault, setFault] = useState('')
   /** Until somebody turns to it, the request to the assistant is one line. */
   const [begun, setBegun] = useState(false)
@@ -64,14 +65,22 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
       setBusy(false)
     }
   }
+  const asking = useRef<AbortController>(null)
   const createWithAI = () =>
     attempt(async () => {
       const request = { docType: type, prompt: prompt.trim(), ...(audience.trim() && { audience: audience.trim() }) }
-      const answer = await useDocumentsStore.getState().createWithAI(request)
+      const [own, askedAt] = [new AbortController(), Date.now()]
+      asking.current = own
+      setStoppable(true)
+      const answer = await stoppable(own.signal, () => useDocumentsStore.getState().createWithAI(request)).finally(() =>
+        setStoppable(false),
+      )
+      if (!answer.ok && own.signal.aborted) return null
       if (!answer.ok) return answer.needsApiKey ? NEEDS_KEY : answer.error || 'Could not create that.'
       setPrompt('')
       setAudience('')
       open(answer.id)
+      tellWhatToCheck('office', askedAt)
       return null
     }, 'Could not create that.')
   const createBlank = (docType: DocType) =>
@@ -180,6 +189,7 @@ export default function DocumentsView({ kind: given = 'doc', isOneApp = false }:
           <Button tone="primary" icon="auto_awesome" disabled={!canCreate} onClick={createWithAI}>
             {busy ? 'Creating…' : 'Create with AI'}
           </Button>
+          {isStoppable && <Button onClick={() => asking.current?.abort()}>Stop</Button>}
           <AiMark feature="office" />
         </div>
         {fault && (

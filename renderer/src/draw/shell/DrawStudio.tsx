@@ -67,8 +67,15 @@ export function DrawStudio(props: DocumentEditorProps) {
     // What is just being typed or painted ends with the editor.
     return () => void studio.settle().then(() => keepDrawSteps(documentId, studio))
   }, [studio, documentId])
-  // A stroke that is still being put into a picture belongs to what is saved.
-  useEffect(() => onFlush(() => studio.settle().then(() => settleDocument(documentId))), [studio, documentId])
+  // A stroke that is still being put into a picture belongs to what is saved, and so does a half drawn path when the window ends.
+  useEffect(
+    () =>
+      onFlush(() => {
+        if (!document.hidden) finishDrawnPath(studio)
+        return studio.settle().then(() => settleDocument(documentId))
+      }),
+    [studio, documentId],
+  )
   useEffect(() => {
     const rows = allCommands()
       .filter(({ menu }) => menu)

@@ -29,15 +29,19 @@ async function loadWidgets(): Promise<Group[]> {
   const [nodes, files] = await Promise.all([api.nodes.list(), api.widgetFiles.list()])
   const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived)
   const placements = files.length ? await api.widgetFiles.placements(files.map(({ id }) => id)) : {}
+  // One question for all: of thousands of desks most may be empty.
+  const counts = await api.widgets.countsByTask(desks.map(({ id }) => id))
   const groups = await Promise.all(
-    desks.map(async ({ id, title }) => {
-      const widgets = await api.widgets.listByTask(id)
-      return {
-        id,
-        title: title || 'Untitled desk',
-        widgets: widgets.filter(({ kind, archived }) => !archived && isStandaloneWidgetKind(kind)),
-      }
-    }),
+    desks
+      .filter(({ id }) => counts[id])
+      .map(async ({ id, title }) => {
+        const widgets = await api.widgets.listByTask(id)
+        return {
+          id,
+          title: title || 'Untitled desk',
+          widgets: widgets.filter(({ kind, archived }) => !archived && isStandaloneWidgetKind(kind)),
+        }
+      }),
   )
   const unplaced = files.filter(({ id, trashed }) => !trashed && !placements[id]?.length).map((file) => widgetFromWidgetFile(file))
   return unplaced.length ? [{ id: '', title: 'In Files (on no desk)', widgets: unplaced }, ...groups] : groups

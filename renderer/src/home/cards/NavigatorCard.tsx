@@ -23,7 +23,9 @@ function desksByRoom(nodes: readonly Node[]) {
   for (const node of nodes) {
     if (node.kind !== 'task' || node.archived || kinds.get(node.parentId ?? '') === 'task') continue
     const room = node.parentId && kinds.has(node.parentId) ? node.parentId : TOP
-    byRoom.set(room, [...(byRoom.get(room) ?? []), node])
+    const desks = byRoom.get(room)
+    if (desks) desks.push(node)
+    else byRoom.set(room, [node])
   }
   for (const desks of byRoom.values()) desks.sort((a, b) => b.updatedAt - a.updatedAt)
   return byRoom

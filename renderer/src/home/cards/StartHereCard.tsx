@@ -1,7 +1,7 @@
 // Where to start, with a reason each, and a question about all of it. Nothing is sent: it stands ready in the assistant's field.
 import { type KeyboardEvent, useMemo, useState } from 'react'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { buildWorkItemPrompt, stageForAssistant, useNow } from '../../focusLists/index.ts'
+import { buildWorkItemPrompt, CAPTURE_HINT, stageForAssistant, useNow } from '../../focusLists/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
@@ -76,7 +76,7 @@ export function StartHereCard({ variant = 'compact' }: { variant?: 'compact' | '
           </li>
         ))}
       </ol>
-      {!top.length && loaded && <Empty>Nothing needs you. Capture with ⌘K.</Empty>}
+      {!top.length && loaded && <Empty>Nothing needs you. {CAPTURE_HINT}</Empty>}
     </HomeCard>
   )
 }

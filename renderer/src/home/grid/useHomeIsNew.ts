@@ -1,4 +1,6 @@
 // Whether there is nothing yet that a card could show.
+import { useEffect, useState } from 'react'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useHomeLayouts } from '../layout/layoutStore.ts'
@@ -9,8 +11,26 @@ export function useHomeIsNew(dashboard: DashboardId): boolean | null {
   const isKnown = useNodeStore(({ loaded, error }) => loaded || error !== null)
   const hasPlaces = useNodeStore(({ nodes, loaded }) => !loaded || nodes.some((node) => !node.archived))
   const hasItems = useWorkItemStore(({ items }) => items.length > 0)
+  const hasDocuments = useHasDocuments(isKnown && !hasPlaces && !hasItems)
   // Looked at again when the layout changes.
   useHomeLayouts((state) => state.layouts[dashboard])
   if (dashboard !== 'home' || isOwnLayout(dashboard)) return false
-  return isKnown ? !hasPlaces && !hasItems : null
+  if (!isKnown) return null
+  if (hasPlaces || hasItems) return false
+  return hasDocuments === null ? null : !hasDocuments
+}
+
+/** Whoever wrote a letter before making a desk finds it on a card. Asked only when nothing else is there. */
+function useHasDocuments(isAsked: boolean): boolean | null {
+  const [isRead, setRead] = useState(false)
+  const hasSome = useDocumentsStore(({ list }) => list.length > 0)
+  useEffect(() => {
+    if (!isAsked) return
+    useDocumentsStore
+      .getState()
+      .refresh()
+      .catch((error) => console.warn('[home] the documents could not be listed', error))
+      .finally(() => setRead(true))
+  }, [isAsked])
+  return hasSome || (isRead ? false : null)
 }

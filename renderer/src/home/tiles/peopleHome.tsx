@@ -1,3 +1,3 @@
-import { PeopleHomeView } from '../../people/index.ts'
+import { PeopleCard } from '../../people/index.ts'
 
-export default () => <PeopleHomeView />
+export default () => <PeopleCard />

@@ -53,7 +53,7 @@ export const NAV_SECTIONS: Readonly<Record<Segment, readonly NavSection[]>> = {
     { key: 'recent', label: 'Recent', icon: 'schedule', tone: 'rose', notInMenu: 'Home shows recent documents', screen: 'recent' },
   ],
   ombripeople: [
-    { key: 'home', label: 'People Home', icon: 'groups', tone: 'indigo', hub: true, screen: 'people-home' },
+    { key: 'home', label: 'People Home', icon: 'groups', tone: 'indigo', hub: true, screen: 'people-dashboard' },
     { key: 'directory', label: 'Directory', icon: 'badge', tone: 'sky', screen: 'people-home' },
     { key: 'workspaces', label: 'Organisation', icon: 'apartment', tone: 'teal', screen: 'organization' },
     { key: 'map', label: 'Organisation Map', icon: 'account_tree', tone: 'violet', screen: 'people-map' },

@@ -1,4 +1,5 @@
 // What the window asks the service about organisations, their people, offices and hooks. A refusal is a sentence that can be shown.
+import { AUTONOMY_LEVELS, type AutonomyLevel } from '../../../../shared/assistant/kinds.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { LineKind, MemberProfile, Office, OrganisationAnswer, OrgRole, PeopleMapData } from '../../../../shared/service/orgs.ts'
 import type { DeskHandoff } from '../../../../shared/service/sharing.ts'
@@ -30,6 +31,24 @@ export async function readOrganisation(token: string, orgId: string): Promise<Or
 export async function loadPeopleMap(token: string, orgId: string): Promise<PeopleMapData | null> {
   const { ok, json } = await cloudRequest('GET', orgPath(orgId, '/people-map'), token)
   return ok && Array.isArray(json?.people) ? (json as unknown as PeopleMapData) : null
+}
+
+/** How much assistants may do by themselves: at most, and where a member has chosen nothing. */
+export interface AutonomyPolicy {
+  ceiling: AutonomyLevel | null
+  standard: AutonomyLevel | null
+}
+/** Null when it could not be read. */
+export async function readAutonomyPolicy(token: string, orgId: string): Promise<AutonomyPolicy | null> {
+  const { ok, json } = await cloudRequest('GET', orgPath(orgId, '/autonomy'), token)
+  if (!ok || json?.ok !== true) return null
+  const levelOf = (value: unknown) => AUTONOMY_LEVELS.find((level) => level === value) ?? null
+  return { ceiling: levelOf(json.ceiling), standard: levelOf(json.standard) }
+}
+export async function saveAutonomyPolicy(token: string, orgId: string, policy: AutonomyPolicy): Promise<'saved' | 'refused' | 'failed'> {
+  const { ok, status } = await cloudRequest('PUT', orgPath(orgId, '/autonomy'), token, policy)
+  if (ok) return 'saved'
+  return status === 403 ? 'refused' : 'failed'
 }
 
 /** `added`: an account with this address joined at once. */

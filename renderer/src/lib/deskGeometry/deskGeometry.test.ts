@@ -75,6 +75,7 @@ test('a drag from outside arms the edge only after it has crossed the middle', (
 
 test.each([
   [{ title: ' Tea ' }, 'desk', 'Note', 'Remove “Tea” from this desk'],
+  [{ title: 'Note · Mar 5, 3:07 PM' }, 'desk', 'Note', 'Remove Note work widget from this desk'],
   [{ title: '' }, 'delete', 'Note', 'Delete Note work widget'],
   [{ title: '' }, 'delete', null, 'Delete a work widget'],
 ] as const)('removing %j is called by its name', (named, scope, kind, label) => {

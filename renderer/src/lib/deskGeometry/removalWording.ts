@@ -1,4 +1,5 @@
 // How removing a widget from a desk, and deleting it everywhere, are called.
+import { isPlaceholderWidgetFileTitle } from '../../../../shared/widgetFiles.ts'
 
 export type RemovalScope = 'desk' | 'delete'
 
@@ -34,7 +35,7 @@ const wording = (name: string, scope: RemovalScope) =>
     : { label: `Delete ${name}`, toast: `Deleted ${name}` }
 
 export function describeWidgetRemoval(widget: { title: string }, scope: RemovalScope, kindLabel?: string | null) {
-  const title = widget.title.trim()
+  const title = isPlaceholderWidgetFileTitle(widget.title) ? '' : widget.title.trim()
   return wording(title ? `“${title}”` : kindLabel ? `${kindLabel} work widget` : 'a work widget', scope)
 }
 

@@ -25,6 +25,10 @@ export const textTarget = (editor: Editor, at?: number): InsertTarget<'doc'> => 
 /** More of them would hold up every key. */
 const MOST_CELLS = 5000
 
+/** Those of other programs come as a table of markup. */
+const hasManyCells = ({ own, text, html }: ClipboardInput): boolean =>
+  own?.cells ? (text.match(/[\t\n]/g)?.length ?? 0) > MOST_CELLS : (html.match(/<t[dh][\s>]/gi)?.length ?? 0) > MOST_CELLS
+
 /** True when the copy was one that the editor's own paste would lose: shapes, slides, very large tables. Cells and texts it reads itself. */
 export function takeOwnCopy(editor: Editor, data: DataTransfer | null): boolean {
   const input = data ? inputOf(data) : null
@@ -33,7 +37,7 @@ export function takeOwnCopy(editor: Editor, data: DataTransfer | null): boolean 
 
 export function takeOwnInput(editor: Editor, input: ClipboardInput): boolean {
   if (!editor.isEditable) return false
-  if (input.own?.cells && (input.text.match(/[\t\n]/g)?.length ?? 0) > MOST_CELLS) {
+  if (hasManyCells(input)) {
     // As lines, with what the cells show.
     void offerOf(input).then(({ forms }) => {
       const shown = forms.find((one) => one.kind === 'text')

@@ -1,7 +1,9 @@
+import type { Editor } from '@tiptap/core'
 import { expect, it } from 'vitest'
 import { formsOf, type OwnTexts, offerOf } from './clipboardForms.ts'
 import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
 import { planDeskPlacement } from './deskPlan.ts'
+import { takeOwnInput } from './intoText.ts'
 import { plainTextFrom } from './plainText.ts'
 import { parseDataUrl } from './storePictures.ts'
 import { gridOfRows, mapImportColumns, planTableImport } from './tableImport.ts'
@@ -129,4 +131,10 @@ it('a copy of another version refuses the paste instead of bringing less', async
     forms: [],
     refused: expect.stringContaining('another version'),
   })
+})
+
+it('takes thousands of cells of another program as lines, since such a table would hold up every key', () => {
+  const editor = { isEditable: true, isDestroyed: true } as Editor
+  const taken = (cells: number) => takeOwnInput(editor, { text: '1', html: `<table>${'<td>1</td>'.repeat(cells)}</table>`, pictures: [] })
+  expect([taken(5000), taken(5001)]).toEqual([false, true])
 })

@@ -45,6 +45,13 @@ function Question({ req }: { req: PromptRequest }) {
     settle(null)
   }
   const onKeyDown = (event: KeyboardEvent) => {
+    const step = choices && { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) {
+      const all = [...(body.current?.querySelectorAll<HTMLElement>('button:enabled') ?? [])]
+      const at = all.indexOf(document.activeElement as HTMLElement)
+      event.preventDefault()
+      return all.at((at < 0 && step < 0 ? -1 : at + step) % all.length)?.focus()
+    }
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.target instanceof HTMLButtonElement) return
     if (event.target === input.current && multiline && !event.ctrlKey && !event.metaKey) return
     event.preventDefault()

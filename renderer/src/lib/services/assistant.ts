@@ -28,8 +28,11 @@ export interface TextToTransform extends TextForAssistant {
 export interface AssistantServices {
   /** Puts the text or the widget into the conversation, ready to be asked about. */
   ask(about: TextForAssistant): unknown
-  /** Begins a new conversation about the whole workspace with this message and shows it. False while an answer is still coming. */
-  begin?(message: string): boolean
+  /**
+   * Begins a new conversation with this message and shows it: about the desk that is given, or about the whole workspace. False while
+   * an answer is still coming, or when nobody could answer.
+   */
+  begin?(message: string, deskId?: string | null): boolean
   /** Works on the text and offers the result before anything changes. */
   transform(request: TextToTransform): unknown
 }

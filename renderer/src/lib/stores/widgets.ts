@@ -1,5 +1,6 @@
 // The widgets of the desk that is open, how it is seen, and what is selected on it. Every change of a widget goes through here.
 import { useCallback, useSyncExternalStore } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { sortWidgetsInReadingOrder } from '../deskGeometry/readingOrder.ts'
 import { clampZoom } from '../deskGeometry/view.ts'
@@ -131,6 +132,19 @@ export function useWidget(id: string): Widget | undefined {
     [id],
   )
   return useSyncExternalStore(subscribe, () => widgetById(id))
+}
+
+/** What a component needs of all widgets. It is worked out anew when one of them has changed, not at every step of the view. */
+export function useOfWidgets<Read>(read: (widgets: readonly Widget[]) => Read): Read {
+  let seen: readonly Widget[] | null = null
+  let known: Read
+  return useWidgetStore(
+    useShallow(({ widgets }) => {
+      if (widgets !== seen) known = read(widgets)
+      seen = widgets
+      return known
+    }),
+  )
 }
 
 Object.assign(globalThis, { __zvWidgets: useWidgetStore })

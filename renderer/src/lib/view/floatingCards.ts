@@ -1,9 +1,10 @@
-// Whatever comes by itself stands in one column in the lower right corner: beside the assistant, one card above the other.
+// Whatever comes by itself has its place in one column in the lower right corner: short messages on the last line, left of the
+// assistant's button, and the cards above both.
 import { type RefObject, useLayoutEffect, useSyncExternalStore } from 'react'
 import { toStyleLength } from '../kit/place.ts'
 
-/** The lowest stands nearest the corner. What goes soonest comes last, so that it moves nothing when it comes and goes. */
-export const CARD_PRIORITY = { call: 0, question: 1, featureSpotlight: 2, toast: 3 } as const
+/** The lowest stands nearest the corner. */
+export const CARD_PRIORITY = { toast: 0, call: 1, question: 2, featureSpotlight: 3 } as const
 /** What the column keeps clear of carries this attribute. */
 const OBSTACLES = '[data-card-obstacle]'
 const MARGIN = 16
@@ -23,7 +24,12 @@ export interface CardPlace {
 interface Room {
   width: number
   height: number
-  /** Where the column begins. */
+  /** Where the short messages begin: beside the assistant. */
+  line: Corner
+  /** Where the cards begin: above its button. */
+  cards: Corner
+}
+interface Corner {
   right: number
   bottom: number
 }
@@ -35,18 +41,27 @@ let frame: number | null = null
 const isSame = (one: CardPlace | undefined, other: CardPlace) =>
   one?.bottom === other.bottom && one.right === other.right && one.visible === other.visible
 
-/** Where the window is too low for all of them, they go on in a second column to the left. */
-export function layOut(cards: ReadonlyMap<string, Slot>, room: Room): Map<string, CardPlace> {
+/** Where the window is too low for all cards, they go on in a second column to the left. */
+export function layOut(cards: ReadonlyMap<string, Slot>, { width: wide, height: high, line, cards: corner }: Room): Map<string, CardPlace> {
   const next = new Map<string, CardPlace>()
-  let { right, bottom } = room
+  let top = line.bottom
+  let begin = corner.bottom
+  let { right, bottom } = corner
   let widest = 0
-  for (const [id, { width, height }] of [...cards].sort(([, one], [, other]) => one.priority - other.priority)) {
-    if (widest && bottom + height + MARGIN > room.height) {
+  for (const [id, { priority, width, height }] of [...cards].sort(([, one], [, other]) => one.priority - other.priority)) {
+    if (priority === CARD_PRIORITY.toast) {
+      next.set(id, { right: line.right, bottom: top, visible: true })
+      top += height + GAP
+      // One short message moves no card.
+      begin = bottom = Math.max(begin, top)
+      continue
+    }
+    if (widest && bottom + height + MARGIN > high) {
       right += widest + GAP
-      bottom = room.bottom
+      bottom = begin
       widest = 0
     }
-    next.set(id, { bottom, right, visible: right === room.right || right + width + MARGIN <= room.width })
+    next.set(id, { right, bottom, visible: right === corner.right || right + width + MARGIN <= wide })
     bottom += height + GAP
     widest = Math.max(widest, width)
   }
@@ -58,15 +73,20 @@ function findRoom(): Room {
   const bars = getComputedStyle(document.documentElement)
   const bottom = BARS.reduce((sum, name) => sum + (Number.parseFloat(bars.getPropertyValue(name)) || 0), GAP)
   const widest = Math.max(0, ...[...slots.values()].map((slot) => slot.width))
-  let right = MARGIN
+  const line = { right: MARGIN, bottom }
+  const cards = { right: MARGIN, bottom }
   for (const obstacle of document.querySelectorAll(OBSTACLES)) {
     const box = obstacle.getBoundingClientRect()
     sizes?.observe(obstacle)
     const beside = width - toStyleLength(box.left) + GAP
     // What fills the window leaves nothing beside it: the cards lie over it.
-    if (box.width && beside + widest + MARGIN <= width) right = Math.max(right, beside)
+    if (!box.width || beside + widest + MARGIN > width) continue
+    line.right = Math.max(line.right, beside)
+    const above = height - toStyleLength(box.top) + GAP
+    if (above < height / 2) cards.bottom = Math.max(cards.bottom, above)
+    else cards.right = Math.max(cards.right, beside)
   }
-  return { width, height, right, bottom }
+  return { width, height, line, cards }
 }
 
 function pass() {

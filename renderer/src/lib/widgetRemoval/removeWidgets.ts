@@ -19,6 +19,7 @@ import { fileOfWidget, useWidgetFileStore } from '../stores/widgetFiles.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { useUndoStore } from '../undo/undo.ts'
 import { widgetDisplayTitle } from '../widgetFrame/lookups.ts'
+import { givenTitle } from '../widgetKinds.ts'
 
 /** "removed" from the desk, "deleted" everywhere, or null when nothing happened. */
 export type RemovalOutcome = 'removed' | 'deleted' | null
@@ -34,7 +35,8 @@ export async function removeOrDeleteWidget(widget: Widget): Promise<RemovalOutco
   }
   const instances = await api.widgetFiles.instances(file.id).catch(() => [])
   const choice = await askToChoose({
-    title: `Remove or delete “${file.title || widgetDisplayTitle(widget)}”?`,
+    // The file is named anew some time after the first words were written.
+    title: `Remove or delete “${widgetDisplayTitle({ ...widget, title: givenTitle(widget.title) || file.title })}”?`,
     choices: [
       { value: 'remove', label: 'Remove from this desk', hint: removeFromDeskHint(countOtherDesks(instances, widget.taskId)) },
       { value: 'delete', label: 'Delete work widget', hint: DELETE_HINT, danger: true },

@@ -7,6 +7,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { useMailStore } from '../store/mailStore.ts'
 import { inScope, type MailScope, suggestSenderTags, useMailTagStore } from '../store/tagStore.ts'
 import type { TagSubject } from './MailTagEditor.tsx'
 import styles from './organise.module.css'
@@ -29,6 +30,8 @@ export function MailTagRail({ messages, overview, onEdit }: Props) {
   const { tags, scope, setScope } = useMailTagStore()
   const [hidden, setHidden] = useState(false)
   const unsorted = useMemo(() => inScope(messages, { kind: 'unsorted' }, tags), [messages, tags])
+  const total = useMailStore((state) => state.total)
+  const inbox = overview?.inbox ?? countOf(messages)
   const suggestions = hidden || messages.length < LEAST_MESSAGES ? [] : suggestSenderTags(unsorted)
   const isShown = (one: MailScope) => scope.kind === one.kind && (one.kind !== 'tag' || (scope.kind === 'tag' && scope.id === one.id))
   const place = (one: MailScope, held: MailCount, label: string, lead: ReactNode) => (
@@ -40,7 +43,8 @@ export function MailTagRail({ messages, overview, onEdit }: Props) {
   )
   return (
     <nav className={styles.rail} aria-label="Mail tags">
-      {place({ kind: 'inbox' }, overview?.inbox ?? countOf(messages), 'All mail', <SymbolIcon name="inbox" size={18} />)}
+      {/* The server knows how many there are long before all of them are here. */}
+      {place({ kind: 'inbox' }, { ...inbox, count: Math.max(inbox.count, total) }, 'All mail', <SymbolIcon name="inbox" size={18} />)}
       {place({ kind: 'unsorted' }, overview?.unsorted ?? countOf(unsorted), 'Unsorted', <SymbolIcon name="label_off" size={18} />)}
       {tags.length > 0 && <h2>Tags</h2>}
       {tags.map((tag) => (

@@ -15,6 +15,8 @@ interface Look {
   pictures: boolean
   dark: boolean
 }
+/** The letter is turned around as a whole, so pictures are turned back, and with them the words that stand for one which does not load. */
+const DARK_PICTURES = 'img { filter: invert(1) hue-rotate(180deg); color: #f5f5f4 }'
 const rulesFor = ({
   pictures,
   dark,
@@ -23,7 +25,7 @@ const rulesFor = ({
 <style>body { margin: 24px; background: #fff; color: #1c1917; font: 14px/1.6 system-ui, sans-serif; overflow-wrap: anywhere }
 img { max-width: 100%; height: auto } ${pictures ? '' : "img:not([src^='data:']) { display: none }"} a { color: #6d28d9 }
 a[data-number]::after { content: ' ' attr(data-number); font-size: 10px; vertical-align: super }
-${dark ? 'img { filter: invert(1) hue-rotate(180deg) }' : ''}</style>`
+${dark ? DARK_PICTURES : ''}</style>`
 
 /** The whole window has one of two schemes. A letter is made for paper, and in the dark one it is turned around. */
 function useIsDark(): boolean {

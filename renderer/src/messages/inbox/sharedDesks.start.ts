@@ -1,7 +1,13 @@
 // Says that a desk was shared with the user, and counts what waits in the inbox.
+import { isObject } from '../../../../shared/records/common.ts'
+import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
+import { cloudRequest } from '../../lib/cloud/accountService.ts'
+import { documentOfLive } from '../../lib/documents/liveTwins.ts'
 import { postLiveNotification } from '../../lib/notice/liveNotification.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { tellAppBadge } from '../../lib/services/appBadges.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
@@ -32,6 +38,24 @@ export async function tellSharedDesks(): Promise<void> {
   useViewStore.subscribe(({ view }) => {
     if (view.kind === 'task') noteOpenedDesk(view.taskId)
     if (view.kind === 'desks' && view.roomId) noteOpenedDesk(view.roomId)
+  })
+}
+
+/** Documents and folders stay at the service: whoever is let into one hears of it here. */
+export function tellSharedDocuments(): void {
+  onRealtime('sharedWorkspace', async (id) => {
+    const { sessionToken, account } = useAccountStore.getState()
+    if (!sessionToken || documentOfLive(id)) return
+    const { ok, json } = await cloudRequest('GET', `/livedocs/${encodeURIComponent(id)}`, sessionToken)
+    // Most of these are desks, which come by themselves.
+    const doc = ok && isObject(json?.doc) ? (json.doc as unknown as LiveDocMeta) : null
+    if (!doc || doc.ownerAccountId === account?.id) return
+    const owner = doc.members.find(({ accountId }) => accountId === doc.ownerAccountId)
+    const text = `${owner?.name || 'Somebody'} shared “${doc.title || 'Untitled'}” with you.`
+    const { goLiveDoc, goLiveFolder, goCollaborations } = useViewStore.getState()
+    const run = () => (doc.docType === 'folder' ? goLiveFolder(id) : doc.docType === 'canvas' ? goCollaborations() : goLiveDoc(id))
+    showNotice({ text, icon: 'folder_shared', action: { label: 'Open', run } }, NOTICE_MS)
+    postLiveNotification('Shared with you', text, { tag: `shared-${id}`, onClick: run })
   })
 }
 

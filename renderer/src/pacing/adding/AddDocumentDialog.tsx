@@ -45,7 +45,11 @@ export function AddDocumentDialog({ docType, onPicked, onClose }: Props) {
   useEffect(() => {
     api.documents.list().then(
       (all) => setDocuments(all.filter((document) => document.docType === docType)),
-      () => setDocuments([]),
+      (fault: unknown) => {
+        console.error('[documents] the list could not be read', fault)
+        setDocuments([])
+        setError('Your documents could not be read. A new one can be made all the same.')
+      },
     )
   }, [docType])
 
@@ -108,7 +112,7 @@ export function AddDocumentDialog({ docType, onPicked, onClose }: Props) {
           onChange={(event) => setQuery(event.target.value)}
         />
       )}
-      {documents?.length === 0 && <p>No {name}s yet.</p>}
+      {documents?.length === 0 && !error && <p>No {name}s yet.</p>}
       {documents && documents.length > 0 && !shown.length && <p>No matches.</p>}
       <div className={styles.existing}>
         {shown.map(({ id, title }) => (

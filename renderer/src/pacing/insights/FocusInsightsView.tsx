@@ -24,12 +24,16 @@ const open = (deskId: string) => void useViewStore.getState().goTask(deskId)
 export default function FocusInsightsView() {
   const [span, setSpan] = useState<keyof typeof SPANS>('30d')
   const [all, setAll] = useState<readonly FocusSession[] | null>(null)
+  const [isUnread, setUnread] = useState(false)
   const nodes = useNodeStore((state) => state.nodes)
   useEffect(() => {
     let isHere = true
     api.focus.recent(MOST).then(
       (found) => isHere && setAll(found),
-      () => isHere && setAll([]),
+      (error: unknown) => {
+        console.error('[focus] the sessions could not be read', error)
+        if (isHere) setUnread(true)
+      },
     )
     return () => {
       isHere = false
@@ -57,6 +61,11 @@ export default function FocusInsightsView() {
         }
       />
       <h2 className="visually-hidden">Your figures</h2>
+      {isUnread && (
+        <EmptyState icon="error" title="Your sessions could not be read">
+          They are still there. Open this page again in a moment.
+        </EmptyState>
+      )}
       {all && !sessions.length && (
         <EmptyState icon="insights" title="No focus sessions in this window yet.">
           Start a focus session from the Home dashboard or a task, and your patterns will appear here.

@@ -48,7 +48,7 @@ export function CognitiveLoadMeter() {
         data-tip={`Cognitive load: ${label} — ${load.toFixed(1)} weighted across ${count}. Click to park what you are not using.`}
         onClick={() => setOpen(!open)}
       >
-        <i className={join(loud && styles.loud)} style={{ '--pulse': `${seconds}s` } as CSSProperties}>
+        <i key={seconds} className={join(loud && styles.loud)} style={{ '--pulse': `${seconds}s` } as CSSProperties}>
           {Array.from({ length: rings }, (_, ring) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the rings are alike
             <i key={ring} className={join(styles.ring, ring > 0 && styles.second)} />

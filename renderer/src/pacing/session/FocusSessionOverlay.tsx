@@ -6,6 +6,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { playConfirmCue, playDismissCue, playSuccessChime } from '../../lib/sound/sounds.ts'
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -21,6 +22,11 @@ const CHOICES = [
   [900, '15 min'],
   [1500, '25 min (pomodoro)'],
 ] as const
+
+function tellNotSaved(error: unknown) {
+  console.error('[focus] the session could not be saved', error)
+  showNotice({ text: 'The session could not be saved. Please try again.', icon: 'error' }, 8000)
+}
 
 const clock = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
@@ -52,17 +58,17 @@ export default function FocusSessionOverlay() {
     : `Paused — focus window not active. Switch back to "${title}" to resume.`
   const end = () => {
     playDismissCue()
-    void finish('abandoned')
+    finish('abandoned').catch(tellNotSaved)
   }
   const settle = () => {
     playConfirmCue()
     setAsking(false)
-    void finish('done')
+    finish('done').catch(tellNotSaved)
   }
   const goOn = (seconds: number) => {
     playConfirmCue()
     setAsking(false)
-    void renew(seconds)
+    renew(seconds).catch(tellNotSaved)
   }
   const openDesk = () => {
     if (!desk) return

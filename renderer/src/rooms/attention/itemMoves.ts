@@ -2,7 +2,6 @@
 import type { MouseEvent } from 'react'
 import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { parseConversationLink } from '../../../../shared/workItems/conversationLink.ts'
 import { intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { workItemText } from '../../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
@@ -13,6 +12,7 @@ import {
   openFocusItem,
   openItemSource,
   snoozeUntilTomorrow,
+  sourceLabel,
 } from '../../focusLists/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
@@ -76,18 +76,15 @@ export async function dropItems(drop: ItemDrop): Promise<void> {
   const { ids } = drop
   const { items } = useWorkItemStore.getState()
   const patches = planDrop(drop)
-  const before = patches.flatMap(({ id }): ItemPatch[] => {
+  const before = patches.flatMap(({ id, intentClass }): ItemPatch[] => {
     const item = items.find((one) => one.id === id)
-    return item ? [{ id, groupId: item.groupId, sortOrder: item.sortOrder, intentClass: item.intentClass ?? 'to_do' }] : []
+    return item
+      ? [{ id, groupId: item.groupId, sortOrder: item.sortOrder, ...(intentClass && { intentClass: item.intentClass ?? 'to_do' }) }]
+      : []
   })
   if (!patches.length) return
   await write(patches)
   recordUndo({ label: `Move ${ids.length} task${ids.length === 1 ? '' : 's'}`, undo: () => write(before), redo: () => write(patches) })
-}
-
-function sourceLabel(address: string): string {
-  if (address.startsWith('ombrix://meeting/')) return 'Open the meeting'
-  return parseConversationLink(address) ? 'Open the message' : 'Open the page'
 }
 
 async function copy(item: WorkItem) {

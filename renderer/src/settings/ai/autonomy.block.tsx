@@ -1,4 +1,5 @@
 // How much the assistant may do by itself.
+import { useEffect, useState } from 'react'
 import type { AutonomyLevel } from '../../../../shared/assistant/kinds.ts'
 import { AUTONOMY_CHOICES, resolveAutonomyLevel, useAutonomyStore, useOrgAutonomy } from '../../assistant/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
@@ -9,9 +10,12 @@ const labelOf = (level: AutonomyLevel) => AUTONOMY_CHOICES.find(({ value }) => v
 
 function AutonomySettings() {
   const store = useAutonomyStore()
-  const { inSharedOrg, orgPolicyPresent } = useOrgAutonomy()
+  const { inSharedOrg, orgPolicyPresent, canEditOrg } = useOrgAutonomy()
+  const [problem, setProblem] = useState<string | null>(null)
+  const { load } = store
+  useEffect(() => void load(), [load])
   const { level, source, cappedByOrg } = resolveAutonomyLevel(store)
-  const { systemChoice, orgCeiling, choose } = store
+  const { systemChoice, orgCeiling, orgDefault, choose, setOrgPolicy } = store
   return (
     <Group
       testId="assistant-autonomy"
@@ -32,7 +36,24 @@ function AutonomySettings() {
           <Tile key={value} title={label} text={text} chosen={systemChoice === value} onChoose={() => choose(value)} />
         ))}
       </Tiles>
-      {inSharedOrg ? (
+      {canEditOrg && (
+        <>
+          <SettingRow label="Organisation ceiling (applies to everyone)" description="No member's assistant may exceed this level." />
+          <Tiles label="Organisation ceiling" columns={1}>
+            {AUTONOMY_CHOICES.map(({ value, label, text }) => (
+              <Tile
+                key={value}
+                title={label}
+                text={text}
+                chosen={orgCeiling === value}
+                onChoose={async () => setProblem(await setOrgPolicy(value, orgDefault))}
+              />
+            ))}
+          </Tiles>
+          {problem && <Note tone="bad">{problem}</Note>}
+        </>
+      )}
+      {inSharedOrg && !canEditOrg && (
         <SettingRow
           label="Organisation policy"
           description={
@@ -41,9 +62,8 @@ function AutonomySettings() {
               : 'Your organisation has not set an autonomy policy.'
           }
         />
-      ) : (
-        <Note>Join or switch to a shared organisation to see or set an organisation-wide policy.</Note>
       )}
+      {!inSharedOrg && <Note>Join or switch to a shared organisation to see or set an organisation-wide policy.</Note>}
     </Group>
   )
 }

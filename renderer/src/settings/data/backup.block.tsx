@@ -16,8 +16,6 @@ import { exported, imported, type Outcome } from './outcome.ts'
 
 const bad = (text: string): Outcome => ({ tone: 'bad', text })
 
-const NOT_AVAILABLE = 'This is not available in this version.'
-
 function BackupSettings() {
   const [info, setInfo] = useState<BackupInfo | null>(null)
   const [running, setRunning] = useState<'export' | 'restore' | 'exportJson' | 'importJson' | null>(null)
@@ -32,7 +30,7 @@ function BackupSettings() {
       setOutcome(await work())
     } catch (error) {
       const text = error instanceof Error && error.message ? error.message : 'That did not work. Nothing was changed.'
-      setOutcome(bad(text === NOT_AVAILABLE ? 'The readable export is not available in this version yet.' : text))
+      setOutcome(bad(text))
     } finally {
       setRunning(null)
     }

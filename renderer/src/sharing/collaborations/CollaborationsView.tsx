@@ -8,6 +8,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import type { Tone } from '../../lib/kit/tones.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
+import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
@@ -35,7 +36,14 @@ export default function CollaborationsView() {
     if (list) setItems(list.toSorted((a, b) => b.updatedAt - a.updatedAt))
     else setError('The list could not be loaded. Check your connection and try again.')
   }, [token])
-  useEffect(() => void load(), [load])
+  useEffect(() => {
+    void load()
+    // Something was shared just now, or taken back.
+    const ends = [onRealtime('sharedWorkspace', () => void load()), onRealtime('reconnect', () => void load())]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [load])
 
   if (!token)
     return (

@@ -59,6 +59,25 @@ test('an address that was only typed is shared with too, and stays when that fai
   await waitFor(() => expect(field.value).toBe(''))
 })
 
+test('the list of people stays until a press beside it has reached its button', async () => {
+  render(
+    <>
+      <SharePeoplePicker permission="edit" onPermission={() => {}} busy={false} onShare={async () => ({ ok: true })} />
+      <button type="button">Create link</button>
+    </>,
+  )
+  const field = screen.getByRole('textbox', { name: 'People to share with' })
+  const isOpen = () => screen.queryByText('Type an email to invite someone.') !== null
+  field.focus()
+  await waitFor(() => expect(isOpen()).toBe(true))
+  const link = screen.getByRole('button', { name: 'Create link' })
+  fireEvent.pointerDown(link)
+  link.focus()
+  expect(isOpen()).toBe(true)
+  fireEvent.pointerUp(link)
+  await waitFor(() => expect(isOpen()).toBe(false))
+})
+
 test('a desk that the service refuses to share stays private', async () => {
   const core = answerCalls({ workspaceSync: { stampSharedDesk: () => [] } })
   vi.spyOn(cloudEndpoints, 'httpUrl', 'get').mockReturnValue('https://service.example')

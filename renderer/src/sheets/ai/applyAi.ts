@@ -15,10 +15,13 @@ const FULL = 'This sheet has no room for so many rows.'
 
 export const namesOf = ({ columns }: Pick<Sheet, 'columns'>): string[] => columns.map((header, c) => headerDisplayName(header, c).trim())
 
-/** Columns that have these names already stay where they are. The others take empty columns without a name, from the left, then new ones. */
-function placeColumns(given: Sheet, headers: readonly string[]): { sheet: Sheet; places: readonly number[] } {
+/**
+ * Columns that have these names already stay where they are. The others take empty columns without a name, from the left, then new
+ * ones. `taken`: a column that is about to be written.
+ */
+function placeColumns(given: Sheet, headers: readonly string[], taken = -1): { sheet: Sheet; places: readonly number[] } {
   const names = namesOf(given)
-  const free = names.map((name) => name === '')
+  const free = names.map((name, c) => name === '' && c !== taken)
   for (const row of given.rows) for (let c = 0; c < row.length; c++) if (row[c]) free[c] = false
   const places: number[] = []
   for (const header of headers) {
@@ -96,7 +99,9 @@ export function putFormula(session: SheetSession, { tab, r, c, text }: FormulaTa
     names = { ...names, sheets: [...names.sheets, { ...sheet, name }] }
     return { name }
   })
-  const next = applyFormulaProposal({ ...body, activeSheet: at }, { ...proposal, tabsToAdd }, r, c)
+  // At the end of a sheet nobody would see them: most have empty columns beside the filled ones.
+  const wide = { ...body, activeSheet: at, sheets: body.sheets.with(at, placeColumns(sheet, proposal.columnsToAdd ?? [], c).sheet) }
+  const next = applyFormulaProposal(wide, { formula: proposal.formula, tabsToAdd }, r, c)
   const isShown = sheetOf(body).id === tab
   session.changeBody({ ...next, activeSheet: body.activeSheet }, isShown ? { anchor: { r, c }, active: { r, c }, reveal: { r, c } } : {})
   return null

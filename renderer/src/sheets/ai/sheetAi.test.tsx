@@ -27,10 +27,10 @@ test('a formula is looked at, goes into the cell it was asked for, and one Undo 
     sheet: { aiFormula: () => ({ ok: true, formula, columnsToAdd: ['Rate'], tabsToAdd: [{ name: 'data', purpose: 'Notes' }] }) },
   })
   const session = open(
-    ['Price', 'B'],
+    ['Price', 'B', 'C', 'D'],
     [
-      ['2', ''],
-      ['3', ''],
+      ['2', '', 'kept', ''],
+      ['3', '', '', ''],
     ],
   )
   session.select({ r: 1, c: 1 })
@@ -42,13 +42,22 @@ test('a formula is looked at, goes into the cell it was asked for, and one Undo 
   expect(screen.getByRole('alert').textContent).toContain("can't run (=SUM(A1:A2)")
   formula = '=SUM(A1:A2)'
   await press('Suggest formula')
-  expect(core.argsOf('ai:suggestFormula').at(-1)).toMatchObject([{ headers: ['Price'], activeRef: 'B2', sample: [['2'], ['3']] }])
+  expect(core.argsOf('ai:suggestFormula').at(-1)).toMatchObject([
+    {
+      headers: ['Price', '', ''],
+      activeRef: 'B2',
+      sample: [
+        ['2', '', 'kept'],
+        ['3', '', ''],
+      ],
+    },
+  ])
   expect(session.state.body).toBe(before)
   session.select({ r: 0, c: 0 })
   await press('Apply')
   expect([session.cellText(1, 1), session.sheet.columns, session.state.body.sheets[1]?.name, closed]).toEqual([
     '5',
-    ['Price', 'B', 'Rate'],
+    ['Price', 'B', 'C', 'Rate'],
     'data 2',
     1,
   ])

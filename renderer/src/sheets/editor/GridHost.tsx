@@ -3,20 +3,19 @@ import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from 'rea
 import type { EditorCommand } from '../../editorKit/index.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useEditorSnippets } from '../../snippets/index.ts'
-import { Painter } from '../grid/painter.ts'
-import { SheetGrid, type SheetGridProps } from '../grid/SheetGrid.tsx'
+import { type GridGestures, SheetGrid } from '../grid/SheetGrid.tsx'
 import { holds } from '../grid/types.ts'
 import { setCell } from '../tools/cells.ts'
 import { fillCells, fillEnd, fillTarget } from '../tools/fill.ts'
 import type { Line } from '../tools/structure.ts'
 import { cellsTarget, copyCells, pasteData } from './clipboard.ts'
-import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, pointedRange, typeText } from './editing.ts'
+import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, typeText } from './editing.ts'
 import { enterHead, fitColumn, pressHead, releaseHead, selectedBand, startResize } from './heads.ts'
 import { answerKey } from './keys.ts'
 import { cellMenu, lineMenu } from './menus.ts'
 import { OthersCells } from './OthersCells.tsx'
 import { PlacedWidgets } from './PlacedWidgets.tsx'
-import { type SheetSession, selectionOf, sheetOf, useSheet, useSheetSession } from './session.ts'
+import { type SheetSession, useSheetSession } from './session.ts'
 import { useFocusPlaces } from './useFocusPlaces.ts'
 
 function toggleGroup(session: SheetSession, kind: Line, index: number): void {
@@ -27,28 +26,7 @@ function toggleGroup(session: SheetSession, kind: Line, index: number): void {
   }))
 }
 
-type Handlers = Omit<
-  SheetGridProps,
-  | 'tab'
-  | 'painter'
-  | 'rows'
-  | 'columns'
-  | 'selection'
-  | 'active'
-  | 'editing'
-  | 'isAway'
-  | 'editValue'
-  | 'reveal'
-  | 'filterActive'
-  | 'reorderOver'
-  | 'fillPreview'
-  | 'pointCell'
-  | 'formulaRefMode'
-  | 'commitOnArrow'
-  | 'children'
->
-
-function handlersOf(session: SheetSession, commands: () => ReadonlyMap<string, EditorCommand>): Handlers {
+function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, EditorCommand>): GridGestures {
   const { store, readOnly } = session
   const fillTo = (target: ReturnType<typeof fillTarget>) => {
     store.setState({ fillPreview: null })
@@ -69,9 +47,6 @@ function handlersOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     openMenu({ x, y }, lineMenu(session, kind, index), { label: kind === 'row' ? 'Row' : 'Column', onClosed: () => session.focus() })
   }
   return {
-    editInputRef: session.field,
-    scrollerRef: session.scroller,
-    readOnly,
     onSelectAll() {
       commitEdit(session)
       const { rows, columns } = session.sheet
@@ -179,41 +154,9 @@ export function GridHost({ commands }: { commands: ReadonlyMap<string, EditorCom
   const latest = useRef(commands)
   latest.current = commands
   const getCommands = useCallback(() => latest.current, [])
-  const handlers = useMemo(() => handlersOf(session, getCommands), [session, getCommands])
+  const gestures = useMemo(() => gesturesOf(session, getCommands), [session, getCommands])
   useClipboard(session)
   useFocusPlaces(session)
   useEditorSnippets({ of: session, noun: 'sheet', readOnly: session.readOnly, host: 'sheet', target: () => cellsTarget(session) })
-
-  const tab = useSheet(({ body }) => sheetOf(body))
-  const results = useSheet((state) => state.results)
-  const rows = useSheet(() => session.rows)
-  const columns = useSheet(() => session.columns)
-  const selection = useSheet(selectionOf)
-  const active = useSheet((state) => state.active)
-  const edit = useSheet((state) => state.edit)
-  const editText = useSheet((state) => state.editText)
-  const point = useSheet((state) => state.point)
-  const reveal = useSheet((state) => state.reveal)
-  const fillPreview = useSheet((state) => state.fillPreview)
-  const drag = useSheet((state) => state.headerDrag)
-  const search = useSheet((state) => state.search)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other results are painted anew
-  const painter = useMemo(() => new Painter(session.calculator, session.tab, tab, search), [session, tab, results, search])
-
-  return (
-    <SheetGrid
-      {...handlers}
-      {...{ tab, painter, rows, columns, selection, active, reveal, fillPreview }}
-      editing={edit}
-      isAway={edit?.home !== undefined}
-      editValue={editText}
-      filterActive={tab.filters !== undefined}
-      reorderOver={drag?.moved ? drag : null}
-      pointCell={pointedRange(point)}
-      formulaRefMode={edit !== null && editText.startsWith('=')}
-      commitOnArrow={edit?.typed ?? false}
-    >
-      {PLACED}
-    </SheetGrid>
-  )
+  return <SheetGrid gestures={gestures}>{PLACED}</SheetGrid>
 }

@@ -1,4 +1,4 @@
-// One tab of a sheet as a table. Only what is in view is drawn; it holds no document and tells every gesture to whoever does.
+// The open tab as a table. Only what is in view is drawn; what the hand does is told to whoever changes the document.
 import {
   type KeyboardEvent,
   type MouseEvent,
@@ -17,6 +17,8 @@ import { formatCellRef } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { formatAt } from '../../../../shared/sheets/formats.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
+import { useGridState } from '../editor/gridState.ts'
+import { useSheetSession } from '../editor/session.ts'
 import { type Axis, COLUMN_HEADER, ROW_HEADER } from './axis.ts'
 import { CellEditor } from './CellEditor.tsx'
 import { FilterPopover } from './FilterPopover.tsx'
@@ -25,68 +27,49 @@ import { GridMarks } from './GridMarks.tsx'
 import { GridPane, type PaneArea } from './GridPane.tsx'
 import styles from './grid.module.css'
 import { followPointer, type GridGeometry, placeAt } from './gridPointer.ts'
-import type { Painter } from './painter.ts'
 import type { Cell, Direction, Selection } from './types.ts'
 
-type HeadDrag = { kind: 'row' | 'col'; over: number }
-
-export interface SheetGridProps {
-  tab: Sheet
-  painter: Painter
-  rows: Axis
-  columns: Axis
-  selection: Selection | null
-  active: Cell
-  editing: Cell | null
-  /** What is being edited belongs to another tab, and points at cells of this one. */
-  isAway: boolean
-  editValue: string
-  editInputRef: RefObject<HTMLTextAreaElement | null>
-  scrollerRef: RefObject<HTMLDivElement | null>
-  /** What to bring into view; a new object asks again. */
-  reveal: Partial<Cell> | null
-  readOnly: boolean
-  filterActive: boolean
-  reorderOver: HeadDrag | null
-  fillPreview: Selection | null
-  /** What a formula being typed points at. */
-  pointCell: Selection | null
-  formulaRefMode: boolean
-  commitOnArrow: boolean
-  /** Widgets on the sheet. */
-  children?: ReactNode
-  onSelectAll?: () => void
+/** What the hand does on the grid. One that is missing leaves its control away. */
+export interface GridGestures {
+  onSelectAll: () => void
   onHeaderContextMenu: (c: number, x: number, y: number) => void
-  onToggleColGroup?: (index: number) => void
-  onColHeaderMouseDown?: (c: number, shift: boolean) => void
-  onColHeaderMouseEnter?: (c: number) => void
+  onToggleColGroup: (index: number) => void
+  onColHeaderMouseDown: (c: number, shift: boolean) => void
+  onColHeaderMouseEnter: (c: number) => void
   /** The button is let go after a press on a head. */
-  onHeaderRelease?: () => void
+  onHeaderRelease: () => void
   onHeaderRename: (c: number, text: string) => void
-  onHeaderNameLeft?: () => void
+  onHeaderNameLeft: () => void
   onColResizeStart: (c: number, event: PointerEvent) => void
-  onColAutoFit?: (c: number) => void
-  onSetColumnFilter?: (c: number, hidden: string[]) => void
-  onRowHeaderMouseDown?: (r: number, shift: boolean) => void
-  onRowHeaderMouseEnter?: (r: number) => void
-  onRowHeaderContextMenu?: (r: number, x: number, y: number) => void
-  onToggleRowGroup?: (index: number) => void
+  onColAutoFit: (c: number) => void
+  onSetColumnFilter: (c: number, hidden: string[]) => void
+  onRowHeaderMouseDown: (r: number, shift: boolean) => void
+  onRowHeaderMouseEnter: (r: number) => void
+  onRowHeaderContextMenu: (r: number, x: number, y: number) => void
+  onToggleRowGroup: (index: number) => void
   onRowResizeStart?: (r: number, event: PointerEvent) => void
   onCellMouseDown: (r: number, c: number, shift: boolean) => void
   onCellMouseEnter: (r: number, c: number) => void
   onCellDoubleClick: (r: number, c: number) => void
-  onCellContextMenu?: (r: number, c: number, x: number, y: number) => void
+  onCellContextMenu: (r: number, c: number, x: number, y: number) => void
   onFillStart?: () => void
   onFillMove?: (r: number, c: number) => void
   onFillEnd?: () => void
   onFillToEnd?: () => void
-  onSetCell?: (r: number, c: number, text: string) => void
+  onSetCell: (r: number, c: number, text: string) => void
   onEditValue: (text: string) => void
-  onCaret?: () => void
-  onFormulaArrow?: (direction: Direction, shift: boolean) => boolean
+  onCaret: () => void
+  onFormulaArrow: (direction: Direction, shift: boolean) => boolean
   onCommitEdit: (direction: Direction | 'none', byTab?: boolean) => void
   onCancelEdit: () => void
-  onKeyDown?: (event: KeyboardEvent) => void
+  onKeyDown: (event: KeyboardEvent) => void
+}
+
+interface SheetGridProps {
+  /** The same for as long as the workbook is open. */
+  gestures: GridGestures
+  /** Widgets on the sheet. */
+  children?: ReactNode
 }
 
 /** Rows and columns drawn beyond the visible ones, so that a scroll has something to show at once. */
@@ -173,9 +156,14 @@ const numberOf = (target: Element, name: string): number | null => {
   return text ? Number(text) : null
 }
 
-export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
-  const { tab, painter, rows, columns, selection, active, isAway, editInputRef, scrollerRef, reveal, readOnly } = props
-  const editing = isAway ? null : props.editing
+export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGridProps) {
+  const { field, scroller: scrollerRef, readOnly } = useSheetSession()
+  const { tab, painter, rows, columns, selection, active, edit, editText, reveal, fillPreview, pointed, headerOver } = useGridState()
+  // Begun on another tab, it points at cells of this one.
+  const isAway = edit?.home !== undefined
+  const editing = isAway ? null : edit
+  const isFormula = edit !== null && editText.startsWith('=')
+  const hasFilter = tab.filters !== undefined
   const room = useRoom(scrollerRef)
   const frozenRows = frozenThatFit(tab.freeze?.rows ?? 0, rows, room.height)
   const frozenColumns = frozenThatFit(tab.freeze?.cols ?? 0, columns, room.width)
@@ -183,8 +171,8 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
   const [area, updateArea] = useVisibleArea(scrollerRef, geometry)
   const [openFilter, setOpenFilter] = useState<number | null>(null)
   const [scrolled, setScrolled] = useState({ left: 0, top: 0 })
-  const latest = useRef({ props, geometry })
-  latest.current = { props, geometry }
+  const latestGeometry = useRef(geometry)
+  latestGeometry.current = geometry
 
   const [frozenWidth, frozenHeight] = [columns.start(frozenColumns), rows.start(frozenRows)]
   const at = editing ?? active
@@ -223,7 +211,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
 
   const follow = (onMove: (place: Cell) => void, onEnd?: () => void) => {
     const element = scrollerRef.current
-    if (element) followPointer(element, () => latest.current.geometry, { onMove, ...(onEnd && { onEnd }) })
+    if (element) followPointer(element, () => latestGeometry.current, { onMove, ...(onEnd && { onEnd }) })
   }
 
   const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
@@ -237,46 +225,45 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     if (clientY - box.top > (element.clientHeight * box.height) / element.offsetHeight) return
     // The field of the active cell keeps the focus: while a formula points at cells, it would be committed otherwise.
     event.preventDefault()
-    if (!props.formulaRefMode) editInputRef.current?.focus({ preventScroll: true })
-    const now = () => latest.current.props
+    if (!isFormula) field.current?.focus({ preventScroll: true })
 
     const group = target.closest('[data-group]')?.getAttribute('data-group')?.split(' ')
-    if (group) return (group[0] === 'row' ? props.onToggleRowGroup : props.onToggleColGroup)?.(Number(group[1]))
+    if (group) return (group[0] === 'row' ? gestures.onToggleRowGroup : gestures.onToggleColGroup)(Number(group[1]))
     const filter = numberOf(target, 'data-filter')
     if (filter !== null) return setOpenFilter(openFilter === filter ? null : filter)
     const columnEdge = numberOf(target, 'data-column-edge')
-    if (columnEdge !== null) return props.onColResizeStart(columnEdge, event)
+    if (columnEdge !== null) return gestures.onColResizeStart(columnEdge, event)
     const rowEdge = numberOf(target, 'data-row-edge')
-    if (rowEdge !== null) return props.onRowResizeStart?.(rowEdge, event)
+    if (rowEdge !== null) return gestures.onRowResizeStart?.(rowEdge, event)
     const column = numberOf(target, 'data-column-head')
     if (column !== null) {
-      props.onColHeaderMouseDown?.(column, shiftKey)
+      gestures.onColHeaderMouseDown(column, shiftKey)
       return follow(
-        ({ c }) => now().onColHeaderMouseEnter?.(c),
-        () => now().onHeaderRelease?.(),
+        ({ c }) => gestures.onColHeaderMouseEnter(c),
+        () => gestures.onHeaderRelease(),
       )
     }
     const row = numberOf(target, 'data-row-head')
     if (row !== null) {
-      props.onRowHeaderMouseDown?.(row, shiftKey)
+      gestures.onRowHeaderMouseDown(row, shiftKey)
       return follow(
-        ({ r }) => now().onRowHeaderMouseEnter?.(r),
-        () => now().onHeaderRelease?.(),
+        ({ r }) => gestures.onRowHeaderMouseEnter(r),
+        () => gestures.onHeaderRelease(),
       )
     }
-    if (target.closest('[data-select-all]')) return props.onSelectAll?.()
+    if (target.closest('[data-select-all]')) return gestures.onSelectAll()
     if (target.closest('[data-fill-handle]')) {
-      props.onFillStart?.()
+      gestures.onFillStart?.()
       return follow(
-        ({ r, c }) => now().onFillMove?.(r, c),
-        () => now().onFillEnd?.(),
+        ({ r, c }) => gestures.onFillMove?.(r, c),
+        () => gestures.onFillEnd?.(),
       )
     }
     if (target.closest('[data-choices]')) return
     const place = placeAt(element, geometry, clientX, clientY)
     if (place.beyond) return
-    props.onCellMouseDown(place.r, place.c, shiftKey)
-    follow(({ r, c }) => now().onCellMouseEnter(r, c))
+    gestures.onCellMouseDown(place.r, place.c, shiftKey)
+    follow(({ r, c }) => gestures.onCellMouseEnter(r, c))
   }
 
   const onClick = (event: MouseEvent) => {
@@ -287,7 +274,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     const chosen = painter.display(r, c)
     openMenu(
       button,
-      choices.map((label) => ({ label, checked: label === chosen, onClick: () => latest.current.props.onSetCell?.(r, c, label) })),
+      choices.map((label) => ({ label, checked: label === chosen, onClick: () => gestures.onSetCell(r, c, label) })),
       { label: 'Choose a value' },
     )
   }
@@ -297,11 +284,11 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     const element = scrollerRef.current
     if (!element || target.closest('input, textarea, button, [data-placed-widget]')) return
     const edge = numberOf(target, 'data-column-edge')
-    if (edge !== null) return props.onColAutoFit?.(edge)
-    if (target.closest('[data-fill-handle]')) return props.onFillToEnd?.()
+    if (edge !== null) return gestures.onColAutoFit(edge)
+    if (target.closest('[data-fill-handle]')) return gestures.onFillToEnd?.()
     if (target.closest('[data-column-head], [data-row-head], [data-select-all]')) return
     const place = placeAt(element, geometry, event.clientX, event.clientY)
-    if (!place.beyond) props.onCellDoubleClick(place.r, place.c)
+    if (!place.beyond) gestures.onCellDoubleClick(place.r, place.c)
   }
 
   const onContextMenu = (event: MouseEvent) => {
@@ -312,10 +299,10 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     const column = numberOf(target, 'data-column-head')
     const row = numberOf(target, 'data-row-head')
     event.preventDefault()
-    if (column !== null) return props.onHeaderContextMenu(column, clientX, clientY)
-    if (row !== null) return props.onRowHeaderContextMenu?.(row, clientX, clientY)
+    if (column !== null) return gestures.onHeaderContextMenu(column, clientX, clientY)
+    if (row !== null) return gestures.onRowHeaderContextMenu(row, clientX, clientY)
     const place = placeAt(element, geometry, clientX, clientY)
-    if (!place.beyond && !target.closest('[data-select-all]')) props.onCellContextMenu?.(place.r, place.c, clientX, clientY)
+    if (!place.beyond && !target.closest('[data-select-all]')) gestures.onCellContextMenu(place.r, place.c, clientX, clientY)
   }
 
   const [lastRow, lastColumn] = [rows.count - 1, columns.count - 1]
@@ -326,24 +313,24 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     whole: useStable(wholeColumns),
     touched: useStable(selection && ([selection.c0, selection.c1] as const)),
     groups: tab.colGroups,
-    over: props.reorderOver?.kind === 'col' ? props.reorderOver.over : null,
-    canGroup: !!props.onToggleColGroup,
+    over: headerOver?.kind === 'col' ? headerOver.over : null,
+    canGroup: true,
     headers: tab.columns,
     readOnly,
-    filterActive: props.filterActive,
+    filterActive: hasFilter,
     filters: tab.filters,
     openFilter,
-    onRename: useCallback((c: number, text: string) => latest.current.props.onHeaderRename(c, text), []),
-    onLeaveName: useCallback(() => latest.current.props.onHeaderNameLeft?.(), []),
+    onRename: gestures.onHeaderRename,
+    onLeaveName: gestures.onHeaderNameLeft,
   }
   const rowHeads = {
     axis: rows,
     whole: useStable(wholeRows),
     touched: useStable(selection && ([selection.r0, selection.r1] as const)),
     groups: tab.rowGroups,
-    over: props.reorderOver?.kind === 'row' ? props.reorderOver.over : null,
-    canGroup: !!props.onToggleRowGroup,
-    canResize: !!props.onRowResizeStart,
+    over: headerOver?.kind === 'row' ? headerOver.over : null,
+    canGroup: true,
+    canResize: !!gestures.onRowResizeStart,
   }
   const activeArea = mergedArea(tab, at)
   const marks = {
@@ -351,9 +338,9 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     columns,
     selection,
     active: activeArea,
-    fillPreview: props.fillPreview,
-    pointCell: props.pointCell,
-    hasHandle: !readOnly && !props.editing && !!props.onFillStart,
+    fillPreview,
+    pointCell: pointed,
+    hasHandle: !readOnly && !edit && !!gestures.onFillStart,
   }
   /** The cells of a part and the marks on them. */
   const pane = (part: PaneArea, top: number, left: number) => (
@@ -370,7 +357,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
     width: columns.start(activeArea.c1 + 1) - columns.start(activeArea.c0),
     height: rows.start(activeArea.r1 + 1) - rows.start(activeArea.r0),
   }
-  const shown = props.editing ? '' : painter.display(at.r, at.c)
+  const shown = edit ? '' : painter.display(at.r, at.c)
   // At the lower edge, where it hides no cell that is pointed at first.
   const { scrollLeft = 0, scrollTop = 0, clientHeight = 0 } = scrollerRef.current ?? {}
   const awayPlace = {
@@ -397,7 +384,7 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
       onClick={onClick}
       onDoubleClick={onDoubleClick}
       onContextMenu={onContextMenu}
-      onKeyDown={props.onKeyDown}
+      onKeyDown={gestures.onKeyDown}
     >
       <div className={styles.content} style={{ width: ROW_HEADER + columns.total, height: COLUMN_HEADER + rows.total }}>
         <div className={styles.top} style={{ height: COLUMN_HEADER + frozenHeight }}>
@@ -453,32 +440,32 @@ export const SheetGrid = memo(function SheetGrid(props: SheetGridProps) {
             {pane(area, frozenHeight, frozenWidth)}
           </div>
         </div>
-        {props.children}
+        {children}
         <CellEditor
-          fieldRef={editInputRef}
-          editing={!!props.editing}
-          value={props.editValue}
+          fieldRef={field}
+          editing={!!edit}
+          value={editText}
           place={isAway ? awayPlace : place}
           above={isAway || inFrozenRow || inFrozenColumn}
           label={`${formatCellRef(at.r, at.c)}${shown && `, ${shown}`}`}
           readOnly={readOnly}
-          commitOnArrow={props.commitOnArrow}
+          commitOnArrow={edit?.typed ?? false}
           align={formatAt(tab, at.r, at.c)?.align ?? 'left'}
-          onEditValue={props.onEditValue}
-          onCaret={props.onCaret}
-          onFormulaArrow={props.onFormulaArrow}
-          onCommitEdit={props.onCommitEdit}
-          onCancelEdit={props.onCancelEdit}
+          onEditValue={gestures.onEditValue}
+          onCaret={gestures.onCaret}
+          onFormulaArrow={gestures.onFormulaArrow}
+          onCommitEdit={gestures.onCommitEdit}
+          onCancelEdit={gestures.onCancelEdit}
         />
       </div>
-      {openFilter !== null && props.filterActive && (
+      {openFilter !== null && hasFilter && (
         <FilterPopover
           key={openFilter}
           column={openFilter}
           painter={painter}
           scroller={scrollerRef}
           hidden={tab.filters?.[openFilter] ?? []}
-          onApply={(hidden) => props.onSetColumnFilter?.(openFilter, hidden)}
+          onApply={(hidden) => gestures.onSetColumnFilter(openFilter, hidden)}
           onClose={() => setOpenFilter(null)}
         />
       )}

@@ -61,7 +61,9 @@ function Connected({ onClose, props }: { onClose: () => void; props: Readonly<Re
   const columns = Array.from({ length: c2 - c1 + 1 }, (_, rel) => {
     const c = c1 + rel
     const label = session.cellText(r1, c) || headerDisplayName(session.sheet.columns[c] ?? '', c) || `Column ${columnLetters(c)}`
-    return { rel, label, hasFigures: readAmount(session.cellText(r1 + 1, c)) !== undefined }
+    const first = session.cellText(r1 + 1, c)
+    // "007" is a code: nobody adds up those.
+    return { rel, label, hasFigures: readAmount(first) !== undefined && !/^0\d/.test(first) }
   })
   return (
     <PivotDialog

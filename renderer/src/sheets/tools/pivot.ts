@@ -135,7 +135,13 @@ export function togglePivotExclusion(spec: PivotSpec, field: number, value: stri
   return { ...spec, filters: [...filters.filter((filter) => filter.field !== field), { field, exclude }] }
 }
 
-export const aggregateText = (value: number | null): string => (value === null ? '' : writeNumber(value))
+/** Amounts stand below each other with the same decimals; what has more than two is no amount. */
+export function aggregateWriter({ rows, grandTotal }: PivotResult): (value: number | null) => string {
+  const decimalsOf = (value: number | null) => (value === null ? 0 : (writeNumber(value).split('.')[1]?.length ?? 0))
+  const most = Math.max(decimalsOf(grandTotal), ...rows.map(({ cells, total }) => Math.max(decimalsOf(total), ...cells.map(decimalsOf))))
+  const areAmounts = most > 0 && most <= 2
+  return (value) => (value === null ? '' : areAmounts ? value.toFixed(2) : writeNumber(value))
+}
 export const keyText = (key: string): string => key || '(blank)'
 export const totalWord = (agg: PivotAggregate): string => (agg === 'count' ? 'Count' : 'Total')
 
@@ -147,6 +153,7 @@ const WIDEST_PRINT = 640
 export function pivotPrintHtml(read: (r: number, c: number) => string, spec: PivotSpec): { html: string; w: number; h: number } | null {
   const result = computePivot(read, spec)
   if (!result) return null
+  const aggregateText = aggregateWriter(result)
   const hasColumns = spec.colField !== undefined
   const count = hasColumns ? 2 + result.colKeys.length : 2
   const natural = 120 + 90 * count

@@ -1,5 +1,5 @@
 // The pivots of a tab, each on a card that follows its cells.
-import { useRef } from 'react'
+import { useMemo, useRef } from 'react'
 import { parseRange } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { Check } from '../../lib/kit/Check.tsx'
@@ -9,7 +9,7 @@ import type { SheetCards } from '../editor/parts.ts'
 import { useSheet, useSheetSession } from '../editor/session.ts'
 import styles from './cards.module.css'
 import {
-  aggregateText,
+  aggregateWriter,
   computePivot,
   keyText,
   type PivotResult,
@@ -77,6 +77,7 @@ interface PivotTableViewProps {
 export function PivotTableView({ spec, sheet, readOnly, onRemove, onUpdateSpec }: PivotTableViewProps) {
   const result = usePivot(sheet, spec)
   const hasColumns = spec.colField !== undefined
+  const aggregateText = useMemo(() => (result ? aggregateWriter(result) : () => ''), [result])
   const title = spec.title || (result ? `${spec.agg} of ${result.valueFieldLabel}` : 'Pivot')
   const slicer = (field: number, label: string, values: readonly string[]) => (
     <PivotSlicer

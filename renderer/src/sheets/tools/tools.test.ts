@@ -206,6 +206,8 @@ test('a pivot adds up by row and column, and its slicers go on offering what the
   expect([without?.rows.map(({ key }) => key), without?.rowFieldValues]).toEqual([['South'], ['North', 'South']])
   expect(computePivot(read, { ...pivot, range: '#REF!' })).toBeNull()
   expect(pivotPrintHtml((r, c) => (r === 1 && c === 0 ? '<b>' : read(r, c)), pivot)?.html).toContain('&#60;b&#62;')
+  const amounts = pivotPrintHtml((r, c) => (r === 1 && c === 2 ? '3.5' : read(r, c)), pivot)?.html
+  expect([amounts?.includes('<td>3.50</td>'), amounts?.includes('<td>5.00</td>')]).toEqual([true, true])
 })
 
 test('query steps shape a copy, each named by the columns it receives', () => {

@@ -23,13 +23,17 @@ function RelatedDesks({ deskId, onClose }: { deskId: string; onClose: () => void
   const [related, setRelated] = useState<string[]>([])
   const [filter, setFilter] = useState('')
   const [busy, setBusy] = useState(false)
+  const [fault, setFault] = useState('')
   const desk = nodes.find((node) => node.id === deskId)
 
   useEffect(() => {
     let wanted = true
     api.nodes.listRelated(deskId).then(
       (ids) => wanted && setRelated(idsOf(ids)),
-      (error) => console.warn('[related desks] could not be read', error),
+      (error) => {
+        console.warn('[related desks] could not be read', error)
+        if (wanted) setFault('Which desks are related could not be read. Please open this again.')
+      },
     )
     return () => {
       wanted = false
@@ -47,10 +51,12 @@ function RelatedDesks({ deskId, onClose }: { deskId: string; onClose: () => void
   const toggle = async (id: string) => {
     if (busy) return
     setBusy(true)
+    setFault('')
     try {
       setRelated(idsOf(await (related.includes(id) ? api.nodes.unrelate(deskId, id) : api.nodes.relate(deskId, id))))
     } catch (error) {
       console.error('[related desks] could not be changed', error)
+      setFault('That could not be saved. Please try again.')
     }
     setBusy(false)
   }
@@ -79,6 +85,11 @@ function RelatedDesks({ deskId, onClose }: { deskId: string; onClose: () => void
           aria-label="Filter desks"
           data-testid="related-desks-filter"
         />
+        {fault && (
+          <p role="alert" className={styles.fault}>
+            {fault}
+          </p>
+        )}
         {desks.length === 0 && <p className={styles.about}>No other desks yet.</p>}
         <ul className={styles.desks}>
           {desks.map((node) => (

@@ -9,7 +9,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { type PeekTarget, useSourcePeekStore } from '../../lib/services/sourcePeek.ts'
 import { InlineWidgetBody } from '../../lib/widgetFrame/InlineWidgetBody.tsx'
-import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { findWidgetKind, givenTitle } from '../../lib/widgetKinds.ts'
 import styles from './SourcePeek.module.css'
 
 export default function SourcePeek() {
@@ -84,7 +84,7 @@ function WidgetPeek({ widgetId, label }: { widgetId: string; label: string | nul
     )
   const kind = findWidgetKind(widget.kind)?.label ?? 'Work widget'
   return (
-    <Frame title={widget.title || label || 'Work widget'} subtitle={`On a desk · ${kind}`} target={target}>
+    <Frame title={givenTitle(widget.title) || label || 'Work widget'} subtitle={`On a desk · ${kind}`} target={target}>
       <InlineWidgetBody widget={widget} />
     </Frame>
   )

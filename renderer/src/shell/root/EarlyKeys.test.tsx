@@ -35,3 +35,20 @@ test('words typed in a field stay there when the overlay does not take the focus
   unmount()
   await expect.poll(() => insert.mock.calls).toEqual([['a']])
 })
+
+test('Escape calls off an overlay that is still loading', async () => {
+  const { unmount } = render(<EarlyKeys />)
+  fireEvent.keyDown(document.body, { key: 'f' })
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  // Already meant for the screen below.
+  expect(fireEvent.keyDown(document.body, { key: 'n' })).toBe(true)
+  unmount()
+  const onKey = vi.fn()
+  const dialog = render(
+    <div role="dialog" onKeyDown={({ key }) => onKey(key)}>
+      <input />
+    </div>,
+  )
+  dialog.getByRole('textbox').focus()
+  await expect.poll(() => onKey.mock.calls).toEqual([['Escape']])
+})

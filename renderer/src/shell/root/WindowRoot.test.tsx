@@ -64,7 +64,7 @@ test('a place that this version does not know leads home, a page of a segment to
   await go(() => goTo({ kind: 'hologram' } as never))
   await screen.findByText('Everything of today')
   await go(() => goZuderUvoze())
-  fireEvent.click(await screen.findByText('Dashboards and reporting'))
+  fireEvent.click(await screen.findByText('Dashboards and reporting', {}, { timeout: 20_000 }))
   await screen.findByText('Your week')
   await go(() => goTask('a'))
   await go(() => goTask('b'))

@@ -21,6 +21,8 @@ interface PresentModeProps {
 
 const PANEL = 380
 const WIDEST = 1180
+/** Their height, with what stands around them. */
+const CONTROLS = 64
 const NEXT_WIDTH = 300
 const two = (value: number) => String(value).padStart(2, '0')
 
@@ -41,16 +43,16 @@ function Clock() {
   )
 }
 
-function useStageWidth() {
-  const measure = () =>
-    Math.max(320, Math.min(toStyleLength(innerWidth) - PANEL, WIDEST, ((toStyleLength(innerHeight) - 120) * SLIDE_W) / SLIDE_H))
-  const [width, setWidth] = useState(measure)
+/** `isAlone`: nothing stands beside the slide. */
+function useStageWidth(isAlone: boolean) {
+  const [, setResized] = useState(0)
   useEffect(() => {
-    const onResize = () => setWidth(measure())
+    const onResize = () => setResized((count) => count + 1)
     addEventListener('resize', onResize)
     return () => removeEventListener('resize', onResize)
-  })
-  return width
+  }, [])
+  const widest = isAlone ? toStyleLength(innerWidth) : Math.min(toStyleLength(innerWidth) - PANEL, WIDEST)
+  return Math.max(320, Math.min(widest, ((toStyleLength(innerHeight) - (isAlone ? CONTROLS : 120)) * SLIDE_W) / SLIDE_H))
 }
 
 const comeIn = ({ id, anim }: SlideElement, index: number, view: ReactNode) =>
@@ -100,7 +102,9 @@ export function PresentMode({ slides, theme, startIndex, onClose }: PresentModeP
   const [isBlack, setBlack] = useState(false)
   const [isMorphing, setMorphing] = useState(false)
   const root = useRef<HTMLDivElement>(null)
-  const width = useStageWidth()
+  // On a screen that others see.
+  const [isAlone, setAlone] = useState(false)
+  const width = useStageWidth(isAlone)
   // Nothing of the application comes before an audience.
   useEffect(holdNotices, [])
   const slide = slides[index]
@@ -180,9 +184,14 @@ export function PresentMode({ slides, theme, startIndex, onClose }: PresentModeP
             {slides.length ? index + 1 : 0} / {slides.length}
           </span>
           <IconButton icon="chevron_right" label="Next slide" disabled={index >= slides.length - 1} onClick={() => go(1)} />
+          <IconButton
+            icon={isAlone ? 'visibility' : 'visibility_off'}
+            label={isAlone ? 'Show the notes' : 'Hide the notes from the audience'}
+            onClick={() => setAlone(!isAlone)}
+          />
         </div>
       </div>
-      <aside className={styles.panel}>
+      <aside className={styles.panel} hidden={isAlone}>
         <p>
           <b>Presenter</b> <Clock />
         </p>

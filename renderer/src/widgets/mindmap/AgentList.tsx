@@ -10,6 +10,7 @@ import {
 import { jumpToProposalTarget } from '../../assistant/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import styles from './mindmap.module.css'
 import type { Busy, IdeaAgents } from './useIdeaAgents.ts'
 
@@ -87,11 +88,13 @@ function Agent({ agent, ideaId, agents, busy }: AgentProps) {
 
 function Conversation({ agent, ideaId, agents, busy, conversation }: AgentProps & { conversation: AgentConversation }) {
   const [text, setText] = useState('')
+  const paste = useComposerPaste()
   const { slug } = agent
   const key = conversationKey(ideaId, slug)
   const send = () => {
     if (busy || !text.trim()) return
-    void agents.reply(ideaId, agent, text)
+    void agents.reply(ideaId, agent, paste.restore(text))
+    paste.reset()
     setText('')
   }
   return (
@@ -130,6 +133,7 @@ function Conversation({ agent, ideaId, agents, busy, conversation }: AgentProps 
             placeholder="Reply to the agent…"
             disabled={busy === 'invoke'}
             value={text}
+            onPaste={paste.onPaste}
             onChange={(event) => setText(event.target.value)}
             onKeyDown={(event) => {
               if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return

@@ -3,6 +3,7 @@ import { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
+import { useAccountStore } from '../../lib/stores/account.ts'
 import { commentDecorations, commentRanges } from '../extensions/commentDecorations.ts'
 import { CommentsPane } from '../panes/CommentsPane.tsx'
 import { useDocComments } from './useDocComments.ts'
@@ -49,4 +50,20 @@ test('a reply that could not be stored stays where it was written', async () => 
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Reply' })))
   expect(onReply).toHaveBeenCalledWith('c', 'The blue one')
   expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Reply' }).value).toBe('The blue one')
+})
+
+test('people stand out by their handle, and are offered behind "@"', () => {
+  useAccountStore.setState({ account: { handle: 'ada' } as never })
+  const thread = { ...comment, body: 'Ask @Ada, not @bob.', you: true, replies: [] }
+  const rest = { canComment: true, onSignIn: vi.fn(), onAdd: vi.fn(), onJump: vi.fn(), onReply: vi.fn(async () => true) }
+  render(<CommentsPane commenting={{ threads: [thread], ...rest }} />)
+  expect([...document.querySelectorAll('p > span')].map((one) => one.textContent)).toEqual(['@Ada'])
+  fireEvent.click(screen.getByRole('button', { name: 'Reply' }))
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Reply' })
+  fireEvent.change(field, { target: { value: 'Hi @a' } })
+  expect(screen.getByRole('option').textContent).toBe('@ada')
+  fireEvent.keyDown(field, { key: 'Enter' })
+  expect(field.value).toBe('Hi @ada ')
+  expect(rest.onReply).not.toHaveBeenCalled()
+  useAccountStore.setState({ account: null })
 })

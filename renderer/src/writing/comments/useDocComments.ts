@@ -56,9 +56,12 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
   useEffect(() => {
     if (!editor) return
     let timer: ReturnType<typeof setTimeout> | undefined
+    let kept: unknown = null
     const keepAll = () => {
       const ranges = editor.isDestroyed ? null : commentRanges(editor.state)
-      if (!ranges?.size) return
+      // Of a long text the whole is read, which a moved cursor is no reason for.
+      if (!ranges?.size || kept === editor.state.doc) return
+      kept = editor.state.doc
       const index = commentTextIndex(editor.state.doc)
       for (const [id, { from, to }] of ranges) {
         const anchor = JSON.stringify(makeCommentAnchor(index, from, to))

@@ -38,7 +38,7 @@ export interface PagesPart {
 /** Blocks never measured before: what can be done between two pictures. */
 const MOST_NEW_BLOCKS = 100
 /** How much of a long text is looked at in one go: while somebody types, little more than is in sight. */
-const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 400, pages: 25 } } as const
+const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 800, pages: 60 } } as const
 /** Rounding of the browser's own lengths. */
 const SLACK = 0.5
 
@@ -181,21 +181,24 @@ export function layoutPages(
   const elements = fresh.map(({ element }) => element)
   const part = sizes.open(elements, () => {
     for (const { element, node, room } of fresh) sizes.measure(element, node, room)
-    return new PagesLayout(sizes, settings, known.at(-1)?.top ?? 0).layOut(blocks, most.pages)
+    const laid = new PagesLayout(sizes, settings, known.at(-1)?.top ?? 0).layOut(blocks, most.pages)
+    const last = blocks[laid.count - 1]
+    // While the lengths are known: each look after a change is one more layout.
+    const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0
+    return { ...laid, last, rest: Math.max(0, view.dom.offsetHeight - beyond) }
   })
-  const last = blocks[part.count - 1]
+  const { last } = part
   const isCut = part.count < blocks.length
   const rooms = part.rooms
   sizes.hold(blocks.slice(0, part.count).map(({ element, child }) => ({ element, room: rooms.get(child) ?? 0 })))
   const from = blocks[0]?.position ?? view.state.doc.content.size
-  const beyond = last ? last.element.offsetTop + last.element.offsetHeight : 0
   return {
     breaks: [...known, ...part.breaks],
     decorations: part.decorations,
     from,
     to: last ? last.position + last.node.nodeSize : view.state.doc.content.size,
     next: isCut && last ? last.child + 1 : next,
-    rest: Math.max(0, view.dom.offsetHeight - beyond),
+    rest: part.rest,
   }
 }
 

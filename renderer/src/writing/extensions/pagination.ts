@@ -11,6 +11,9 @@ const triggers = new WeakMap<Editor, () => void>()
 const key = new PluginKey<DecorationSet>('pagePagination')
 /** Pages behind those in sight wait until the typing rests. */
 const REST_MS = 300
+/** Somebody else may type without a rest, far above. */
+const LONGEST_WAIT_MS = 2000
+const MOST_TRIES = 3
 
 export function getPaginationSettings(editor: Editor): PaginationSettings {
   let settings = settingsOf.get(editor)
@@ -46,6 +49,9 @@ class Pages {
   /** The size that the text has with its pages, so that only other changes of it are looked into. */
   #expected = ''
   #fonts = 0
+  /** Since when pages wait to be laid out. */
+  #waitingSince = Number.POSITIVE_INFINITY
+  #failed = 0
 
   constructor(view: EditorView, settings: PaginationSettings) {
     this.#view = view
@@ -102,9 +108,11 @@ class Pages {
       if (this.#view.isDestroyed || !this.#view.dom.isConnected) return
       try {
         this.#layOut()
+        this.#failed = 0
       } catch {
-        // The text was changing under the measurement; the next change measures again.
+        // The text was changing under the measurement.
         this.#laid = null
+        if (++this.#failed < MOST_TRIES) this.#goOn()
       }
     })
   }
@@ -134,19 +142,26 @@ class Pages {
     const part = layoutPages(this.#view, this.#sizes, this.#settings, {
       first,
       known,
-      pace: performance.now() - this.#typedAt < REST_MS ? 'typing' : 'resting',
+      pace: this.#restLeft() > 0 ? 'typing' : 'resting',
     })
     this.#laid = { doc: state.doc, breaks: part.breaks, next: part.next }
     const later = this.#place(part)
     onPages?.(part.breaks.length + 1 + (part.next === null ? 0 : later || Math.ceil(part.rest / pageContentPx)))
-    if (part.next === null) this.#sizes.becomeLong(() => [...blocksIn(this.#view)])
-    else this.#goOn()
+    if (part.next !== null) this.#goOn()
+    else {
+      this.#waitingSince = Number.POSITIVE_INFINITY
+      this.#sizes.becomeLong(() => [...blocksIn(this.#view)])
+    }
     this.#expected = this.#size()
   }
 
+  #restLeft(): number {
+    return Math.max(0, Math.min(this.#typedAt + REST_MS, this.#waitingSince + LONGEST_WAIT_MS) - performance.now())
+  }
+
   #goOn(): void {
-    const rest = this.#typedAt + REST_MS - performance.now()
-    this.#later = setTimeout(() => this.#soon(), Math.max(0, rest))
+    this.#waitingSince = Math.min(this.#waitingSince, performance.now())
+    this.#later = setTimeout(() => this.#soon(), this.#restLeft())
   }
 
   /** Puts the room for page ends into that part of the text. Returns how many pages end behind it. */

@@ -4,6 +4,7 @@ import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { CommentWords, useHandleList } from '../comments/handles.tsx'
 import styles from './panes.module.css'
 
 export interface DocReply {
@@ -52,7 +53,7 @@ function Said({ author, createdAt, body, you }: DocReply) {
         {you && name !== 'You' ? `${name}` : name}
         <time dateTime={new Date(createdAt).toISOString()}>{time(createdAt)}</time>
       </header>
-      <p>{body}</p>
+      <CommentWords text={body} />
     </>
   )
 }
@@ -61,6 +62,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
   const [replyTo, setReplyTo] = useState<string | null>(null)
   const [text, setText] = useState('')
   const [isSending, setSending] = useState(false)
+  const people = useHandleList(text, setText)
   if (!commenting) {
     return (
       <EmptyState icon="comment" title="No comments here">
@@ -81,6 +83,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
   }
   const onKeyDown = (id: string) => (event: KeyboardEvent) => {
     event.stopPropagation()
+    if (people.onKeyDown(event)) return
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void send(id)
     if (event.key === 'Escape') setReplyTo(null)
   }
@@ -115,6 +118,7 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
           ))}
           {replyTo === thread.id ? (
             <div className={styles.write}>
+              {people.list}
               <textarea
                 // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
                 autoFocus

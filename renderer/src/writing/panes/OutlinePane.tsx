@@ -33,7 +33,7 @@ export function OutlinePane() {
   if (!headings.length) {
     return (
       <EmptyState icon="format_list_bulleted" title="No headings yet">
-        Headings in the text stand here, and a press leads to them.
+        Add a Heading 1, 2 or 3 and it shows up here for one-click navigation.
       </EmptyState>
     )
   }

@@ -10,7 +10,7 @@ import { tierOf, weighWidgets } from '../../../lib/services/deskLoad.ts'
 import { useFocusSessionStore } from '../../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { PRESENCE, type PresenceStatus, usePresenceStore } from '../../../lib/stores/presence.ts'
-import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { useOfWidgets } from '../../../lib/stores/widgets.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { openAddMenu } from '../openMenu.ts'
 import styles from './DeskPill.module.css'
@@ -24,7 +24,7 @@ const STAYS_MS = 300
 
 /** In the colour of how much lies on the desk. */
 function useLoad() {
-  const load = useWidgetStore((state) => weighWidgets(state.widgets.flatMap(({ kind, archived }) => (archived ? [] : [kind]))))
+  const load = useOfWidgets((widgets) => weighWidgets(widgets.flatMap(({ kind, archived }) => (archived ? [] : [kind]))))
   return tierOf(load)
 }
 

@@ -75,9 +75,11 @@ export function MinimapCorner() {
     setMovedBefore(false)
   }
   const isShown = opened || (listed ? movedBefore : moved)
-  // Its small pictures take their time to draw: once there, the map only hides.
-  const [hasMap, setHasMap] = useState(false)
-  if (isShown && !hasMap) setHasMap(true)
+  // Its small pictures take their time to draw: once there, the map only hides. The next desk need not draw them unasked.
+  const deskId = useWidgetStore((state) => state.deskId)
+  const [mappedDesk, setMappedDesk] = useState<string | null>(null)
+  if (isShown && mappedDesk !== deskId) setMappedDesk(deskId)
+  const hasMap = mappedDesk !== null && mappedDesk === deskId
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only shows more while the pointer or the focus is here
     <span ref={corner} className={styles.corner} onPointerEnter={enter} onPointerLeave={leave} onFocus={enter} onBlur={leave}>

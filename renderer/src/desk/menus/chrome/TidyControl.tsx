@@ -1,7 +1,7 @@
 // Lays the desk out: by a click in the usual way, or in one of five ways that come out while the pointer rests on it.
 import { useEffect, useRef, useState } from 'react'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
-import { useWidgetStore } from '../../../lib/stores/widgets.ts'
+import { useOfWidgets } from '../../../lib/stores/widgets.ts'
 import { cleanUpDesk } from '../../canvas/arrange/arrange.ts'
 import type { TidyMode } from '../../canvas/arrange/layouts.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
@@ -19,7 +19,7 @@ const CLOSE_AFTER = 220
 export function TidyControl() {
   const [open, setOpen] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const hasWidgets = useWidgetStore((state) => state.widgets.some((widget) => !widget.archived && !widget.pinned))
+  const hasWidgets = useOfWidgets((widgets) => widgets.some((widget) => !widget.archived && !widget.pinned))
   useEffect(() => () => clearTimeout(timer.current), [])
   const enter = () => {
     clearTimeout(timer.current)

@@ -6,6 +6,7 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { useNoticeStore } from '../../../lib/notice/notices.ts'
+import { assistant } from '../../../lib/services/assistant.ts'
 import { readStored, writeStored } from '../../../lib/storeKit/stored.ts'
 import { useFocusSessionStore } from '../../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
@@ -103,6 +104,8 @@ export function DeskSuggestionPill() {
         data-tip={`Ask the assistant: “${ask}”`}
         data-testid="desk-suggestion-act"
         onClick={() => {
+          // What comes of it is proposed first, so it can be asked at once. Where it can't, the words wait in the field.
+          if (assistant()?.begin?.(ask, deskId)) return
           dispatchEvent(new CustomEvent('zv:composer-stage', { detail: ask }))
           dispatchEvent(new CustomEvent('zv:open-assistant'))
         }}

@@ -219,6 +219,7 @@ function Column({ column, config, isTarget, onCardPress, moveTo }: ColumnProps) 
   }
   const carry = (press: PointerEvent) => {
     if (!isFree || renaming || press.button !== 0 || (press.target as Element).closest('button, input')) return
+    if (guardArrangeDrag(press.nativeEvent, 'hide')) return
     const header = press.currentTarget
     const order = (event: globalThis.PointerEvent) => columnsWith(config, id, event.clientX, header)
     followPointer(press.nativeEvent, header, {

@@ -1,0 +1,23 @@
+// The core goes on after an error, also when nobody reads what it prints.
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { expect, test } from 'vitest'
+
+test('an error is told once when the terminal is closed', async () => {
+  const code = `
+    import { installMainCrashHandlers } from '${new URL('crashLog.ts', import.meta.url).href}'
+    installMainCrashHandlers()
+    let errors = 0
+    process.on('uncaughtException', () => errors++)
+    process.on('message', () => {
+      console.error('Nobody reads this.')
+      setTimeout(() => { throw new Error('The kettle is empty') }, 50)
+      setTimeout(() => { process.send(errors); process.disconnect() }, 500)
+    })
+    process.send('ready')`
+  const child = spawn(process.execPath, ['--input-type=module', '-e', code], { stdio: ['ignore', 'ignore', 'pipe', 'ipc'] })
+  await once(child, 'message')
+  child.stderr?.destroy()
+  child.send('throw')
+  expect(await once(child, 'message')).toEqual([1, undefined])
+})

@@ -1,0 +1,38 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Widget } from '../../../../shared/records/widget.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { bodyOfKind } from '../../lib/widgetBodies.ts'
+import { forgetLive, isLive } from '../frame/liveFrames.ts'
+import { Waking } from './waking.ts'
+
+afterEach(() => {
+  forgetLive(new Set())
+  vi.unstubAllGlobals()
+})
+
+test('what shows little at rest wakes first; a text that is whole waits until nothing else is to do, and one out of sight longer', async () => {
+  const widgets = [
+    ['text', 'note', 'Doors at 11'],
+    ['empty', 'note', ''],
+    ['farText', 'note', 'Later'],
+    ['farEmpty', 'note', ''],
+  ].map(([id, kind, content]) => ({ id, kind, content, createdAt: 0 }) as Widget)
+  useWidgetStore.setState({ widgets })
+  await bodyOfKind('note')?.load()
+  const idle: (() => void)[] = []
+  vi.stubGlobal('requestIdleCallback', (run: () => void) => idle.push(run))
+  const mounted = widgets.map(({ id }) => id)
+  const waking = new Waking({ mounted: () => mounted, isQuiet: () => true, isSeen: () => (id) => !id.startsWith('far') })
+  const awake = () => mounted.filter(isLive)
+
+  waking.start()
+  await vi.waitFor(() => expect(idle).toHaveLength(1))
+  expect(awake()).toEqual(['empty'])
+  const order: string[][] = []
+  for (let run = idle.shift(); run; run = idle.shift()) {
+    run()
+    order.push(awake())
+  }
+  expect(order.at(0)).toEqual(['text', 'empty'])
+  expect(order.at(-1)).toEqual(['text', 'empty', 'farEmpty'])
+})
