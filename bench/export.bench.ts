@@ -38,7 +38,7 @@ export async function run(): Promise<Row[]> {
   )
   const body = normalizeSheetBody({ version: 2, sheets: [{ name: 'Big', columns, rows: cells }], activeSheet: 0 })
   const workbook = await time('Writing a workbook of 400,000 cells', 5000, () => writeWorkbook(body))
-  await time('Reading it back', 2500, () => readWorkbook(workbook, 'big.xlsx'))
+  await time('Reading it back', 1500, () => readWorkbook(workbook, 'big.xlsx'))
 
   const slides = Array.from({ length: 100 }, (_, k) => ({ id: `s${k}`, title: `Slide ${k}`, bullets: [words, words, words] }))
   const deck = await time('Writing a deck of 100 slides', 1000, () =>

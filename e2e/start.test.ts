@@ -79,7 +79,7 @@ test('a right-click on a web page offers to add it to a desk, and does', async (
   await expect.poll(ask).toBe(true)
   await offer.click()
   await page.getByRole('menuitem', { name: 'New desk…' }).click()
-  await page.getByText('Added to “Garden ideas”').waitFor()
+  await page.getByText('Added page to “Garden ideas”').waitFor()
   await page.evaluate('pane.element.remove()')
   site.close()
 })

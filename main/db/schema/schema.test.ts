@@ -148,7 +148,7 @@ test('an edit is marked with its time, a received one is not, and a deleted row 
   expect(Number(db.prepare("SELECT times ->> '$.content' FROM sync_edits WHERE id = 'w'").pluck().get())).toBeGreaterThan(first)
 
   db.exec("DELETE FROM nodes WHERE id = 'desk'")
-  expect(db.prepare('SELECT * FROM sync_gone ORDER BY type').all()).toEqual([
+  expect(db.prepare('SELECT type, id, scope, base_rev, sent FROM sync_gone ORDER BY type').all()).toEqual([
     { type: 'node', id: 'desk', scope: 'org:team', base_rev: 0, sent: 0 },
     // Every device deletes it with the desk.
     { type: 'widget', id: 'w', scope: 'org:team', base_rev: 7, sent: 1 },

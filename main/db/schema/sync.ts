@@ -1,7 +1,7 @@
 // What syncing needs in the database itself: when each field was last edited, what was deleted for good,
 // the log of edits and the published desks. The triggers see every write, whichever store makes it.
 import type { SyncItemType } from '../../../shared/sync/items.ts'
-import { type Db, ensureTable, ensureTrigger, hasTable, tableColumns } from './tools.ts'
+import { type Db, ensureColumns, ensureTable, ensureTrigger, hasTable, tableColumns } from './tools.ts'
 
 /** The synced kinds of items and their tables. */
 export const SYNC_TABLES: Readonly<Record<SyncItemType, string>> = {
@@ -32,10 +32,10 @@ export function ensureSyncSchema(db: Db): void {
   db.exec(`
     CREATE TABLE IF NOT EXISTS sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NULL, PRIMARY KEY (type, id)) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
-      PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
+      noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS idx_sync_gone_unsent ON sync_gone(scope) WHERE sent = 0;
     CREATE TABLE IF NOT EXISTS sync_waiting (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, rev INTEGER NOT NULL, reason TEXT NOT NULL,
-      item TEXT NOT NULL, source TEXT NOT NULL, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
+      item TEXT NOT NULL, source TEXT NOT NULL, noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS idx_sync_waiting_reason ON sync_waiting(reason);
     CREATE TABLE IF NOT EXISTS sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_applying (one INTEGER PRIMARY KEY);
@@ -46,6 +46,8 @@ export function ensureSyncSchema(db: Db): void {
     CREATE INDEX IF NOT EXISTS idx_change_log_synced ON change_log(synced, created_at);
     CREATE INDEX IF NOT EXISTS idx_change_log_object ON change_log(object_id, created_at);
   `)
+  // Given by the sweep that forgets old notes: a note without a time is new.
+  for (const table of ['sync_gone', 'sync_waiting']) ensureColumns(db, table, { noted_at: 'INTEGER' })
   ensureTable(db, 'zv_live_desks', {
     columns: `desk_id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, revision INTEGER NOT NULL DEFAULT 0, last_published_at INTEGER, last_error TEXT,
       paused INTEGER NOT NULL DEFAULT 0, created_at INTEGER NOT NULL`,

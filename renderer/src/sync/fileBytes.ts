@@ -29,8 +29,10 @@ export async function carryFileBytes(takesPart: (orgId: string) => boolean, pass
     if (pass.isCut) return
     const { path, headers } = roadOf(file, pass)
     const status = await api.accountService.sendFile(file.id, path, headers)
-    if (status >= 200 && status < 300) await api.workspaceSync.noteFileSent(file.id)
-    else pass.noteFailure({ ok: false, status, json: null })
+    if (status >= 200 && status < 300) {
+      await api.workspaceSync.noteFileSent(file.id)
+      pass.hasCarried = true
+    } else pass.noteFailure({ ok: false, status, json: null })
   }
   const now = Date.now()
   const toFetch = wanted.filter(({ id, orgId }) => takesPart(orgId) && (missing.get(id)?.next ?? 0) <= now)
@@ -41,6 +43,7 @@ export async function carryFileBytes(takesPart: (orgId: string) => boolean, pass
     if (status === 200) {
       missing.delete(file.id)
       pass.changedTypes.add('file')
+      pass.hasCarried = true
       continue
     }
     if (!status) return pass.noteFailure({ ok: false, status, json: null })

@@ -57,7 +57,7 @@ export async function syncWorkspaceOnce(): Promise<number> {
   } finally {
     isRunning = false
     inARow = pass.isUnfinished && pass.failure === 'none' ? inARow + 1 : 0
-    const goesOn = inARow > 0 && inARow <= MOST_PASSES_IN_A_ROW
+    const goesOn = inARow > 0 && (pass.hasCarried || inARow <= MOST_PASSES_IN_A_ROW)
     if (isAskedAgain || goesOn) void syncWorkspaceOnce()
   }
   return pass.applied
@@ -75,6 +75,7 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
   if (isNewHere) await alone(pass, own)
   if (isOurs) await alone(pass, () => syncSharedDesks(pass))
   if (takesPersonal && !isNewHere) await alone(pass, own)
+  await sendMerged(pass)
   const takesPart = (orgId: string) => (isPersonalOrg(orgId) ? takesPersonal : organisations.includes(orgId))
   await alone(pass, () => carryFileBytes(takesPart, pass))
   if (pass.changedTypes.size) {
@@ -105,19 +106,24 @@ async function alone(pass: SyncPass, work: () => Promise<void>): Promise<void> {
   }
 }
 
+/** Where both had written, the merged row goes out again at once, or the others would miss a part of it. */
+async function sendMerged(pass: SyncPass): Promise<void> {
+  if (pass.applied) for (const scope of pass.scopes) await alone(pass, () => pushScope(scope, pass))
+}
+
 async function syncScope(scope: SyncScope, pass: SyncPass): Promise<void> {
+  pass.scopes.push(scope)
   await pushScope(scope, pass)
   const pulled = await pullScope(scope, await scope.readCursor(), pass)
   if (!pulled) return
   await applyPulled(pulled.items, scope, pass)
   await scope.writeCursor(pulled.now)
-  // Where both had written, the merged row goes out again at once, or the others would miss a part of it.
-  if (pulled.items.length) pass.isUnfinished = true
 }
 
 async function syncSharedDesks(pass: SyncPass): Promise<void> {
   let handles: Record<string, string> = {}
   const scope = sharedScope(() => handles)
+  pass.scopes.push(scope)
   await pushScope(scope, pass)
   const pulled = await pullScope(scope, await scope.readCursor(), pass)
   if (!pulled) return
@@ -127,7 +133,6 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   for (const root of owned) if (await api.workspaceSync.adoptSharedDesk(root)) pass.isUnfinished = true
   await applyPulled(pulled.items, scope, pass)
   await scope.writeCursor(pulled.now)
-  if (pulled.items.length) pass.isUnfinished = true
   if (!Array.isArray(roots)) return
   for (const root of await api.workspaceSync.localSharedRoots()) {
     if (roots.includes(root)) continue

@@ -1,6 +1,7 @@
 // What one pass has met so far. A refusal outranks a missing connection: waiting does not help against it.
 import type { SyncItemType } from '../../../shared/sync/items.ts'
 import { type CloudAnswer, errorTextOf } from '../lib/cloud/accountService.ts'
+import type { SyncScope } from './scopes.ts'
 
 export class SyncPass {
   readonly token: string
@@ -13,7 +14,11 @@ export class SyncPass {
   hasSent = false
   /** Another pass would bring more at once. */
   isUnfinished = false
+  /** Bytes of files went out or came: there are fewer left with each pass. */
+  hasCarried = false
   readonly changedTypes = new Set<SyncItemType>()
+  /** What was synced, in this order. */
+  readonly scopes: SyncScope[] = []
 
   constructor(token: string) {
     this.token = token

@@ -17,7 +17,7 @@ export async function refreshStores(changed: ReadonlySet<SyncItemType>): Promise
       () => useNodeStore.getState().refresh(),
       () => useWorkItemStore.getState().refresh(),
     )
-  if (has('widget', 'document', 'node') && deskId) reads.push(() => loadForTask(deskId, { refresh: true }))
+  if (has('widget', 'document', 'node') && deskId) reads.push(() => loadForTask(deskId, { refresh: true, fromOthers: true }))
   if (has('timeblock', 'node')) reads.push(() => useTimeBlockStore.getState().reload())
   if (has('document')) reads.push(() => useDocumentsStore.getState().refresh())
   if (has('file', 'document') && useFilesViewStore.getState().started) reads.push(() => useFilesViewStore.getState().refresh())

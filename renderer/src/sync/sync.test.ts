@@ -139,3 +139,25 @@ test('with another account nothing of the workspace leaves before the user agree
   usePromptStore.getState().settle('yes')
   await vi.waitFor(() => expect(core.argsOf('workspaceSync:giveWorkspaceTo')).toEqual([['a', 'ada@example.org']]))
 })
+
+test('what a pull brought is one pass, and what it changed goes out with it', async () => {
+  const item = { id: 'n', itemType: 'node', rev: 5, deleted: false, body: { title: 'n' } }
+  const merged = row('n', 5)
+  core.answer({
+    workspaceSync: {
+      pending: () => ({ upserts: core.argsOf('workspace:applyRemote').length && !asked.some(isWrite) ? [merged] : [], deletes: [] }),
+    },
+  })
+  reply = (request) => {
+    if (request.startsWith('GET /workspace/items')) return Response.json({ ...page, items: [item] })
+    return isWrite(request) ? Response.json({ ok: true, item: { rev: 8 } }) : undefined
+  }
+  await syncWorkspaceOnce()
+  await vi.waitFor(() => expect(status().state).toBe('ok'))
+  expect([asked.filter(isWrite), core.argsOf('workspaceSync:beginPass').length, isSyncing()]).toEqual([
+    ['PUT /workspace/items/n'],
+    1,
+    false,
+  ])
+})
+const isWrite = (request: string) => request.startsWith('PUT')

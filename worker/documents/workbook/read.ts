@@ -44,7 +44,10 @@ export const readsOtherBook = (formula: string): boolean =>
 /** Each formula is asked for twice, and copies of a sheet have the same ones. */
 const translated = new Map<string, string>()
 const MOST_TRANSLATED = 100_000
+/** Cells and numbers joined by the four signs are written the same everywhere, and fill most long columns. */
+const PLAIN = /^\$?[A-Z]{1,3}\$?\d{1,7}(?:[-+*/](?:\$?[A-Z]{1,3}\$?\d{1,7}|\d{1,9}(?:\.\d{1,9})?))*$/
 function oursOf(formula: string): string {
+  if (PLAIN.test(formula)) return formula
   const known = translated.get(formula)
   if (known !== undefined) return known
   if (translated.size >= MOST_TRANSLATED) translated.clear()
@@ -130,7 +133,7 @@ export function usedArea(sheet: WorkSheet): Area | null {
   let [r, c, r2, c2] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, -1, -1]
   cellsOf(sheet).forEach((row, y) => {
     row?.forEach((cell, x) => {
-      if (!cell?.f && !String(cell?.v ?? '').trim()) return
+      if (!cell?.f && typeof cell?.v !== 'number' && !String(cell?.v ?? '').trim()) return
       r = Math.min(r, y)
       r2 = Math.max(r2, y)
       c = Math.min(c, x)

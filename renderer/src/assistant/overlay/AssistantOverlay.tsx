@@ -4,6 +4,7 @@ import { AttentionQueuesCard } from '../../focusLists/index.ts'
 import { rememberFocus } from '../../lib/kit/focusBack.ts'
 import { pageZoom } from '../../lib/kit/place.ts'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
+import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { loadNarrowMessages } from '../../messages/index.ts'
 import { AssistantAgentTab } from '../agent/AssistantAgentTab.tsx'
@@ -12,6 +13,7 @@ import { AssistantHeader } from '../panel/AssistantHeader.tsx'
 import { type PanelTab, useAssistantPanelStore } from '../store/panelStore.ts'
 import styles from './overlay.module.css'
 import { useAutoMentionActiveWidget } from './useAutoMention.ts'
+import { useSidebarDockWidth } from './useSidebarDockWidth.ts'
 
 const AssistantCalendarTab = lazy(() => import('./AssistantCalendarTab.tsx'))
 const NarrowMessages = lazy(loadNarrowMessages)
@@ -66,23 +68,6 @@ function ResizeHandle() {
 
 const WHOLE_VIEWS: ReadonlySet<string> = new Set(['office', 'ombridesk', 'ombripeople', 'zuderuvoze'])
 
-/** How much of the window's left the sidebar takes, in style lengths. */
-export function useSidebarDockWidth(active: boolean): number {
-  const [width, setWidth] = useState(0)
-  const kind = useViewStore((state) => state.view.kind)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another screen may have another sidebar
-  useEffect(() => {
-    const dock = active ? document.querySelector<HTMLElement>('[data-testid="sidebar-dock"]') : null
-    const measure = () => setWidth(Math.round(dock?.offsetWidth ?? 0))
-    measure()
-    if (!dock) return
-    const observer = new ResizeObserver(measure)
-    observer.observe(dock)
-    return () => observer.disconnect()
-  }, [active, kind])
-  return width
-}
-
 /** Closed by keyboard, the panel leaves the focus where it was opened from, or on the button that opens it again. */
 function useFocusBack(panel: RefObject<HTMLElement | null>) {
   const [giveBack] = useState(rememberFocus)
@@ -111,6 +96,11 @@ export default function AssistantOverlay() {
   useAutoMentionActiveWidget()
   const panel = useRef<HTMLElement>(null)
   useFocusBack(panel)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them moves the panel
+  useEffect(() => {
+    placeCardsAnew()
+    return placeCardsAnew
+  }, [mode, dock])
   const tab = TABS.some(({ value }) => value === activeTab) ? activeTab : 'chat'
   return (
     <aside

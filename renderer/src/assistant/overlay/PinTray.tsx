@@ -10,6 +10,9 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './pinTray.module.css'
 import { type PinnedItem, usePinTrayStore } from './pinTrayStore.ts'
+import { useSidebarDockWidth } from './useSidebarDockWidth.ts'
+
+const GAP = 16
 
 const ICONS: Partial<Record<string, string>> = {
   desk: 'desk',
@@ -44,6 +47,7 @@ function widgetOf({ kind, refId, title, url, source }: PinnedItem) {
 export default function PinTray() {
   const { items, unpin, markPlaced } = usePinTrayStore()
   const deskId = useNodeStore((state) => state.activeTaskId)
+  const dock = useSidebarDockWidth(true)
   const [isOpen, setOpen] = useState(false)
   const [said, setSaid] = useState('')
   if (!items.length) return null
@@ -62,7 +66,7 @@ export default function PinTray() {
     return deskId ? 'Add to the current desk' : 'Open a desk first'
   }
   return (
-    <div className={styles.tray} data-testid="pin-tray">
+    <div className={styles.tray} style={{ left: dock + GAP }} data-testid="pin-tray">
       {isOpen && (
         <section className={styles.card} aria-label="Pinned">
           <h2>Pinned ({items.length})</h2>

@@ -108,10 +108,11 @@ function restored(layout: DeskLayout, widgets: Widget[], dockInset: number): Par
 export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState, 'loadForTask' | 'clear' | 'setDeskCustomLayout'> {
   current = get
 
-  const refresh = async (deskId: string) => {
+  const refresh = async (deskId: string, fromOthers = false) => {
     set({ loadingFor: deskId })
     try {
-      const listed = await keepWritten(await api.widgets.listByTask(deskId), get().deskId === deskId ? get().widgets : [])
+      const found = await api.widgets.listByTask(deskId)
+      const listed = fromOthers && get().deskId === deskId ? await keepWritten(found, get().widgets) : found
       const { loadingFor, widgets, customLayout } = get()
       if (loadingFor !== deskId) return
       const merged = merge(listed, widgets)
@@ -125,7 +126,7 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
 
   return {
     async loadForTask(deskId, options = {}) {
-      if (options.refresh) return refresh(deskId)
+      if (options.refresh) return refresh(deskId, options.fromOthers)
       void saveView()
       const token = get().loadToken + 1
       set({ ...cleared(get().dockInset), deskId, loadToken: token, loadingFor: deskId, customLayout: false })

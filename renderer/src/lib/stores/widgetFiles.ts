@@ -6,6 +6,7 @@ import { fromWidgetFileRef, toWidgetFileRef, widgetFromWidgetFile } from '../../
 import { isStandaloneWidgetKind, isWidgetFileKind, widgetFileTypeLabel } from '../../../../shared/widgetFileTypes.ts'
 import { api } from '../api/index.ts'
 import { fitWidgetToViewport } from '../deskGeometry/newWidget.ts'
+import { endWriting } from '../drafts.ts'
 import { showNotice } from '../notice/notices.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
@@ -88,6 +89,7 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
       useWidgetStore.setState({ widgets: widgets.map((widget) => (isCopy(widget) ? { ...widget, ...shared } : widget)) })
   }
   const trashOne = async (id: string) => {
+    for (const widget of useWidgetStore.getState().widgets.filter(isCopyOf(id))) endWriting(widget.id)
     if (!(await api.widgetFiles.trash(id))) return false
     forgetListing(id)
     dropFromView(isCopyOf(id))

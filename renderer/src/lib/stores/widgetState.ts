@@ -64,7 +64,8 @@ export interface WidgetState {
   setGroupDelta(dx: number, dy: number): void
   endGroupDrag(): Promise<void>
 
-  loadForTask(deskId: string, options?: { refresh?: boolean }): Promise<void>
+  /** `fromOthers`: something came from elsewhere, and must not take away what is being written here. */
+  loadForTask(deskId: string, options?: { refresh?: boolean; fromOthers?: boolean }): Promise<void>
   clear(): void
   setDeskCustomLayout(on: boolean): Promise<void>
 

@@ -101,6 +101,8 @@ function pass() {
 const soon = () => {
   frame ??= requestAnimationFrame(pass)
 }
+/** For a panel of the corner that has come, gone or changed its place: a card would lie on what is written there. */
+export const placeCardsAnew = soon
 
 let sizes: ResizeObserver | undefined
 let stopWatching: (() => void) | undefined

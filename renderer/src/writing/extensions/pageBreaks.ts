@@ -38,7 +38,7 @@ export interface PagesPart {
 /** Blocks never measured before: what can be done between two pictures. */
 const MOST_NEW_BLOCKS = 100
 /** How much of a long text is looked at in one go: while somebody types, little more than is in sight. */
-const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 800, pages: 60 } } as const
+const MOST = { typing: { blocks: 80, pages: 5 }, resting: { blocks: 600, pages: 40 } } as const
 /** Rounding of the browser's own lengths. */
 const SLACK = 0.5
 

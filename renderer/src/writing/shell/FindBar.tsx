@@ -17,6 +17,8 @@ interface FindBarProps {
   onClose: () => void
 }
 
+const LONG_TEXT = 200_000
+
 export function FindBar({ request, onClose }: FindBarProps) {
   const { editor, readOnly } = useDocSession()
   const field = useRef<HTMLInputElement>(null)
@@ -44,10 +46,18 @@ export function FindBar({ request, onClose }: FindBarProps) {
     },
     [editor],
   )
-  useEffect(
-    () => void editor.commands.setSearch(query, { caseSensitive, wholeWord, regex }),
-    [editor, query, caseSensitive, wholeWord, regex],
-  )
+  /** Marking every "w" of a book takes longer than typing the next letter. */
+  const waiting = useRef<(() => void) | null>(null)
+  useEffect(() => {
+    const search = () => {
+      waiting.current = null
+      editor.commands.setSearch(query, { caseSensitive, wholeWord, regex })
+    }
+    if (editor.state.doc.content.size < LONG_TEXT) return search()
+    waiting.current = search
+    const timer = setTimeout(() => waiting.current?.(), 150)
+    return () => clearTimeout(timer)
+  }, [editor, query, caseSensitive, wholeWord, regex])
   useEffect(() => {
     const update = () =>
       setPosition((before) => {
@@ -59,13 +69,18 @@ export function FindBar({ request, onClose }: FindBarProps) {
     return () => void editor.off('transaction', update)
   }, [editor])
 
-  const go = (back: boolean) => (back ? editor.commands.findPrev() : editor.commands.findNext())
+  const go = (back: boolean) => {
+    waiting.current?.()
+    return back ? editor.commands.findPrev() : editor.commands.findNext()
+  }
   const replaceOne = () => {
+    waiting.current?.()
     editor.commands.replaceCurrent(replacement)
     if (!go(false)) field.current?.focus()
   }
   const replaceAll = () => {
-    setReplaced(position.count)
+    waiting.current?.()
+    setReplaced(getSearchPosition(editor).count)
     editor.commands.replaceAllMatches(replacement)
     // The button has nothing left to do, and would take the focus along.
     field.current?.focus()

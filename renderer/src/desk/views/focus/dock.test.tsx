@@ -65,8 +65,8 @@ test('panes side by side are one stored group, found again at the next opening, 
 
 const dropped = vi.fn()
 function Ground() {
-  const { active, label, source: held, setDropResolver } = usePaneDrag()
-  setDropResolver((x, y) => dropped(held, x, y))
+  const { active, label, setDropResolver } = usePaneDrag()
+  setDropResolver((x, y, held) => dropped(held, x, y))
   return <output>{active ? label : 'none'}</output>
 }
 function show(more: Partial<FocusDockProps> = {}) {

@@ -14,7 +14,7 @@ interface DragState {
   y: number
   label: string
 }
-type DropResolver = (x: number, y: number) => void
+type DropResolver = (x: number, y: number, source: PaneSource) => void
 interface DragTools {
   beginDrag(event: PointerEvent<HTMLElement>, source: PaneSource, label: string): void
   /** One at a time; null takes it away. */
@@ -71,7 +71,7 @@ export function PaneDragProvider({ children }: { children: ReactNode }) {
           if (event.pointerId !== pointerId) return
           if (active) {
             swallowClick()
-            resolver.current?.(event.clientX, event.clientY)
+            resolver.current?.(event.clientX, event.clientY, source)
           }
           end()
         }

@@ -15,6 +15,8 @@ function cellAt(grid: HTMLElement, x: number, y: number): string | null {
   return null
 }
 
+const sideAt = ({ left, right }: DOMRect, x: number) => (x > (left + right) / 2 ? 'right' : 'left')
+
 export function useSplitDropTarget(
   gridRef: RefObject<HTMLElement | null>,
   layout: ClusterLayout,
@@ -28,19 +30,26 @@ export function useSplitDropTarget(
   useEffect(() => {
     const grid = gridRef.current
     if (!active || !grid) return setHovered({ inside: false, cell: null })
-    const { left, right, top, bottom } = grid.getBoundingClientRect()
+    const box = grid.getBoundingClientRect()
+    const { left, right, top, bottom } = box
     const inside = x >= left - MARGIN && x <= right + MARGIN && y >= top - MARGIN && y <= bottom + MARGIN
-    if (inside) setSide(x > (left + right) / 2 ? 'right' : 'left')
+    if (inside) setSide(sideAt(box, x))
     setHovered({ inside, cell: inside ? cellAt(grid, x, y) : null })
   }, [active, x, y, gridRef])
 
+  const isOpen = active && hovered.inside
   useEffect(() => {
-    setDropResolver((atX, atY) => {
-      const cell = (gridRef.current && cellAt(gridRef.current, atX, atY)) ?? preview.wells[0]
-      if (source && cell) onDrop(source, cell)
+    setDropResolver((atX, atY, held) => {
+      const grid = gridRef.current
+      // A quick hand lets go before the empty places are drawn. It means the one that would have opened there.
+      const cell =
+        isOpen || !grid
+          ? ((grid && cellAt(grid, atX, atY)) ?? preview.wells[0])
+          : previewDropWells(layout, sideAt(grid.getBoundingClientRect(), atX)).wells[0]
+      if (cell) onDrop(held, cell)
     })
     return () => setDropResolver(null)
-  }, [gridRef, source, preview, onDrop, setDropResolver])
+  }, [gridRef, isOpen, preview, layout, onDrop, setDropResolver])
 
   // What is shown already only becomes active.
   const isShown = !!source && layout.panes.some((pane) => sameSource(pane.source, source))
