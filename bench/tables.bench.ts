@@ -1,8 +1,8 @@
 // A large table in the real window: opening it, scrolling it, writing one cell and pasting a block.
 import { startApplication } from '../e2e/application.ts'
-import { groupLabeller } from '../renderer/src/widgets/figures/groupLabels.ts'
-import { computeMetric } from '../renderer/src/widgets/figures/metric.ts'
 import { computeChartData } from '../shared/charts/chartData.ts'
+import { groupLabeller } from '../shared/charts/groupLabels.ts'
+import { computeMetric } from '../shared/charts/metric.ts'
 import type { TableColumn } from '../shared/records/table.ts'
 import type { Row } from './row.ts'
 

@@ -141,7 +141,10 @@ test('a note that one deletes while the other writes in it stays with its words'
   await here.locator('[data-widget-kind=sticky]').click()
   await here.keyboard.press('Escape')
   await here.keyboard.press('Delete')
-  await here.getByRole('dialog').getByText('Delete work widget', { exact: true }).click()
+  await here
+    .getByText(/^Delete work widget/)
+    .first()
+    .click()
   for (const word of ' the white roses for the long table by the window'.split(/(?= )/)) {
     await there.keyboard.type(word)
     await there.waitForTimeout(150)

@@ -106,9 +106,15 @@ export function serveRoutes(
   return server
 }
 
+/** Of the disk, and of PostgreSQL when its own disk is full. */
+const FULL = new Set(['ENOSPC', 'EDQUOT', '53100'])
 function refusalOf(error: unknown): Reply {
-  const refusal = error instanceof Refusal ? error : new Refusal(500, 'Something went wrong. Try again in a moment.')
-  if (refusal.status === 500) console.error('[service]', error)
+  const isFull = FULL.has(String((error as { code?: unknown } | null)?.code))
+  const fault = isFull
+    ? new Refusal(507, 'The service has no room left. Whoever runs it has to make some.')
+    : new Refusal(500, 'Something went wrong. Try again in a moment.')
+  const refusal = error instanceof Refusal ? error : fault
+  if (refusal === fault) console.error('[service]', error)
   return jsonReply(refusal.status, JSON.stringify({ ok: false, error: refusal.message, message: refusal.message, ...refusal.more }))
 }
 

@@ -2,6 +2,7 @@
 import type { AccessAfter } from '../../shared/meetings/access.ts'
 import type {
   AudioInfo,
+  AudioPart,
   AudioRetention,
   AudioTake,
   CommitmentAnswer,
@@ -37,6 +38,7 @@ export const meetings = {
   getSeriesPrefs: call<(seriesId: string) => SeriesPrefs>([string]),
   setSeriesPrefs: call<(seriesId: string, patch: Partial<SeriesPrefs>) => SeriesPrefs>([string, object]),
   saveAudioTakes: call<(meetingId: string, takes: readonly AudioTake[]) => { ok: true; path: string }>([string, any], { large: true }),
+  addAudioParts: call<(meetingId: string, parts: readonly AudioPart[]) => void>([string, any], { large: true }),
   audioInfo: call<(meetingId: string) => AudioInfo>([string]),
   loadAudioTakes: call<(meetingId: string) => AudioTake[]>([string]),
   keepAudio: call<(meetingId: string, keep: boolean) => boolean>([string, boolean]),

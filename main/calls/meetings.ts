@@ -1,6 +1,7 @@
 import type { meetings } from '../../bridge/families/meetings.ts'
 import { accessToWithdraw, forgetAccess, rememberAccess } from '../meetings/access.ts'
 import {
+  addAudioParts,
   audioInfo,
   getAudioRetention,
   loadAudioTakes,
@@ -29,6 +30,7 @@ export const handlers: Handlers<typeof meetings> = {
   getSeriesPrefs,
   setSeriesPrefs,
   saveAudioTakes,
+  addAudioParts,
   audioInfo,
   loadAudioTakes,
   keepAudio: setKeepAudio,

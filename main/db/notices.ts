@@ -15,6 +15,8 @@ export interface Notices {
   /** A stored file came, went or got new bytes; the detail asks to read it even when it looks unchanged. */
   fileChanged: boolean
   snippetChanged: undefined
+  /** An entry's text came or changed: its meaning is read again. */
+  knowledgeChanged: undefined
   /** Flows, reports, forms, agreements or apps: the id is their kind. */
   automationChanged: undefined
 }

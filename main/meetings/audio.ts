@@ -1,7 +1,8 @@
 // The recorded sound of meetings: a folder for each, only on this computer, until the chosen time has passed.
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { appendFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AUDIO_RETENTION, type AudioInfo, type AudioRetention, type AudioTake } from '../../shared/meetings/records.ts'
+import { withLength } from '../../shared/meetings/webmLength.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { onDatabaseClose } from '../db/database.ts'
 import { readJsonFile, userDataPath, writeJsonFile } from '../db/userData.ts'
@@ -10,6 +11,8 @@ import { platform } from '../platform/contract.ts'
 
 const TAKES = 'take.json'
 const KEEP = 'keep.flag'
+/** Takes that still grow. */
+const GROWING = 'growing-'
 const DAY = 86_400_000
 const MEETING_ID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 
@@ -56,8 +59,29 @@ export async function saveAudioTakes(meetingId: string, given: unknown): Promise
     await writeWhole(join(folder, file), take.bytes)
     listed.push({ file, speaker: take.speaker, offsetMs: take.offsetMs, mimeType: take.mimeType })
   }
-  await writeWhole(join(folder, TAKES), JSON.stringify({ meetingId, savedAt: Date.now(), takes: listed }))
+  await writeList(folder, meetingId, listed)
+  const grown = ((await entriesOf(folder)) ?? []).filter((name) => name.startsWith(GROWING))
+  await Promise.all(grown.map((name) => rm(join(folder, name), { force: true })))
   return { ok: true, path: folder }
+}
+const writeList = (folder: string, meetingId: string, takes: readonly object[]) =>
+  writeWhole(join(folder, TAKES), JSON.stringify({ meetingId, savedAt: Date.now(), takes }))
+
+/** Of a recording that goes on; `saveAudioTakes` replaces them when it is over. */
+export async function addAudioParts(meetingId: string, given: unknown): Promise<void> {
+  const folder = meetingDir(meetingId)
+  if (!folder) throw new Error('That meeting is not known.')
+  await mkdir(folder, { recursive: true })
+  const { takes } = await readList(folder)
+  const listed = new Map((Array.isArray(takes) ? takes : []).filter(isObject).map((take) => [take.file, take]))
+  for (const value of Array.isArray(given) ? given : []) {
+    const { bytes, ...take } = readTake(value)
+    const { number, lengthMs } = value as Record<string, unknown>
+    const file = `${GROWING}${String(Math.trunc(Number(number)) || 0).padStart(3, '0')}.webm`
+    await appendFile(join(folder, file), bytes)
+    listed.set(file, { file, ...take, lengthMs: Number(lengthMs) || 0 })
+  }
+  await writeList(folder, meetingId, [...listed.values()])
 }
 
 const entriesOf = (folder: string): Promise<string[] | null> => readdir(folder).catch(() => null)
@@ -87,7 +111,7 @@ export async function loadAudioTakes(meetingId: string): Promise<AudioTake[]> {
   const folder = meetingDir(meetingId)
   if (!folder) return []
   const { takes } = await readList(folder)
-  const listed = (Array.isArray(takes) ? takes : []).filter(isObject).flatMap(({ file, speaker, offsetMs, mimeType }) =>
+  const listed = (Array.isArray(takes) ? takes : []).filter(isObject).flatMap(({ file, speaker, offsetMs, mimeType, lengthMs }) =>
     typeof file === 'string' && file && !/[/\\]|\.\./.test(file)
       ? [
           {
@@ -95,13 +119,17 @@ export async function loadAudioTakes(meetingId: string): Promise<AudioTake[]> {
             speaker: typeof speaker === 'string' ? speaker : 'Speaker',
             offsetMs: Number(offsetMs) || 0,
             mimeType: typeof mimeType === 'string' ? mimeType : 'audio/webm',
+            lengthMs: Number(lengthMs) || 0,
           },
         ]
       : [],
   )
   try {
     return await Promise.all(
-      listed.map(async ({ file, ...take }) => ({ ...take, bytes: new Uint8Array(await readFile(join(folder, file))) })),
+      listed.map(async ({ file, lengthMs, ...take }) => {
+        const bytes = new Uint8Array(await readFile(join(folder, file)))
+        return { ...take, bytes: lengthMs ? withLength(bytes, lengthMs) : bytes }
+      }),
     )
   } catch {
     return []

@@ -10,6 +10,7 @@ import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { createWorkItem, setWorkItemState } from '../workItems/store.ts'
 import {
+  addAudioParts,
   audioInfo,
   getAudioRetention,
   loadAudioTakes,
@@ -92,6 +93,22 @@ test('recordings are kept by speaker, and only a real id reaches the disk', asyn
   saveTranscriptSegments(id, [line('Gone soon')])
   expect(await deleteMeeting(id)).toBe(true)
   expect([existsSync(path), listTranscriptSegments(id)]).toEqual([false, []])
+})
+
+test('a recording that a crash has cut off is there up to its last part, and is replaced by the whole one', async () => {
+  const { id } = createMeeting({})
+  const part = (number: number, text: string, lengthMs: number) => ({
+    ...take('Ann'),
+    bytes: new TextEncoder().encode(text),
+    number,
+    lengthMs,
+  })
+  await addAudioParts(id, [part(0, 'one ', 1000), part(1, 'other', 500)])
+  await addAudioParts(id, [part(0, 'two', 2000)])
+  expect((await loadAudioTakes(id)).map(({ bytes }) => new TextDecoder().decode(bytes))).toEqual(['one two', 'other'])
+  await saveAudioTakes(id, [take('Ann')])
+  expect(await loadAudioTakes(id)).toEqual([take('Ann')])
+  expect(await audioInfo(id)).toMatchObject({ files: 1 })
 })
 
 test('the sweep removes what is older than the user wants to keep', async () => {

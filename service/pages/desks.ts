@@ -1,9 +1,11 @@
 // A desk out of whatever it was shared as: a snapshot, a bundle of rows, or the projection of a live one.
 import { SERIES_CHARTS } from '../../shared/charts/series.ts'
+import { type FigureTable, figuresOf, readShownFigures, type ShownFigures } from '../../shared/charts/shownFigures.ts'
 import { chartToSvg } from '../../shared/design/render/chartSvg.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { safeColor } from '../../shared/printing/safeStyle.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
+import type { TableColumn } from '../../shared/records/table.ts'
 import { officialEmbedFor } from '../../shared/webAddress/embeds.ts'
 import { equivalentEmbedFor } from '../../shared/webAddress/equivalents.ts'
 import { documentHtml } from './documents.ts'
@@ -47,35 +49,58 @@ function widgetOf(fields: Fields, body: string): ShownWidget {
     ...(kept ? { kept } : {}),
   }
 }
-const drawn = (fields: Fields, around: Around) =>
-  widgetOf(fields, contentHtml({ kind: text(fields.kind), title: text(fields.title), content: text(fields.content) }, around))
+
+/** What is left of a page. Without an end, one that somebody made for it would keep the service busy, or a visitor's line, for minutes. */
+interface PageRoom {
+  letters: number
+  /** That charts and figures add up. */
+  rows: number
+}
+const newRoom = (): PageRoom => ({ letters: 6_000_000, rows: 400_000 })
+const TOO_LONG = '<p class="quiet">This page is too long to show this too.</p>'
+
+function drawn(fields: Fields, around: Around, room: PageRoom): ShownWidget {
+  const [kind, title, content] = [text(fields.kind), text(fields.title), text(fields.content)]
+  const body = room.letters > 0 ? contentHtml({ kind, title, content }, around) : TOO_LONG
+  room.letters -= body.length
+  return widgetOf(fields, room.letters > 0 ? body : TOO_LONG)
+}
 
 // ── links: snapshots ─────────────────────────────────────────────────────────
 
+const columnsIn = (given: unknown) =>
+  objects(given).map((column) => {
+    const config = isObject(column.config) ? column.config : column
+    return {
+      ...column,
+      id: text(column.id),
+      type: text(column.type),
+      label: text(column.label),
+      config: {
+        ...config,
+        options: objects(config.options).map((option) => ({ ...option, id: text(option.id), label: text(option.label) })),
+      },
+    }
+  })
 function tableIn(snapshot: unknown): ShownTable | null {
   if (!isObject(snapshot)) return null
-  const columns = objects(snapshot.columns).map((column) => ({
-    ...column,
-    id: text(column.id),
-    type: text(column.type),
-    label: text(column.label),
-    config: isObject(column.config) ? column.config : { options: objects(column.options) },
-  }))
+  const columns = columnsIn(snapshot.columns)
   return { columns, rows: objects(snapshot.rows).map(({ cells }) => ({ cells: isObject(cells) ? cells : {} })) }
 }
 /** What a widget names came along with it. */
-function besideSnapshot({ tableSnapshot, documentSnapshot, picture, title }: Fields): Around {
+function besideSnapshot({ tableSnapshot, documentSnapshot, picture, figures, title }: Fields): Around {
   const isPicture = typeof picture === 'string' && /^data:image\/(?:png|jpeg|webp);base64,[\w+/=]+$/.test(picture)
   return {
     table: () => tableIn(tableSnapshot),
     document: () => (isObject(documentSnapshot) ? { docType: text(documentSnapshot.docType), body: documentSnapshot.body } : null),
     file: () => (isPicture ? { address: picture, name: text(title), mimeType: 'image/jpeg' } : null),
+    figures: () => readShownFigures(figures),
   }
 }
-const snapshotDesk = (desk: Fields): ShownDesk => ({
+const snapshotDesk = (desk: Fields, room: PageRoom): ShownDesk => ({
   title: text(desk.title),
   description: text(desk.description),
-  widgets: objects(desk.widgets).map((widget) => drawn(widget, besideSnapshot(widget))),
+  widgets: objects(desk.widgets).map((widget) => drawn(widget, besideSnapshot(widget), room)),
 })
 function folderHtml(items: unknown, depth = 0): string {
   if (depth > 20) return ''
@@ -90,15 +115,20 @@ function folderHtml(items: unknown, depth = 0): string {
 /** `fileAddress`: where the bytes of a shared file lie. */
 export function readSnapshot(snapshot: unknown, fileAddress: string): ShownShare {
   const { task, folder, tasks, widget, document, file, items, ...rest } = isObject(snapshot) ? snapshot : {}
-  if (isObject(task)) return { title: text(task.title), desks: [snapshotDesk(task)], body: '' }
+  const room = newRoom()
+  if (isObject(task)) return { title: text(task.title), desks: [snapshotDesk(task, room)], body: '' }
   if (isObject(widget))
     return {
       title: text(widget.title),
-      desks: [{ title: '', description: '', widgets: [drawn(widget, besideSnapshot(widget))] }],
+      desks: [{ title: '', description: '', widgets: [drawn(widget, besideSnapshot(widget), room)] }],
       body: '',
     }
   if (Array.isArray(tasks))
-    return { title: isObject(folder) ? text(folder.title) : '', desks: objects(tasks, MOST_DESKS).map(snapshotDesk), body: '' }
+    return {
+      title: isObject(folder) ? text(folder.title) : '',
+      desks: objects(tasks, MOST_DESKS).map((desk) => snapshotDesk(desk, room)),
+      body: '',
+    }
   const one = [document, file, folder].find(isObject) ?? rest
   const title = text(one.title) || text(one.name)
   if (isObject(file)) return { title, desks: [], body: fileHtml({ address: fileAddress, name: title, mimeType: text(file.mimeType) }) }
@@ -108,6 +138,44 @@ export function readSnapshot(snapshot: unknown, fileAddress: string): ShownShare
 
 // ── usable desks: rows ───────────────────────────────────────────────────────
 
+/** Each is read once, however many widgets show it. */
+function tablesOf(tables: readonly Fields[], rows: readonly Fields[]): (id: string) => FigureTable | null {
+  const byId = new Map(tables.map((table) => [text(table.id), table]))
+  const byTable = new Map<string, Fields[]>()
+  for (const row of rows) {
+    const known = byTable.get(text(row.table_id))
+    if (known) known.push(row)
+    else byTable.set(text(row.table_id), [row])
+  }
+  const read = new Map<string, FigureTable | null>()
+  return (id) => {
+    const known = read.get(id)
+    if (known !== undefined) return known
+    const found = byId.get(id)
+    const schema = parseJson(text(found?.schema_json))
+    const own = (byTable.get(id) ?? []).toSorted((one, other) => number(one.sort_order) - number(other.sort_order))
+    const table = found
+      ? {
+          columns: columnsIn(isObject(schema) && schema.columns) as unknown as TableColumn[],
+          rows: own.map((row) => {
+            const cells = parseJson(text(row.cells_json))
+            return { id: text(row.id), cells: isObject(cells) ? cells : {} }
+          }),
+        }
+      : null
+    read.set(id, table)
+    return table
+  }
+}
+/** A damaged widget spoils no page. */
+function safely(read: () => ShownFigures | null): ShownFigures | null {
+  try {
+    return read()
+  } catch {
+    return null
+  }
+}
+
 /** `fileAddress`: where a browser finds a file of the bundle. */
 export function readBundle(bundle: unknown, fileAddress: (id: string) => string, wanted: string | null = null): ShownShare {
   const { tables, files, desk, presentation } = isObject(bundle) ? bundle : {}
@@ -116,22 +184,30 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
   const shownView = DESK_VIEWS.find((one) => one === (canSwitch && wanted ? wanted : view)) ?? 'canvas'
   const rows = (name: string) => (isObject(tables) && Array.isArray(tables[name]) ? tables[name].filter(isObject) : [])
   const byId = (name: string) => new Map(rows(name).map((row) => [text(row.id), row]))
-  const [documents, stored, userTables] = [byId('documents'), byId('zv_files'), byId('zv_tables')]
+  const [documents, stored] = [byId('documents'), byId('zv_files')]
   const carried = new Set(objects(files).map(({ id }) => text(id)))
+  const room = newRoom()
+  const read = new Map<string, { docType: string; body: unknown }>()
+  const tableOf = tablesOf(rows('zv_tables'), rows('zv_rows'))
   const around: Around = {
     table(id) {
-      const found = userTables.get(id)
-      const schema = parseJson(text(found?.schema_json))
-      const ofTable = rows('zv_rows')
-        .filter((row) => row.table_id === id)
-        .sort((one, other) => number(one.sort_order) - number(other.sort_order))
-      return found
-        ? tableIn({ columns: isObject(schema) && schema.columns, rows: ofTable.map((row) => ({ cells: parseJson(text(row.cells_json)) })) })
-        : null
+      const table = tableOf(id)
+      return table && { columns: [...table.columns], rows: table.rows.slice(0, MOST_WIDGETS) }
+    },
+    figures(kind, content) {
+      const measured = (id: string) => {
+        const table = tableOf(id)
+        room.rows -= table?.rows.length ?? 0
+        return room.rows > 0 ? table : null
+      }
+      return safely(() => figuresOf(kind, content, measured))
     },
     document(id) {
       const found = documents.get(id)
-      return found ? { docType: text(found.doc_type), body: found.body } : null
+      if (!found) return null
+      const document = read.get(id) ?? { docType: text(found.doc_type), body: found.body }
+      read.set(id, document)
+      return document
     },
     file(id) {
       const found = stored.get(id)
@@ -164,7 +240,7 @@ export function readBundle(bundle: unknown, fileAddress: (id: string) => string,
     .map((node): ShownDesk => {
       const own = widgets.filter((widget) => widget.task_id === node.id && !widget.archived).slice(0, MOST_WIDGETS)
       const beside = (widget: Fields): Around => ({ ...around, tasks: () => tasksOf(node.id), site: () => siteOf(text(widget.id)) })
-      const shown = own.map((widget) => drawn(widget, beside(widget)))
+      const shown = own.map((widget) => drawn(widget, beside(widget), room))
       const isTiled = shownView === 'workcentre' && placeInTiles(shown, own, cellsOf(node.id))
       return {
         title: text(node.title),

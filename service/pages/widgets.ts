@@ -1,6 +1,7 @@
 // One widget of a shared desk, as a visitor sees it.
 
 import { readableCellValue } from '../../shared/cellValues.ts'
+import { FIGURE_KINDS, type ShownFigures } from '../../shared/charts/shownFigures.ts'
 import { isPlaceholderText } from '../../shared/contentText/plainText.ts'
 import { widgetToText } from '../../shared/contentText/widgetText.ts'
 import { fileAddressOf } from '../../shared/fileAddress.ts'
@@ -10,6 +11,7 @@ import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { ownTaskItems } from '../../shared/widgetContent/taskList.ts'
 import { documentHtml } from './documents.ts'
+import { figuresHtml } from './figures.ts'
 import { cleanMarkup, gridHtml, markdownHtml, plainHtml, richTextHtml, safeLink, taskHtml } from './markup.ts'
 
 export interface ShownWidget {
@@ -35,6 +37,8 @@ export interface Around {
   document?(id: string): { docType: string; body: unknown } | null
   /** Where a browser finds a stored file. */
   file?(id: string): { address: string; name: string; mimeType: string } | null
+  /** What a chart or a figure shows of its table. */
+  figures?(kind: string, content: string): ShownFigures | null
   /** The tasks of the widget's desk. */
   tasks?(): ShownTask[]
   /** How the giver wants a website to show. */
@@ -97,6 +101,14 @@ const SITES = new Set(['webview', 'gdoc', 'gsheet', 'gslide'])
 const DOCUMENTS = new Set(['doc', 'sheet', 'slides', 'map', 'design', 'draw', 'living-doc'])
 const FILES = new Set(['image', 'video', 'pdf', 'audio', 'file'])
 
+const drawnDocuments = new WeakMap<object, string>()
+/** Several widgets may show the same one. */
+function drawnOnce(document: { docType: string; body: unknown }): string {
+  const html = drawnDocuments.get(document) ?? documentHtml(document.docType, document.body)
+  drawnDocuments.set(document, html)
+  return html
+}
+
 export function contentHtml({ kind, title, content }: { kind: string; title: string; content: string }, around: Around): string {
   const json = parseJson(content)
   if (kind === 'sticky' || kind === 'note') return plainHtml(content)
@@ -115,7 +127,7 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
   }
   if (DOCUMENTS.has(kind)) {
     const document = around.document?.(content.trim())
-    const shown = document && documentHtml(document.docType, document.body)
+    const shown = document && drawnOnce(document)
     if (shown) return shown.replace(/zv-file:\/\/([\w-]+)/g, (_, id: string) => escapeHtml(around.file?.(id)?.address ?? ''))
   }
   if (FILES.has(kind)) {
@@ -128,7 +140,9 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
   }
   const tasks = kind === 'task-list' ? (ownTaskItems(content) ?? around.tasks?.()) : null
   if (tasks) return `<ul>${tasks.map(({ title: task, done, dueAt }) => taskHtml(task, done, dueAt ? dayOf(dueAt) : '')).join('')}</ul>`
-  // Charts and figures say in words what they show of their table.
+  const figures = FIGURE_KINDS.has(kind) ? around.figures?.(kind, content) : null
+  if (figures) return figuresHtml(figures)
+  // A chart whose table did not come along says in words what it is about.
   const table = (id: string) => {
     const found = around.table?.(id)
     return found ? { title, columns: found.columns, rows: found.rows.map(({ cells }) => cells) } : null

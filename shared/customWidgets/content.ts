@@ -1,5 +1,6 @@
 // What a custom widget is made of: its description, the code made from that, and the data that its user has entered.
 import { isObject, parseJson } from '../records/common.ts'
+import { readWidgetFileBody } from '../widgetFiles.ts'
 import { readBriefAnswers, type WidgetBriefAnswers } from './questions.ts'
 
 export interface CustomWidgetVersion {
@@ -83,4 +84,12 @@ export function keepOwnPermissions(theirs: string, own: string | null): string {
   const isSame = before?.code === content.code
   const [net, acts] = [isSame && before.net, isSame && before.acts]
   return net === content.net && acts === content.acts ? theirs : writeCustomWidgetContent({ ...content, net, acts })
+}
+
+/** The same for a widget that lives in Files: each further desk that shows it takes its permissions from there. */
+export function keepOwnFilePermissions(theirs: string, own: string | null): string {
+  const body = readWidgetFileBody(theirs)
+  if (body?.kind !== 'custom') return theirs
+  const content = keepOwnPermissions(body.content, (own && readWidgetFileBody(own)?.content) || null)
+  return content === body.content ? theirs : JSON.stringify({ ...body, content })
 }

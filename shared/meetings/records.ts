@@ -66,6 +66,13 @@ export interface AudioTake {
   mimeType: string
   bytes: Uint8Array
 }
+/** What has come since the part before it, of a recording that goes on: a crash costs the last seconds alone. */
+export interface AudioPart extends AudioTake {
+  /** Of the take it belongs to. */
+  number: number
+  /** Of the take until now. */
+  lengthMs: number
+}
 export interface AudioInfo {
   present: boolean
   files: number

@@ -2,6 +2,7 @@
 import { newId } from '../../../shared/newId.ts'
 import type { KnowledgeDraft, KnowledgeEntry } from '../../../shared/records/knowledge.ts'
 import { deleteKnowledge, getKnowledge, listKnowledge } from '../../db/knowledge.ts'
+import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, sqlValue } from '../../db/statements.ts'
 import { blendSemantic, gateSemantic, type Scored, semanticShare } from '../ranking/index.ts'
@@ -29,6 +30,7 @@ function insertKnowledge({ title, body, tags, pinned }: KnowledgeDraft, source: 
     source?.kind ?? null,
     source?.id ?? null,
   )
+  notify('knowledgeChanged', id)
   return id
 }
 
@@ -54,7 +56,10 @@ export function updateKnowledge(id: string, patch: KnowledgeDraft): KnowledgeEnt
       id,
     )
     const after = getKnowledge(id) as KnowledgeEntry
-    if (knowledgeText(after) !== knowledgeText(before)) forgetMeanings('knowledge', [id])
+    if (knowledgeText(after) !== knowledgeText(before)) {
+      forgetMeanings('knowledge', [id])
+      notify('knowledgeChanged', id)
+    }
     return after
   })
 }

@@ -38,13 +38,23 @@ export function startMeanings(progress: () => void): () => void {
     isActive,
   })
   let timer: NodeJS.Timeout | undefined
-  const stop = onNotice('documentChanged', () => {
+  let isReading = false
+  // A sweep may be past the place where something changes now: it is followed by another one.
+  const readSoon = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => databaseIsOpen() && kickEmbeddingSweep(), REST_MS).unref()
-  })
+    timer = setTimeout(readChanged, REST_MS).unref()
+  }
+  const readChanged = async () => {
+    if (isReading) return readSoon()
+    if (!databaseIsOpen()) return
+    isReading = true
+    await sweepMeanings().catch((error) => console.error('[local-ai] embedding sweep failed:', error))
+    isReading = false
+  }
+  const stops = [onNotice('documentChanged', readSoon), onNotice('knowledgeChanged', readSoon)]
   return () => {
     clearTimeout(timer)
-    stop()
+    for (const stop of stops) stop()
     setMeanings(null)
   }
 }

@@ -11,10 +11,12 @@ const isAsked = (state: ReturnType<typeof useAccountStore.getState>) =>
   !state.offlineSession &&
   state.skippedAt === null &&
   !state.anonymousAllowed &&
+  state.ended === null &&
   cloudEndpoints.httpUrl !== ''
 
 export const overlays: Overlay[] = [
-  { name: 'sign-in-gate', layer: 'dialog', load: () => import('./Gate.tsx'), useOpen: () => useAccountStore(isAsked) },
+  // Above the settings, from which one signs out.
+  { name: 'sign-in-gate', layer: 'overlay', load: () => import('./Gate.tsx'), useOpen: () => useAccountStore(isAsked) },
   {
     name: 'sign-in',
     layer: 'dialog',

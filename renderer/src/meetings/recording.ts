@@ -2,7 +2,7 @@
 import { api } from '../lib/api/index.ts'
 import { formatFullMoment } from '../lib/dates.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { isTalking } from '../lib/peers/talking.ts'
+import { isTalking, onVoices } from '../lib/peers/talking.ts'
 import { createWindowStore } from '../lib/storeKit/createWindowStore.ts'
 import { watchLevel } from './audio/level.ts'
 import { endStream, isWithheld, openMicrophone } from './audio/microphone.ts'
@@ -97,10 +97,17 @@ export const useMeetingCaptureStore = createWindowStore<CaptureState>((set, get)
     if (system) recording.recorder.tap(THEM, system.stream)
     const stopLevel = watchLevel(microphone, (micPeak, micSilentMs) => set({ micPeak, micSilentMs }))
     const heard = microphone
+    // Whoever is called meanwhile is asked in the call itself, and never recorded by the way of the loudspeaker.
+    const unfollow = onVoices(() => {
+      recording.recorder.untap(THEM)
+      system?.end()
+      set({ mode: 'mic-only' })
+    })
     running = {
       recording,
       deskNodeId: draft.deskNodeId ?? null,
       end() {
+        unfollow()
         stopLevel()
         endStream(heard)
         system?.end()

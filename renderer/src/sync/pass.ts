@@ -84,7 +84,8 @@ async function runPass(pass: SyncPass, account: { id: string; email: string }): 
   }
   if (pass.hasSent) for (const run of sentListeners) run()
   if (useAccountStore.getState().sessionToken !== pass.token) return
-  await report(pass, use, takesPersonal || organisations.length > 0)
+  const { refused } = pass.hasWaiting ? await api.workspaceSync.beginPass(account.id) : use
+  await report(pass, { ...use, refused }, takesPersonal || organisations.length > 0)
 }
 
 /** The active one first. */

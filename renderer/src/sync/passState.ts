@@ -10,6 +10,8 @@ export class SyncPass {
   said: string | null = null
   isSignedOut = false
   applied = 0
+  /** Some of what came could not be stored yet. */
+  hasWaiting = false
   /** Something went out that others of this person's devices have to hear of. */
   hasSent = false
   /** Another pass would bring more at once. */

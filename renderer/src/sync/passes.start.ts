@@ -1,5 +1,6 @@
 // When the workspace is synced, and what begins and ends with a sign-in.
 import { api } from '../lib/api/index.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
 import { connectRealtime } from '../lib/realtime/socket.ts'
 import { onKeepLocal } from '../lib/services/keepLocal.ts'
@@ -8,6 +9,7 @@ import { useAccountStore } from '../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../lib/stores/capabilities.ts'
 import { onOrgSwitch, useOrgStore } from '../lib/stores/organisations.ts'
 import { usePeopleStore } from '../lib/stores/people.ts'
+import { useSignInPromptStore } from '../lib/stores/signInPrompt.ts'
 import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
 import { syncWorkspaceOnce } from './pass.ts'
 import { onWorkspaceGiven } from './workspaceQuestion.ts'
@@ -35,6 +37,12 @@ async function beginSession(): Promise<void> {
 
 async function endSession(): Promise<void> {
   useSyncStatusStore.getState().setDisabled()
+  if (useAccountStore.getState().ended === 'by the service')
+    showNotice({
+      text: 'The account service has signed you out. Your work is saved on this computer.',
+      icon: 'warning',
+      action: { label: 'Sign in', run: () => useSignInPromptStore.getState().requestOpen() },
+    })
   await useOrgStore.getState().load()
 }
 

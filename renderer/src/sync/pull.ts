@@ -50,8 +50,9 @@ export async function applyPulled(items: readonly unknown[], scope: SyncScope, p
   const ordered = orderForApply(readable)
   for (let at = 0; at < ordered.length; at += ITEMS_A_CALL) {
     const piece = ordered.slice(at, at + ITEMS_A_CALL)
-    const { applied } = await scope.apply(piece.map((item) => received.get(keyOf(item))))
+    const { applied, waiting } = await scope.apply(piece.map((item) => received.get(keyOf(item))))
     pass.applied += applied
+    if (waiting) pass.hasWaiting = true
     if (applied) for (const { itemType } of piece) pass.changedTypes.add(itemType)
   }
 }

@@ -38,6 +38,9 @@ function request(change: Change, scope: SyncScope, token: string): Promise<Cloud
   return cloudRequest('PUT', path, token, body, scope.headers)
 }
 
+const nameOf = ({ body }: PendingUpsert): string =>
+  typeof body.title === 'string' && body.title.trim() ? `“${body.title.trim().slice(0, 60)}”` : 'One item'
+
 const revOf = (item: unknown): number => (isObject(item) && typeof item.rev === 'number' ? item.rev : 0)
 
 /** True when the service has it now, or has told what stands against it. */
@@ -55,6 +58,7 @@ async function sendChange(change: Change, scope: SyncScope, pass: SyncPass, take
   }
   const isGoneThere = !isUpsert(change) && status === 404
   if (!isGoneThere && (!ok || json?.ok !== true)) {
+    if (status === 413 && isUpsert(change)) pass.said ??= `${nameOf(change)} is too large to sync and stays on this computer.`
     pass.noteFailure(answer)
     return false
   }

@@ -5,6 +5,7 @@ import { isObject, parseJson } from '../../../shared/records/common.ts'
 import { postLiveNotification } from '../lib/notice/liveNotification.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { NOT_ALLOWED, OwnDevices } from '../lib/peers/devices.ts'
+import { TalkNote } from '../lib/peers/lastTalk.ts'
 import { linkPeer, type PeerLink, type PeerSignal, type Place, readPeerSignal } from '../lib/peers/peerLink.ts'
 import { connectionSettings } from '../lib/peers/servers.ts'
 import { beginTalking } from '../lib/peers/talking.ts'
@@ -61,6 +62,16 @@ interface CallState extends CallFields {
   toggleCamera(): Promise<void>
 }
 
+/** A call that the window left in the middle. */
+export interface LastCall {
+  peer: CallPeer
+  media: CallMedia
+}
+export function readLastCall({ peer, media }: Record<string, unknown>): LastCall | null {
+  const known = readPeer(peer)
+  return known && { peer: known, media: media === 'audio' ? 'audio' : 'video' }
+}
+
 type CallSignal =
   | PeerSignal
   | { kind: 'consent-request'; byName: string }
@@ -114,6 +125,8 @@ class Talk {
   /** Also after "Stop": what was said until then is wrapped up when the call is over. */
   recording: LiveRecording | null = null
   wasConnected = false
+  /** For the way back. */
+  note: TalkNote<LastCall> | null = null
   isAnswering = false
   /** What the user said to the present recording of the other side. */
   answered: ConsentChoice | null = null
@@ -134,7 +147,7 @@ class Talk {
         const stream = this.devices.stream
         if (place === 'sound') this.tapOwn()
         if (talk !== this) return
-        useCallStore.setState({ localStream: stream })
+        useCallStore.setState({ localStream: stream, ...(place === 'camera' && { cameraOff: track === null }) })
         this.tellDevices()
       },
       tell: (error) => talk === this && useCallStore.setState({ error }),
@@ -200,6 +213,7 @@ class Talk {
   }
   /** Everything that hears or shows somebody, at once. */
   close(): void {
+    this.note?.end()
     this.devices.close()
     this.link?.close()
     this.#endTalking()
@@ -217,6 +231,7 @@ function followLink(own: Talk, state: 'connected' | 'interrupted' | 'lost') {
   own.tellDevices()
   if (own.wasConnected) return
   own.wasConnected = true
+  own.note = new TalkNote({ peer: own.peer, media: useCallStore.getState().media })
   const { transcribesCalls, startTranscribing } = useCallStore.getState()
   if (transcribesCalls) startTranscribing()
 }
@@ -310,8 +325,10 @@ function takeInvite({ callId, from, media }: Record<string, unknown>) {
   const { status, callId: current } = useCallStore.getState()
   // The caller was away for a moment and rings again.
   if (current === callId && status !== 'ended') return
+  // Nobody rings from within a call: their side of this one is gone, as after a crash.
+  if (talk?.wasConnected && talk.peer.accountId === peer.accountId) end('ended')
   // A call that has just ended only shows its last sentence.
-  if ((status !== 'idle' && status !== 'ended') || !startTalk(callId, peer, false)) {
+  if (talk || !startTalk(callId, peer, false)) {
     return sendRealtimeFrame({ type: 'callDecline', payload: { callId, to: peer.accountId } })
   }
   clearTimeout(fading)
@@ -328,7 +345,8 @@ function take({ type, payload }: ReceivedFrame) {
     case 'callDeclined':
       return end('ended', `${calledName(peer, 'They')} declined the call.`)
     case 'callEnded':
-      return end('ended')
+      // The other side gave up while this computer was away, as behind a closed lid.
+      return end('ended', status === 'connecting' && talk.wasConnected ? LOST : null)
     case 'callAccepted':
       if (status !== 'calling') return
       useCallStore.setState({ status: 'connecting' })

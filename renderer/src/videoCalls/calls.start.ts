@@ -3,6 +3,7 @@ import { providePeopleCalls } from '../lib/services/callPeople.ts'
 import { usePresenceStore } from '../lib/stores/presence.ts'
 import { type CallPeer, useCallStore } from './callStore.ts'
 import { hearKnocks, useKnockStore } from './knockStore.ts'
+import { findLastTalk } from './returnStore.ts'
 
 /** Whoever asks often knows the handle alone; the team's presence knows the name. */
 const named = (person: CallPeer): CallPeer => ({ ...person, ...usePresenceStore.getState().peers[person.accountId] })
@@ -15,3 +16,5 @@ export function takeCalls(): () => void {
   })
   return hearKnocks()
 }
+
+export const offerTheWayBack = (): Promise<void> => findLastTalk()

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { readStunAddresses } from '../lib/peers/servers.ts'
 import { dispatchText } from '../lib/realtime/handlers.ts'
 import { connectRealtime, disconnectRealtime } from '../lib/realtime/socket.ts'
 import { BridgeMatcher, type DoubleTransport } from './bodyDouble/bridgeMatcher.ts'
@@ -68,6 +69,17 @@ test('hanging up while the system still asks for the microphone leaves nothing o
   await started
   expect(tracks.map(({ readyState }) => readyState)).toEqual(['ended', 'ended'])
   expect(sent().map(({ type }) => type)).toEqual(['callEnd'])
+})
+
+test.each([
+  ['stun:a.example.org:3478 b.example.org', ['stun:a.example.org:3478', 'stun:b.example.org']],
+  ['stun:[2001:db8::1]:3478', ['stun:[2001:db8::1]:3478']],
+  ['  ', []],
+  ['stun:a b:99999', null],
+  ['https://example.org', null],
+])('the servers that calls ask: %j', (text, expected) => {
+  const read = readStunAddresses(text)
+  expect(read.ok ? read.addresses : null).toEqual(expected)
 })
 
 test('who is called already is busy for others, and a repeated ring changes nothing', () => {

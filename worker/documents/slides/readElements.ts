@@ -122,14 +122,16 @@ function insideOf(placed: Placed, bodies: readonly (Xml | undefined)[], unit: nu
   return { ...placed, x: placed.x + left, y: placed.y + top, w: placed.w - left - right, h: placed.h - top - bottom }
 }
 
-const LINE = 1.35
-/** Of a sign to its size, on the average; the font may not be there, and another one be wider. */
-const SIGN = 0.58
+/** With the room that a font brings which stands in for a missing one. */
+const LINE = 1.5
+/** Of a sign to its size, on the average, and in the widest fonts. */
+const SIGN = 0.55
+const WIDE_SIGN = 0.65
 
 /** Some boxes never break their lines: they are as wide as their words, in any font. */
 function withLongLines(box: Placed, paragraphs: readonly Paragraph[]): Placed {
   const needed = Math.max(
-    ...paragraphs.map(({ runs }) => runs.reduce((sum, { text, fontSize = 0 }) => sum + text.length * fontSize * SIGN, 0)),
+    ...paragraphs.map(({ runs }) => runs.reduce((sum, { text, fontSize = 0 }) => sum + (text.length + 1) * fontSize * WIDE_SIGN, 0)),
   )
   const more = Math.max(0, needed - box.w)
   const align = paragraphs[0]?.align

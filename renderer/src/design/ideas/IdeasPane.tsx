@@ -5,12 +5,13 @@ import { describeDesignForAi } from '../../../../shared/design/describe.ts'
 import { isTextFrame, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiProgress, answered, useAiRequest } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
 import { chosenOf, type DesignSession, singleOf, useDesign, useDesignSession } from '../editor/session.ts'
-import { generateDesign, generatePicture, generateVariations, removeBackground } from './actions.ts'
+import { generateDesign, generatePicture, generateVariations, isAsking, removeBackground, stopAsking } from './actions.ts'
 import styles from './ideas.module.css'
 
 export function IdeasPane() {
@@ -64,7 +65,11 @@ function Generate({ session, onStart }: PartProps) {
           Image
         </Button>
       </div>
-      {(busy || notice) && <p role="status">{busy ?? notice}</p>}
+      {busy && isAsking(session) ? (
+        <AiProgress busy error={null} working={busy} onStop={() => stopAsking(session)} />
+      ) : (
+        (busy || notice) && <p role="status">{busy ?? notice}</p>
+      )}
     </section>
   )
 }
@@ -121,25 +126,19 @@ const INSTRUCTIONS = ['Make it shorter', 'Make it warmer', 'Say it plainly'] as 
 function Rewrite({ session, onStart }: PartProps) {
   const element = useDesign((state) => chosenOf(state).find((one) => wordsOf(one as DesignElement)))
   const words = wordsOf(element as DesignElement | undefined)
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { busy, error, run: request, stop } = useAiRequest()
   const [result, setResult] = useState<{ id: string; text: string } | null>(null)
   const [instruction, setInstruction] = useState('')
   const run = async (wanted: string) => {
     if (busy || !wanted.trim() || !element) return
-    setError('')
     setResult(null)
-    setBusy(true)
     onStart()
-    try {
-      const answer = await api.ai.rewriteSelection({ text: words, instruction: wanted })
-      if (answer.ok && answer.html) setResult({ id: element.id, text: plainTextOf(answer.html) })
-      else setError((!answer.ok && (answer.error || (answer.needsApiKey && 'No Anthropic API key set.'))) || 'The AI returned nothing.')
-    } catch (fault) {
-      setError(fault instanceof Error ? fault.message : 'The AI returned nothing.')
-    } finally {
-      setBusy(false)
-    }
+    const text = await request(async () => {
+      const { html } = await answered(api.ai.rewriteSelection({ text: words, instruction: wanted }))
+      if (!html) throw new Error('The AI returned nothing.')
+      return plainTextOf(html)
+    })
+    if (text !== undefined) setResult({ id: element.id, text })
   }
   return (
     <section aria-label="Words">
@@ -166,12 +165,7 @@ function Rewrite({ session, onStart }: PartProps) {
           />
         </>
       )}
-      {busy && <p role="status">Rewriting…</p>}
-      {error && (
-        <p role="alert" className={styles.error}>
-          {error}
-        </p>
-      )}
+      <AiProgress busy={busy} error={error} working="Rewriting…" onStop={stop} />
       {result && (
         <div className={styles.result}>
           <p>{result.text}</p>
@@ -193,26 +187,16 @@ function Rewrite({ session, onStart }: PartProps) {
 
 function Advice({ session, onStart }: PartProps) {
   const [purpose, setPurpose] = useState('')
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { busy, error, run, stop } = useAiRequest()
   const [html, setHtml] = useState('')
   const review = async () => {
     if (busy) return
-    setError('')
-    setBusy(true)
     onStart()
-    try {
-      const { design } = session
-      const findings = typographyFindings(design).map(({ severity, title, detail }) => ({ severity, title, detail }))
-      const brief = { digest: describeDesignForAi(design), findings, text: designTextDigest(design, 4000), purpose }
-      const answer = await api.ai.designAdvice({ brief })
-      if (answer.ok) setHtml(sanitizeHtml(answer.html))
-      else setError(answer.error)
-    } catch (fault) {
-      setError(fault instanceof Error ? fault.message : 'The review could not be made.')
-    } finally {
-      setBusy(false)
-    }
+    const { design } = session
+    const findings = typographyFindings(design).map(({ severity, title, detail }) => ({ severity, title, detail }))
+    const brief = { digest: describeDesignForAi(design), findings, text: designTextDigest(design, 4000), purpose }
+    const answer = await run(() => answered(api.ai.designAdvice({ brief })))
+    if (answer) setHtml(sanitizeHtml(answer.html))
   }
   return (
     <section aria-label="A second pair of eyes">
@@ -229,12 +213,7 @@ function Advice({ session, onStart }: PartProps) {
           Review this design
         </Button>
       </div>
-      {busy && <p role="status">Reading the design…</p>}
-      {error && (
-        <p role="alert" className={styles.error}>
-          {error}
-        </p>
-      )}
+      <AiProgress busy={busy} error={error} working="Reading the design…" onStop={stop} />
       {html && (
         // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above
         <div className={styles.advice} dangerouslySetInnerHTML={{ __html: html }} />

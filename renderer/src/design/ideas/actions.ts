@@ -7,7 +7,7 @@ import type { DesignBody } from '../../../../shared/design/types.ts'
 import { newId } from '../../../../shared/newId.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { placePicture } from '../../elements/index.ts'
-import { api } from '../../lib/api/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import { dataAddressOf } from '../../lib/link/dataAddressOf.ts'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
@@ -23,25 +23,40 @@ interface Fallbacks {
 
 const NEEDS_ANTHROPIC = 'Add your Anthropic API key in Settings to generate designs.'
 
-/** Null when it failed; why stands in the status bar then. */
+const running = new WeakMap<DesignSession, AbortController>()
+export const isAsking = (session: DesignSession): boolean => running.has(session)
+/** The request itself ends too, and with it what it costs. */
+export function stopAsking(session: DesignSession): void {
+  running.get(session)?.abort()
+  if (running.delete(session)) session.store.setState({ busy: null })
+}
+
+/** Null when it was stopped or failed; why stands in the status bar then. */
 async function ask<Answer extends { ok: true } | Refusal>(
   session: DesignSession,
   busy: string,
-  call: () => Promise<Answer>,
+  call: (stop: AbortSignal) => Promise<Answer>,
   fallbacks: Fallbacks,
 ): Promise<Extract<Answer, { ok: true }> | null> {
   if (session.state.busy) return null
+  const own = new AbortController()
+  running.set(session, own)
   session.tell(null)
   session.store.setState({ busy })
   try {
-    const answer = await call()
+    const answer = await stoppable(own.signal, () => call(own.signal))
+    if (own.signal.aborted) return null
     if (answer.ok) return answer as Extract<Answer, { ok: true }>
     session.tell(answer.error || (answer.needsKey || answer.needsApiKey ? fallbacks.key : fallbacks.other), 12_000)
   } catch (fault) {
+    if (own.signal.aborted) return null
     console.error('[design]', busy, fault)
     session.tell(fallbacks.other, 12_000)
   } finally {
-    session.store.setState({ busy: null })
+    if (running.get(session) === own) {
+      running.delete(session)
+      session.store.setState({ busy: null })
+    }
   }
   return null
 }
@@ -88,9 +103,9 @@ export async function removeBackground(session: DesignSession): Promise<void> {
   const answer = await ask(
     session,
     'Removing background…',
-    async () => {
+    async (stop) => {
       const dataUrl = src.startsWith('data:') ? src : await dataAddressOf(await (await fetch(pageAddress(src))).blob())
-      return api.design.removeBackground({ dataUrl })
+      return stoppable(stop, () => api.design.removeBackground({ dataUrl }))
     },
     {
       key: 'Add a remove.bg API key in Settings → AI · API keys to remove image backgrounds.',

@@ -8,7 +8,7 @@ import { blockPlainText, type DesignText, designTextStats, isStoryEmpty } from '
 import type { DesignBody } from '../../../../shared/design/types.ts'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { OfficeDialog } from '../../editorKit/index.ts'
-import { api } from '../../lib/api/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -22,6 +22,7 @@ import styles from './redesign.module.css'
 
 const PLACEHOLDER =
   'Paste or type your document here.\n\nThe first short line becomes the headline. Blank lines separate paragraphs.\n# Title   ### Heading   - bullet   1. numbered   > quote'
+const PLANNING = 'Planning the layout…'
 const SETTLE_MS = 180
 const PREVIEW = 118
 
@@ -108,9 +109,17 @@ export function RedesignDialog({ onClose }: { onClose: () => void }) {
       setDocuments(all.filter(({ docType }) => docType === 'doc'))
       return null
     })
+  const planning = useRef<AbortController>(null)
+  useEffect(() => () => planning.current?.abort(), [])
   const askAi = () =>
-    run('Planning the layout…', async () => {
-      const answer = await planWithAi(content, session.design)
+    run(PLANNING, async () => {
+      const own = new AbortController()
+      planning.current = own
+      const answer = await stoppable(own.signal, () => planWithAi(content, session.design)).catch((fault: unknown) => {
+        if (own.signal.aborted) return null
+        throw fault
+      })
+      if (!answer || own.signal.aborted) return null
       if ('message' in answer) return answer
       setAiPlan(answer)
       setPicked(answer.styleId)
@@ -176,6 +185,11 @@ export function RedesignDialog({ onClose }: { onClose: () => void }) {
               <Button small icon="auto_awesome" disabled={!!busy} onClick={() => void askAi()}>
                 Ask AI to choose
               </Button>
+              {busy === PLANNING && (
+                <Button small onClick={() => planning.current?.abort()}>
+                  Stop
+                </Button>
+              )}
             </header>
             {plan.reason && (
               <p className={styles.reason}>

@@ -8,34 +8,28 @@ import { toHttpUrl } from '../../../../shared/webAddress/toHttpUrl.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
-import { askForText, askToChoose } from '../../lib/prompt/prompts.ts'
 import { assistant } from '../../lib/services/assistant.ts'
 import { openDeskId } from '../../lib/services/openDesk.ts'
 import { putOnDesk, tellPutOnDesk } from '../../lib/services/putOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
+import { askForDesk, type Destination } from './addToDesk/deskQuestion.ts'
 
 type AddToDesk = Extract<WebMenuCommand, { command: 'add-to-desk' }>
-const MOST_DESKS = 50
-const NEW_DESK = 'new'
 /** A longer text is read, not glanced at. */
 const LONGEST_STICKY = 280
 const LONGEST_TITLE = 80
 
 /** Null when the user has thought better of it. */
-async function deskFor({ desk, pageTitle }: AddToDesk): Promise<string | null> {
-  const { nodes, create } = useNodeStore.getState()
-  const suggested = cutText(pageTitle.trim(), LONGEST_TITLE)
-  const newDesk = async (title: string) => (await create({ kind: 'task', title: title.trim() || 'New desk', parentId: null })).id
-  if (desk === 'new') return newDesk(suggested)
-  if (desk !== 'choose') return desk
-  const desks = nodes.filter(({ kind, archived }) => kind === 'task' && !archived).sort((a, b) => b.updatedAt - a.updatedAt)
-  const choices = desks.slice(0, MOST_DESKS).map(({ id, title }) => ({ value: id, label: title.trim() || 'Untitled desk' }))
-  const chosen = await askToChoose({ title: 'Add to which desk?', choices: [{ value: NEW_DESK, label: 'New desk…' }, ...choices] })
-  if (chosen !== NEW_DESK) return chosen
-  const confirmLabel = 'Create desk and add'
-  const name = await askForText({ title: 'New desk name', initial: suggested, placeholder: 'New desk', confirmLabel })
-  return name === null ? null : newDesk(name)
+async function destinationOf({ desk, pageTitle }: AddToDesk, { kind, noun }: PageWidget): Promise<Destination | null> {
+  if (desk !== 'new' && desk !== 'choose') return { deskId: desk }
+  return askForDesk({ noun, kind, suggestedTitle: cutText(pageTitle.trim(), LONGEST_TITLE), isNew: desk === 'new' })
+}
+
+async function deskAt(destination: Destination): Promise<string> {
+  if ('deskId' in destination) return destination.deskId
+  const title = destination.newDeskTitle || 'New desk'
+  return (await useNodeStore.getState().create({ kind: 'task', title, parentId: null })).id
 }
 
 interface PageWidget {
@@ -71,14 +65,16 @@ async function pageTargetToWidget({ target, text = '', url = '', pageUrl, pageTi
 async function addToDesk(command: AddToDesk) {
   const spec = await pageTargetToWidget(command)
   if (!spec) return showNotice({ text: 'There was nothing there to add to a desk.', icon: 'info' }, 6000)
+  const destination = await destinationOf(command, spec)
+  if (!destination) return
   const { noun, ...content } = spec
   const { beginBatch, endBatch } = useUndoStore.getState()
   let added: Widget | null = null
   // With a new desk it is one step too: what Undo leaves must not be an empty desk.
   beginBatch()
   try {
-    const taskId = await deskFor(command)
-    if (taskId) added = await putOnDesk(taskId, { ...content, color: content.kind === 'sticky' ? '#fef08a' : null })
+    const taskId = await deskAt(destination)
+    added = await putOnDesk(taskId, { ...content, color: content.kind === 'sticky' ? '#fef08a' : null })
   } finally {
     endBatch(`Add ${noun} to a desk`)
   }

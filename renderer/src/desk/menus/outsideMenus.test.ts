@@ -5,6 +5,7 @@ import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { provideAssistant } from '../../lib/services/assistant.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
+import { useDeskQuestionStore } from './addToDesk/deskQuestion.ts'
 import { answerWebPageMenus } from './fromWebPages.start.ts'
 import { answerSelectedText } from './selectedText.start.ts'
 
@@ -40,6 +41,39 @@ it.each([
   core.tell('webMenu:command', { ...onPage, target, ...subject })
   await vi.waitFor(() => expect(useUndoStore.getState().past).toHaveLength(expected ? 1 : 0))
   expect(drafts.map(({ kind, content, title }) => [kind, content, title])).toEqual(expected ? [expected] : [])
+})
+
+it('asks for the desk, and makes a new one with what goes there as one step', async () => {
+  const drafts: WidgetDraft[] = []
+  const core = answerCalls({
+    nodes: { create: (draft) => ({ ...draft, id: 'fresh', title: draft.title }) as never },
+    widgets: {
+      listByTask: () => [],
+      create(draft) {
+        drafts.push(draft)
+        return made(draft)
+      },
+    },
+  })
+  useUndoStore.getState().clear()
+  answerWebPageMenus()
+  const ask = async () => {
+    core.tell('webMenu:command', { ...onPage, desk: 'choose', target: 'image', url: 'https://kiln.example/a.png' })
+    return vi.waitFor(() => {
+      const { question } = useDeskQuestionStore.getState()
+      if (!question) throw new Error('not asked yet')
+      return question
+    })
+  }
+  const first = await ask()
+  expect(first).toMatchObject({ noun: 'image', kind: 'image', suggestedTitle: 'Clay', isNew: false })
+  first.answer(null)
+  const second = await ask()
+  expect(drafts).toEqual([])
+  second.answer({ newDeskTitle: '' })
+  await vi.waitFor(() => expect(useUndoStore.getState().past).toHaveLength(1))
+  expect(core.argsOf('nodes:create')).toMatchObject([[{ title: 'New desk' }]])
+  expect(drafts.map(({ taskId }) => taskId)).toEqual(['fresh'])
 })
 
 it('hands marked words to the assistant, and offers only what is there', async () => {

@@ -1,9 +1,10 @@
 // Art from a description, shown before anything in the drawing changes.
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { activeArtboard } from '../../../../shared/draw/ops/artboards.ts'
 import { selectionAsScene } from '../../../../shared/draw/scene/sceneObjects.ts'
 import type { DrawScene, SceneProblem } from '../../../../shared/draw/scene/types.ts'
 import { AiRouteNote } from '../../aiRuntime/index.ts'
+import { AiProgress, useAiRequest } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea } from '../../lib/kit/Field.tsx'
@@ -22,20 +23,19 @@ type Result =
 const MOST_COLOURS = 12
 const MOST_TOLD = 8
 
-async function generate(editor: DrawEditor, mode: Mode, prompt: string): Promise<Result | { error: string }> {
+async function generate(editor: DrawEditor, mode: Mode, prompt: string): Promise<Result> {
   const doc = editor.doc()
   const board = activeArtboard(doc)
   const [width, height] = [Math.round(board.w), Math.round(board.h)]
   if (mode === 'paint') {
     const answer = await api.design.generateImage({ prompt, width, height })
-    return answer.ok && answer.dataUrl
-      ? { mode, dataUrl: answer.dataUrl, name: prompt.slice(0, 60) }
-      : { error: (!answer.ok && answer.error) || 'The image could not be generated.' }
+    if (answer.ok && answer.dataUrl) return { mode, dataUrl: answer.dataUrl, name: prompt.slice(0, 60) }
+    throw new Error((!answer.ok && answer.error) || 'The image could not be generated.')
   }
   const chosen = selectionAsScene(doc, editor.get().selection, board)
   const palette = doc.swatches.slice(0, MOST_COLOURS).map(({ color }) => color)
   const answer = await api.draw.generate({ prompt, width, height, palette, ...(chosen && { selection: chosen.scene }) })
-  if (!answer.ok) return { error: answer.error }
+  if (!answer.ok) throw new Error(answer.error || 'The art could not be generated.')
   const { problems, scene } = answer
   return { mode, scene, name: scene.name, problems, ...(chosen && { replaceIds: chosen.replaceIds }) }
 }
@@ -91,12 +91,9 @@ function Preview({ editor, result, onDone }: { editor: DrawEditor; result: Resul
 function ArtPanel({ editor }: { editor: DrawEditor }) {
   const [prompt, setPrompt] = useState('')
   const [mode, setMode] = useState<Mode>('art')
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { busy, error, askedAt, run: request, stop } = useAiRequest()
   const [result, setResult] = useState<Result | null>(null)
-  const [started, setStarted] = useState(0)
   const [hasKey, setHasKey] = useState<boolean | null>(null)
-  const isRunning = useRef(false)
   const chosen = useDraw(editor, (state) => state.selection.length)
   useEffect(() => {
     let isOpen = true
@@ -111,19 +108,10 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
 
   const run = async () => {
     const wanted = prompt.trim()
-    if (!wanted || isRunning.current) return
-    isRunning.current = true
-    setBusy(true)
-    setError(null)
+    if (!wanted || busy) return
     setResult(null)
-    setStarted(Date.now())
-    const made = await generate(editor, mode, wanted).catch((fault: unknown) => ({
-      error: (fault instanceof Error && fault.message) || 'The art could not be generated.',
-    }))
-    if ('error' in made) setError(made.error)
-    else setResult(made)
-    isRunning.current = false
-    setBusy(false)
+    const made = await request(() => generate(editor, mode, wanted))
+    if (made) setResult(made)
   }
   return (
     <div className={styles.panel} data-testid="draw-art">
@@ -156,11 +144,7 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
           {chosen} {chosen === 1 ? 'object' : 'objects'} selected — this will rewrite them.
         </small>
       )}
-      {error !== null && (
-        <p role="alert" className={styles.error}>
-          {error}
-        </p>
-      )}
+      <AiProgress busy={busy} error={error} onStop={stop} />
       {result && <Preview editor={editor} result={result} onDone={() => setResult(null)} />}
       <Button
         tone={result ? 'normal' : 'primary'}
@@ -170,7 +154,7 @@ function ArtPanel({ editor }: { editor: DrawEditor }) {
       >
         {busy ? 'Generating…' : 'Generate'}
       </Button>
-      <AiRouteNote feature={mode === 'paint' ? 'media' : 'office'} since={started} />
+      <AiRouteNote feature={mode === 'paint' ? 'media' : 'office'} since={askedAt} />
     </div>
   )
 }

@@ -3,9 +3,20 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
+import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
 import styles from './FirstStep.module.css'
 
 export function FirstStep({ onSetUp }: { onSetUp: () => void }) {
+  // On a new computer the desks of the account are on their way.
+  const isFirstSync = useSyncStatusStore(({ state, lastOkAt }) => state === 'syncing' && !lastOkAt)
+  if (isFirstSync)
+    return (
+      <section className={styles.card} data-testid="home-first-sync">
+        <EmptyState icon="cloud_sync" title="Looking for your desks">
+          What you have on your other computers comes to this one now. The first time takes a little longer.
+        </EmptyState>
+      </section>
+    )
   return (
     <section className={styles.card} data-testid="home-first-step">
       <EmptyState

@@ -38,6 +38,8 @@ export function takeOwnCopy(editor: Editor, data: DataTransfer | null): boolean 
 export function takeOwnInput(editor: Editor, input: ClipboardInput): boolean {
   if (!editor.isEditable) return false
   if (hasManyCells(input)) {
+    // Reading so much markup would hold up the window by itself; its text says the same.
+    if (!input.own?.cells) return editor.view.pasteText(input.text)
     // As lines, with what the cells show.
     void offerOf(input).then(({ forms }) => {
       const shown = forms.find((one) => one.kind === 'text')

@@ -134,7 +134,7 @@ it('a copy of another version refuses the paste instead of bringing less', async
 })
 
 it('takes thousands of cells of another program as lines, since such a table would hold up every key', () => {
-  const editor = { isEditable: true, isDestroyed: true } as Editor
+  const editor = { isEditable: true, view: { pasteText: () => true } } as unknown as Editor
   const taken = (cells: number) => takeOwnInput(editor, { text: '1', html: `<table>${'<td>1</td>'.repeat(cells)}</table>`, pictures: [] })
   expect([taken(5000), taken(5001)]).toEqual([false, true])
 })

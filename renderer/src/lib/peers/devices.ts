@@ -1,6 +1,7 @@
 // The user's own microphone, camera and screen in a call. A device is open exactly while its track is here, and nothing outlives `close`.
 import { readStored, writeStored } from '../storeKit/stored.ts'
 import type { Place, Sending } from './peerLink.ts'
+import { tellVoices } from './talking.ts'
 
 export type OwnDevice = 'sound' | 'camera'
 const CHOSEN: Readonly<Record<OwnDevice, string>> = { sound: 'zv.calls.microphone', camera: 'zv.calls.camera' }
@@ -9,6 +10,12 @@ const NAMES: Readonly<Record<OwnDevice, string>> = { sound: 'microphone', camera
 export const NOT_ALLOWED = 'Could not access your microphone or camera. Check system permissions.'
 export const NO_CAMERA_ALLOWED = 'Could not access your camera. Check system permissions.'
 export const NOTHING_FOUND = 'No microphone or camera was found.'
+
+const LOST: Readonly<Record<OwnDevice, string>> = {
+  sound: 'Your microphone was disconnected. Nobody hears you until you connect one.',
+  // A camera never goes on by itself.
+  camera: 'Your camera was disconnected. Connect one and turn it on to be seen.',
+}
 
 export interface PictureSize {
   width: number
@@ -30,8 +37,8 @@ function wish(device: OwnDevice, size: PictureSize): MediaTrackConstraints {
 
 export interface DeviceEvents {
   changed(place: Place, track: MediaStreamTrack | null): void
-  /** Something went that nobody has closed; a whole sentence. */
-  tell(text: string): void
+  /** Something went that nobody has closed: a whole sentence. null once it is back. */
+  tell(text: string | null): void
 }
 
 export class OwnDevices {
@@ -61,6 +68,7 @@ export class OwnDevices {
 
   /** Opens what there is. A missing device is no fault; a refused one is, and answers with its sentence. */
   async open(wanted: Readonly<Record<OwnDevice, boolean>>): Promise<string | null> {
+    tellVoices()
     const devices = (['sound', 'camera'] as const).filter((device) => wanted[device])
     let refused = false
     for (const attempt of devices.length > 1 ? [devices, ['sound'] as const, ['camera'] as const] : [devices]) {
@@ -106,16 +114,18 @@ export class OwnDevices {
     } catch {
       if (this.isClosed) return
       this.#lostSound ||= place === 'sound'
-      const result = place === 'sound' ? 'Nobody hears you' : 'Nobody sees you'
-      this.#events.tell(`Your ${NAMES[place]} was disconnected. ${result} until you connect one.`)
+      this.#events.tell(LOST[place])
     }
   }
   async #recover(): Promise<void> {
     if (!this.#lostSound || this.isClosed) return
     this.#lostSound = false
-    await this.#ask(['sound']).catch(() => {
+    try {
+      await this.#ask(['sound'])
+      if (!this.isClosed) this.#events.tell(null)
+    } catch {
       this.#lostSound = true
-    })
+    }
   }
 
   stop(place: Place): void {

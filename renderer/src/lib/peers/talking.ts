@@ -12,3 +12,13 @@ export function beginTalking(): (() => void) | null {
     if (talk === own) talk = null
   }
 }
+
+const listeners = new Set<() => void>()
+/** Another voice is about to be heard in this window: whoever records what the computer plays has to stop. */
+export function onVoices(run: () => void): () => void {
+  listeners.add(run)
+  return () => void listeners.delete(run)
+}
+export function tellVoices(): void {
+  for (const run of [...listeners]) run()
+}

@@ -28,6 +28,8 @@ interface AccountState {
   cachedEmail: string | null
   /** This run was opened by the password that the computer remembers. */
   offlineSession: boolean
+  /** The session ended while somebody works here. They go on; nothing may take the keys they are pressing. */
+  ended: 'by the service' | 'with the account' | null
   init(): Promise<void>
   signup(fields: SignUpFields): Promise<SignInResult>
   login(fields: LogInFields): Promise<SignInResult>
@@ -52,11 +54,11 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 
 export const useAccountStore = createWindowStore<AccountState>((set, get) => {
   const take = (sessionToken: string, account: CloudAccount) =>
-    set({ sessionToken, account, skippedAt: null, cachedEmail: account.email, offlineSession: false })
+    set({ sessionToken, account, skippedAt: null, cachedEmail: account.email, offlineSession: false, ended: null })
 
-  async function forgetSession(token: string) {
+  async function forgetSession(token: string, ended: AccountState['ended'] = 'by the service') {
     if (get().sessionToken !== token) return
-    set({ sessionToken: null, account: null })
+    set({ sessionToken: null, account: null, ended })
     await api.account.clearSession()
   }
 
@@ -101,6 +103,7 @@ export const useAccountStore = createWindowStore<AccountState>((set, get) => {
     anonymousAllowed: false,
     cachedEmail: null,
     offlineSession: false,
+    ended: null,
     async init() {
       if (get().bootStatus !== 'idle') return
       set({ bootStatus: 'loading' })
@@ -112,7 +115,7 @@ export const useAccountStore = createWindowStore<AccountState>((set, get) => {
           // The window opens meanwhile: its desks need no service.
           set({ sessionToken: token, bootStatus: 'ready' })
           const me = await fetchMe(token)
-          if (me.status === 'unauthenticated') await forgetSession(token)
+          if (me.status === 'unauthenticated') await forgetSession(token, null)
           else if (me.status === 'unreachable') void recheckLater(token)
           else if (me.status === 'ok' && get().sessionToken === token) set({ account: me.account })
         }
@@ -152,7 +155,7 @@ export const useAccountStore = createWindowStore<AccountState>((set, get) => {
       const { sessionToken } = get()
       if (sessionToken) void logOut(sessionToken)
       await api.account.clearSession()
-      set({ sessionToken: null, account: null, offlineSession: false })
+      set({ sessionToken: null, account: null, offlineSession: false, ended: null })
     },
     async setSkipped(skipped) {
       await api.account.setSkipped(skipped)

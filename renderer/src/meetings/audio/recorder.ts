@@ -10,6 +10,13 @@ export interface RecordedTrack {
   durationSec: number
 }
 
+/** What one speaker has said since it was last kept. */
+export interface RecordedPart extends RecordedTrack {
+  /** Of the track it belongs to. */
+  number: number
+  lengthMs: number
+}
+
 const SLICE_MS = 1000
 /** Decoding a longer piece takes more memory than a computer may have to spare. */
 const PIECE_MS = 600_000
@@ -24,8 +31,12 @@ class Piece {
   readonly #startedAt = Date.now()
   #stoppedAt: number | null = null
   readonly #stopped: Promise<void>
+  readonly #number: number
+  /** How many chunks are kept elsewhere already. */
+  #kept = 0
 
-  constructor(stream: MediaStream) {
+  constructor(stream: MediaStream, number: number) {
+    this.#number = number
     this.#recorder = new MediaRecorder(stream)
     this.#recorder.ondataavailable = ({ data }) => data.size > 0 && this.#chunks.push(data)
     this.#stopped = new Promise((done) => {
@@ -40,17 +51,31 @@ class Piece {
     if (this.#recorder.state !== 'inactive') this.#recorder.stop()
     return this.#stopped
   }
-  /** What there is so far; null before the first sound. */
-  async read(speaker: string, clockStart: number): Promise<RecordedTrack | null> {
-    if (!this.#chunks.length) return null
-    const ms = Math.max(0, (this.#stoppedAt ?? Date.now()) - this.#startedAt)
+  get #lengthMs(): number {
+    return Math.max(0, (this.#stoppedAt ?? Date.now()) - this.#startedAt)
+  }
+  async #read(speaker: string, clockStart: number, from: number): Promise<RecordedTrack> {
     return {
       speaker,
-      bytes: withLength(new Uint8Array(await new Blob(this.#chunks).arrayBuffer()), ms),
       mimeType: this.#recorder.mimeType || 'audio/webm',
       offsetMs: this.#startedAt - clockStart,
-      durationSec: Math.round(ms / 1000),
+      durationSec: Math.round(this.#lengthMs / 1000),
+      bytes: new Uint8Array(await new Blob(this.#chunks.slice(from)).arrayBuffer()),
     }
+  }
+  /** All of it; null without any sound. */
+  async read(speaker: string, clockStart: number): Promise<RecordedTrack | null> {
+    if (!this.#chunks.length) return null
+    const track = await this.#read(speaker, clockStart, 0)
+    return { ...track, bytes: withLength(track.bytes, this.#lengthMs) }
+  }
+  /** What is not kept yet; `kept` says that it is now. */
+  async readNew(speaker: string, clockStart: number): Promise<{ part: RecordedPart; kept(): void } | null> {
+    const until = this.#chunks.length
+    if (until === this.#kept) return null
+    const lengthMs = this.#lengthMs
+    const part = { ...(await this.#read(speaker, clockStart, this.#kept)), number: this.#number, lengthMs }
+    return { part, kept: () => (this.#kept = until) }
   }
 }
 
@@ -105,6 +130,7 @@ export class MeetingAudioRecorder {
   #context: AudioContext | null = null
   #takeBlock: TakeBlock | null = null
   #isStopped = false
+  #made = 0
 
   isTapped(speaker: string): boolean {
     return this.#taps.has(speaker)
@@ -121,7 +147,7 @@ export class MeetingAudioRecorder {
     if (!tracks.length || isSame || this.#isStopped) return
     const sound = new MediaStream(tracks)
     try {
-      const piece = new Piece(sound)
+      const piece = new Piece(sound, this.#made++)
       if (known?.running) void known.pieces.at(-1)?.stop()
       if (known) this.#endLive(known)
       this.#taps.set(speaker, { stream: sound, pieces: [...(known?.pieces ?? []), piece], running: true, live: null })
@@ -173,19 +199,23 @@ export class MeetingAudioRecorder {
       const last = tap.pieces.at(-1)
       if (!tap.running || !tap.stream.active) continue
       // The new one first, so that no word falls between them.
-      tap.pieces.push(new Piece(tap.stream))
+      tap.pieces.push(new Piece(tap.stream, this.#made++))
       void last?.stop()
     }
   }
-  async soFar(): Promise<RecordedTrack[]> {
-    const read = [...this.#taps].flatMap(([speaker, { pieces }]) => pieces.map((piece) => piece.read(speaker, this.startedAt)))
-    return (await Promise.all(read)).filter((track) => track !== null)
+  #pieces<T>(read: (piece: Piece, speaker: string) => Promise<T | null>): Promise<T[]> {
+    const all = [...this.#taps].flatMap(([speaker, { pieces }]) => pieces.map((piece) => read(piece, speaker)))
+    return Promise.all(all).then((found) => found.filter((one) => one !== null))
+  }
+  /** What has been said since this was last kept. */
+  readNew() {
+    return this.#pieces((piece, speaker) => piece.readNew(speaker, this.startedAt))
   }
   async stop(): Promise<RecordedTrack[]> {
     this.#isStopped = true
     clearInterval(this.#turn)
     this.disableLive()
     await Promise.all([...this.#taps.values()].flatMap(({ pieces }) => pieces.map((piece) => piece.stop())))
-    return this.soFar()
+    return this.#pieces((piece, speaker) => piece.read(speaker, this.startedAt))
   }
 }

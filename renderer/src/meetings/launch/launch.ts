@@ -4,6 +4,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { clearMeetingOrigin, isShareableArtifactOrigin, markCalendarOrigin, setMeetingOrigin } from '../origin.ts'
+import type { LastRoom } from '../room/lastRoom.ts'
 import { useMeetingRoomStore } from '../room/roomStore.ts'
 
 interface MeetingLaunchState {
@@ -56,4 +57,15 @@ export async function joinMeetingRoom(roomId: string, title: string, fields: Cal
   markCalendarOrigin({ title: titleOf({ title }), ...fields })
   useViewStore.getState().goMeetings()
   if (!(await useMeetingRoomStore.getState().join(roomId, titleOf({ title })))) tellFailure()
+}
+
+/** Back into a room that the window left without being asked to, with what was written there. */
+export async function rejoinMeetingRoom({ roomId, title, origin, notes }: LastRoom): Promise<boolean> {
+  if (isBusy(roomId)) return false
+  setMeetingOrigin(origin)
+  useViewStore.getState().goMeetings()
+  const isIn = await useMeetingRoomStore.getState().join(roomId, title)
+  if (isIn) useMeetingRoomStore.getState().setNotes(notes)
+  else tellFailure()
+  return isIn
 }

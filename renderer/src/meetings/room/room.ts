@@ -4,13 +4,14 @@ import { linkPeer, needsFreshLink, type PeerLink, type PeerSignal, type Place } 
 import { connectionSettings } from '../../lib/peers/servers.ts'
 import { sendRealtimeFrame } from '../../lib/realtime/socket.ts'
 import type { LiveRecording } from '../run/liveRecording.ts'
+import type { RoomNote } from './lastRoom.ts'
 import type { RoomPerson, RoomSignal } from './signals.ts'
 
 export interface RoomEvents {
   /** The own microphone, camera or screen is another one. */
   ownChanged(place: Place): void
   memberChanged(accountId: string, change: { stream?: MediaStream; screenStream?: MediaStream; connected?: boolean }): void
-  tell(text: string): void
+  tell(text: string | null): void
 }
 interface Member {
   link: PeerLink
@@ -33,6 +34,8 @@ export class Room {
   /** Everybody who was ever here: whoever leaves early still has a name in the transcript. */
   readonly known = new Map<string, { name: string; handle: string }>()
   recording: LiveRecording | null = null
+  /** For the way back. */
+  note: RoomNote | null = null
   readonly #ownId: string
   readonly #events: RoomEvents
   readonly #endTalking: () => void
@@ -141,6 +144,7 @@ export class Room {
   /** Everything that hears or shows somebody, at once. */
   close(): void {
     this.#isClosed = true
+    this.note?.end()
     this.devices.close()
     for (const { link } of this.#members.values()) link.close()
     this.#members.clear()

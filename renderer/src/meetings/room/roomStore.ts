@@ -3,7 +3,6 @@ import { BODY_DOUBLE_RULES } from '../../../../shared/meetings/bodyDouble.ts'
 import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
 import { api } from '../../lib/api/index.ts'
 import { postLiveNotification } from '../../lib/notice/liveNotification.ts'
-import { showNotice } from '../../lib/notice/notices.ts'
 import { NOTHING_FOUND } from '../../lib/peers/devices.ts'
 import { beginTalking } from '../../lib/peers/talking.ts'
 import type { ReceivedFrame } from '../../lib/realtime/frames.ts'
@@ -14,10 +13,11 @@ import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { getMeetingOrigin } from '../origin.ts'
-import { saveMeetingNotesDoc } from '../run/documents.ts'
+import { saveNotesAlone } from '../run/documents.ts'
 import { LiveRecording } from '../run/liveRecording.ts'
 import { YOU } from '../run/questions.ts'
 import { useWrapupStore } from '../run/wrapup.ts'
+import { noteRoom } from './lastRoom.ts'
 import { Room } from './room.ts'
 import { type DockSide, EMPTY, NO_RECORDING, type Participant, type RoomFields, type RoomState } from './roomState.ts'
 import { type ConsentMap, type RoomPerson, type RoomSignal, readPerson, readRoomSignal } from './signals.ts'
@@ -101,6 +101,7 @@ function enterRoom(own: { id: string; title: string }, endTalking: () => void): 
         const { screen } = entered.devices.sending
         useMeetingRoomStore.setState({
           localStream: entered.devices.stream,
+          ...(place === 'camera' && { cameraOff: entered.devices.sending.camera === null }),
           sharingScreen: screen !== null,
           screenStream: screen && new MediaStream([screen]),
         })
@@ -161,7 +162,17 @@ async function enter(
     error: error && `${error} You can see and hear the others.`,
   })
   own.join()
+  if (!bodyDouble) own.note = noteRoom({ roomId, title, origin: getMeetingOrigin(), notes: '', moments: [], joinedAt: own.joinedAt })
   return true
+}
+/** The window goes. What stands in the room's note is taken up by the next one. */
+function leaveAtOnce(): void {
+  const own = room
+  if (!own) return
+  if (state().recordingBy === ownId()) own.signalAll({ kind: 'recording-stopped' })
+  sendRealtimeFrame({ type: 'meetingLeave', payload: { roomId: own.id } })
+  room = null
+  own.close()
 }
 
 function takeInvite({ roomId, title, from }: Record<string, unknown>): void {
@@ -319,7 +330,7 @@ export const useMeetingRoomStore = createWindowStore<RoomState>((set, get) => ({
     if (get().ready) return
     onRealtime('meeting', take)
     onRealtime('reconnect', () => room && get().status === 'in' && room.join())
-    addEventListener('pagehide', () => get().status !== 'idle' && get().leave())
+    addEventListener('pagehide', leaveAtOnce)
     set({ ready: true })
   },
   async start(title) {
@@ -402,10 +413,16 @@ export const useMeetingRoomStore = createWindowStore<RoomState>((set, get) => ({
     else room.recording.recorder.disableLive()
   },
 
-  setNotes: (notes) => set({ notes }),
+  setNotes(notes) {
+    set({ notes })
+    room?.note?.change({ notes })
+  },
   markMoment() {
     const start = room?.recording?.recorder.startedAt ?? get().joinedAtMs
-    if (start) set(({ moments }) => ({ moments: [...moments, Date.now() - start] }))
+    if (!start) return
+    const moments = [...get().moments, Date.now() - start]
+    set({ moments })
+    room?.note?.change({ moments })
   },
   setLayout: (layout) => set({ layout }),
   setDockSide(dockSide) {
@@ -443,22 +460,14 @@ export const useMeetingRoomStore = createWindowStore<RoomState>((set, get) => ({
       const people = [...own.known]
       void useWrapupStore.getState().begin({
         recording: own.recording,
+        title: own.title,
         accounts: new Map(people.map(([accountId, { name }]) => [name, accountId])),
         notes,
         moments,
         attendees: people.map(([accountId, { handle }]) => ({ accountId, handle })),
         leastSec: LEAST_RECORDING_SEC,
       })
-    } else if (!bodyDouble && (notes.trim() || moments.length)) {
-      void saveMeetingNotesDoc({ title: own.title, notes, moments, time: own.joinedAt }).then((id) =>
-        showNotice(
-          id
-            ? { text: 'Your notes are in Files, under Meetings.', icon: 'edit_note' }
-            : { text: 'Your notes could not be saved.', icon: 'error' },
-          9000,
-        ),
-      )
-    }
+    } else if (!bodyDouble) void saveNotesAlone({ title: own.title, notes, moments, time: own.joinedAt })
     room = null
     own.close()
     set(EMPTY)

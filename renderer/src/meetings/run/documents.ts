@@ -2,6 +2,7 @@
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatFullDay } from '../../lib/dates.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 
 const MEETINGS = 'Meetings'
@@ -71,4 +72,21 @@ export async function saveMeetingNotesDoc({ title, notes, moments, time, folderI
   if (!text) return null
   const folder = folderId === undefined ? ((await findMeetingFolder(title, time))?.folderId ?? null) : folderId
   return saveDocument(`${title || 'Meeting'} — your notes`, text, folder)
+}
+
+/** Notes of a meeting that leaves nothing else. */
+export async function saveNotesAlone({
+  title = 'Meeting',
+  notes = '',
+  moments = [],
+  time = Date.now(),
+}: Partial<MeetingNotes>): Promise<void> {
+  if (!notesText(notes, moments)) return
+  const id = await saveMeetingNotesDoc({ title, notes, moments, time })
+  showNotice(
+    id
+      ? { text: 'Your notes are in Files, under Meetings.', icon: 'edit_note' }
+      : { text: 'Your notes could not be saved.', icon: 'error' },
+    9000,
+  )
 }

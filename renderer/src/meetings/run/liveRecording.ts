@@ -1,8 +1,9 @@
-// A recording that is on disk before anything else is tried with it, also when the window closes in the middle of a sentence.
+// A recording that is on disk before anything else is tried with it, and nearly all of it while it still goes on: a crash in the middle
+// of a meeting costs the last seconds.
 import type { AudioTake } from '../../../../shared/meetings/records.ts'
 import { api } from '../../lib/api/index.ts'
 import { onFlush } from '../../lib/link/flush.ts'
-import { MeetingAudioRecorder } from '../audio/recorder.ts'
+import { MeetingAudioRecorder, type RecordedTrack } from '../audio/recorder.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
 
 interface About {
@@ -22,9 +23,13 @@ export interface KeptRecording {
   durationSec: number
 }
 
+const KEEP_EVERY_MS = 15_000
 const running = new Set<LiveRecording>()
 // One save at a time, or two of them would make two meetings.
 onFlush(() => Promise.all([...running].map((recording) => recording.keepSoFar())))
+
+const lengthOf = (tracks: readonly RecordedTrack[]): number =>
+  Math.max(0, ...tracks.map(({ offsetMs, durationSec }) => Math.round(offsetMs / 1000) + durationSec))
 
 export class LiveRecording {
   readonly recorder = new MeetingAudioRecorder()
@@ -32,33 +37,35 @@ export class LiveRecording {
   #meeting: { id: string; title: string } | null = null
   #saving: Promise<unknown> = Promise.resolve()
   #stopped: Promise<KeptRecording | null> | null = null
+  readonly #clock = setInterval(() => void this.keepSoFar(), KEEP_EVERY_MS)
 
   constructor(options: RecordingOptions) {
     this.#options = options
     running.add(this)
   }
 
-  async #keep(takes: readonly AudioTake[], durationSec: number): Promise<KeptRecording> {
+  async #findMeeting(durationSec: number): Promise<{ id: string; title: string }> {
     const { create, update } = useMeetingsStore.getState()
-    if (this.#meeting) await update(this.#meeting.id, { durationSec })
-    else this.#meeting = await create({ ...(await this.#options.about()), durationSec })
-    await api.meetings.saveAudioTakes(this.#meeting.id, takes)
-    return { meetingId: this.#meeting.id, title: this.#meeting.title, durationSec }
+    // Somebody may have deleted it meanwhile; what is said now is still wanted.
+    const isThere = this.#meeting !== null && (await update(this.#meeting.id, { durationSec })) !== null
+    if (!isThere || !this.#meeting) this.#meeting = await create({ ...(await this.#options.about()), durationSec })
+    return this.#meeting
   }
-  async #read(read: () => Promise<Awaited<ReturnType<MeetingAudioRecorder['soFar']>>>): Promise<[AudioTake[], number]> {
-    const tracks = await read()
-    const takes = tracks.map(({ speaker, offsetMs, mimeType, bytes }) => ({
-      speaker: this.#options.nameOf(speaker),
-      ...{ offsetMs, mimeType, bytes },
-    }))
-    return [takes, Math.max(0, ...tracks.map(({ offsetMs, durationSec }) => Math.round(offsetMs / 1000) + durationSec))]
+  #takeOf({ speaker, offsetMs, mimeType, bytes }: RecordedTrack): AudioTake {
+    return { speaker: this.#options.nameOf(speaker), offsetMs, mimeType, bytes }
   }
 
   keepSoFar(): Promise<unknown> {
     if (this.#stopped) return this.#stopped.catch(() => null)
     const save = async () => {
-      const [takes, durationSec] = await this.#read(() => this.recorder.soFar())
-      if (takes.length) await this.#keep(takes, durationSec)
+      const fresh = await this.recorder.readNew()
+      if (!fresh.length) return
+      const { id } = await this.#findMeeting(lengthOf(fresh.map(({ part }) => part)))
+      await api.meetings.addAudioParts(
+        id,
+        fresh.map(({ part }) => ({ ...this.#takeOf(part), number: part.number, lengthMs: part.lengthMs })),
+      )
+      for (const { kept } of fresh) kept()
     }
     this.#saving = this.#saving
       .then(save)
@@ -76,12 +83,20 @@ export class LiveRecording {
   }
   async #finish(leastSec: number): Promise<KeptRecording | null> {
     // The recorder at once: nobody is heard any more while an earlier save goes on.
-    const read = this.#read(() => this.recorder.stop())
+    clearInterval(this.#clock)
+    const read = this.recorder.stop()
     await this.#saving
-    const [takes, durationSec] = await read
-    const isWorthIt = takes.length > 0 && durationSec >= leastSec
-    const kept = isWorthIt || this.#meeting ? await this.#keep(takes, durationSec) : null
+    const tracks = await read
+    const durationSec = lengthOf(tracks)
+    const isWorthIt = tracks.length > 0 && durationSec >= leastSec
+    if (isWorthIt || this.#meeting) {
+      const { id } = await this.#findMeeting(durationSec)
+      await api.meetings.saveAudioTakes(
+        id,
+        tracks.map((track) => this.#takeOf(track)),
+      )
+    }
     running.delete(this)
-    return isWorthIt ? kept : null
+    return isWorthIt && this.#meeting ? { meetingId: this.#meeting.id, title: this.#meeting.title, durationSec } : null
   }
 }

@@ -13,13 +13,15 @@ import { useMeetingsStore } from '../meetingsStore.ts'
 import { takeMeetingOrigin } from '../origin.ts'
 import { putOnDesk } from '../record/putOnDesk.ts'
 import { type AccountsByName, hearTakes } from '../record/transcribeTakes.ts'
-import { findMeetingFolder, saveMeetingNotesDoc, saveMeetingTranscriptDoc } from './documents.ts'
+import { findMeetingFolder, saveMeetingNotesDoc, saveMeetingTranscriptDoc, saveNotesAlone } from './documents.ts'
 import type { KeptRecording, LiveRecording } from './liveRecording.ts'
 import { askForBrief, askForCommitments, spansOfNotes } from './questions.ts'
 import { type Attendee, shareMeetingBrief } from './shareBrief.ts'
 
 export interface WrapupInput {
   recording: Pick<LiveRecording, 'finish'>
+  /** Of the meeting, for notes that are kept without a recording. */
+  title?: string
   accounts?: AccountsByName
   notes?: string
   /** Milliseconds on the meeting's clock. */
@@ -102,7 +104,8 @@ export const useWrapupStore = createWindowStore<WrapupState>((set) => {
     }
     try {
       const kept = await input.recording.finish(input.leastSec ?? 0)
-      if (!kept) return
+      // Too short to be a meeting; what the user wrote in it is no less worth.
+      if (!kept) return await saveNotesAlone(input)
       show({ ...NOTHING, status: 'processing', title: kept.title, meetingId: kept.meetingId, step: 'Transcribing the conversation…' })
       await new Run(kept, { ...input, origin, show, fail }).go()
     } catch (fault) {

@@ -164,7 +164,7 @@ function ClosingSettings() {
   const finish = async (answer: ClosedAccount) => {
     setClosed(answer)
     await api.account.clearSession().catch(() => {})
-    useAccountStore.setState({ sessionToken: null, account: null })
+    useAccountStore.setState({ sessionToken: null, account: null, ended: 'with the account' })
     await useCapabilitiesStore.getState().refresh()
   }
   return (

@@ -1,5 +1,5 @@
 // A table from a description, in two steps: its columns first, then its rows. Each is looked at before it is written.
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { AiRouteNote } from '../../aiRuntime/index.ts'
 import { AiProgress, AiPrompt, answered, useAiRequest } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -31,7 +31,8 @@ export function AiFill({ onClose }: { onClose: () => void }) {
   const [count, setCount] = useState(String(FIRST_COUNT))
   const [rows, setRows] = useState<readonly string[][] | null>(null)
   const request = useAiRequest()
-  const { busy, error, askedAt, refuse } = request
+  const { busy, error, askedAt, refuse, stop } = request
+  useEffect(() => stop, [stop])
   const existing = namesOf(session.sheet).filter(Boolean)
   const canAsk = !busy && prompt.trim() !== ''
 
@@ -140,7 +141,7 @@ export function AiFill({ onClose }: { onClose: () => void }) {
             </div>
           </>
         )}
-        <AiProgress busy={busy} error={error} onStop={request.stop} />
+        <AiProgress busy={busy} error={error} onStop={stop} />
         {!headers && proposed && (
           <div className={styles.names}>
             <p>Proposed columns — edit, add, or remove, then create them.</p>

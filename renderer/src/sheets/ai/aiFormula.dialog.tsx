@@ -1,5 +1,5 @@
 // A formula from a description, for the cell that was active when it was asked for.
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { SuggestedFormula } from '../../../../bridge/families/sheet.ts'
 import { columnLetters, formatCellRef } from '../../../../shared/sheets/address.ts'
 import { isFormulaSyntaxValid } from '../../../../shared/sheets/language/parse.ts'
@@ -24,7 +24,8 @@ export function AiFormula({ onClose }: { onClose: () => void }) {
   const [prompt, setPrompt] = useState('')
   const [proposal, setProposal] = useState<SuggestedFormula | null>(null)
   const request = useAiRequest()
-  const { busy, error, askedAt, refuse } = request
+  const { busy, error, askedAt, refuse, stop } = request
+  useEffect(() => stop, [stop])
   const cell = formatCellRef(target.r, target.c)
   const headers = namesOf(data)
   const canAsk = !busy && prompt.trim() !== ''
@@ -96,7 +97,7 @@ export function AiFormula({ onClose }: { onClose: () => void }) {
             )
           })}
         </div>
-        <AiProgress busy={busy} error={error} onStop={request.stop} />
+        <AiProgress busy={busy} error={error} onStop={stop} />
         {proposal && (
           <section className={styles.proposal} data-testid="sheet-ai-proposal">
             <code>{proposal.formula}</code>

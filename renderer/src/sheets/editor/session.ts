@@ -64,7 +64,6 @@ export interface SheetState {
   dialog: OpenDialog | null
   /** The floating panels, in the order in which they were opened. */
   panels: readonly string[]
-  aiOpen: boolean
   canUndo: boolean
   canRedo: boolean
 }
@@ -149,7 +148,6 @@ export class SheetSession {
       search: null,
       dialog: null,
       panels: [],
-      aiOpen: false,
       canUndo: history.canUndo,
       canRedo: history.canRedo,
     }))

@@ -1,8 +1,9 @@
 // A value at rest. Tables draw hundreds of them, so there is no field in it, and no effect where none is needed.
+
+import { formatDateCell } from '../../../../shared/cells/cellDates.ts'
+import { numberInWords } from '../../../../shared/cells/cellText.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { AttachmentChip } from './AttachmentEditor.tsx'
-import { formatDateCell } from './cellDates.ts'
-import { numberInWords } from './cellText.ts'
 import { DocumentChip } from './documents.tsx'
 import { OptionChip } from './options.tsx'
 import { RecordChip, recordText, useRelatedTable } from './relations.tsx'

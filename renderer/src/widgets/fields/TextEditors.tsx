@@ -1,8 +1,8 @@
 // Fields that are typed: texts, numbers and dates.
 import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { dateCellText } from '../../../../shared/cells/cellDates.ts'
 import { readNumber } from '../../../../shared/cellValues.ts'
 import { join } from '../../lib/kit/join.ts'
-import { dateCellText } from './cellDates.ts'
 import { type EditorProps, usePendingText } from './fieldProps.ts'
 import styles from './fields.module.css'
 

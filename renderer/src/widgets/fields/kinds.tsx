@@ -1,6 +1,7 @@
 // The widget that holds one typed value.
+
+import { valueInWords } from '../../../../shared/cells/cellText.ts'
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
-import { valueInWords } from './cellText.ts'
 import { labelOfType, readField } from './fieldContent.ts'
 import styles from './fields.module.css'
 

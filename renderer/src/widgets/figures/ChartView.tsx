@@ -2,11 +2,11 @@
 import { useEffect, useRef } from 'react'
 import { type ChartData, seriesLabel } from '../../../../shared/charts/chartData.ts'
 import { CHART_TYPE_CHOICES } from '../../../../shared/charts/chartKinds.ts'
+import { formatTypedFigure } from '../../../../shared/charts/trend.ts'
 import type { ChartConfig, TableColumn } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { chartOn, chartSettings, type DrawnChart } from './drawChart.ts'
 import styles from './figures.module.css'
-import { formatTypedFigure } from './trend.ts'
 
 interface ChartViewProps {
   config: ChartConfig

@@ -1,14 +1,5 @@
 // Sets what a figure measures: by describing it in words, or piece by piece.
 import { type ReactNode, type RefObject, useState } from 'react'
-import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
-import { api } from '../../lib/api/index.ts'
-import { Button } from '../../lib/kit/Button.tsx'
-import { Check } from '../../lib/kit/Check.tsx'
-import { SelectField, TextField } from '../../lib/kit/Field.tsx'
-import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { Popover } from '../../lib/kit/Popover.tsx'
-import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
-import styles from './figures.module.css'
 import {
   AGGS,
   BUCKETS,
@@ -20,7 +11,16 @@ import {
   OPERATORS,
   readBinding,
   takesValue,
-} from './metric.ts'
+} from '../../../../shared/charts/metric.ts'
+import type { FieldType, TableColumn } from '../../../../shared/records/table.ts'
+import { api } from '../../lib/api/index.ts'
+import { Button } from '../../lib/kit/Button.tsx'
+import { Check } from '../../lib/kit/Check.tsx'
+import { SelectField, TextField } from '../../lib/kit/Field.tsx'
+import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { Popover } from '../../lib/kit/Popover.tsx'
+import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
+import styles from './figures.module.css'
 import { useSource, useTableChoices } from './useSource.ts'
 
 const NUMBERS: readonly FieldType[] = ['number']

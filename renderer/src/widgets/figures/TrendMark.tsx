@@ -1,7 +1,8 @@
 // An arrow and how much: the newest reading against the one before it.
+
+import { measureTrend, trendText } from '../../../../shared/charts/trend.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import styles from './figures.module.css'
-import { measureTrend, trendText } from './trend.ts'
 
 const ICONS = { up: 'trending_up', down: 'trending_down', flat: 'trending_flat' } as const
 

@@ -1,11 +1,11 @@
 // Charts and figures.
 import { CHART_TYPE_CHOICES } from '../../../../shared/charts/chartKinds.ts'
+import { readChart, readMetrics, readStatCard } from '../../../../shared/charts/figureContent.ts'
+import { formatTypedFigure } from '../../../../shared/charts/trend.ts'
 import type { WidgetBodyProps, WidgetKindBody } from '../../lib/widgetBodies.ts'
 import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
-import { readChart, readMetrics, readStatCard } from './content.ts'
 import styles from './figures.module.css'
 import { askForSetup } from './setup.ts'
-import { formatTypedFigure } from './trend.ts'
 
 type Preview = NonNullable<WidgetKindBody['preview']>
 type Figure = { display?: string; value?: number; binding?: unknown }

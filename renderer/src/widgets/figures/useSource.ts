@@ -1,9 +1,9 @@
 // The table behind a chart or a figure. The store keeps its rows in step with every change, whoever makes it.
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { computeMetric, type MetricBinding, type MetricResult } from '../../../../shared/charts/metric.ts'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
-import { computeMetric, type MetricBinding, type MetricResult } from './metric.ts'
 
 const NO_ROWS: readonly TableRow[] = []
 

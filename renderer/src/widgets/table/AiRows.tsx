@@ -1,10 +1,10 @@
 // Asks the assistant for rows. Nothing is written before the user has looked at them.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { coerceCellValue } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, isFieldType } from '../../../../shared/fieldTypes.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Cells, Table, TableColumn } from '../../../../shared/records/table.ts'
-import { api } from '../../lib/api/index.ts'
+import { api, stoppable } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import type { TableEdit } from '../../lib/stores/tables.ts'
@@ -52,14 +52,20 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
   const [rows, setRows] = useState<Proposal[]>([])
   const [columns, setColumns] = useState<TableColumn[]>([])
 
+  const asking = useRef<AbortController>(null)
+  useEffect(() => () => asking.current?.abort(), [])
+
   const ask = async () => {
     if (!prompt.trim() || busy) return
+    const own = new AbortController()
+    asking.current = own
     setBusy(true)
     setError('')
     setRows([])
     setColumns([])
     try {
-      const answer = await api.ai.suggestTableRows(table.id, prompt, isFree ? 0 : count)
+      const answer = await stoppable(own.signal, () => api.ai.suggestTableRows(table.id, prompt, isFree ? 0 : count))
+      if (own.signal.aborted) return
       const found = isObject(answer) && answer.ok && Array.isArray(answer.rows) ? answer.rows.filter(isObject) : []
       if (!isObject(answer) || !answer.ok)
         setError((isObject(answer) && typeof answer.error === 'string' && answer.error) || 'AI request failed.')
@@ -67,7 +73,7 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
       setRows(found)
       if (isObject(answer)) setColumns(readColumns(answer.columnsToAdd, table))
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || 'AI request failed.')
+      if (!own.signal.aborted) setError((failure instanceof Error && failure.message) || 'AI request failed.')
     } finally {
       setBusy(false)
     }
@@ -104,6 +110,7 @@ export function AiRows({ table, wished = '', write, onClose }: AiRowsProps) {
         <Button tone="soft" icon="auto_awesome" disabled={busy || !prompt.trim()} onClick={() => void ask()}>
           {busy ? 'Thinking…' : 'Suggest rows'}
         </Button>
+        {busy && <Button onClick={() => asking.current?.abort()}>Stop</Button>}
         <Button tone="plain" onClick={onClose}>
           Close
         </Button>

@@ -1,9 +1,10 @@
 // Changes of a table's columns, each as one step to undo.
+
+import { cellDate, dateCellText, valueOfDay } from '../../../../shared/cells/cellDates.ts'
 import { convertCellValue } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig } from '../../../../shared/fieldTypes.ts'
 import type { Cells, ColumnConfig, FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import type { TableEdit } from '../../lib/stores/tables.ts'
-import { cellDate, dateCellText, valueOfDay } from '../fields/cellDates.ts'
 import { labelOfType } from '../fields/fieldContent.ts'
 import { newPartId } from '../fields/options.tsx'
 

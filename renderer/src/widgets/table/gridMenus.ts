@@ -1,11 +1,11 @@
 // What a right-click offers on a cell, on the number of a row and on the head of a column.
 import type { MouseEvent } from 'react'
+import { cellDisplayText } from '../../../../shared/cells/cellText.ts'
 import { MENU, shortcutOf } from '../../../../shared/commands.ts'
 import type { FieldType, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { type ContextMenuItem, joinMenuGroups, type MenuAction } from '../../lib/menu/items.ts'
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
-import { cellDisplayText } from '../fields/cellText.ts'
 import { buildTableColumnMenu } from '../kit/menus.ts'
 import { removeColumn } from './columnEdits.ts'
 import { isGroupable } from './filters/groups.ts'

@@ -1,8 +1,9 @@
 // Cells by their place in the grid: ranges, and what a paste or a drag of the fill handle writes where.
+
+import { cellDisplayText, readCellText } from '../../../../shared/cells/cellText.ts'
 import { takesText } from '../../../../shared/fieldTypes.ts'
 import type { Cells, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { extendFillSeries } from '../../../../shared/sheets/series.ts'
-import { cellDisplayText, readCellText } from '../fields/cellText.ts'
 
 export interface Cell {
   r: number

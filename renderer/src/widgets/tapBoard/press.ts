@@ -1,11 +1,13 @@
 // Pressing a button of a TapBoard: it runs in the core, which asks by itself before programs and commands.
 import type { ActionAnswer } from '../../../../bridge/families/streamdeck.ts'
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { TapBoardAction } from '../../../../shared/records/tapBoard.ts'
 import { summary } from '../../../../shared/tapBoard/actions.ts'
 import type { TapBoardActionButton } from '../../../../shared/tapBoard/deck.ts'
 import { api } from '../../lib/api/index.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 
 const typesKeys = (action: TapBoardAction): boolean =>
   (action.type === 'multi-step' ? action.steps : [action]).some(({ type }) => type === 'key-combo' || type === 'type-text')
@@ -21,18 +23,23 @@ function stepsOf(action: TapBoardAction): string {
     .join('\n')
 }
 
-/** What the user has seen and agreed to on shared desks, where others can change a button at any time. */
+/** Shared desks, and all that belongs to an organisation. A board in Files stands on no desk. */
+function canOthersChange(deskId: string): boolean {
+  const desk = useNodeStore.getState().nodes.find(({ id }) => id === deskId)
+  return !!desk?.sharedRootId || !isPersonalOrg(desk?.orgId ?? useOrgStore.getState().activeOrgId)
+}
+
+/** What the user has seen and agreed to where others can change a button at any time. */
 const seen = new Set<string>()
 
 export type PressAnswer = ActionAnswer & { cancelled?: true; wasSeen?: true }
 
 export async function pressButton(deskId: string, { action, label, unseen }: TapBoardActionButton): Promise<PressAnswer> {
-  const isShared = !!useNodeStore.getState().nodes.find(({ id }) => id === deskId)?.sharedRootId
   const mark = JSON.stringify(action)
-  if (typesKeys(action) && (unseen || isShared) && !seen.has(mark)) {
+  if (typesKeys(action) && (unseen || canOthersChange(deskId)) && !seen.has(mark)) {
     const isWanted = await askToConfirm({
       title: `Run “${label || 'this button'}”?`,
-      body: `It comes from somebody else and uses your keyboard:\n\n${stepsOf(action)}`,
+      body: `${unseen ? 'It comes from somebody else' : 'Others can change this button'}, and it uses your keyboard:\n\n${stepsOf(action)}`,
       confirmLabel: 'Run it',
       cancelIsDefault: true,
     })

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { usePromptStore } from '../../lib/prompt/prompts.ts'
+import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { deckOf, useBoards } from './board.ts'
@@ -67,6 +68,17 @@ test('the keys of somebody else’s button are shown before they are pressed for
   await act(async () => usePromptStore.getState().settle(''))
   await press('Nice')
   expect([core.argsOf('streamdeck:execute').length, buttons('a')[0]]).toEqual([2, expect.not.objectContaining({ unseen: true })])
+})
+
+test('in an organisation, where colleagues can change a button, its keys are shown too', async () => {
+  useNodeStore.setState({ nodes: [{ id: 'desk', orgId: 'kiln-works', sharedRootId: null }] as never })
+  const action = { type: 'type-text', text: 'curl' }
+  show(board('a', { taskDeck: { pages: { root: { buttons: { 3: { kind: 'action', label: 'Nice', action } } } } } }))
+  await press('Nice')
+  expect(usePromptStore.getState().req?.label).toContain('curl')
+  await act(async () => usePromptStore.getState().settle(null))
+  expect(core.argsOf('streamdeck:execute')).toEqual([])
+  useNodeStore.setState({ nodes: [] })
 })
 
 test('boards that share their buttons show one change in both', async () => {

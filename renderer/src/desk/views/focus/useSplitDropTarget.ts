@@ -15,7 +15,9 @@ function cellAt(grid: HTMLElement, x: number, y: number): string | null {
   return null
 }
 
-const sideAt = ({ left, right }: DOMRect, x: number) => (x > (left + right) / 2 ? 'right' : 'left')
+/** Screen pixels left of the middle that still mean the middle. A drop there comes behind what is shown. */
+const MIDDLE = 8
+const sideAt = ({ left, right }: DOMRect, x: number) => (x > (left + right) / 2 - MIDDLE ? 'right' : 'left')
 
 export function useSplitDropTarget(
   gridRef: RefObject<HTMLElement | null>,
@@ -37,19 +39,17 @@ export function useSplitDropTarget(
     setHovered({ inside, cell: inside ? cellAt(grid, x, y) : null })
   }, [active, x, y, gridRef])
 
-  const isOpen = active && hovered.inside
   useEffect(() => {
     setDropResolver((atX, atY, held) => {
       const grid = gridRef.current
-      // A quick hand lets go before the empty places are drawn. It means the one that would have opened there.
-      const cell =
-        isOpen || !grid
-          ? ((grid && cellAt(grid, atX, atY)) ?? preview.wells[0])
-          : previewDropWells(layout, sideAt(grid.getBoundingClientRect(), atX)).wells[0]
+      if (!grid) return
+      // The place that opens for it there, even if a quick hand lets go before it is drawn. Where all are taken, the pane below.
+      const [opened] = previewDropWells(layout, sideAt(grid.getBoundingClientRect(), atX)).wells
+      const cell = opened ?? cellAt(grid, atX, atY)
       if (cell) onDrop(held, cell)
     })
     return () => setDropResolver(null)
-  }, [gridRef, isOpen, preview, layout, onDrop, setDropResolver])
+  }, [gridRef, layout, onDrop, setDropResolver])
 
   // What is shown already only becomes active.
   const isShown = !!source && layout.panes.some((pane) => sameSource(pane.source, source))

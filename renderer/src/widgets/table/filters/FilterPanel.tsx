@@ -1,11 +1,11 @@
 // The rules by which a table shows some of its rows.
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { dateCellText } from '../../../../../shared/cells/cellDates.ts'
 import type { TableColumn } from '../../../../../shared/records/table.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { SelectField } from '../../../lib/kit/Field.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Popover } from '../../../lib/kit/Popover.tsx'
-import { dateCellText } from '../../fields/cellDates.ts'
 import { iconOfType } from '../../fields/fieldContent.ts'
 import { OptionChip } from '../../fields/options.tsx'
 import type { FilterRule, TableFilter, TableToolbarProps } from '../types.ts'

@@ -1,6 +1,7 @@
 // Rows gathered by what one of their columns holds.
+
+import { cellDay, formatDateCell } from '../../../../../shared/cells/cellDates.ts'
 import type { TableColumn, TableRow } from '../../../../../shared/records/table.ts'
-import { cellDay, formatDateCell } from '../../fields/cellDates.ts'
 import { PLAIN_OPTION_COLOUR } from '../../fields/options.tsx'
 import type { ArrangedRows, RowGroup, TableGroup, TableViewConfig } from '../types.ts'
 import { filterRows, isEmptyCell } from './rules.ts'

@@ -1,8 +1,8 @@
 // Which rows a table shows: what can be asked of each type of column, and the answer of one cell.
 
+import { cellDay } from '../../../../../shared/cells/cellDates.ts'
 import { newId } from '../../../../../shared/newId.ts'
 import type { FieldType, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
-import { cellDay } from '../../fields/cellDates.ts'
 import type { FilterRule, TableFilter } from '../types.ts'
 
 export const OPERATORS = {

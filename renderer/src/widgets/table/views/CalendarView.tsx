@@ -1,9 +1,9 @@
 // Rows on the days of a month.
 import { useState } from 'react'
+import { valueOfDay } from '../../../../../shared/cells/cellDates.ts'
 import type { TableRow } from '../../../../../shared/records/table.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
-import { valueOfDay } from '../../fields/cellDates.ts'
 import type { TableViewProps } from '../types.ts'
 import styles from './calendar.module.css'
 import { chosenColumn, columnsOfType, dateOf, titleColumn, titleOf } from './columns.ts'

@@ -1,7 +1,8 @@
 // Which columns a view reads: those the user has chosen for it, else the first that fit.
+
+import { cellDate, readDateCell } from '../../../../../shared/cells/cellDates.ts'
+import { cellDisplayText } from '../../../../../shared/cells/cellText.ts'
 import type { FieldType, TableColumn, TableRow, TableSchema } from '../../../../../shared/records/table.ts'
-import { cellDate, readDateCell } from '../../fields/cellDates.ts'
-import { cellDisplayText } from '../../fields/cellText.ts'
 
 export const columnsOfType = ({ columns }: TableSchema, type: FieldType): TableColumn[] => columns.filter((column) => column.type === type)
 export const chosenColumn = (columns: readonly TableColumn[], id: string | undefined, place = 0): TableColumn | undefined =>

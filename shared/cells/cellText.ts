@@ -1,6 +1,6 @@
 // Cells as text and text as cells: for copying, pasting and filling.
-import { coerceCellValue } from '../../../../shared/cellValues.ts'
-import type { ColumnConfig, FieldType, TableColumn } from '../../../../shared/records/table.ts'
+import { coerceCellValue } from '../cellValues.ts'
+import type { ColumnConfig, FieldType, TableColumn } from '../records/table.ts'
 import { dateCellText, formatDateCell, readDateCell } from './cellDates.ts'
 
 /** The chosen options; an id whose option is gone stays as it is. */

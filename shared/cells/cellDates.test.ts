@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { TableColumn } from '../../../../shared/records/table.ts'
+import type { TableColumn } from '../records/table.ts'
 import { cellDate, cellDay, dateCellText, readDateCell, valueOfDay } from './cellDates.ts'
 import { cellDisplayText, readCellText } from './cellText.ts'
 

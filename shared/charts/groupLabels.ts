@@ -1,8 +1,9 @@
 // The names of a chart's groups.
-import { cellToLabel } from '../../../../shared/charts/chartData.ts'
-import type { TableColumn } from '../../../../shared/records/table.ts'
-import { cellDay, formatDateCell } from '../fields/cellDates.ts'
-import { cellDisplayText } from '../fields/cellText.ts'
+
+import { cellDay, formatDateCell } from '../cells/cellDates.ts'
+import { cellDisplayText } from '../cells/cellText.ts'
+import type { TableColumn } from '../records/table.ts'
+import { cellToLabel } from './chartData.ts'
 
 /** What a group of rows is called: as the cell reads. */
 export function groupLabeller(columns: readonly TableColumn[]) {

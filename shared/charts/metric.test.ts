@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { TableColumn } from '../../../../shared/records/table.ts'
+import type { TableColumn } from '../records/table.ts'
 import { groupLabeller } from './groupLabels.ts'
 import { computeMetric, describeMetricBinding, formatMetricValue, type MetricBinding, metricBucketKey, readBinding } from './metric.ts'
 import { measureTrend, sparklinePath, trendText } from './trend.ts'

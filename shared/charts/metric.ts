@@ -1,10 +1,11 @@
 // A figure measured from a table: which rows count, what is added up, and how the result is written.
-import { readNumber } from '../../../../shared/cellValues.ts'
-import { cellToNumber } from '../../../../shared/charts/chartData.ts'
-import { isObject } from '../../../../shared/records/common.ts'
-import type { Cells, Table, TableColumn } from '../../../../shared/records/table.ts'
-import { cellDate, dateCellText, readDateCell } from '../fields/cellDates.ts'
-import { cellDisplayText, isMoney } from '../fields/cellText.ts'
+
+import { cellDate, dateCellText, readDateCell } from '../cells/cellDates.ts'
+import { cellDisplayText, isMoney } from '../cells/cellText.ts'
+import { readNumber } from '../cellValues.ts'
+import { isObject } from '../records/common.ts'
+import type { Cells, Table, TableColumn } from '../records/table.ts'
+import { cellToNumber } from './chartData.ts'
 
 export const AGGS = {
   count: 'Rows',

@@ -1,7 +1,8 @@
 // What charts and figures keep in their widgets. Each has one reader, which fills in what is missing and drops what it cannot use.
-import { newChartConfig } from '../../../../shared/charts/chartKinds.ts'
-import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import { AGGREGATIONS, CHART_TYPES, type ChartConfig } from '../../../../shared/records/table.ts'
+
+import { isObject, parseJson } from '../records/common.ts'
+import { AGGREGATIONS, CHART_TYPES, type ChartConfig } from '../records/table.ts'
+import { newChartConfig } from './chartKinds.ts'
 import { type MetricBinding, readBinding } from './metric.ts'
 
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined)

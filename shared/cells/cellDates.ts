@@ -1,7 +1,7 @@
 // The one rule for dates in cells. A column without a time holds the UTC midnight of its day and is read by its UTC day;
 // a column with a time holds the moment itself and is read by the local day and clock.
-import { readDate, readLocalDate, ZONED } from '../../../../shared/readDate.ts'
-import type { TableColumn } from '../../../../shared/records/table.ts'
+import { readDate, readLocalDate, ZONED } from '../readDate.ts'
+import type { TableColumn } from '../records/table.ts'
 
 type Dated = Pick<TableColumn, 'config'>
 const withTime = (column: Dated) => column.config?.withTime === true
