@@ -181,8 +181,8 @@ test('in a shared sheet both write, and a comment stands at its cell', async ({ 
   await expect.poll(() => cells(here)).toBe('Tea|Milk')
 
   await there
-    .getByRole('tab', { name: /^Comments/ })
-    .or(there.getByRole('button', { name: /^Comments/ }))
+    .getByRole('tab', { name: /Comments/ })
+    .or(there.getByRole('button', { name: /Comments/ }))
     .first()
     .click()
   await button(there, 'Add a comment').click()

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
 
 const SITE = `<title>Kiln portal</title><form><input name="username"><input type="password"></form>
@@ -46,7 +46,6 @@ test('a password is kept over a restart and signs in to a connected app', async 
   await app.page.getByRole('button', { name: 'Unlock' }).click()
   await app.page.getByText('Kiln portal').waitFor()
   await open(`goConnectedApp('${appId}')`)
-  await app.page.getByText('Kiln portal · 127.0.0.1').waitFor()
-  await app.page.getByRole('button', { name: /^Fill in your sign-in/ }).click()
-  await expect.poll(() => app.page.getByText('ada/fire & clay').count()).toBe(1)
+  // With the vault open, it signs in by itself.
+  await app.page.getByText('ada/fire & clay · 127.0.0.1').waitFor()
 })

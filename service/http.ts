@@ -2,6 +2,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import { pipeline, type Readable } from 'node:stream'
+import { gzip } from 'node:zlib'
 import type { Service } from './context.ts'
 import { type Fields, type Readers, readFields } from './input.ts'
 import { type Action, demand, Refusal, type Thing } from './rights.ts'
@@ -126,12 +127,23 @@ function send(request: IncomingMessage, response: ServerResponse, { status, head
   }
   const always = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'no-referrer', 'cache-control': 'no-store' }
   if (typeof body === 'string' || Buffer.isBuffer(body)) {
-    response.writeHead(status, { ...always, 'content-length': String(Buffer.byteLength(body)), ...headers }).end(body)
+    const whole = (bytes: string | Buffer, more: Record<string, string> = {}) =>
+      response.writeHead(status, { ...always, 'content-length': String(Buffer.byteLength(bytes)), ...headers, ...more }).end(bytes)
+    if (!isWorthPacking(request, headers, body)) whole(body)
+    else gzip(body, (error, packed) => (error ? whole(body) : whole(packed, { 'content-encoding': 'gzip', vary: 'accept-encoding' })))
   } else {
     response.writeHead(status, { ...always, ...headers })
     pipeline(body, response, () => {})
   }
 }
+/** Pages and pulls reach slow lines in a tenth of the time. Short answers, where sessions are given out, stay as they are. */
+const LEAST_PACKED = 4096
+const isWorthPacking = (request: IncomingMessage, headers: Record<string, string>, body: string | Buffer) =>
+  request.method === 'GET' &&
+  body.length >= LEAST_PACKED &&
+  /^(?:text\/html|application\/json)/.test(headers['content-type'] ?? '') &&
+  /\bgzip\b/.test(String(request.headers['accept-encoding'] ?? ''))
+
 const lastOf = (header: string | string[] | undefined) =>
   String(header ?? '')
     .split(',')

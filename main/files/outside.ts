@@ -36,8 +36,10 @@ export const isPublicAddress = (address: string): boolean => {
 
 /** Whether a page at this address comes from outside; rejects when its name is unknown. */
 export async function leadsOutside({ hostname }: URL): Promise<boolean> {
-  const host = hostname.replace(/^\[|\]$/g, '')
+  const host = hostname.replace(/^\[|\]$/g, '').replace(/\.$/, '')
   if (isIP(host)) return isPublicAddress(host)
+  // Browsers know these names also where the system does not.
+  if (/(?:^|\.)localhost$/i.test(host)) return false
   return (await resolveName(host, { all: true })).every(({ address }) => isPublicAddress(address))
 }
 

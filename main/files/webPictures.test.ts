@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { isPublicAddress } from './outside.ts'
+import { isPublicAddress, leadsOutside } from './outside.ts'
 import { imageNameFromUrl, ingestImageFromUrl } from './webPictures.ts'
 
 const png = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
@@ -69,7 +69,7 @@ test('data addresses are decoded, and other things refused', async () => {
   expect(imageNameFromUrl('https://example.org/..%2F..%2Fetc%2Fpasswd.png', 'image/png', 1)).toBe('.._.._etc_passwd.png')
 })
 
-test('only public addresses are outside', () => {
+test('only public addresses are outside', async () => {
   const inside = [
     '127.0.0.1',
     '10.1.2.3',
@@ -84,4 +84,12 @@ test('only public addresses are outside', () => {
   ]
   expect(inside.filter(isPublicAddress)).toEqual([])
   expect(['93.184.216.34', '2606:2800:220:1::1'].filter(isPublicAddress)).toHaveLength(2)
+  const names = [
+    'http://localhost/',
+    'http://router.localhost:81/',
+    'http://router.localhost./',
+    'http://0x7f.1/',
+    'http://[::ffff:a00:1]/',
+  ]
+  expect(await Promise.all(names.map((name) => leadsOutside(new URL(name))))).toEqual(names.map(() => false))
 })

@@ -196,7 +196,8 @@ export interface Guest {
   run<T>(script: string): Promise<T | undefined>
   /** Gives the element at a point, or the one with the keyboard, to a function written as text; also within frames of other sites. */
   ask<T>(at: { x: number; y: number } | null, describe: string): Promise<T | null>
-  press(x: number, y: number): Promise<void>
+  /** `mayPress` is asked when the pointer is there: a page can put something else below it. False when it was not pressed. */
+  press(x: number, y: number, mayPress?: () => Promise<boolean>): Promise<boolean>
   key(name: 'Enter' | 'Tab' | 'Escape' | 'Backspace'): Promise<void>
   type(text: string): Promise<void>
   edit(command: EditCommand): Promise<void>
@@ -216,6 +217,8 @@ export interface Guest {
   onGone(run: () => void): Remove
   /** While a program works on the page: its boxes and choices of files are dismissed and told, until the returned function is called. */
   dismissBoxes(tell: (what: 'box' | 'files', text: string) => void): Remove
+  /** Tells of each page from now on whether this computer or its network has sent it, as the browser met it: a name may lead elsewhere each time. */
+  onSender(run: (isInside: boolean) => void): Remove
   /** Asleep, it runs nothing and keeps everything. */
   sleep(asleep: boolean): Promise<void>
   close(): Promise<void>

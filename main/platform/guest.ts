@@ -133,11 +133,13 @@ export function makeGuest(
     async ask<T>(at: { x: number; y: number } | null, describe: string) {
       return (await askElement(frames, at, describe).catch(() => null)) as T | null
     },
-    async press(x, y) {
+    async press(x, y, mayPress) {
       const at = { x, y, button: 'left', clickCount: 1 } as const
       await channel.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
+      if (mayPress && !(await mayPress())) return false
       await channel.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at })
       await channel.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at })
+      return true
     },
     key: (name) => pressKey(channel, name),
     type: async (text) => void (await channel.send('Input.insertText', { text })),
@@ -157,6 +159,7 @@ export function makeGuest(
     onKey: (run) => add(keys, run),
     onGone: (run) => add(ended, run),
     dismissBoxes: (tell) => dismissBoxes(channel, tell),
+    onSender: (run) => followSenders(channel, run),
     sleep: async (asleep) => void (await channel.send('Page.setWebLifecycleState', { state: asleep ? 'frozen' : 'active' })),
     close: async () => void (await around.askElement('close')),
     told: {
@@ -194,6 +197,33 @@ function dismissBoxes(channel: Channel, tell: (what: 'box' | 'files', text: stri
   return () => {
     for (const remove of removals) remove()
     intercept(false)
+  }
+}
+
+const MOST_ANSWERS = 200
+
+function followSenders(channel: Channel, run: (isInside: boolean) => void): Remove {
+  /** By request; a page bears the number of its own. */
+  const places = new Map<string, boolean>()
+  let page = ''
+  const tell = () => places.has(page) && run(places.get(page) === true)
+  const removals = [
+    channel.on('Network.responseReceivedExtraInfo', ({ requestId, resourceIPAddressSpace: place }) => {
+      places.set(requestId, place === 'Loopback' || place === 'Local')
+      const [oldest] = places.keys()
+      if (places.size > MOST_ANSWERS && oldest !== undefined) places.delete(oldest)
+      if (requestId === page) tell()
+    }),
+    channel.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      page = frame.loaderId
+      tell()
+    }),
+  ]
+  channel.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }).catch(() => {})
+  return () => {
+    for (const remove of removals) remove()
+    channel.send('Network.disable').catch(() => {})
   }
 }
 

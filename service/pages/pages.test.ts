@@ -182,3 +182,38 @@ test('a usable desk opens as its giver wants it, with pictures of its websites',
   expect((await ask(url, `GET /use/${token}/files/sitepic-shot`)).text).toBe('jpeg')
   expect((await ask(url, `GET /use/${token}?view=canvas`, '', undefined, browser)).text).toContain('class="desk"')
 })
+
+test('charts and figures are drawn, from the rows of a bundle and from what a link worked out', async () => {
+  const chart = { type: 'bar', tableId: 't', xColumnId: 'who', series: [{ columnId: 'sum', agg: 'sum' }] }
+  const card = { binding: { source: { kind: 'table', tableId: 't' }, agg: 'max', columnId: 'sum' }, series: [] }
+  const place = { x: 0, y: 0, width: 300, height: 200 }
+  const columns = [
+    { id: 'who', type: 'single-select', label: 'Who', config: { options: [{ id: 'a', label: 'Ann <b>' }] } },
+    { id: 'sum', type: 'number', label: 'Sum', config: {} },
+  ]
+  const bundle = {
+    desk: { id: 'd', title: 'Costs' },
+    tables: {
+      nodes: [{ id: 'd', title: 'Costs' }],
+      widgets: [
+        { id: 'c', task_id: 'd', kind: 'chart', title: 'Per person', content: JSON.stringify(chart), ...place },
+        { id: 's', task_id: 'd', kind: 'stat-card', title: 'Most', content: JSON.stringify(card), ...place },
+      ],
+      zv_tables: [{ id: 't', schema_json: JSON.stringify({ columns }) }],
+      zv_rows: [4, 38].map((sum, at) => ({ id: `r${at}`, table_id: 't', cells_json: JSON.stringify({ who: 'a', sum }) })),
+    },
+  }
+  const { json } = await ask(url, 'POST /shares/ephemeral', ada.token, { rootId: 'd', title: 'Costs', bundle: JSON.stringify(bundle) })
+  const page = (await ask(url, `GET /use/${(json.share as { token: string }).token}`)).text
+  expect(page).toContain('aria-label="Ann &lt;b&gt;: 42"')
+  expect(page).toContain('<strong>38</strong>')
+  const figures = {
+    chart: { type: 'line', data: { categories: ['Mon', { evil: 1 }], series: [{ name: '"><script>', values: [3, 'x'] }, null] } },
+  }
+  const token = 'a-link-with-a-chart'
+  const widget = { id: 'c', kind: 'chart', title: 'Week', content: JSON.stringify(chart), ...place, figures }
+  await ask(url, 'POST /share', ada.token, { token, kind: 'widget', scope: 'view', snapshot: { widget } })
+  const shared = (await ask(url, `GET /share/${token}`, '', undefined, browser)).text
+  expect(shared).toContain('aria-label="Mon: 3; : 0"')
+  expect(shared).not.toContain('<script>')
+})

@@ -1,5 +1,6 @@
 // Reading the nodes of rich text: their words, what they are made of, their first table.
 import type { DocNode, RowsForm } from './forms.ts'
+import { writeTextRows } from './textRows.ts'
 
 const HOLDERS = new Set(['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem', 'blockquote', 'callout'])
 const LISTS = new Set(['bulletList', 'orderedList', 'taskList'])
@@ -31,6 +32,14 @@ export const plainTextOfNodes = (nodes: readonly DocNode[]): string =>
   rowsOfNodes(nodes)
     .map((row) => row.join('\t'))
     .join('\n')
+
+const linesOfBlock = (node: DocNode): string =>
+  HOLDERS.has(node.type) ? (node.content ?? []).map(linesOfBlock).join('\n') : node.type === 'table' ? tableText(node) : nodeText(node)
+const tableText = ({ content = [] }: DocNode): string => writeTextRows(content.map(cellsOfRow))
+
+/** For the text fields of other programs: blocks apart, items and rows on lines of their own, tabs between cells. */
+export const copiedTextOfNodes = (nodes: readonly DocNode[]): string =>
+  nodes[0]?.type === 'tableRow' ? writeTextRows(nodes.map(cellsOfRow)) : nodes.map(linesOfBlock).join('\n\n')
 
 export interface ContentTally {
   tables: number

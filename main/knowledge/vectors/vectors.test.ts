@@ -58,7 +58,7 @@ test('other words for the same thing are found, until the text says something el
 
 test('an entry is found by its meaning soon after it was written', async () => {
   for (const title of ['Holiday', 'Leave', 'Kiln', 'Garden']) createKnowledge({ title })
-  await expect.poll(() => found('vacation')).toEqual(['Holiday', 'Leave'])
+  await expect.poll(async () => (await found('vacation')).sort()).toEqual(['Holiday', 'Leave'])
 })
 
 test('what is written while its old text is being read keeps no old meaning', async () => {

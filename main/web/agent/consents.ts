@@ -6,8 +6,8 @@ import { SEARCH_ENGINES } from '../../../shared/webAddress/searchEngines.ts'
 import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
 import type { Guest } from '../../platform/contract.ts'
 import { type ConsentGate, consentGate } from '../consent/consent.ts'
-import { elementAt, findElement, linksOf, type PageElement } from './page.ts'
-import { isWeighty, refusalFor } from './refusals.ts'
+import { elementAt, findElement, linksOf, linksTo, type PageElement } from './page.ts'
+import { isDeed, isWeighty, refusalFor } from './refusals.ts'
 
 export interface Wish {
   /** The rest of "It wants to …". */
@@ -29,7 +29,7 @@ export async function wishFor(guest: Guest, action: BrowserAction): Promise<Wish
       const isListed = action.kind === 'click'
       const element = isListed ? await findElement(guest, action.elementIndex) : await elementAt(guest, { x: action.x, y: action.y })
       if (!element || refusalFor('click', element)) return null
-      const wants = `press ${named(element, 'a button without a name')}`
+      const wants = `press ${element.names ? quote(element.names) : named(element, 'a button without a name')}`
       return { wants, always: isWeighty('click', element), element: isListed ? action.elementIndex : null }
     }
     case 'type': {
@@ -65,9 +65,21 @@ export const addressesIn = (text: string): URL[] =>
 
 export class KnownAddresses {
   readonly #known = new Set<string>()
+  /** Those that the user has written. */
+  readonly #wanted = new Set<string>()
 
   learn(text: string): void {
-    for (const { href } of addressesIn(text)) this.#known.add(withoutPlace(href))
+    for (const { href } of addressesIn(text)) this.#wanted.add(withoutPlace(href))
+  }
+
+  /** What opening the address does beyond showing a page, or null: a shop's "Buy now" may be no more than a link. */
+  async deedOf(guest: Guest, address: string): Promise<string | null> {
+    const url = toHttpUrl(address)
+    const href = withoutPlace(address)
+    if (!url || this.#wanted.has(href)) return null
+    const link = (await linksTo(guest, href)).find((one) => isWeighty('click', one))
+    if (link) return `open ${cutText(href, 300)}, which is what ${quote(link.names || link.label)} does`
+    return isDeed(url) ? `open ${cutText(href, 300)}, which may do more than show a page` : null
   }
 
   /** Whether opening it can tell its site nothing that was read elsewhere. `read`: the hosts whose pages the model has seen. */
@@ -79,7 +91,7 @@ export class KnownAddresses {
     const links = await linksOf(guest)
     for (const link of links) if (/^https?:/i.test(link)) this.#known.add(withoutPlace(link))
     const href = withoutPlace(url.href)
-    return this.#known.has(href) || SEARCH_ENGINES.some(({ results }) => href.startsWith(results))
+    return this.#wanted.has(href) || this.#known.has(href) || SEARCH_ENGINES.some(({ results }) => href.startsWith(results))
   }
 }
 

@@ -11,7 +11,7 @@ import { estimateCostMicros } from '../../upkeep/usage.ts'
 import { consentHostOf, grantConsent } from '../consent/consent.ts'
 import { addressesIn, gateFor, KnownAddresses, type Wish, wishFor } from './consents.ts'
 import { outlineElement, type PageText } from './page.ts'
-import { type AgentActionResult, mayRead, type PageOperation, performAgentAction } from './perform.ts'
+import { type AgentActionResult, mayOpen, type PageOperation, performAgentAction } from './perform.ts'
 import { type AgentRun, type ConsentAnswer, createAgentRun, endAgentRun, guestOfRun } from './runs.ts'
 import { runBrowserAgentStep } from './step.ts'
 import {
@@ -80,7 +80,7 @@ class BrowsingRun {
     this.#emit = emit
     this.#hear(`${task} ${startUrl}`)
     // The user has opened it, wherever it is.
-    const here = URL.parse(guestOfRun(run)?.address() ?? '')?.hostname
+    const here = URL.parse(guestOfRun(run)?.address() ?? '')?.host
     if (here) run.named.add(here)
   }
 
@@ -108,7 +108,7 @@ class BrowsingRun {
   /** What the user says may name addresses, also such of their own network. */
   #hear(text: string): void {
     this.#addresses.learn(text)
-    for (const { hostname } of addressesIn(text)) this.#run.named.add(hostname)
+    for (const { host } of addressesIn(text)) this.#run.named.add(host)
   }
 
   #fail(result: string): void {
@@ -258,7 +258,10 @@ class BrowsingRun {
     const guest = guestOfRun(this.#run)
     if (!guest) return true
     if (action.kind === 'open_url') {
-      if (!(await mayRead(this.#run, action.url)) || (await this.#addresses.isHarmless(guest, action.url, this.#seenHosts))) return true
+      if (!(await mayOpen(this.#run, action.url))) return true
+      const deed = await this.#addresses.deedOf(guest, action.url)
+      if (deed) await this.#agree({ wants: deed, always: true, element: null }, action.url)
+      if (deed || (await this.#addresses.isHarmless(guest, action.url, this.#seenHosts))) return true
       const wants = `open ${action.url}, an address that neither you nor a page has named. It may carry words from the pages before`
       await this.#agree({ wants, always: false, element: null }, action.url)
       return true

@@ -9,6 +9,8 @@ export interface PageElement {
   type: string
   role: string
   label: string
+  /** All that is said of it, to the eye and otherwise. */
+  names: string
   value: string
   href: string
   bounds: { x: number; y: number; w: number; h: number }
@@ -65,6 +67,7 @@ export const focusElement = (guest: Guest, index: number, replace: boolean) => a
 export const chooseOption = (guest: Guest, index: number, value: string) => ask<boolean>(guest, `choose(${index}, ${text(value)})`)
 export const scrollPage = (guest: Guest, by: number) => ask<void>(guest, `scroll(${by})`)
 export const linksOf = async (guest: Guest) => (await ask<string[]>(guest, 'links()')) ?? []
+export const linksTo = async (guest: Guest, address: string) => (await ask<PageElement[]>(guest, `linksTo(${text(address)})`)) ?? []
 export const isFrameFocused = (guest: Guest) => ask<boolean>(guest, 'isFrameFocused()')
 /** Shows what a run wants to press while it waits for an answer; null takes the mark away. */
 export const outlineElement = (guest: Guest, index: number | null) => ask<void>(guest, `outline(${index}, ${text(MARK)})`)

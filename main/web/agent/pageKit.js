@@ -74,6 +74,24 @@ globalThis.ombrixKit ??= (() => {
     )
   }
 
+  /** Everything that a press on it is called: what is read aloud may say something else than what is seen. */
+  function namesOf(element) {
+    const own = isIn(['input', 'select', 'textarea'], element) ? '' : element.innerText || element.textContent
+    const marked = [element, ...Element.prototype.querySelectorAll.call(element, '[alt], [aria-label], [title]')].slice(0, 6)
+    const marks = marked.flatMap((one) => ['aria-label', 'title', 'alt'].map((name) => attribute(one, name)))
+    const names = []
+    for (const name of [
+      own,
+      isButton(element) ? element.value : '',
+      ...[...(element.labels ?? [])].map((label) => label.innerText),
+      ...marks,
+    ]) {
+      const text = oneLine(name, 80)
+      if (text && !names.some((known) => known.toLowerCase().includes(text.toLowerCase()))) names.push(text)
+    }
+    return names.join(' · ').slice(0, 240)
+  }
+
   function describe(element) {
     const form = formOf(element)
     const fields = fieldsOf(form)
@@ -86,6 +104,7 @@ globalThis.ombrixKit ??= (() => {
       type: String(element.type ?? '').toLowerCase(),
       role: attribute(element, 'role'),
       label: labelOf(element),
+      names: namesOf(element),
       value: isPassword || isIn(['button'], element) ? '' : String(element.value ?? '').slice(0, 120),
       href: isIn(['a'], element) ? String(element.href) : '',
       bounds: { x, y, w, h },
@@ -247,6 +266,11 @@ globalThis.ombrixKit ??= (() => {
       setTimeout(() => mark.remove(), 620)
     },
     links: () => [...document.links].slice(0, 5000).map(({ href }) => String(href)),
+    linksTo: (address) =>
+      [...document.links]
+        .filter(({ href }) => String(href).replace(/#.*/s, '') === address)
+        .slice(0, 20)
+        .map(describe),
     isFrameFocused: () => /^i?frame$/.test(document.activeElement?.localName ?? ''),
     read,
     hideBanners,

@@ -26,7 +26,7 @@ import {
   scrollPage,
   takeSnapshot,
 } from './page.ts'
-import { type RefusalCode, refusalFor } from './refusals.ts'
+import { isWeighty, type RefusalCode, refusalFor } from './refusals.ts'
 import { type AgentRun, findRun, guestOfRun, waitInRun } from './runs.ts'
 
 export const HARD_STEP_CEILING = 120
@@ -74,11 +74,17 @@ export async function performAgentAction(runId: string, action: PageOperation): 
 const SHOWS_PAGE: ReadonlySet<string> = new Set(['read_page', 'snapshot', 'collect', 'screenshot'])
 
 /** Nothing of this computer or its network that the user has not named: a page from outside could lead there. */
-export async function mayRead(run: AgentRun, address: string): Promise<boolean> {
+export async function mayOpen(run: AgentRun, address: string): Promise<boolean> {
   const url = toHttpUrl(address)
   if (!url) return /^(about:|data:|$)/i.test(address)
   // A name that nobody knows leads nowhere.
-  return run.named.has(url.hostname) || (await leadsOutside(url).catch(() => true))
+  return run.named.has(url.host) || (await leadsOutside(url).catch(() => true))
+}
+
+/** The name of a page that is shown may have led somewhere else when the browser asked for it. */
+async function mayRead(run: AgentRun, address: string): Promise<boolean> {
+  const isNamed = run.named.has(URL.parse(address)?.host ?? '')
+  return isNamed || (!run.isInside && (await mayOpen(run, address)))
 }
 
 async function perform(run: AgentRun, guest: Guest, action: PageOperation): Promise<AgentActionResult> {
@@ -125,7 +131,7 @@ async function openAddress(run: AgentRun, guest: Guest, typed: string): Promise<
   if (!given) return refuse('bad_input', 'no address')
   const url = toHttpUrl(given)
   if (!url) return refuse('bad_input', 'not a web address')
-  if (!(await mayRead(run, url.href))) return refuse('bad_input', INSIDE)
+  if (!(await mayOpen(run, url.href))) return refuse('bad_input', INSIDE)
   const loaded = await Promise.race([
     guest.load(url.href),
     waitInRun(run, LOAD_MS).then(() => ({ ok: false as const, error: 'timed out' })),
@@ -152,12 +158,19 @@ async function clickElement(guest: Guest, index: number): Promise<AgentActionRes
   if (!point) return refuse('bad_input', `something else lies over “${label}”`)
   tellWindows(browserAgent.onPress, guest.id)
   await flashBox(guest, bounds)
-  // What lies there at the very moment of the press decides, not what was seen before.
-  const hit = await elementAt(guest, point)
-  const late = hit && refusalFor('click', hit)
-  if (!hit || late) return refuse(late || 'element_gone', label)
-  await guest.press(point.x, point.y)
-  return done(label)
+  return pressAt(guest, point, element)
+}
+
+/** What lies there at the very moment of the press decides, not what was seen before. */
+async function pressAt(guest: Guest, point: { x: number; y: number }, agreed: PageElement): Promise<AgentActionResult> {
+  let refused: RefusalCode | null = null
+  const isPressed = await guest.press(point.x, point.y, async () => {
+    const hit = await elementAt(guest, point)
+    const isOther = !hit || (hit.names !== agreed.names && isWeighty('click', hit))
+    refused = (hit && refusalFor('click', hit)) || (isOther ? 'element_gone' : null)
+    return refused === null
+  })
+  return isPressed ? done(agreed.label) : refuse(refused ?? 'element_gone', agreed.label)
 }
 
 async function typeIntoElement(guest: Guest, action: BrowserAction & { kind: 'type' }): Promise<AgentActionResult> {
@@ -192,8 +205,7 @@ async function clickPoint(guest: Guest, x: number, y: number): Promise<AgentActi
   if (!hit) return refuse('bad_input', 'what stands there could not be looked at')
   const refused = refusalFor('click', hit)
   if (refused) return refuse(refused, hit.label)
-  await guest.press(x, y)
-  return done(hit.label)
+  return pressAt(guest, { x, y }, hit)
 }
 
 async function typeAtCaret(guest: Guest, text: string): Promise<AgentActionResult> {

@@ -52,7 +52,14 @@ const WEIGHTY = new RegExp(
 /** Whether the step may buy, send, delete or sign: asked about each time, also on sites that are always allowed. */
 export function isWeighty(kind: 'click' | 'enter', element: PageElement): boolean {
   // Enter in a field with words of one's own begins a new line, or sends them.
-  if (kind === 'enter') return WEIGHTY.test(element.submitLabel) || WEIGHTY.test(element.label) || element.sendsWords
-  const name = `${element.label} ${element.tag === 'input' && element.isSubmit ? element.value : ''}`
-  return WEIGHTY.test(name) || (element.isSubmit && element.sendsWords)
+  if (kind === 'enter') return [element.submitLabel, element.label, element.names].some((name) => WEIGHTY.test(name)) || element.sendsWords
+  const name = `${element.label} ${element.names}`
+  // A button that does not say what it does may do anything.
+  const isSilent = !name.trim() && (/^(button|input)$/.test(element.tag) || element.role === 'button')
+  return isSilent || WEIGHTY.test(name) || (element.isSubmit && element.sendsWords)
 }
+
+/** Addresses that do something as soon as they are opened. */
+const DEED =
+  /[/=](?:buy(?:[-_]?now)?|purchase|pay|check[-_]?out|place[-_]?order|(?:un)?subscribe|donate|transfer|withdraw|delete|remove|cancel|deactivate|confirm|approve|authori[sz]e|grant|log[-_]?out|sign[-_]?out)(?=$|[/?&.;])/i
+export const isDeed = ({ pathname, search }: URL): boolean => DEED.test(pathname + search)

@@ -12,8 +12,10 @@ export interface AgentRun {
   /** Operations on the page so far. */
   steps: number
   remarks: string[]
-  /** Hosts of this computer or its network that the user has named. */
+  /** Hosts of this computer or its network that the user has named, with their port: behind another one stands something else. */
   readonly named: Set<string>
+  /** This computer or its network has sent the page that is shown. */
+  isInside: boolean
   /** Boxes that the site has shown since the last round. */
   boxes: string[]
   waiter: ((answer: ConsentAnswer) => void) | null
@@ -47,12 +49,16 @@ export function createAgentRun(guest: Guest): AgentRun {
     steps: 0,
     remarks: [],
     named: new Set(),
+    isInside: false,
     boxes: [],
     waiter: null,
     release: () => {},
   }
   const removals = [
     guest.dismissBoxes((what, text) => run.boxes.push(what === 'files' ? 'a choice of files, which is the user’s' : text.slice(0, 300))),
+    guest.onSender((isInside) => {
+      run.isInside = isInside
+    }),
     // Nobody could answer any more.
     guest.onGone(() => answerConsent(run.id, { granted: false, remember: false })),
   ]

@@ -1,7 +1,7 @@
 // What is dragged from the catalogue or the sidebar onto a document becomes something that the document can show.
 import type { DocType } from '../../../../shared/records/document.ts'
 import { toWidgetFileRef } from '../../../../shared/widgetFiles.ts'
-import { DOCUMENT_FILE_TYPES, isStandaloneWidgetKind, widgetFileTypeLabel } from '../../../../shared/widgetFileTypes.ts'
+import { DOCUMENT_FILE_TYPES, isStandaloneWidgetKind } from '../../../../shared/widgetFileTypes.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { readDocumentDragPayload, WIDGET_FILE_KIND_DRAG_TYPE } from '../../lib/services/dragTypes.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -41,5 +41,5 @@ export async function resolveDroppedEmbed(data: DataTransfer | null): Promise<st
     return tell(reason ? `${reason}, so it can only be placed on a desk.` : `A ${kind.replaceAll('-', ' ')} cannot be embedded yet.`)
   }
   const file = await useWidgetFileStore.getState().create(kind, { open: false })
-  return file ? toWidgetFileRef(file.id) : tell(`That ${widgetFileTypeLabel(kind).toLowerCase()} could not be created.`)
+  return file ? toWidgetFileRef(file.id) : tell('That work widget could not be created.')
 }

@@ -1,6 +1,8 @@
 // Goes to what a mention names.
 import { type Mention, parseMentionAddress } from '../../../../shared/mentions/mentions.ts'
+import { api } from '../api/index.ts'
 import { showOnDesk } from '../services/showOnDesk.ts'
+import { useDocumentsStore } from '../stores/documents.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { useViewStore } from '../view/viewStore.ts'
 
@@ -14,11 +16,20 @@ function openDesk(taskId: string) {
   useViewStore.getState().goTask(taskId)
 }
 
+/** Tables are mentioned like documents, and have no screen of their own: they stand on a desk. */
+async function openDocument(id: string) {
+  const isKnown = useDocumentsStore.getState().list?.some((document) => document.id === id)
+  const tables = isKnown ? [] : await api.widgets.listByKind('table').catch(() => [])
+  const table = tables.find(({ content, archived }) => content === id && !archived)
+  if (table) showOnDesk(table.taskId, table.id)
+  else useViewStore.getState().goDocument(id)
+}
+
 export function openMention({ kind, id, taskId }: Target) {
-  const { goDesks, goDocument, goDocuments, goFiles } = useViewStore.getState()
+  const { goDesks, goDocuments, goFiles } = useViewStore.getState()
   if (kind === 'desk') openDesk(id)
   else if (kind === 'room') goDesks(id)
-  else if (kind === 'document' && id) goDocument(id)
+  else if (kind === 'document' && id) void openDocument(id)
   else if (kind === 'document') goDocuments()
   else if (kind === 'file') goFiles({ entryId: id })
   else if (kind === 'folder') goFiles({ folderId: id })

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { formsOf, type OwnTexts, offerOf } from './clipboardForms.ts'
 import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
 import { planDeskPlacement } from './deskPlan.ts'
+import { gridRowsOf } from './gridRows.ts'
 import { takeOwnInput } from './intoText.ts'
 import { plainTextFrom } from './plainText.ts'
 import { parseDataUrl } from './storePictures.ts'
@@ -123,6 +124,24 @@ it.each<[string, OwnTexts, object]>([
   ['what is none of it', { cells: '{}', elements: 'x', drawing: '[]' }, { widget: 'sticky', text: 'plain' }],
 ])('from our own editors come %s', async (_name, own, expected) => {
   expect(planDeskPlacement(await formsOf({ text: 'plain', html: '', pictures: [], own }), 'paste')).toMatchObject(expected)
+})
+
+const letter = '<h2>Kiln</h2><p>Fire</p><table><tr><td>Clay</td><td>5</td></tr></table>'
+it.each<[string, { text: string; html?: string; own?: OwnTexts }, string[][]]>([
+  ['the results of formulas', { text: 'Sum\n=A9', own: { cells: JSON.stringify(cells) } }, [['Sum'], ['12']]],
+  ['each line of a text', { text: 'Kiln\n\nFire\n\nClay\t5', html: letter }, [['Kiln'], ['Fire'], ['Clay', '5']]],
+  ['words that a page has put into a table', { text: 'a word', html: '<table><tr><td>a</td><td>word</td></tr></table>' }, [['a word']]],
+  [
+    'cells of another program, with their blanks',
+    { text: 'a\t b\n\t', html: '<table></table>' },
+    [
+      ['a', ' b'],
+      ['', ''],
+    ],
+  ],
+  ['nothing of a picture', { text: '', own: { elements: JSON.stringify({ v: 1, elements: [picture] }) } }, []],
+])('a grid takes %s', async (_name, { text, html = '', own = {} }, rows) => {
+  expect(await gridRowsOf({ text, html, pictures: [], own })).toEqual(rows)
 })
 
 it('a copy of another version refuses the paste instead of bringing less', async () => {

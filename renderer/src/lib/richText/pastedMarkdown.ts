@@ -3,6 +3,8 @@ import { type Editor, Extension, type JSONContent } from '@tiptap/core'
 import { Markdown, MarkdownManager } from '@tiptap/markdown'
 import { DOMSerializer, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
+import type { DocNode } from '../../../../shared/interchange/forms.ts'
+import { copiedTextOfNodes } from '../../../../shared/interchange/nodes.ts'
 import { type DocTree, prepareTree } from './body.ts'
 import { escapeWords } from './markdownForm.ts'
 
@@ -61,12 +63,15 @@ const hasMarkdown = (text: string) =>
 
 export const pastedMarkdown = Extension.create({
   name: 'pastedMarkdown',
+  // Before the library's own text of a copy, which puts every cell of a table on a line of its own.
+  priority: 200,
   addProseMirrorPlugins() {
     const { editor } = this
     return [
       new Plugin({
         key: new PluginKey('pastedMarkdown'),
         props: {
+          clipboardTextSerializer: ({ content }) => copiedTextOfNodes((content.toJSON() ?? []) as DocNode[]),
           clipboardTextParser(text, _context, isPlain) {
             const tree = !isPlain && hasMarkdown(text) ? readMarkdown(editor, text) : { type: 'doc', content: plainParagraphs(text) }
             return Slice.maxOpen(editor.schema.nodeFromJSON(tree).content)

@@ -7,6 +7,8 @@ import { toStyleLength } from '../kit/place.ts'
 export const CARD_PRIORITY = { toast: 0, call: 1, question: 2, featureSpotlight: 3 } as const
 /** What the column keeps clear of carries this attribute. */
 const OBSTACLES = '[data-card-obstacle]'
+/** A bar of controls along the lower edge: nothing may lie on it. */
+const FLOORS = '[data-card-floor]'
 const MARGIN = 16
 const GAP = 12
 const BARS = ['--bar-tray', '--bar-footer']
@@ -85,6 +87,12 @@ function findRoom(): Room {
     const above = height - toStyleLength(box.top) + GAP
     if (above < height / 2) cards.bottom = Math.max(cards.bottom, above)
     else cards.right = Math.max(cards.right, beside)
+  }
+  for (const floor of document.querySelectorAll(FLOORS)) {
+    const above = height - toStyleLength(floor.getBoundingClientRect().top) + GAP
+    if (above > height / 2) continue
+    line.bottom = Math.max(line.bottom, above)
+    cards.bottom = Math.max(cards.bottom, above)
   }
   return { width, height, line, cards }
 }

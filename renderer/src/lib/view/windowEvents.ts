@@ -9,6 +9,8 @@ export interface WindowRequests {
   'zv:open-conversation': ConversationPlace
   /** Words for the assistant's composer. */
   'zv:composer-stage': string
+  /** The window's own help. */
+  'zv:help': undefined
 }
 
 declare global {
@@ -17,6 +19,7 @@ declare global {
     'zv:open-meeting': CustomEvent<WindowRequests['zv:open-meeting']>
     'zv:open-conversation': CustomEvent<WindowRequests['zv:open-conversation']>
     'zv:composer-stage': CustomEvent<WindowRequests['zv:composer-stage']>
+    'zv:help': CustomEvent<undefined>
   }
 }
 

@@ -20,9 +20,9 @@ const ENDS: readonly { value: AfterMeeting; label: string }[] = [
   { value: 'revoke', label: 'Revoke access' },
 ]
 
-function describe({ shared, emailed, failed }: ShareResult): string | null {
+function describe({ shared, mailable, emailed, failed }: ShareResult): string | null {
   if (failed.length) return `Shared with ${shared}; could not reach ${failed.join(', ')}.`
-  if (emailed < shared) return `Shared with ${shared} in their inbox; some emails could not be sent.`
+  if (emailed < mailable) return `Shared with ${shared} in their inbox; some emails could not be sent.`
   return shared ? `Shared and invited ${shared} ${shared === 1 ? 'person' : 'people'}.` : null
 }
 

@@ -12,7 +12,9 @@ export type AccessLevel = 'view-once' | 'collaborate'
 export type AfterMeeting = EndOfAccess | 'keep'
 export interface ShareResult {
   shared: number
-  /** Invitations that went out by mail. */
+  /** How many are invited by mail. Members find it in the application, and get none. */
+  mailable: number
+  /** Invitations that went out. */
   emailed: number
   failed: string[]
   /** The copy that everybody edits together. */
@@ -20,7 +22,7 @@ export interface ShareResult {
 }
 
 const HOUR = 3_600_000
-const NOBODY: ShareResult = { shared: 0, emailed: 0, failed: [] }
+const NOBODY: ShareResult = { shared: 0, mailable: 0, emailed: 0, failed: [] }
 
 export const readAddresses = (text: string): string[] => [
   ...new Set(
@@ -71,6 +73,7 @@ async function shareByLink({ origin, addresses, level, after = 'downgrade-view' 
     try {
       const { emailDelivered } = await useShareLinkStore.getState().invite(link.token, address)
       result.shared++
+      result.mailable++
       if (emailDelivered) result.emailed++
     } catch (fault) {
       console.warn('[meetings] an attendee could not be invited:', fault)
@@ -113,7 +116,7 @@ async function shareLive(wish: Wish, origin: Exclude<ArtifactOrigin, { kind: 'de
   }
   if (after !== 'keep' && accountIds.length) await remember({ kind: 'live', id: liveId, after, title: origin.title, accountIds })
   const rest = await shareByLink({ ...wish, addresses: strangers })
-  return { shared: accountIds.length + rest.shared, emailed: rest.emailed, failed: [...failed, ...rest.failed], liveDocId: liveId }
+  return { ...rest, shared: accountIds.length + rest.shared, failed: [...failed, ...rest.failed], liveDocId: liveId }
 }
 
 export async function shareWithAttendees(wish: Wish): Promise<ShareResult> {

@@ -17,6 +17,7 @@ import { personName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
 import { usePresenceStore } from '../../lib/stores/presence.ts'
+import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
 import { recordingConsentLine } from '../audio/consentLine.ts'
 import styles from './room.module.css'
 import type { DockSide } from './roomState.ts'
@@ -191,8 +192,12 @@ function Bar() {
     leave,
   } = useMeetingRoomStore()
   const hasSound = (localStream?.getAudioTracks().length ?? 0) > 0
+  useEffect(() => {
+    placeCardsAnew()
+    return placeCardsAnew
+  }, [])
   return (
-    <footer className={styles.bar}>
+    <footer className={styles.bar} data-card-floor>
       <div className={styles.figures}>
         <Clock />
         <RecordingLine />

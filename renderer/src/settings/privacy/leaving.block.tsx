@@ -16,6 +16,7 @@ const LEAVING = [
   'Webhooks that you set up, to the addresses you gave them.',
   'With an account: what you sync and share, to the account service, and the reports that you turned on above.',
 ]
+const privacyGuide: string | undefined = import.meta.env.VITE_PRIVACY_URL
 const support = supportAddress ?? 'the people who run your account service'
 const write = supportAddress ? `email ${supportAddress}` : `ask ${support}`
 
@@ -40,6 +41,11 @@ function WhatLeaves() {
           Your data on our server: {copy}
           {closing}
         </Note>
+      )}
+      {privacyGuide && (
+        <a href={privacyGuide} target="_blank" rel="noopener">
+          The full list, with how to turn each one off
+        </a>
       )}
     </Group>
   )

@@ -6,6 +6,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { openHelp } from '../../lib/services/help.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSyncStatusStore } from '../../lib/stores/syncStatus.ts'
@@ -19,7 +20,6 @@ import { chipTip, syncLabels } from './syncWords.ts'
 
 /** As long as a tooltip waits. */
 const HOVER_WAIT = 350
-const helpCentre: string | undefined = import.meta.env.VITE_HELP_URL
 
 export function FooterStart() {
   return (
@@ -151,6 +151,11 @@ export function FooterEnd() {
       }),
     [show],
   )
+  useEffect(() => {
+    const help = () => show('help')
+    addEventListener('zv:help', help)
+    return () => removeEventListener('zv:help', help)
+  }, [show])
   return (
     <>
       <button type="button" className={styles.item} onClick={() => show('terms')}>
@@ -160,7 +165,7 @@ export function FooterEnd() {
         type="button"
         className={styles.item}
         data-tip="Open the OmbrixDesk help centre in your browser — guides for every feature"
-        onClick={() => (helpCentre ? window.open(helpCentre, '_blank', 'noopener') : show('help'))}
+        onClick={openHelp}
       >
         Help & support
       </button>

@@ -143,7 +143,7 @@ export function buildWebViewMenu(
   const isOwnSite = hasUrl && !boundToApp
   return [
     ...(hasUrl ? [{ label: 'Open full screen', icon: 'fullscreen', onClick: handlers.openFull }] : []),
-    { label: 'Reload', icon: 'refresh', onClick: handlers.reload },
+    { label: 'Reload', icon: 'refresh', onClick: handlers.reload, ...unless(!hasUrl && 'There is no address yet') },
     { label: 'Change URL…', icon: 'link', onClick: handlers.changeUrl },
     ...(isOwnSite ? [{ label: 'Pin to Apps', icon: 'push_pin', onClick: handlers.pinToApps }] : []),
     ...(isOwnSite && toggleNotifications && typeof notificationsAllowed === 'boolean'

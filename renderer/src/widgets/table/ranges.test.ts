@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { splitTextRows } from '../../../../shared/interchange/textRows.ts'
 import type { TableColumn, TableRow } from '../../../../shared/records/table.ts'
-import { cellsAsHtml, cellsAsText, parseHtmlTable, readCells } from './cellClipboard.ts'
+import { cellsAsHtml, cellsAsText } from './cellClipboard.ts'
 import { fillTarget, planFill, planPaste, type Range, textsOf } from './ranges.ts'
 
 const column = (id: string, type: TableColumn['type']): TableColumn => ({ id, type, label: id, config: {} })
@@ -44,13 +45,12 @@ test('filling goes on with what stands there, in every direction', () => {
   expect(fillTarget(range(0, 0, 2, 2), { r: 1, c: 1 })).toBeNull()
 })
 
-test('copied cells come back as they were, from either form', () => {
+test('copied cells come back as they were', () => {
   const texts = [
     ['a\tb', 'say "hi"', ''],
     ['line\nbreak', '<b>', '3'],
   ]
-  expect(readCells({ text: cellsAsText(texts), html: '' })).toEqual(texts)
-  expect(parseHtmlTable(cellsAsHtml([['a & b', '<i>']]))).toEqual([['a & b', '<i>']])
-  expect(readCells({ text: '', html: '<p>none</p>' })).toEqual([])
+  expect(splitTextRows(cellsAsText(texts))).toEqual(texts)
+  expect(cellsAsHtml([['a & b', '<i>']])).toBe('<table><tr><td>a &amp; b</td><td>&lt;i&gt;</td></tr></table>')
   expect(textsOf(rows, columns, range(0, 0, 0, 1))).toEqual([['Item 1', '1']])
 })

@@ -1,7 +1,8 @@
 // Copy, cut and paste of cells, by the browser's own events while the grid has the keyboard, and by commands of a menu.
-import { type RefObject, useEffect, useRef } from 'react'
-import { readClipboard } from '../kit/pasted.ts'
-import { cellsAsHtml, cellsAsText, readCells } from './cellClipboard.ts'
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type ClipboardInput, inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
+import { cellsAsHtml, cellsAsText } from './cellClipboard.ts'
 
 export interface CellSource {
   /** The chosen cells; null without any. */
@@ -29,6 +30,11 @@ async function write(texts: string[][]): Promise<boolean> {
 export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: CellSource) {
   const latest = useRef(source)
   latest.current = source
+  const [pasteRows] = useState(() => async (input: ClipboardInput) => {
+    const { gridRowsOf } = await import('../../lib/pastePayload/gridRows.ts')
+    const rows = await gridRowsOf(input)
+    if (rows.length) await latest.current.paste(rows)
+  })
   useEffect(() => {
     // Without selected text these events go to the body, not to the grid.
     const isOurs = () => {
@@ -49,7 +55,7 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
       if (!isOurs() || !data || data.files.length) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      void latest.current.paste(readCells({ text: data.getData('text/plain'), html: data.getData('text/html') }))
+      void pasteRows(inputOf(data))
     }
     addEventListener('copy', onCopy, true)
     addEventListener('cut', onCopy, true)
@@ -59,7 +65,7 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
       removeEventListener('cut', onCopy, true)
       removeEventListener('paste', onPaste, true)
     }
-  }, [grid])
+  }, [grid, pasteRows])
   const copy = async () => {
     const texts = latest.current.texts()
     return !!texts && write(texts)
@@ -69,7 +75,7 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
     async cut() {
       if (await copy()) latest.current.cut()
     },
-    paste: async () => latest.current.paste(readCells(await readClipboard())),
+    paste: async () => pasteRows(await readSystemClipboard()),
   }
 }
 export type GridClipboard = ReturnType<typeof useGridClipboard>

@@ -9,13 +9,13 @@ import { learnSiteNotifications } from '../../lib/guests/siteNotifications.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
-import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { AgentButton, AgentRunPanel, BrowserBar, isDriven, SiteSlot, useAgentPage, useBrowser } from '../../web/index.ts'
+import { attachToConnectedApp } from './attachToApp.ts'
 import styles from './web.module.css'
 
 export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
@@ -102,18 +102,4 @@ export default function BrowserWidget({ widget, inline }: WidgetBodyProps) {
 async function showOnDesk(deskId: string, widgetId: string): Promise<void> {
   await useViewStore.getState().goTask(deskId)
   useWidgetStore.getState().setActive(widgetId)
-}
-
-/** Links the site to the connected application of its host, which is made when there is none. */
-async function attachToConnectedApp(widgetId: string): Promise<void> {
-  const widget = widgetById(widgetId)
-  const url = widget && toHttpUrl(widget.content)
-  if (!widget || !url || widget.sourceAppId) return
-  const host = url.hostname.replace(/^www\./, '')
-  const { create, refresh } = useConnectedAppStore.getState()
-  const known = await api.connectedApps.findByHostname(host)
-  if (!known) await create({ title: widget.title.trim() || host, url: url.href, icon: 'apps', kind: 'web' })
-  const app = known ?? (await api.connectedApps.findByHostname(host))
-  await refresh()
-  if (app) await useWidgetStore.getState().update(widgetId, { sourceAppId: app.id })
 }

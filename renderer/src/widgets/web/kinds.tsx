@@ -1,5 +1,6 @@
 // Live sites on a desk.
 import type { WidgetKindBody } from '../../lib/widgetBodies.ts'
+import { siteRows } from './siteRows.ts'
 
 export const kinds: WidgetKindBody[] = [
   {
@@ -7,6 +8,7 @@ export const kinds: WidgetKindBody[] = [
     load: () => import('./BrowserWidget.tsx'),
     // Its header holds the address and the way back.
     inline: 'full',
+    menuRows: siteRows,
     // A site keeps its page, its place in it and its sound wherever the desk goes.
     keepMounted: ({ content }) => content.trim() !== '',
   },

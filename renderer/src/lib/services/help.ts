@@ -1,0 +1,9 @@
+// The guides: on the web where the build names a help centre, else in the window's own dialog.
+import { askWindow } from '../view/windowEvents.ts'
+
+const helpCentre: string | undefined = import.meta.env.VITE_HELP_URL
+
+export function openHelp(): void {
+  if (helpCentre) window.open(helpCentre, '_blank', 'noopener')
+  else askWindow('zv:help', undefined)
+}
