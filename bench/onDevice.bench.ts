@@ -2,7 +2,6 @@
 import { createHash } from 'node:crypto'
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { pathToFileURL } from 'node:url'
 import { EngineHost } from '../main/ai/device/engineHost.ts'
 import { loadMaker, startTestWorker, testFolder, testModelsPresent } from '../main/ai/device/testing.ts'
@@ -10,6 +9,7 @@ import { downloadModels } from '../main/ai/models/download.ts'
 import { fetchModelFile } from '../main/ai/models/fetchFile.ts'
 import { hashFile } from '../main/ai/models/files.ts'
 import type { ModelFile } from '../main/ai/models/tiers.ts'
+import { keepWorkers } from '../main/platform/workers.ts'
 import type { LocalGenerateRequest } from '../shared/ai/localModel.ts'
 import { median, type Row } from './row.ts'
 
@@ -17,14 +17,21 @@ export const title = 'AI on this device'
 const ANSWER_TOKENS = 300
 const MOST_HOLD_MS = 20
 
-/** The longest time that nothing else could run here meanwhile, in milliseconds. */
+/** The longest turn of this thread's own work meanwhile, in milliseconds: what other programs take from it counts for nothing. */
 async function longestHold(work: () => Promise<unknown>): Promise<number> {
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  await new Promise((done) => setTimeout(done, 50))
-  delay.enable()
+  let longest = 0
+  let isOn = true
+  let before = process.threadCpuUsage()
+  const turn = () => {
+    const now = process.threadCpuUsage()
+    longest = Math.max(longest, now.user + now.system - before.user - before.system)
+    before = now
+    if (isOn) setImmediate(turn)
+  }
+  turn()
   await work()
-  delay.disable()
-  return delay.max / 1e6
+  isOn = false
+  return longest / 1000
 }
 
 async function streaming(modelPath: string): Promise<Row[]> {
@@ -47,7 +54,7 @@ async function streaming(modelPath: string): Promise<Row[]> {
     await session.prompt('Tell me a story.', { ...options, onTextChunk: () => {} })
     session.dispose()
   }
-  const host = new EngineHost({ idleMs: 60_000, log: () => {}, onState: () => {}, fork: () => startTestWorker('model') })
+  const host = new EngineHost({ idleMs: 60_000, log: () => {}, onState: () => {}, fork: () => startTestWorker(keepWorkers(), 'model') })
   host.setModel({ modelPath, contextSize: 4096, gpu: false })
   const through = () => host.generate(request, { onText: () => {} })
   try {

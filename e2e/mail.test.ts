@@ -187,3 +187,35 @@ test('a flow files a note and writes a mail, and a report goes to who should rea
   await page.getByText('Sent to 1 recipient.').waitFor()
   expect(mail.sent.at(-1)?.to).toEqual(['ada@example.org'])
 })
+
+test('a form’s answer makes a row elsewhere, a desk and a mail', async ({ skip }) => {
+  if (!server || !application) return skip()
+  const mail = server
+  const { page } = application
+  const [log, flow] = await inPage<string[]>(`(async () => {
+    const schema = { columns: [{ id: 'c-name', type: 'text-short', label: 'Name', config: {} }] }
+    const answers = await api.tables.create({ taskId: null, title: 'Bookings', schema })
+    const log = await api.tables.create({ taskId: null, title: 'Log', schema })
+    await api.forms.create({ title: 'Book a wheel', tableId: answers.id })
+    const { id } = await api.flows.create({ title: 'New booking' })
+    await api.flows.update(id, { trigger: { kind: 'event', event: 'row-added', tableId: answers.id }, actions: [
+      { id: 'a-1', type: 'add-table-row', tableId: log.id },
+      { id: 'a-2', type: 'create-task', title: 'Clean a wheel' },
+      { id: 'a-3', type: 'send-email', to: 'kiln@example.org', subject: 'A booking', body: 'Somebody comes.' },
+    ] })
+    __zvView.getState().goForms()
+    return [log.id, id]
+  })()`)
+  await page
+    .getByRole('button', { name: /^Book a wheel/ })
+    .first()
+    .click()
+  const form = page.getByTestId('form-editor')
+  await form.getByRole('tab', { name: 'Fill' }).click()
+  await form.getByRole('textbox', { name: 'Name' }).fill('Nora Bell')
+  await form.getByRole('button', { name: 'Submit' }).click()
+  const done = `api.flows.get('${flow}').then(({ lastStatus, lastLog }) => [lastStatus, ...lastLog.map(({ message }) => message)])`
+  await expect.poll(() => inPage(done)).toEqual(['ok', 'Added a row.', 'Created desk "Clean a wheel".', 'Emailed 1 recipient.'])
+  expect(await inPage(`api.tables.listRows('${log}').then((rows) => rows.length)`)).toBe(1)
+  expect(mail.sent.filter(({ to }) => to.includes('kiln@example.org'))).toHaveLength(1)
+})

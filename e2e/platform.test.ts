@@ -100,7 +100,7 @@ test('a site that refuses framing shows as a guest, takes real input, and cannot
   await expect.poll(() => keys).toEqual(['C-w'])
   expect(running.windows.all()).toHaveLength(1)
   // What the site opens is a guest too, known by its name from its first page on.
-  await guest?.run(`open('/opened', 'opened', 'width=300,height=200'), 0`)
+  await guest?.run(`open('/opened', 'opened', 'width=300,height=200'), 0`, true)
   const opened = () => running.guests.all().find((one) => one.address() === `${siteAddress}/opened`)
   await expect.poll(() => opened()?.title()).toBe('Site')
   await opened()?.close()
@@ -110,6 +110,9 @@ test('a site that refuses framing shows as a guest, takes real input, and cannot
     'drawn by the page',
   )
   expect(await guest?.load('file:///etc/passwd')).toEqual({ ok: false, error: 'ERR_DISALLOWED_URL_SCHEME' })
+  // Nor does a site lead into the application's own page.
+  await guest?.run(`location.href = 'http://desk.localhost/', 0`)
+  await expect.poll(() => guest?.run('location.href')).toBe('about:blank')
 })
 
 test('stored files reach the page whole and in parts, but never as a script of the application', async () => {
@@ -168,7 +171,8 @@ test('code in a widget frame finds no way out', async () => {
   const listener = listen(() => reached++)
   await new Promise<void>((done) => listener.listen(0, '127.0.0.1', done))
   const port = (listener.address() as AddressInfo).port
-  const code = `parent.postMessage(origin + ' ' + typeof RTCPeerConnection, '*'); location = 'https://127.0.0.1:${port}/?secret'`
+  const code = `parent.postMessage(origin + ' ' + typeof RTCPeerConnection, '*'); location = 'https://127.0.0.1:${port}/?secret'
+    setTimeout(() => { location = 'https://other.zv-widget.ombrix.invalid/~Other/' }, 100)`
   running.addresses.serve('zv-widget', 'windows', async ({ host, query }) => ({
     status: 200,
     headers: { 'Content-Type': 'text/html', 'Content-Security-Policy': "default-src 'none'; script-src 'unsafe-inline'" },

@@ -84,9 +84,9 @@ test('what was typed and where one had read to is there after other desks and sc
 test('a sign-in opens as a card, tells its opener, and goes', async () => {
   const { guest } = await openDeskWith('/app')
   const run = await bareWindow(application)
-  const inGuest = (code: string) => run<string>(`__zvWebPages.card(${guest}).run(${JSON.stringify(code)})`)
+  const inGuest = (code: string, asPress = false) => run<string>(`__zvWebPages.card(${guest}).run(${JSON.stringify(code)}, ${asPress})`)
   await expect.poll(() => inGuest('document.title')).toBe('App')
-  await inGuest("void open('/login', 'sign-in', 'width=400,height=300')")
+  await inGuest("void open('/login', 'sign-in', 'width=400,height=300')", true)
   const cards = () => run<string[]>(`[...document.querySelectorAll('[data-testid=desk-popup-title]')].map((title) => title.textContent)`)
   await expect.poll(cards).toEqual(['Sign in'])
   await expect.poll(() => inGuest('document.title')).toBe('Hello Ada')

@@ -1,4 +1,5 @@
-// Finds words or a pattern in one text.
+// Finds words or a pattern in one text. No pattern can hold up the window: those that could are refused.
+import { linearPattern } from './linearPattern.ts'
 
 export interface SearchOptions {
   caseSensitive?: boolean
@@ -15,19 +16,41 @@ const MOST_STEPS = 200_000
 
 export const isWordChar = (character: string | undefined): boolean => character !== undefined && /^\w$/.test(character)
 
-function compile(pattern: string, caseSensitive: boolean | undefined): RegExp | null {
+const ENDLESS = 'This pattern could take forever. Leave out look-around and back-references, and repeat groups at most 16 times.'
+
+type Compiled = { expression: RegExp; refusal: null } | { expression: null; refusal: string }
+
+function compile(pattern: string, caseSensitive: boolean): Compiled {
   try {
-    return pattern ? new RegExp(pattern, caseSensitive ? 'g' : 'gi') : null
+    new RegExp(pattern)
   } catch {
-    return null
+    return { expression: null, refusal: 'This is not a regular expression.' }
   }
+  const linear = linearPattern(pattern, !caseSensitive)
+  return linear === null ? { expression: null, refusal: ENDLESS } : { expression: new RegExp(linear, 'g'), refusal: null }
 }
-export const isValidSearchPattern = (pattern: string, caseSensitive?: boolean): boolean => compile(pattern, caseSensitive) !== null
+
+let latest: { pattern: string; caseSensitive: boolean; compiled: Compiled } | undefined
+/** The same question is asked of thousands of texts, one after the other. */
+function compiledOnce(pattern: string, caseSensitive = false): Compiled {
+  if (latest?.pattern !== pattern || latest.caseSensitive !== caseSensitive)
+    latest = { pattern, caseSensitive, compiled: compile(pattern, caseSensitive) }
+  return latest.compiled
+}
+
+/** Why nothing can be searched by this pattern, as a sentence; null when it can. */
+export const refusalOfPattern = (pattern: string, caseSensitive?: boolean): string | null => compiledOnce(pattern, caseSensitive).refusal
+export const isValidSearchPattern = (pattern: string, caseSensitive?: boolean): boolean =>
+  pattern !== '' && refusalOfPattern(pattern, caseSensitive) === null
 
 export function findRegexMatches(text: string, pattern: string, caseSensitive?: boolean): TextMatch[] {
-  const expression = compile(pattern, caseSensitive)
+  const { expression } = compiledOnce(pattern, caseSensitive)
+  return expression && pattern ? matchesOf(text, expression) : []
+}
+
+function matchesOf(text: string, expression: RegExp): TextMatch[] {
   const matches: TextMatch[] = []
-  if (!expression) return matches
+  expression.lastIndex = 0
   for (let steps = 0; steps <= MOST_STEPS; steps++) {
     const match = expression.exec(text)
     if (!match) break
@@ -44,7 +67,8 @@ export function findTextMatches(text: string, query: string, options: SearchOpti
   // A few letters have another length in lower case, which would shift every match behind them.
   const lower = text.toLowerCase()
   const fold = !options.caseSensitive && lower.length === text.length
-  if (!options.caseSensitive && !fold) return findRegexMatches(text, query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).filter(isWhole)
+  if (!options.caseSensitive && !fold)
+    return matchesOf(text, new RegExp(query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'), 'gi')).filter(isWhole)
   const where = fold ? lower : text
   const what = fold ? query.toLowerCase() : query
   const matches: TextMatch[] = []

@@ -26,6 +26,24 @@ test.each([
     expect(new RegExp(linear).exec(text)?.slice()).toEqual(new RegExp(pattern).exec(text)?.slice())
 })
 
+test.each([
+  'straße',
+  '[a-fx]+\\d',
+  '[^b-d]',
+  '\\x41\\u00e9[\\x42-]',
+  'ς|[Κ-Ν]{2}',
+  '[\\w-]k\\.',
+  '([A-Z]+)+!',
+  '[\\]a]\\b',
+  '\\cj|\\bI\\b',
+])('%s finds the same without the flag that ignores case', (pattern) => {
+  const linear = linearPattern(pattern, true) ?? ''
+  expect(() => new RegExp(linear, 'l')).not.toThrow()
+  const letters = Array.from({ length: 0x2200 }, (_, code) => String.fromCharCode(code)).join(' ')
+  for (const text of [letters, 'STRASSE Straße STRAßE', 'ABCDEFX1 abcxyz9', 'AÉb aé- AéB', 'Σσς ΚΛμν κλ', 'x]A -K. wk.', 'I i\n'])
+    expect([...text.matchAll(new RegExp(linear, 'g'))].map(String)).toEqual([...text.matchAll(new RegExp(pattern, 'gi'))].map(String))
+})
+
 test.each(['^(a|a){45}(?=b)', '(a|a){45}b', '(.*)(.*)\\2x', '(?<n>a*)\\k<n>', '(?<!a)b', '(?i:(a+)+b)', '((a{4}){4}){2}', 'a{9999999}'])(
   '%s is refused',
   (pattern) => expect(linearPattern(pattern)).toBeNull(),

@@ -48,7 +48,7 @@ test('a summary counts what was chosen by its label, and says what is missing', 
   expect(buildDataSummary([gone])).toMatch(/has since been deleted/)
 })
 
-test('a weekly report comes due a week after it was written, and is written once', async () => {
+test('a weekly report comes due a week after it was written, is written once and keeps to its time', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 2, 9, 14), toFake: ['Date'] })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { id } = createReport({ title: 'Week', schedule: 'monthly' })
@@ -59,7 +59,7 @@ test('a weekly report comes due a week after it was written, and is written once
   vi.setSystemTime(new Date(2026, 2, 9, 9, 20))
   const both = await Promise.all([runDueReports(), runDueReports()])
   expect(both.map(({ generated }) => generated)).toEqual([1, 0])
-  expect(getReport(id)?.nextRunAt).toBe(new Date(2026, 2, 16, 9, 20).getTime())
+  expect(getReport(id)?.nextRunAt).toBe(new Date(2026, 2, 16, 9, 14).getTime())
 })
 
 test('people sign in turn, and what they signed stays as it was', () => {
@@ -84,6 +84,7 @@ test('people sign in turn, and what they signed stays as it was', () => {
   expect(done).toMatchObject({ status: 'completed', certificate: computeCertificate(done) })
   expect(done.audit.map(({ event }) => event)).toEqual(['created', 'sent', 'signed', 'signed', 'completed'])
   expect(done.audit.at(-1)?.detail).toBe(done.certificate?.slice(0, 16))
+  updateSignRequest(id, { title: 'Bo pays' })
   voidSignRequest(id)
   declineSignRequest(id, ann.id, 'late')
   expect(getSignRequest(id)).toEqual(done)

@@ -133,9 +133,9 @@ const ROW = `SELECT id, table_id AS tableId, cells_json AS cells, sort_order AS 
 const IN_ORDER = 'ORDER BY sort_order, created_at, rowid'
 const storedRow = (id: string) => sql<[string], StoredRow>(`${ROW} WHERE id = ?`).get(id)
 
-export function listRows(tableId: string, most = -1): TableRow[] {
-  return sql<[string, number], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER} LIMIT ?`)
-    .all(tableId, most)
+export function listRows(tableId: string, most = -1, from = 0): TableRow[] {
+  return sql<[string, number, number], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER} LIMIT ? OFFSET ?`)
+    .all(tableId, most, from)
     .map(rowToTableRow)
 }
 
@@ -263,8 +263,10 @@ export function reorderRows(tableId: string, ids: readonly string[]): void {
   inTransaction(() => {
     const move = sql('UPDATE zv_rows SET sort_order = ?, updated_at = ? WHERE id = ? AND table_id = ? AND sort_order <> ?')
     const now = Date.now()
+    let moved = 0
     ids.forEach((id, index) => {
-      move.run(index, now, id, tableId, index)
+      moved += move.run(index, now, id, tableId, index).changes
     })
+    if (moved) notify('tableRowsChanged', tableId)
   })
 }

@@ -70,7 +70,9 @@ export async function importFolderTree(source: string, parentId: string | null):
     copies.push(copyIntoStore(path, { parentId: folderId }).catch(() => null))
   }
   const walk = async (folder: string, folderId: string) => {
-    for (const name of await readdir(folder).catch(() => [])) {
+    const names = await readdir(folder).catch(() => null)
+    if (!names) done.skipped++
+    for (const name of names ?? []) {
       if (done.files + copies.length >= MOST_FILES) await settle(0)
       if (done.files >= MOST_FILES) {
         done.stopped = true

@@ -5,7 +5,7 @@ import { createFlow, updateFlow } from '../automation/flows/store.ts'
 import { getContextEngine } from '../db/events.ts'
 import { createNode, listNodes, updateNode } from '../db/nodes.ts'
 import { setActiveOrgId } from '../db/session.ts'
-import { createTable, listRows } from '../db/tables.ts'
+import { createRows, createTable, listRows } from '../db/tables.ts'
 import { trashNode } from '../db/trash.ts'
 import { createWidget, listWidgetsByTask } from '../db/widgets.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
@@ -146,8 +146,30 @@ test('pages, other names for this computer and unknown tokens stay outside', asy
   ]
   for (const [path, asked, status] of cases)
     expect([path, asked.method, (await ask(path, asked)).status]).toEqual([path, asked.method, status])
+  const many = json(Array.from({ length: 9000 }, (_, id) => ({ jsonrpc: '2.0', id, method: 'tools/list' })))
+  expect(await ask('/mcp', { token: read, method: 'POST', body: many })).toMatchObject({ body: { error: { code: -32600 } } })
   expect(await ask('/mcp', { token: read, method: 'POST' })).toMatchObject({ status: 200, body: { id: null, error: { code: -32600 } } })
   expect(await ask(`/api/tables/${table}/rows`, { token: read })).toMatchObject({ body: { rows: [{ cells: { a: 1 } }] } })
+})
+
+test('the rows of a long table come in pages that leave none out', async () => {
+  const token = reader()
+  const { id } = createTable({ title: 'Long' })
+  createRows(
+    id,
+    [0, 1, 2, 3, 4].map((a) => ({ cells: { a } })),
+  )
+  const read = async (query: string) => {
+    const { body } = await ask(`/api/tables/${id}/rows${query}`, { token })
+    const { rows, ...rest } = body as { rows?: { cells: { a: number } }[] }
+    return [rows?.map(({ cells }) => cells.a), rest]
+  }
+  expect(await read('')).toEqual([[0, 1, 2, 3, 4], {}])
+  expect(await read('?limit=2')).toEqual([[0, 1], { next: 2 }])
+  expect(await read('?limit=3&offset=2')).toEqual([[2, 3, 4], { next: null }])
+  expect(await read('?offset=4')).toEqual([[4], {}])
+  for (const query of ['?limit=0', '?limit=-1', '?limit=2&offset=x'])
+    expect((await ask(`/api/tables/${id}/rows${query}`, { token })).status).toBe(400)
 })
 
 test('a port that is taken leaves the switch off, and a running server where it was', async () => {

@@ -58,10 +58,26 @@ function decoded(segment: string): string {
   }
 }
 
+const COUNT = /^\d{1,9}$/
+
+/** All rows, or with a `limit` one page, which says where the next begins. */
+function readRows(tableId: string, query: URLSearchParams): Answer {
+  const limit = query.get('limit')
+  const offset = query.get('offset') ?? '0'
+  if (!COUNT.test(offset) || (limit !== null && !(COUNT.test(limit) && Number(limit) > 0)))
+    return refuse(400, 'limit and offset must be whole numbers, and limit at least 1.')
+  const from = Number(offset)
+  const most = limit === null ? null : Number(limit)
+  // One row more than asked for tells whether there is another page.
+  const found = deps.listRows(tableId, most === null ? -1 : most + 1, from).map(({ id, cells }) => ({ id, cells }))
+  if (most === null) return answer(200, { rows: found })
+  return answer(200, { rows: found.slice(0, most), next: found.length > most ? from + most : null })
+}
+
 async function answerRows(asked: Asked, segment: string): Promise<Answer> {
   const table = deps.getTable(decoded(segment))
   if (!table) return refuse(404, 'Unknown table.')
-  if (asked.method === 'GET') return answer(200, { rows: deps.listRows(table.id).map(({ id, cells }) => ({ id, cells })) })
+  if (asked.method === 'GET') return readRows(table.id, asked.query)
   if (asked.method !== 'POST') return refuse(404, 'Unknown endpoint.')
   return withBody(asked, (body) => {
     const { id, cells } = deps.createRow({ tableId: table.id, cells: isObject(body.cells) ? body.cells : {} })

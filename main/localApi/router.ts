@@ -16,6 +16,7 @@ const OWN_HOSTS: ReadonlySet<string> = new Set(['', 'localhost', '127.0.0.1', '[
 export interface Asked {
   method: string
   path: string
+  query: URLSearchParams
   request: IncomingMessage
   caller: Caller
 }
@@ -61,14 +62,16 @@ async function answerTo(request: IncomingMessage): Promise<Answer> {
   if (request.headers.origin !== undefined) return refusal(403, 'Cross-origin requests are not permitted.')
   if (!OWN_HOSTS.has(hostName(request.headers.host ?? ''))) return refusal(403, 'Only loopback host is permitted.')
   // Read as an address, "//x/mcp" would be "/mcp".
-  const [path = ''] = (request.url ?? '').split('?')
+  const [path = '', query = ''] = (request.url ?? '').split('?', 2)
   const method = (request.method ?? 'GET').toUpperCase()
   if (path === '/api/health') return { status: 200, body: { ok: true } }
 
   const caller = callerOf(request)
   if (!caller) return refusal(401, 'Missing or invalid bearer token.')
   // A flow that asks its own workspace must not start itself again by what it writes.
-  return asWorkOfFlows(request.headers[FLOWS_HEADER], () => answerCaller({ method, path, request, caller }))
+  return asWorkOfFlows(request.headers[FLOWS_HEADER], () =>
+    answerCaller({ method, path, query: new URLSearchParams(query), request, caller }),
+  )
 }
 
 async function answerCaller(asked: Asked): Promise<Answer> {

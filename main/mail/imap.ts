@@ -169,7 +169,7 @@ export function createMailbox(config: MailConfig, path: string): Promise<{ creat
 
 const SENT = 'Sent'
 async function sentFolder(client: ImapFlow): Promise<string | null> {
-  const folders = await foldersOf(client).catch(() => [])
+  const folders = await foldersOf(client)
   const sent = folders.find(({ specialUse }) => specialUse === '\\Sent') ?? folders.find(({ path }) => /sent/i.test(path))
   return sent?.path ?? null
 }

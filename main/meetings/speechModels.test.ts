@@ -10,6 +10,7 @@ import { setAiMode } from '../db/settings.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
+import { keepWorkers } from '../platform/workers.ts'
 import { enqueueLiveChunk } from './liveSpeech.ts'
 import { getTranscriptionProvider, setTranscriptionProvider } from './provider.ts'
 import { collapseRepeatRuns, shapeSegments, stopSpeechModels, transcribeLocal } from './speechModels.ts'
@@ -34,7 +35,10 @@ beforeAll(async () => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   workspace = openTestDatabase()
   const platform = createStandInPlatform({ folder: workspace.folder })
-  setPlatform({ ...platform, workers: { ...platform.workers, start: (script) => startTestWorker(basename(script, '.js') as 'speech') } })
+  setPlatform({
+    ...platform,
+    workers: { ...platform.workers, start: (script) => startTestWorker(keepWorkers(), basename(script, '.js') as 'speech') },
+  })
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   vi.stubEnv('OMBRIX_SPEECH_BASE_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
 })

@@ -192,8 +192,8 @@ export interface Guest {
   canGo(): Promise<{ back: boolean; forward: boolean }>
   /** Opens the developer tools, for builds that nobody installed. */
   inspect(): Promise<void>
-  /** In the main frame, as a user gesture; undefined when the script fails. */
-  run<T>(script: string): Promise<T | undefined>
+  /** In the main frame; undefined when the script fails. `asPress`: as if its user had pressed something, which lets a site open windows. */
+  run<T>(script: string, asPress?: boolean): Promise<T | undefined>
   /** Gives the element at a point, or the one with the keyboard, to a function written as text; also within frames of other sites. */
   ask<T>(at: { x: number; y: number } | null, describe: string): Promise<T | null>
   /** `mayPress` is asked when the pointer is there: a page can put something else below it. False when it was not pressed. */

@@ -5,6 +5,7 @@ import type { Answer, AppWindow, Bytes, Guest, MenuClick, Remove } from './contr
 import { askElement, runApart } from './guestFrames.ts'
 import { editKeys, pressKey } from './input.ts'
 import type { Channel } from './pipe.ts'
+import { pageHost } from './server.ts'
 import type { GuestSession } from './session.ts'
 import { replaceWord } from './spelling.ts'
 
@@ -34,13 +35,10 @@ interface Surroundings {
   inspect(): Promise<void>
 }
 
-/** The parsed scheme decides: leading blanks and capitals do not help. */
+/** The parsed scheme decides: leading blanks and capitals do not help. The application itself is no site. */
 export function mayLoad(address: string): boolean {
-  try {
-    return /^(https?|about|data|zv-[a-z]+):$/.test(new URL(address).protocol)
-  } catch {
-    return false
-  }
+  const { protocol = '', hostname } = URL.parse(address) ?? {}
+  return /^(https?|about|data|zv-[a-z]+):$/.test(protocol) && hostname !== pageHost
 }
 
 export function makeGuest(
@@ -71,7 +69,7 @@ export function makeGuest(
 
   channel.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId || frame.url.startsWith('about:blank#ombrix-')) return
-    if (/^(blob|file|filesystem):/i.test(frame.url)) {
+    if (/^(blob|file|filesystem):/i.test(frame.url) || URL.parse(frame.url)?.hostname === pageHost) {
       around.refused(frame.url)
       void channel.send('Page.navigate', { url: 'about:blank' }).catch(() => {})
       return
@@ -127,8 +125,8 @@ export function makeGuest(
       const first = entries[0]?.url.startsWith('about:blank#ombrix-') ? 1 : 0
       return { back: at > first, forward: at < entries.length - 1 }
     },
-    async run<T>(script: string) {
-      return (await runApart(frames, script).catch(() => undefined)) as T | undefined
+    async run<T>(script: string, asPress = false) {
+      return (await runApart(frames, script, asPress).catch(() => undefined)) as T | undefined
     },
     async ask<T>(at: { x: number; y: number } | null, describe: string) {
       return (await askElement(frames, at, describe).catch(() => null)) as T | null

@@ -10,17 +10,18 @@ export interface Frames {
   readonly inner: ReadonlyMap<string, Channel>
 }
 
-async function evaluate(channel: Channel, frameId: string, expression: string, returnByValue: boolean) {
+async function evaluate(channel: Channel, frameId: string, expression: string, returnByValue: boolean, userGesture = false) {
   // Asked for again, the world of this name is the same one, as long as the document lives.
   const { executionContextId: contextId } = await channel.send('Page.createIsolatedWorld', { frameId, worldName: world })
-  const how = { expression, contextId, userGesture: true, awaitPromise: true, returnByValue }
+  const how = { expression, contextId, userGesture, awaitPromise: true, returnByValue }
   const { result, exceptionDetails } = await channel.send('Runtime.evaluate', how)
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
   return result
 }
 
-export const runApart = async (frames: Frames, script: string): Promise<unknown> =>
-  (await evaluate(frames.main.channel, frames.main.frameId, script, true)).value
+/** `asPress`: the site may take it for a press of its user, and open a window for it. */
+export const runApart = async (frames: Frames, script: string, asPress: boolean): Promise<unknown> =>
+  (await evaluate(frames.main.channel, frames.main.frameId, script, true, asPress)).value
 
 /** `describe`: a function, as text, that is given the element with the keyboard, or the one at the point. null when there is none. */
 export async function askElement(frames: Frames, at: { x: number; y: number } | null, describe: string): Promise<unknown> {

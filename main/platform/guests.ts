@@ -203,7 +203,7 @@ export class GuestKeeper implements Guests {
     const { link } = this.#around
     const guestOf = (id: unknown) => this.#guests.get(id as number)
     link.serveOwn('guest.admit', ({ window }, [address, name]) => this.#admit(window, String(address), String(name)))
-    link.serveOwn('guest.run', (_caller, [id, script]) => guestOf(id)?.run(String(script)))
+    link.serveOwn('guest.run', (_caller, [id, script, asPress]) => guestOf(id)?.run(String(script), asPress === true))
     link.serveOwn('guest.can-go', (_caller, [id]) => guestOf(id)?.canGo() ?? null)
     link.serveOwn('guest.sleep', (_caller, [id, asleep]) => guestOf(id)?.sleep(asleep === true))
     link.serveOwn('guest.load', (_caller, [id, address]) => guestOf(id)?.load(String(address)))

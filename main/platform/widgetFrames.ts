@@ -4,7 +4,8 @@ import { frameDomain } from '../../bridge/pageAddress.ts'
 import type { AddressBook } from './addresses.ts'
 import type { Channel, Pipe } from './pipe.ts'
 
-const own = new RegExp(`^https://[^/]+\\.${frameDomain.replace('.', '\\.')}/`)
+/** The page of a widget, up to the widget's id. */
+const widgetPage = new RegExp(`^https://[^/]+\\.${frameDomain.replace('.', '\\.')}/~[^/?#]*`)
 const withoutPeers = `for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection', 'RTCDataChannel', 'WebTransport']) delete globalThis[name]`
 
 const patience = 5000
@@ -36,10 +37,15 @@ export async function holdWidgetFrames(pipe: Pipe, page: Channel, addresses: Add
     const steps: Promise<unknown>[] = []
     if (held) {
       watch(frame)
+      // Another widget's page or a stored file would be shown in its place, and speak for it.
+      let own: string | undefined
       frame.on('Fetch.requestPaused', ({ requestId, request }) => {
-        const step = own.test(request.url)
-          ? addresses.fulfil(frame, null, requestId, request.url, request.headers)
-          : frame.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        const wanted = widgetPage.exec(request.url)?.[0]
+        own ??= wanted
+        const step =
+          wanted && wanted === own
+            ? addresses.fulfil(frame, null, requestId, request.url, request.headers)
+            : frame.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
         step.catch(() => {})
       })
       steps.push(

@@ -13,7 +13,7 @@ export interface WorkerKeeper extends Workers {
   stopAll(): void
 }
 
-export function keepWorkers(tellGone: Gone, browsers: () => readonly Pipe[]): WorkerKeeper {
+export function keepWorkers(tellGone: Gone = () => {}, browsers: () => readonly Pipe[] = () => []): WorkerKeeper {
   const running = new Map<ChildProcess, string>()
   const before = new Map<number, { at: number; cpu: number }>()
 

@@ -1,7 +1,5 @@
 // A desk out of whatever it was shared as: a snapshot, a bundle of rows, or the projection of a live one.
-import { SERIES_CHARTS } from '../../shared/charts/series.ts'
 import { type FigureTable, figuresOf, readShownFigures, type ShownFigures } from '../../shared/charts/shownFigures.ts'
-import { chartToSvg } from '../../shared/design/render/chartSvg.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { safeColor } from '../../shared/printing/safeStyle.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
@@ -9,6 +7,7 @@ import type { TableColumn } from '../../shared/records/table.ts'
 import { officialEmbedFor } from '../../shared/webAddress/embeds.ts'
 import { equivalentEmbedFor } from '../../shared/webAddress/equivalents.ts'
 import { documentHtml } from './documents.ts'
+import { figuresHtml } from './figures.ts'
 import { cleanMarkup, gridHtml, markdownHtml, plainHtml } from './markup.ts'
 import { type Around, contentHtml, fileHtml, keptIn, type ShownSite, type ShownTable, type ShownWidget, siteHtml } from './widgets.ts'
 
@@ -303,15 +302,15 @@ function diagramSvg(nodes: Fields[], edges: Fields[]): string {
   )
   return `<svg class="diagram" viewBox="0 0 ${width} ${height}">${lines.join('')}${boxes.join('')}</svg>`
 }
-function chartHtml(given: Fields[], chart: string): string {
+function chartHtml(given: Fields[], chart: string, names: unknown): string {
   const series = given.map(({ label, name, value, values }) => ({
     name: text(name) || text(label),
     values: Array.isArray(values) ? values.map(number) : [number(value)],
   }))
   const longest = Math.max(0, ...series.map(({ values }) => values.length))
-  const categories = Array.from({ length: longest }, (_, at) => String(at + 1))
-  const type = SERIES_CHARTS.find((one) => one === chart) ?? 'bar'
-  return longest ? chartToSvg({ type, data: { categories, series } }, 480, 280) : ''
+  const categories = Array.from({ length: longest }, (_, at) => text(Array.isArray(names) && names[at]) || String(at + 1))
+  const shown = readShownFigures({ chart: { type: chart, data: { categories, series } } })
+  return longest && shown ? figuresHtml(shown) : ''
 }
 const clock = (ms: number) => `${Math.floor(ms / 60_000)}:${String(Math.floor(ms / 1000) % 60).padStart(2, '0')}`
 
@@ -341,7 +340,12 @@ function renderHtml(render: Fields, title: string, asset: (id: string) => string
     field: () => `<p class="quiet">${escapeHtml(text(render.label))}</p><p>${escapeHtml(text(render.value))}</p>`,
     'task-link': () => `<p>${escapeHtml(text(render.title))}</p>`,
     diagram: () => diagramSvg(objects(render.nodes), objects(render.edges)),
-    chart: () => chartHtml(objects(render.series), text(render.chart)),
+    chart: () => chartHtml(objects(render.series), text(render.chart), render.categories),
+    figures: () => {
+      const shown = readShownFigures(render)
+      return shown ? figuresHtml(shown) : ''
+    },
+    art: () => (render.docType === 'design' || render.docType === 'draw' ? documentHtml(render.docType, render.body) : ''),
     // It runs nothing and reaches nothing: its own policy says so, and the frame has no rights.
     capture: () =>
       `<iframe class="capture" sandbox="" loading="lazy" title="${escapeHtml(title)}" src="${escapeHtml(capture(text(render.assetId)))}"></iframe>`,

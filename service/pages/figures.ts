@@ -4,8 +4,8 @@ import { sparklinePath } from '../../shared/charts/trend.ts'
 import { chartToSvg } from '../../shared/design/render/chartSvg.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 
-const WIDTH = 460
-const HEIGHT = 260
+const WIDTH = 340
+const HEIGHT = 240
 const [SPARK_WIDTH, SPARK_HEIGHT, SPARK_MARGIN] = [300, 60, 4]
 const MOST_WORDS = 20
 

@@ -140,9 +140,10 @@ export function contentHtml({ kind, title, content }: { kind: string; title: str
   }
   const tasks = kind === 'task-list' ? (ownTaskItems(content) ?? around.tasks?.()) : null
   if (tasks) return `<ul>${tasks.map(({ title: task, done, dueAt }) => taskHtml(task, done, dueAt ? dayOf(dueAt) : '')).join('')}</ul>`
-  const figures = FIGURE_KINDS.has(kind) ? around.figures?.(kind, content) : null
-  if (figures) return figuresHtml(figures)
-  // A chart whose table did not come along says in words what it is about.
+  if (FIGURE_KINDS.has(kind)) {
+    const figures = around.figures?.(kind, content)
+    return figures ? figuresHtml(figures) : '<p class="quiet">There is nothing to show here, or its table was not shared.</p>'
+  }
   const table = (id: string) => {
     const found = around.table?.(id)
     return found ? { title, columns: found.columns, rows: found.rows.map(({ cells }) => cells) } : null

@@ -79,7 +79,7 @@ export function figuresOf(kind: string, content: string, find: FindTable): Shown
     return cells.length ? { figures: cells.map((cell) => (cell.binding ? measured(cell.binding, cell.label, find) : typed(cell))) } : null
   }
   const { binding, series, activeIndex = 0, title = '' } = readStatCard(content)
-  if (binding) return { figures: [measured(binding, title, find)] }
+  if (binding) return find(binding.source.tableId) ? { figures: [measured(binding, title, find)] } : null
   const reading = series[activeIndex] ?? series[0]
   return reading ? { figures: [typed({ ...reading, label: reading.caption || reading.label })] } : null
 }

@@ -4,7 +4,7 @@ import { parseCellsPayload, writeCellsPayload } from './cells/block.ts'
 import { evaluatePastedBlock } from './cells/evaluateBlock.ts'
 import { cellsMarkup } from './cells/look.ts'
 import { renderCellsSvg } from './cells/picture.ts'
-import { form } from './forms.ts'
+import { form, paragraphNode, tableNode } from './forms.ts'
 import { nodesToMarkdown } from './markdown/write.ts'
 import { formsForBody } from './offers/formsOfBody.ts'
 import { convertBodyTo, convertOfferTo } from './paste/convert.ts'
@@ -210,4 +210,21 @@ it('says why something cannot go in', () => {
   expect(convertBodyTo(widget('table', 'id'), 'doc')).toMatchObject({ reason: expect.stringContaining('linked to its table') })
   expect(convertOfferTo({ forms: [form('link', { href: 'javascript:alert(1)' })] }, 'doc')).toMatchObject({ ok: false })
   expect(convertOfferTo({ forms: [], refused: 'Too new.' }, 'doc')).toEqual({ ok: false, reason: 'Too new.' })
+})
+
+it('a table stays one in a drawing, and what a drawing or a diagram cannot hold is named', () => {
+  const rows = [
+    ['Clay', '5'],
+    ['Ash', '2'],
+  ]
+  const table = convertOfferTo({ forms: [form('rows', { rows, header: false }), form('text', 'Clay\t5\nAsh\t2')] }, 'draw')
+  expect(table).toMatchObject({ body: { objects: [{ type: 'image' }] }, lossy: ['The table comes in as a picture.'] })
+  const letter = [paragraphNode('Dear'), { type: 'image', attrs: { src: 'a.png' } }, tableNode({ rows, header: false })]
+  const offer = { forms: [form('docNodes', letter), form('text', 'Dear')] }
+  const lost = ['Pictures are left out.', 'Tables become lines of text.']
+  expect(convertOfferTo(offer, 'draw')).toMatchObject({ body: { objects: [{ text: 'Dear' }] }, lossy: lost })
+  expect(convertOfferTo(offer, 'diagram')).toMatchObject({
+    body: { nodes: [{ label: 'Dear' }, { label: 'Clay · 5' }, {}] },
+    lossy: [...lost, expect.any(String)],
+  })
 })

@@ -13,6 +13,8 @@ export interface RowsForm {
   rows: string[][]
   /** The first row names the columns. */
   header: boolean
+  /** How the cells looked where they come from, for places whose cells have looks too. */
+  looks?: Pick<Extract<SnippetBody, { kind: 'sheet' }>, 'formats' | 'merges'>
 }
 export interface ImageForm {
   src: string

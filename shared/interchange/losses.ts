@@ -18,6 +18,7 @@ const LOSSES = {
   validation: 'Rules of the cells are not kept.',
   cellsCut: 'Some cell text is cut short in the picture.',
   tablesAsLines: 'Tables become lines of text.',
+  tablePicture: 'The table comes in as a picture.',
   tablesAsParagraphs: 'Tables become paragraphs.',
   linkedFrames: 'Linked text frames are unlinked.',
   connectorsLines: 'Connectors become plain lines.',

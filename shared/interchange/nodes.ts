@@ -39,7 +39,12 @@ const tableText = ({ content = [] }: DocNode): string => writeTextRows(content.m
 
 /** For the text fields of other programs: blocks apart, items and rows on lines of their own, tabs between cells. */
 export const copiedTextOfNodes = (nodes: readonly DocNode[]): string =>
-  nodes[0]?.type === 'tableRow' ? writeTextRows(nodes.map(cellsOfRow)) : nodes.map(linesOfBlock).join('\n\n')
+  nodes[0]?.type === 'tableRow'
+    ? writeTextRows(nodes.map(cellsOfRow))
+    : nodes
+        .filter(({ type }) => type !== 'image')
+        .map(linesOfBlock)
+        .join('\n\n')
 
 export interface ContentTally {
   tables: number

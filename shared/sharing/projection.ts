@@ -1,4 +1,5 @@
 // A desk as its public page shows it.
+import type { ShownFigure } from '../charts/shownFigures.ts'
 
 export const PROJECTION_SCHEMA = 'ombrix.live-desk'
 export const PROJECTION_VERSION = 1
@@ -18,6 +19,10 @@ export interface ProjectedDiagram {
   nodes: { id: string; label: string; x: number; y: number }[]
   edges: { id: string; from: string; to: string; label: string | null }[]
 }
+export interface ProjectedArt {
+  docType: 'design' | 'draw'
+  body: unknown
+}
 export type WidgetRender =
   | { type: 'text'; body: string; format: 'plain' | 'markdown' }
   | { type: 'doc'; html: string; pageCount: number }
@@ -29,7 +34,10 @@ export type WidgetRender =
   | { type: 'link'; url: string; displayUrl: string; previewAssetId: null; framable: false }
   | { type: 'section'; layout: string | null }
   | { type: 'timer'; valueMs: number; running: boolean; mode: 'stopwatch' | 'countdown' }
-  | { type: 'chart'; chart: string; series: unknown[] }
+  | { type: 'chart'; chart: string; series: { name: string; values: number[] }[]; categories: string[] }
+  | { type: 'figures'; figures: ShownFigure[] }
+  /** A design or a drawing, drawn by the page. */
+  | ({ type: 'art' } & ProjectedArt)
   | ({ type: 'diagram' } & ProjectedDiagram)
   | { type: 'color'; value: string }
   | { type: 'field'; label: string; value: string; field: string }

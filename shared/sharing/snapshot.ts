@@ -1,4 +1,5 @@
 // One thing of a workspace as a link shows it: complete in itself, without a way back to where it came from.
+import type { ShownFigures } from '../charts/shownFigures.ts'
 import type { PrivateKeptWidget } from './privateKinds.ts'
 
 export const SNAPSHOT_VERSION = 1
@@ -31,6 +32,8 @@ export interface SnapshotWidget {
   documentSnapshot?: { docType: string; title: string; body: unknown }
   /** What the content names, where that is a picture: a data address. */
   picture?: string
+  /** What a chart or a figure shows of its table, which stays at home. */
+  figures?: ShownFigures
 }
 export interface SnapshotDesk {
   kind: 'task'

@@ -31,12 +31,13 @@ test.each<[string, string, SearchOptions, string[]]>([
   ['(((', '(', { regex: true }, []],
   ['İ and Cat', 'cat', {}, ['6-9']],
   ['Cat', 'cat', { caseSensitive: true }, []],
+  ['Cat CAT', 'c[at]+', { regex: true }, ['0-3', '4-7']],
 ])('in "%s" looking for "%s" with %o finds %o', (text, query, options, found) => {
   expect(findTextMatches(text, query, options).map(({ start, end }) => `${start}-${end}`)).toEqual(found)
 })
 
-test('a pattern that does not compile is known as such', () => {
-  expect([isValidSearchPattern('('), isValidSearchPattern(''), isValidSearchPattern('a+')]).toEqual([false, false, true])
+test('a pattern that does not compile, or could search forever, is known as such', () => {
+  expect(['(', '', 'a+', '(a*)*\\1b'].map((pattern) => isValidSearchPattern(pattern))).toEqual([false, false, true, false])
 })
 
 const text = (words: string, ...marks: string[]) => ({

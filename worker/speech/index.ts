@@ -52,9 +52,21 @@ function recogniser(): Promise<AutomaticSpeechRecognitionPipeline> {
   return opened
 }
 
+/** Hearing it takes as long as the words of a second do. */
+const LANGUAGE_HOLDS_MS = 20_000
+let heard: { language: string | undefined; until: number } | null = null
+async function languageOf(recognise: AutomaticSpeechRecognitionPipeline, samples: Float32Array): Promise<string | undefined> {
+  // Whole recordings come one after another from anybody; short pieces are one talk.
+  if (setup?.model !== 'tiny') return hearLanguage(recognise, samples)
+  if (!heard || heard.until < Date.now()) {
+    heard = { language: await hearLanguage(recognise, samples), until: Date.now() + LANGUAGE_HOLDS_MS }
+  }
+  return heard.language
+}
+
 async function transcribe(samples: Float32Array): Promise<SpeechText> {
   const recognise = await recogniser()
-  const language = await hearLanguage(recognise, samples)
+  const language = await languageOf(recognise, samples)
   return (await recognise(samples, { ...OPTIONS, ...(language && { language }) })) as SpeechText
 }
 

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { LocalGenerateRequest } from '../../../shared/ai/localModel.ts'
 import type { LocalEngineState } from '../../../shared/ai/status.ts'
 import type { Worker } from '../../platform/contract.ts'
+import { keepWorkers } from '../../platform/workers.ts'
 import { EngineHost } from './engineHost.ts'
 import { loadMaker, piecesOf, startTestWorker, testFolder, testModelsPresent } from './testing.ts'
 
@@ -30,7 +31,7 @@ function makeHost(idleMs = 60_000): void {
     log: () => {},
     onState: (state) => states.push(state),
     fork() {
-      const worker = startTestWorker('model')
+      const worker = startTestWorker(keepWorkers(), 'model')
       started.push(worker)
       return worker
     },

@@ -3,8 +3,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { Worker } from '../../platform/contract.ts'
-import { keepWorkers } from '../../platform/workers.ts'
+import type { Worker, Workers } from '../../platform/contract.ts'
 
 // Tests and benchmarks run in the checkout's folder, wherever they were built.
 const made = join(process.cwd(), '../shared/models')
@@ -30,11 +29,7 @@ export function testFolder(): { folder: string; end(): void } {
 }
 
 /** From the sources, with one thread: a busy machine makes several wait for each other. */
-export function startTestWorker(script: 'model' | 'speech'): Worker {
+export function startTestWorker(workers: Workers, script: 'model' | 'speech'): Worker {
   process.env.OMBRIX_MODEL_THREADS = '1'
-  const workers = keepWorkers(
-    () => {},
-    () => [],
-  )
   return workers.start(join(process.cwd(), 'worker', script, 'index.ts'), script)
 }

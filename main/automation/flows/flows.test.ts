@@ -40,6 +40,7 @@ afterEach(() => {
   setAutomationDispatcher(null)
   workspace.end()
   setPlatform(null)
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
@@ -108,6 +109,42 @@ test('a due flow runs once, whoever asks and however long it takes', async () =>
   finish()
   expect(await first).toEqual({ ran: 1 })
   expect(getFlow(id)).toMatchObject({ lastStatus: 'ok', nextRunAt: null })
+})
+
+test('a daily flow keeps to its time, however late it runs and whoever runs it in between', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 3, 10, 15), toFake: ['Date'] })
+  const id = makeFlow([], { kind: 'schedule', every: 'daily' })
+  const next = () => new Date(getFlow(id)?.nextRunAt ?? 0).toString()
+  for (const now of [new Date(2026, 2, 4, 10, 19), new Date(2026, 2, 7, 8, 0)]) {
+    vi.setSystemTime(now)
+    expect(await runDueFlows()).toEqual({ ran: 1 })
+  }
+  expect(next()).toBe(new Date(2026, 2, 7, 10, 15).toString())
+  await runFlow(id)
+  expect(next()).toBe(new Date(2026, 2, 7, 10, 15).toString())
+})
+
+test('a run that ended with the application says at which step, and is not begun again', async () => {
+  let finish = () => {}
+  reply = (_request, response) => {
+    finish = () => response.end()
+  }
+  const steps = [{ type: 'create-task', title: 'One' }, { type: 'http-request', url: address }, { type: 'dance' }]
+  const id = makeFlow(steps, { kind: 'schedule', every: 'daily' })
+  const due = getFlow(id)?.nextRunAt ?? 0
+  const run = runDueFlows(due)
+  await expect.poll(() => String(finish)).toContain('end')
+  expect(getFlow(id)).toMatchObject({ lastStatus: null, lastLog: [{ ok: true }] })
+  // What the next start finds, had this one ended here.
+  const [stored] = workspace.db.prepare('SELECT last_status, last_log, next_run_at FROM zv_flows').all() as Record<string, unknown>[]
+  finish()
+  await run
+  expect(stored).toMatchObject({ last_status: 'error' })
+  expect(stored?.next_run_at).toBeGreaterThan(due)
+  expect(JSON.parse(String(stored?.last_log))).toMatchObject([
+    { ok: true },
+    { actionId: 'a-1', ok: false, message: expect.stringContaining('was closed') },
+  ])
 })
 
 test('new rows start a flow, its own never do, and many at once are one more run', async () => {

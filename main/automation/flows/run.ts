@@ -4,7 +4,7 @@ import { withNobodyAsked } from '../../ai/setup/consent.ts'
 import type { AutomationEvent } from '../../db/automation.ts'
 import { asFlow, isStartedBy } from './atWork.ts'
 import { runStep } from './steps.ts'
-import { claimDueFlow, getFlow, keepOutcome, listDueFlows, listFlows } from './store.ts'
+import { claimDueFlow, getFlow, keepOutcome, listDueFlows, listFlows, noteStepBegun } from './store.ts'
 
 const refused = (message: string): FlowOutcome => ({ ok: false, steps: [{ actionId: '', type: 'ai-step', ok: false, message }] })
 
@@ -20,10 +20,11 @@ async function runAction(action: FlowAction, ai: string): Promise<{ result: Flow
 }
 
 /** A failed step ends nothing: the others still run, with what the last good one brought. */
-async function runActions(actions: readonly FlowAction[]): Promise<FlowStepResult[]> {
+async function runActions({ id, actions }: Flow): Promise<FlowStepResult[]> {
   const steps: FlowStepResult[] = []
   let ai = ''
   for (const action of actions) {
+    noteStepBegun(id, steps, action)
     const done = await runAction(action, ai)
     ai = done.ai
     steps.push(done.result)
@@ -41,7 +42,7 @@ export function runFlow(id: string): Promise<FlowOutcome> {
   const flow = getFlow(id)
   if (!flow) return Promise.resolve(refused('Flow not found.'))
   const run = asFlow(id, async () => {
-    const steps = await runActions(flow.actions)
+    const steps = await runActions(flow)
     keepOutcome(id, steps)
     return { ok: steps.every(({ ok }) => ok), steps }
   }).finally(() => running.delete(id))

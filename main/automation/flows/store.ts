@@ -1,6 +1,7 @@
 // The stored flows.
 import {
   type Flow,
+  type FlowAction,
   type FlowPatch,
   type FlowStepResult,
   type FlowTrigger,
@@ -11,10 +12,11 @@ import {
   readTrigger,
 } from '../../../shared/automation/flows.ts'
 import { newId } from '../../../shared/newId.ts'
-import { advanceSchedule } from '../../calendar/blocks.ts'
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { sql, updateColumns } from '../../db/statements.ts'
+import { nextOnTime } from '../nextOnTime.ts'
+import { isFlowAtWork } from './atWork.ts'
 
 interface FlowRow extends Omit<Flow, 'enabled' | 'trigger' | 'actions' | 'lastLog'> {
   enabled: number
@@ -23,13 +25,17 @@ interface FlowRow extends Omit<Flow, 'enabled' | 'trigger' | 'actions' | 'lastLo
   lastLog: string | null
 }
 
-const rowToFlow = (row: FlowRow): Flow => ({
-  ...row,
-  enabled: row.enabled === 1,
-  trigger: parseTrigger(row.trigger),
-  actions: parseActions(row.actions),
-  lastLog: parseLog(row.lastLog),
-})
+function rowToFlow(row: FlowRow): Flow {
+  const flow = {
+    ...row,
+    enabled: row.enabled === 1,
+    trigger: parseTrigger(row.trigger),
+    actions: parseActions(row.actions),
+    lastLog: parseLog(row.lastLog),
+  }
+  // While it runs, its last line is that of `noteStepBegun`.
+  return isFlowAtWork(row.id) ? { ...flow, lastStatus: null, lastLog: flow.lastLog.slice(0, -1) } : flow
+}
 
 const selectFlows = (rest: string, ...args: unknown[]): Flow[] =>
   sql<unknown[], FlowRow>(
@@ -43,12 +49,9 @@ const selectFlows = (rest: string, ...args: unknown[]): Flow[] =>
 export const listFlows = (): Flow[] => selectFlows('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
 export const getFlow = (id: string): Flow | null => selectFlows('id = ?', id)[0] ?? null
 
-const HOUR_MS = 3_600_000
-
-export function computeNextRun(trigger: FlowTrigger, from: number): number | null {
-  if (trigger.kind !== 'schedule') return null
-  return trigger.every === 'hourly' ? from + HOUR_MS : advanceSchedule(trigger.every, from)
-}
+/** A new schedule counts from now; one that is kept, from the time that was planned. */
+export const computeNextRun = (trigger: FlowTrigger, now: number, planned: number | null = null): number | null =>
+  trigger.kind === 'schedule' ? nextOnTime(trigger.every, planned, now) : null
 
 export function createFlow({ title }: { title?: string }): Flow {
   const id = newId()
@@ -86,6 +89,14 @@ export function deleteFlow(id: string): boolean {
   return isGone
 }
 
+const CUT_OFF = 'OmbrixDesk was closed while this step was at work. The steps after it did not run.'
+
+/** A run that ends with the application is not begun again, or its mail would go out twice. It says where it stopped instead. */
+export function noteStepBegun(id: string, done: readonly FlowStepResult[], { id: actionId, type }: FlowAction): void {
+  const cut: FlowStepResult = { actionId: String(actionId ?? ''), type: String(type ?? ''), ok: false, message: CUT_OFF }
+  updateColumns('zv_flows', id, { last_run_at: Date.now(), last_status: 'error', last_log: JSON.stringify([...done, cut]) })
+}
+
 /** The next run follows the trigger as it is stored now: it may have been changed while the flow ran. */
 export function keepOutcome(id: string, steps: readonly FlowStepResult[]): void {
   const flow = getFlow(id)
@@ -95,7 +106,7 @@ export function keepOutcome(id: string, steps: readonly FlowStepResult[]): void 
     last_run_at: now,
     last_status: steps.every(({ ok }) => ok) ? 'ok' : 'error',
     last_log: JSON.stringify(steps),
-    next_run_at: computeNextRun(flow.trigger, now),
+    next_run_at: computeNextRun(flow.trigger, now, flow.nextRunAt),
     updated_at: now,
   })
   notify('automationChanged', 'flows')
@@ -107,5 +118,5 @@ export const listDueFlows = (now = Date.now()): Flow[] =>
 /** True for one of all who ask: the timer and the screen look for due flows at the same time, and a run may take long. */
 export function claimDueFlow({ id, trigger, nextRunAt }: Flow, now: number): boolean {
   const claim = sql('UPDATE zv_flows SET next_run_at = ? WHERE id = ? AND enabled = 1 AND next_run_at = ?')
-  return claim.run(computeNextRun(trigger, now), id, nextRunAt).changes > 0
+  return claim.run(computeNextRun(trigger, now, nextRunAt), id, nextRunAt).changes > 0
 }

@@ -24,14 +24,16 @@ async function writeReport({ title, sourceTableIds }: Report): Promise<ReportOut
 const running = new Map<string, Promise<ReportOutcome>>()
 
 /** Whoever asks while it is being written gets that result. */
-export function generateReport(id: string): Promise<ReportOutcome> {
+export const generateReport = (id: string): Promise<ReportOutcome> => generate(id, false)
+
+function generate(id: string, isDue: boolean): Promise<ReportOutcome> {
   const current = running.get(id)
   if (current) return current
   const report = getReport(id)
   if (!report) return Promise.resolve({ ok: false, output: 'Report not found.', isAi: false })
   const run = writeReport(report)
     .then((outcome) => {
-      keepOutput(id, outcome.output, outcome.isAi)
+      keepOutput(id, { output: outcome.output, isAi: outcome.isAi, isDue })
       return outcome
     })
     .finally(() => running.delete(id))
@@ -45,7 +47,7 @@ export async function runDueReports(now = Date.now()): Promise<{ generated: numb
     if (!claimDueReport(report, now)) continue
     try {
       // Nobody sits before it: what would need a question is written without AI.
-      const { ok, reason } = await withNobodyAsked(() => generateReport(report.id))
+      const { ok, reason } = await withNobodyAsked(() => generate(report.id, true))
       counts[ok ? 'generated' : 'failed']++
       if (reason) console.warn(`[reports] "${report.title}" is a plain summary: ${reason}`)
     } catch (error) {

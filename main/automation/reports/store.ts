@@ -2,10 +2,10 @@
 import { REPORT_SCHEDULES, type Report, type ReportPatch, type ReportSchedule } from '../../../shared/automation/reports.ts'
 import { newId } from '../../../shared/newId.ts'
 import { parseTextList } from '../../../shared/records/common.ts'
-import { advanceSchedule } from '../../calendar/blocks.ts'
 import { notify } from '../../db/notices.ts'
 import { getActiveOrgId } from '../../db/session.ts'
 import { inTransaction, sql, updateColumns } from '../../db/statements.ts'
+import { nextOnTime } from '../nextOnTime.ts'
 
 interface ReportRow extends Omit<Report, 'sourceTableIds' | 'recipients' | 'lastOutputIsAi' | 'schedule'> {
   sourceTableIds: string
@@ -34,8 +34,9 @@ const selectReports = (rest: string, ...args: unknown[]): Report[] =>
 export const listReports = (): Report[] => selectReports('org_id = ? ORDER BY updated_at DESC, rowid DESC', getActiveOrgId())
 export const getReport = (id: string): Report | null => selectReports('id = ?', id)[0] ?? null
 
-export const computeNextRun = (schedule: ReportSchedule, from: number): number | null =>
-  schedule === 'manual' ? null : advanceSchedule(schedule, from)
+/** Counts from the time that was planned, without one from now. */
+export const computeNextRun = (schedule: ReportSchedule, now: number, planned: number | null = null): number | null =>
+  schedule === 'manual' ? null : nextOnTime(schedule, planned, now)
 
 /** One with a schedule comes due for the first time after it has been generated once. */
 export function createReport({ title, sourceTableIds = [], schedule = 'manual', recipients = [] }: ReportPatch): Report {
@@ -87,7 +88,13 @@ export function deleteReport(id: string): boolean {
   return isGone
 }
 
-export function keepOutput(id: string, output: string, isAi: boolean): void {
+export interface WrittenReport {
+  output: string
+  isAi: boolean
+  /** Written because its time had come, which stays its time. By hand the user chooses a new one. */
+  isDue: boolean
+}
+export function keepOutput(id: string, { output, isAi, isDue }: WrittenReport): void {
   const report = getReport(id)
   if (!report) return
   const now = Date.now()
@@ -95,7 +102,7 @@ export function keepOutput(id: string, output: string, isAi: boolean): void {
     last_output: output,
     last_output_is_ai: isAi ? 1 : 0,
     last_run_at: now,
-    next_run_at: computeNextRun(report.schedule, now),
+    next_run_at: computeNextRun(report.schedule, now, isDue ? report.nextRunAt : null),
     updated_at: now,
   })
   notify('automationChanged', 'reports')
@@ -107,5 +114,5 @@ export const listDueReports = (now = Date.now()): Report[] =>
 /** True for one of all who ask at the same time. */
 export function claimDueReport({ id, schedule, nextRunAt }: Report, now: number): boolean {
   const claim = sql('UPDATE zv_reports SET next_run_at = ? WHERE id = ? AND next_run_at = ?')
-  return claim.run(computeNextRun(schedule, now), id, nextRunAt).changes > 0
+  return claim.run(computeNextRun(schedule, now, nextRunAt), id, nextRunAt).changes > 0
 }

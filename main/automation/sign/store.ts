@@ -101,9 +101,10 @@ const step = (id: string, change: (request: SignRequest) => SignRequest | null):
     return next ? persistSignRequest(next) : request
   })
 
-/** Text and signers are open only in a draft: later they are what people have read and signed. */
+/** Text and signers are open only in a draft: later they are what people have read and signed. Once certified, nothing is. */
 export const updateSignRequest = (id: string, { title, body, signers }: SignRequestPatch): SignRequest | null =>
   step(id, (request) => {
+    if (request.certificate) return null
     const renamed = title === undefined ? request : { ...request, title: titleOf(title) }
     if (request.status !== 'draft') return renamed
     return {

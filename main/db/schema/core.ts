@@ -120,13 +120,23 @@ export function ensureDocumentSchema(db: Db): void {
   // No rule on doc_type: a newer type received from another device is kept.
   ensureTable(db, 'documents', {
     columns: `id TEXT PRIMARY KEY, doc_type TEXT NOT NULL, title TEXT NOT NULL DEFAULT '', archived INTEGER NOT NULL DEFAULT 0, ${TIMES}`,
-    later: { org_id: ORG, team_id: 'TEXT', trashed_at: 'INTEGER', ...SYNC_MARKS, body_rev: 'INTEGER NOT NULL DEFAULT 0' },
+    later: {
+      org_id: ORG,
+      team_id: 'TEXT',
+      trashed_at: 'INTEGER',
+      ...SYNC_MARKS,
+      body_rev: 'INTEGER NOT NULL DEFAULT 0',
+      shared_root_id: 'TEXT',
+      // It came with a shared desk: it goes when the desk is no longer shared with this person.
+      from_others: 'INTEGER NOT NULL DEFAULT 0',
+    },
     end: 'body TEXT NOT NULL',
   })
   db.exec(`
     CREATE INDEX IF NOT EXISTS idx_documents_org ON documents(org_id, updated_at DESC);
     CREATE INDEX IF NOT EXISTS idx_documents_trashed ON documents(trashed_at) WHERE trashed_at IS NOT NULL;
     CREATE INDEX IF NOT EXISTS idx_documents_needs_sync ON documents(needs_sync) WHERE needs_sync = 1;
+    CREATE INDEX IF NOT EXISTS idx_documents_shared_root ON documents(shared_root_id) WHERE shared_root_id IS NOT NULL;
     CREATE TABLE IF NOT EXISTS doc_snapshots (id TEXT PRIMARY KEY, doc_id TEXT NOT NULL REFERENCES documents(id) ON DELETE CASCADE,
       at INTEGER NOT NULL, label TEXT DEFAULT '', title TEXT DEFAULT '', payload TEXT);
     CREATE INDEX IF NOT EXISTS idx_doc_snapshots_doc ON doc_snapshots(doc_id, at DESC);

@@ -22,7 +22,18 @@ export const OWNERS: Partial<Record<SyncItemType, { type: SyncItemType; column: 
 }
 
 /** Not edits of the user: they have no time of their own. */
-const UNTIMED = new Set(['id', 'created_at', 'updated_at', 'trashed_at', 'sync_rev', 'needs_sync', 'team_id', 'shared_root_id', 'body_rev'])
+const UNTIMED = new Set([
+  'id',
+  'created_at',
+  'updated_at',
+  'trashed_at',
+  'sync_rev',
+  'needs_sync',
+  'team_id',
+  'shared_root_id',
+  'body_rev',
+  'from_others',
+])
 
 export function ensureSyncSchema(db: Db): void {
   // The earlier form named no scope. Nothing had ever been sent with it.
@@ -63,7 +74,21 @@ export function ensureSyncSchema(db: Db): void {
   INSERT OR IGNORE INTO sync_bases VALUES (OLD.id, OLD.body);
 END`,
   )
+  // A new widget has its document only after it was shared.
+  ensureTrigger(
+    db,
+    'widgets_document_shared',
+    `CREATE TRIGGER widgets_document_shared AFTER UPDATE OF content ON widgets
+  WHEN NEW.shared_root_id IS NOT NULL AND NEW.content IS NOT OLD.content AND NEW.kind ${SHOWS_DOCUMENT} AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  UPDATE documents SET shared_root_id = NEW.shared_root_id WHERE id = NEW.content AND ${IS_PRIVATE_DOCUMENT};
+END`,
+  )
 }
+
+/** Widgets whose content is the id of an office document. */
+export const SHOWS_DOCUMENT = "IN ('doc', 'sheet', 'slides', 'map', 'design', 'draw')"
+/** An organisation's stay with the organisation, and files of widgets go with each person. */
+export const IS_PRIVATE_DOCUMENT = "shared_root_id IS NULL AND org_id = 'personal' AND trashed_at IS NULL AND doc_type != 'widget'"
 
 /**
  * To whom a row belongs, as the service names it: `personal`, `org:<id>` or `desk:<id of the shared root>`.
@@ -76,7 +101,7 @@ export function scopeExpression(type: SyncItemType, row: string): string {
   return `coalesce(${desk}(SELECT ${scopeExpression(owner.type, 'o')} FROM ${SYNC_TABLES[owner.type]} o WHERE o.id = ${row}.${owner.column}),
     (SELECT g.scope FROM sync_gone g WHERE g.type = '${owner.type}' AND g.id = ${row}.${owner.column}), 'personal')`
 }
-export const SHAREABLE_TYPES: ReadonlySet<SyncItemType> = new Set(['node', 'table', 'widget', 'row'])
+export const SHAREABLE_TYPES: ReadonlySet<SyncItemType> = new Set(['node', 'table', 'document', 'widget', 'row'])
 
 /** Whether the desk or table is in the trash or gone: then every device deletes the row with it, and none has to be told. */
 const goesWithOwner = (type: SyncItemType): string => {
@@ -146,7 +171,8 @@ END`,
 
 /** What moves to an organisation, or back, is gone from where it was; what was gone from the new place goes on there. */
 function ensureMoveTrigger(db: Db, type: SyncItemType, table: string): void {
-  const column = type === 'timeblock' ? 'org_id' : (OWNERS[type]?.column ?? 'org_id')
+  const ownPlace = type === 'document' ? 'org_id, shared_root_id' : 'org_id'
+  const column = type === 'timeblock' ? 'org_id' : (OWNERS[type]?.column ?? ownPlace)
   const itsNote = `type = '${type}' AND id = NEW.id AND scope = ${scopeExpression(type, 'NEW')}`
   ensureTrigger(
     db,

@@ -7,6 +7,8 @@ import { type Caller, callerMay, type McpServerSpec, type McpTool, type ToolResu
 
 const KNOWN_VERSIONS = ['2025-11-25', '2025-06-18', '2025-03-26', '2024-11-05']
 const USUAL_VERSION = '2025-06-18'
+/** Thousands of short questions fit into one request, and their answers into no memory. */
+const MOST_BATCHED = 200
 
 type Id = string | number | null
 interface Failure {
@@ -24,6 +26,8 @@ export const callerCanUse = (tool: McpTool, caller: Caller): boolean => callerMa
 
 const toolListing = ({ name, description, inputSchema, annotations }: McpTool) => ({ name, description, inputSchema, annotations })
 
+const newReply = (id: Id, outcome: Outcome): Reply => ({ jsonrpc: '2.0', id, ...outcome })
+
 /** One reply, those of a batch, or nothing when only notices came. */
 export async function dispatchMcpBody(
   body: unknown,
@@ -32,6 +36,7 @@ export async function dispatchMcpBody(
   caller: Caller,
 ): Promise<Reply | Reply[] | undefined> {
   if (!Array.isArray(body)) return dispatchMcpMessage(body, spec, deps, caller)
+  if (body.length > MOST_BATCHED) return newReply(null, refuse(-32600, `A batch holds at most ${MOST_BATCHED} messages.`))
   const replies = await Promise.all(body.map((message) => dispatchMcpMessage(message, spec, deps, caller)))
   const given = replies.filter((reply) => reply !== undefined)
   return given.length ? given : undefined
@@ -46,7 +51,7 @@ export async function dispatchMcpMessage(
   const message = isObject(given) ? given : {}
   const { method } = message
   const id = typeof message.id === 'string' || typeof message.id === 'number' ? message.id : null
-  const reply = (outcome: Outcome): Reply => ({ jsonrpc: '2.0', id, ...outcome })
+  const reply = (outcome: Outcome) => newReply(id, outcome)
   if (message.jsonrpc !== '2.0' || typeof method !== 'string') return reply(refuse(-32600, 'Invalid JSON-RPC 2.0 request.'))
   if (method.startsWith('notifications/')) return undefined
   const params = isObject(message.params) ? message.params : {}

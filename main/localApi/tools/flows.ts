@@ -27,7 +27,7 @@ const listFlows = readTool({
         enabled ? 'on' : 'off',
         `trigger=${trigger.kind}`,
         title,
-        lastRunAt !== null && `last ${iso(lastRunAt)} (${lastStatus})`,
+        lastRunAt !== null && `last ${iso(lastRunAt)} (${lastStatus ?? 'running'})`,
       )
     })
     return text(lines.join('\n') || 'No flows yet.')

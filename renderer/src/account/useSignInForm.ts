@@ -72,7 +72,7 @@ export function useSignInForm() {
     if (result.ok) {
       // The form is gone by then.
       const { notRestored } = result
-      if (notRestored.length) await tell({ title: 'Your account is back', body: `What could not be restored: ${notRestored.join(' ')}` })
+      if (notRestored.length) await tell({ title: 'Your account is back', body: `What could not be restored: ${notRestored.join('; ')}` })
       return
     }
     if (result.twoFactorRequired) setNeedsCode(true)

@@ -52,6 +52,7 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
   const [error, setError] = useState<string | null>(null)
   const [conflict, setConflict] = useState<Document | null>(null)
   const [epoch, setEpoch] = useState(0)
+  const [arrivals, setArrivals] = useState(0)
   const saver = useRef<DocumentSaver | null>(null)
   const latest = useRef(widget)
   latest.current = widget
@@ -80,7 +81,7 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
   }, [])
 
   const { content, id } = widget
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the widget's content says which document it is
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the widget's content says which document it is; one that was missing may arrive
   useEffect(() => {
     if (saver.current?.id === content && content) return
     let isCurrent = true
@@ -91,7 +92,7 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
     return () => {
       isCurrent = false
     }
-  }, [id, content, docType, show])
+  }, [id, content, docType, show, arrivals])
   useEffect(
     () => () => {
       void saver.current?.close()
@@ -103,6 +104,7 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
     () =>
       api.documents.onChanged(async (changed, bodyRev) => {
         const own = saver.current
+        if (own?.id !== changed && changed === latest.current.content) return setArrivals((before) => before + 1)
         const isNews = () => own === saver.current && own?.id === changed && own.isClean && bodyRev > own.revision
         if (!isNews()) return
         const stored = await api.documents.get(changed)

@@ -181,9 +181,12 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       <FilesHeader {...adding} />
       <div className={styles.controls}>
         {inTrash ? (
-          <Button small tone="plain" icon="arrow_back" onClick={() => setInTrash(false)}>
-            Back to Files
-          </Button>
+          <>
+            <Button small tone="plain" icon="arrow_back" onClick={() => setInTrash(false)}>
+              Back to Files
+            </Button>
+            <h2 className={styles.trash}>Trash</h2>
+          </>
         ) : (
           <>
             <Crumbs />

@@ -8,6 +8,7 @@ import { URGENCIES } from '../../../shared/workItems/urgency.ts'
 import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
 import { Field, SelectField, TextArea, TextField } from '../lib/kit/Field.tsx'
+import { useKeptWords } from '../lib/kit/keptWords.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { AssigneePicker, closeTask, WorkItemStatusPicker } from '../workItems/index.ts'
@@ -31,22 +32,30 @@ const RSVPS = [
   { value: 'maybe', label: 'Maybe' },
 ]
 
+/** What is typed; it is there again after a crash. */
+const wordsOf = ({ title, notes }: ItemEdits) => ({ title, notes })
+
 export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkItemDetailsDialogProps) {
   // As it was when the editor opened: what another device changes meanwhile is no edit of the user's, and stays.
   const [item] = useState(current)
-  const [edits, setEdits] = useState(() => readItemEdits(item))
+  const [words, setWords, forgetWords] = useKeptWords(`edit ${item.id}`, wordsOf(readItemEdits(item)))
+  const [edits, setEdits] = useState(() => ({ ...readItemEdits(item), ...words }))
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
   const [changed, setChanged] = useState(false)
   const state = useWorkItemStore(({ items }) => items.find(({ id }) => id === item.id)?.workItemState ?? item.workItemState)
   const original = useMemo(() => readItemEdits(item), [item])
-  const set = (part: Partial<ItemEdits>) => setEdits((before) => ({ ...before, ...part }))
+  const set = (part: Partial<ItemEdits>) => {
+    setEdits((before) => ({ ...before, ...part }))
+    if ('title' in part || 'notes' in part) setWords(wordsOf({ ...edits, ...part }))
+  }
   const isItem = item.kind === 'work_item'
 
   const close = async () => {
     const loses = !sameEdits(edits, original)
     if (loses && !(await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true, cancelIsDefault: true })))
       return
+    forgetWords()
     onClose(changed)
   }
   const save = async () => {
@@ -54,8 +63,9 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
     setBusy(true)
     const saved = await saveWorkItemEdits(item, edits)
     setBusy(false)
-    if (saved.ok) onClose(changed || saved.changed)
-    else setMessage(saved.error)
+    if (!saved.ok) return setMessage(saved.error)
+    forgetWords()
+    onClose(changed || saved.changed)
   }
 
   return (

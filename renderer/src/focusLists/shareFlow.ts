@@ -25,13 +25,14 @@ export async function shareNodeWithTeam(target: ShareTarget): Promise<void> {
   const org = await chooseTeam(name, sharedOrgs)
   if (!org) return
   const { sessionToken } = useAccountStore.getState()
-  const groups = sessionToken ? await listOrgGroups(sessionToken, org.id).catch(() => []) : []
+  // Whoever meant a group must not choose everyone because the groups are missing.
+  const groups = sessionToken ? await listOrgGroups(sessionToken, org.id).catch(() => null) : []
   const choice = await askToChoose({
     title: `Share “${name}”`,
-    body: `Who in ${org.name} should get this ${kindLabel}?`,
+    body: `Who in ${org.name} should get this ${kindLabel}?${groups ? '' : ' Its groups could not be read just now.'}`,
     choices: [
       { value: EVERYONE, label: `Everyone in ${org.name}`, hint: 'All members of the organisation' },
-      ...groups.map((group) => ({
+      ...(groups ?? []).map((group) => ({
         value: group.id,
         label: group.name,
         hint: `Group · only its ${group.memberCount} ${group.memberCount === 1 ? 'member' : 'members'}`,
@@ -75,7 +76,11 @@ export async function sharePrivatelyWithPerson({
   sessionToken,
 }: Omit<ShareTarget, 'sharedOrgs'> & { org: Team; sessionToken: string | null }): Promise<void> {
   if (!sessionToken) return
-  const members = await fetchOrgMembers(sessionToken, org.id).catch(() => [])
+  const members = await fetchOrgMembers(sessionToken, org.id).catch(() => null)
+  if (!members) {
+    const body = `Who belongs to ${org.name} could not be read. Check the connection and try again.`
+    return tell({ title: 'Nothing was shared', body, confirmLabel: 'OK' })
+  }
   const me = useAccountStore.getState().account?.id
   const others = members.filter((member) => member.accountId !== me && member.handle)
   if (!others.length) {

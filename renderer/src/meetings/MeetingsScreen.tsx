@@ -28,14 +28,14 @@ const about = ({ createdAt, durationSec }: MeetingRecord) =>
     .join(' · ')
 
 /** null while nothing is looked for. */
-function useSpoken(query: string): readonly SegmentHit[] | null {
-  const [hits, setHits] = useState<readonly SegmentHit[] | null>(null)
+function useSpoken(query: string): readonly SegmentHit[] | 'failed' | null {
+  const [hits, setHits] = useState<readonly SegmentHit[] | 'failed' | null>(null)
   const wanted = query.trim()
   useEffect(() => {
     if (!wanted) return setHits(null)
     let isWanted = true
     const timer = setTimeout(async () => {
-      const found = await api.meetings.searchSegments(wanted).catch(() => [])
+      const found = await api.meetings.searchSegments(wanted).catch(() => 'failed' as const)
       if (isWanted) setHits(found)
     }, TYPING_MS)
     return () => {
@@ -55,18 +55,18 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
   const wanted = query.trim().toLowerCase()
   const named = wanted ? meetings.filter(({ title }) => title.toLowerCase().includes(wanted)) : meetings
   const record = (
-    <Button icon="mic" disabled={isRecording} onClick={() => void startQuickRecording()}>
+    <Button key="record" icon="mic" disabled={isRecording} onClick={() => void startQuickRecording()}>
       Record
     </Button>
   )
   const add = (
-    <Button icon="add" onClick={() => setAdding(true)}>
+    <Button key="add" icon="add" onClick={() => setAdding(true)}>
       Add a past one
     </Button>
   )
   const message = <IconButton icon="voice_chat" label="Send a recorded message" onClick={openMessageRecorder} />
   const meet = (
-    <Button tone="primary" icon="videocam" disabled={isRecording} onClick={() => void launchMeeting()}>
+    <Button key="meet" tone="primary" icon="videocam" disabled={isRecording} onClick={() => void launchMeeting()}>
       Meet now
     </Button>
   )
@@ -76,14 +76,10 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
         title="Meetings"
         subtitle="What was said and agreed."
         actions={
-          meetings.length > 0 && (
-            <>
-              {message}
-              {record}
-              {add}
-              {meet}
-            </>
-          )
+          <>
+            {message}
+            {meetings.length > 0 && [record, add, meet]}
+          </>
         }
       />
       {!meetings.length && (
@@ -128,7 +124,8 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
               ))}
             </div>
           )}
-          {hits && hits.length > 0 && (
+          {hits === 'failed' && <p role="alert">What was said could not be searched. Change a word to try it again.</p>}
+          {hits && hits !== 'failed' && hits.length > 0 && (
             <>
               <h2 className={styles.said}>Said in meetings</h2>
               <div className={styles.paper}>

@@ -85,6 +85,11 @@ export const useMeetingCaptureStore = createWindowStore<CaptureState>((set, get)
     }
     if (await isWithheld(microphone)) return giveUp(failed(MIC_SILENT, 'mic-silent'))
     const system: SystemSound | null = draft.micOnly ? null : await openSystemSound()
+    // A call may have begun while the devices opened.
+    if (isTalking()) {
+      system?.end()
+      return giveUp(failed(IN_A_TALK))
+    }
     const startedAt = Date.now()
     const place = findPlace(draft, startedAt)
     const fallback = `Meeting · ${formatFullMoment(startedAt)}`

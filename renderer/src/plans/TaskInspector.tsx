@@ -1,4 +1,4 @@
-// Everything about the selected task of a plan. A field is stored when it is left.
+// Everything about the selected task of a plan. Words are stored while they are typed, figures when their field is left.
 import { type KeyboardEvent, useEffect, useId, useState } from 'react'
 import { holidaySet, isWorking } from '../../../shared/plans/calendar.ts'
 import { dayOf, endOfDay, startOfDay } from '../../../shared/plans/days.ts'
@@ -8,6 +8,7 @@ import { Check, Switch } from '../lib/kit/Check.tsx'
 import { TextField } from '../lib/kit/Field.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { useSavedText } from '../lib/savedText.ts'
 import { useTeamPeople } from '../lib/stores/people.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { readDateField } from './dates.ts'
@@ -20,8 +21,8 @@ const MINUTES = 60
 interface DraftProps {
   label: string
   value: string
-  onSave: (value: string) => void
-  type?: 'text' | 'number' | 'date'
+  onSave: (value: string) => unknown
+  type?: 'number'
   hint?: string
   error?: string
   min?: number
@@ -32,8 +33,19 @@ interface DraftProps {
   placeholder?: string
 }
 
-/** Keeps what is typed until the field is left or Enter is pressed; Escape takes it back. */
-function DraftField({ value, onSave, type = 'text', ...rest }: DraftProps) {
+/** Escape takes back what was typed. */
+function WordsField({ value, onSave, ...rest }: Omit<DraftProps, 'type'>) {
+  const { text, type, flush, reset } = useSavedText(value, onSave)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') void flush()
+    if (event.key === 'Escape' && reset()) event.stopPropagation()
+  }
+  return <TextField {...rest} value={text} onChange={type} onBlur={() => void flush()} onKeyDown={onKeyDown} />
+}
+
+/** Keeps the figure until the field is left or Enter is pressed; Escape takes it back. */
+function DraftField({ value, onSave, ...rest }: DraftProps) {
   const [draft, setDraft] = useState(value)
   useEffect(() => setDraft(value), [value])
   const save = () => {
@@ -46,7 +58,7 @@ function DraftField({ value, onSave, type = 'text', ...rest }: DraftProps) {
     event.stopPropagation()
     setDraft(value)
   }
-  return <TextField {...rest} type={type} value={draft} onChange={setDraft} onBlur={save} onKeyDown={onKeyDown} />
+  return <TextField {...rest} value={draft} onChange={setDraft} onBlur={save} onKeyDown={onKeyDown} />
 }
 
 /** A date is taken as soon as it is whole, so that one chosen from the field's calendar counts at once. */
@@ -131,13 +143,13 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
         <IconButton small icon="more_horiz" label="More" onClick={(event) => more(event.currentTarget)} />
         <IconButton small icon="close" label="Close" onClick={onClose} />
       </header>
-      <DraftField label="Title" value={task.title} onSave={(title) => void renameTask(task.id, title.trim())} />
-      <DraftField
+      <WordsField label="Title" value={task.title} onSave={(title) => renameTask(task.id, title.trim())} />
+      <WordsField
         label="Owner"
         value={task.assignee ?? ''}
         list={owners}
         placeholder="Unassigned"
-        onSave={(assignee) => change({ assignee })}
+        onSave={(assignee) => changeTask(task.id, { assignee })}
       />
       <datalist id={owners}>
         {[...names].map((name) => (

@@ -11,7 +11,7 @@ import { formatDay } from '../lib/dates.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
-import { recordUndo, recordUndoWithToast } from '../lib/undo/undo.ts'
+import { currentStep, recordUndo, recordUndoWithToast } from '../lib/undo/undo.ts'
 import { today } from './dates.ts'
 import { messageOf, reloadPlan, showPlan, usePlanStore, withoutReloading } from './planStore.ts'
 
@@ -69,6 +69,7 @@ const replay = (before: PlanChanges, after: PlanChanges) => ({ undo: () => write
 export async function changeTask(id: string, patch: TaskPlanPatch, label = 'Edit task'): Promise<boolean> {
   const { plan } = usePlanStore.getState()
   if (!plan) return false
+  const step = currentStep()
   const wanted: PlanChanges = new Map([[id, patch]])
   const changes = 'planStart' in patch || 'mustStartMs' in patch ? keepAnchor(plan, wanted) : wanted
   try {
@@ -77,7 +78,7 @@ export async function changeTask(id: string, patch: TaskPlanPatch, label = 'Edit
     fail(NOT_SAVED)(error)
     return false
   }
-  recordUndo({ label, ...replay(valuesBefore(plan, changes), changes) })
+  recordUndo({ label, step, ...replay(valuesBefore(plan, changes), changes) })
   return true
 }
 

@@ -1,5 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { OwnDevices } from '../lib/peers/devices.ts'
+import { TalkNote, takeLastTalk } from '../lib/peers/lastTalk.ts'
 import { readStunAddresses } from '../lib/peers/servers.ts'
 import { dispatchText } from '../lib/realtime/handlers.ts'
 import { connectRealtime, disconnectRealtime } from '../lib/realtime/socket.ts'
@@ -157,4 +159,25 @@ test('windows pair by mode, the longest waiting first; whoever comes too late is
   fox.endSession()
   expect(partners.Hare).toBeUndefined()
   vi.useRealTimers()
+})
+
+test('a camera that is turned off while it still opens stays off', async () => {
+  const devices = new OwnDevices({ changed: () => {}, tell: () => {} })
+  const opening = devices.setCamera(true)
+  void devices.setCamera(false)
+  const track = new FakeTrack('video')
+  answerDevices(new FakeStream([track]))
+  await opening
+  expect([track.readyState, devices.sending.camera]).toEqual(['ended', null])
+  devices.close()
+})
+
+test('a window that went in the middle of a meeting is offered the way back, once', async () => {
+  const note = new TalkNote({ roomId: 'r', notes: '' })
+  note.change({ notes: 'Ask Jo' })
+  expect(await takeLastTalk()).toEqual({ about: { roomId: 'r', notes: 'Ask Jo' }, isRecent: true })
+  expect(await takeLastTalk()).toBeNull()
+  note.change({ notes: '' })
+  note.end()
+  expect(await takeLastTalk()).toBeNull()
 })

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { unreadOf } from './apps/unread.ts'
+import { whereTo } from './view/AddressField.tsx'
 import { createHistoryAdmission } from './view/admission.ts'
-import { whereTo } from './view/BrowserBar.tsx'
+import { listSuggestions } from './view/suggestions.ts'
 
 test('a visit counts once, until some time has passed', () => {
   const { admit, forget } = createHistoryAdmission({ trackedWidgets: 2, recentUrls: 2, stationaryMs: 100, revisitMs: 10 })
@@ -44,4 +45,21 @@ test('an outer label already counts what it holds', () => {
   expect(unreadOf([label('Inbox, 1,012 unread', true), label('Ann, 12 unread'), label('Bo, 1000 unread')])).toBe(1012)
   expect(unreadOf([label('Ann, 2 unread'), label('Bo, 3 Unread')])).toBe(5)
   expect(unreadOf([])).toBeNull()
+})
+
+test('the address field proposes what Enter does, then pages seen before, then places', () => {
+  const page = (url: string, title: string) => ({ url, title, host: null, visitCount: 1 })
+  const seen = [
+    page('https://kiln.example/', 'Kiln works'),
+    page('https://kiln.example/glazes', 'Glazes'),
+    page('https://bank.example/', 'Bank'),
+  ]
+  const desk = { kind: 'desk' as const, id: 'd', title: 'Kiln repair' }
+  const shown = (typed: string) =>
+    listSuggestions(typed, seen, [desk]).map((row) =>
+      row.kind === 'goto' ? row.target.id : 'url' in row ? `${row.kind} ${row.url}` : row.kind,
+    )
+  expect(shown('kiln')).toEqual(['search kiln', 'page https://kiln.example/', 'page https://kiln.example/glazes', 'ask', 'd'])
+  expect(shown('kiln.example')).toEqual(['url https://kiln.example/', 'page https://kiln.example/glazes', 'search kiln.example', 'ask'])
+  expect(shown('')).toEqual(seen.map(({ url }) => `page ${url}`))
 })

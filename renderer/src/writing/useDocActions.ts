@@ -16,6 +16,7 @@ import { openSnippetsFor, withSnippetTexts } from '../snippets/index.ts'
 import { draftText, rewriteText } from './askAssistant.ts'
 import type { DocActions, DocDialog } from './commands.ts'
 import { editLink } from './link.ts'
+import { takeLargeTable } from './pasteLargeTable.ts'
 import { pasteWords } from './pasteText.ts'
 import { choosePictures, insertPictures } from './pictures.ts'
 import type { FindRequest } from './shell/FindBar.tsx'
@@ -149,7 +150,7 @@ export async function pasteIntoDoc(editor: Editor): Promise<void> {
   const { html, text, pictures: files } = input
   if (editor.isDestroyed) return
   editor.view.focus()
-  if (takeOwnInput(editor, input)) return
+  if (takeLargeTable(editor, input) || takeOwnInput(editor, input)) return
   if (html) {
     const before = picturesIn(editor)
     editor.view.pasteHTML(sanitizeHtml(html))

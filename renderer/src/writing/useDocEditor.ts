@@ -4,6 +4,7 @@ import { type AnyExtension, Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { useEffect, useRef, useState } from 'react'
 import { openMentionAddress } from '../lib/mentions/openMention.ts'
+import { inputOf } from '../lib/pastePayload/clipboardForms.ts'
 import { takeOwnCopy } from '../lib/pastePayload/intoText.ts'
 import { type DocTree, emptyTree, prepareTree, restoreTree, treeOfBody } from '../lib/richText/body.ts'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
@@ -21,6 +22,7 @@ import { fileOfLink, openFileLink } from './fileLinks.ts'
 import { mentionQuery } from './mentions/mentionQuery.ts'
 import { embedPlaces, OfficeEmbedView, SnippetEmbedView, WidgetEmbedView } from './nodes/embeds.tsx'
 import { ContentsView, FootnoteView } from './nodes/index.ts'
+import { takeLargeTable } from './pasteLargeTable.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
 
@@ -76,6 +78,7 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
         handlePaste(view, { clipboardData: data }) {
           // With Shift held, words alone are wanted; the editor knows, and tells nobody.
           const isPlain = (view as unknown as { input?: { shiftKey?: boolean } }).input?.shiftKey
+          if (!isPlain && data && takeLargeTable(made, inputOf(data))) return true
           if (!isPlain && takeOwnCopy(made, data)) return true
           if (takePictures(made, data)) return true
           return !!data && !isPlain && !data.getData('text/html') && pasteRows(made, data.getData('text/plain'))

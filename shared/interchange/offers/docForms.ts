@@ -8,6 +8,17 @@ import { guessHeaderRow } from '../textRows.ts'
 /** Marks that Markdown has signs for. */
 const WRITTEN = new Set(['bold', 'italic', 'strike', 'code', 'link'])
 
+/** What a text without any looks does not tell, the worst first. */
+export function lossesOfPlainText(nodes: readonly DocNode[]): string[] {
+  const { images, tables, other, marks, headings, lists, quotes, codeBlocks } = tallyDocContent(nodes)
+  return lossesOf([
+    images > 0 && 'pictures',
+    other.size > 0 && 'embeds',
+    tables > 0 && 'tablesAsLines',
+    marks.size + headings + lists + quotes + codeBlocks > 0 && 'stylesPlain',
+  ])
+}
+
 export function docForms(nodes: readonly DocNode[]): ClipboardForm[] {
   if (!nodes.length) return []
   const tally = tallyDocContent(nodes)
@@ -21,11 +32,7 @@ export function docForms(nodes: readonly DocNode[]): ClipboardForm[] {
       nodesToMarkdown(nodes),
       lossesOf([[...tally.marks].some((mark) => !WRITTEN.has(mark)) && 'someStyles', hasOther && 'embeds']),
     ),
-    form(
-      'text',
-      text,
-      lossesOf([isFormatted && 'stylesPlain', tally.tables > 0 && 'tablesAsLines', tally.images > 0 && 'pictures', hasOther && 'embeds']),
-    ),
+    form('text', text, lossesOfPlainText(nodes)),
   ]
   const table = extractFirstTable(nodes)
   if (table?.rows.length) {

@@ -5,6 +5,7 @@ import { DIAGRAM_LIMITS, type MapNode } from '../../diagrams/types.ts'
 import { normaliseLines, pickBestForm } from '../forms.ts'
 import { cameAsPicture, joinLosses, linesLeftOut, lossesOf, pictureFrom } from '../losses.ts'
 import { plainTextOfNodes } from '../nodes.ts'
+import { lossesOfPlainText } from '../offers/docForms.ts'
 import { addressOfSvg, fitInto, linkText } from './pictures.ts'
 import { explainInsertRefusal } from './refusals.ts'
 import type { Conversion, Converted } from './types.ts'
@@ -57,7 +58,9 @@ export const toDiagram: Conversion<'diagram'> = ({ body, forms, verb }) => {
       const [only] = best.value
       if (best.value.length === 1 && only?.type === 'image' && only.attrs?.src)
         return made([picture(String(only.attrs.src), { width: 480, height: 320 }, String(only.attrs.alt ?? ''))], best.lossy)
-      return notes(plainTextOfNodes(best.value).split('\n'), best.lossy)
+      // A label shows no tabs.
+      const lines = plainTextOfNodes(best.value).replaceAll('\t', ' · ').split('\n')
+      return notes(lines, joinLosses(best.lossy, lossesOfPlainText(best.value)))
     }
     case 'text':
     case 'link':

@@ -2,8 +2,10 @@
 import { isDrawImageSrc, putAsset } from '../../draw/doc/assets.ts'
 import { newId } from '../../newId.ts'
 import type { SnippetBody } from '../../records/snippet.ts'
-import { normaliseLines, pickBestForm, type SvgForm } from '../forms.ts'
+import { renderCellsSvg } from '../cells/picture.ts'
+import { type ClipboardForm, normaliseLines, pickBestForm, type SvgForm } from '../forms.ts'
 import { cameAsPicture, joinLosses, lossesOf, pictureFrom } from '../losses.ts'
+import { lossesOfPlainText } from '../offers/docForms.ts'
 import { addressOfSvg, linkText } from './pictures.ts'
 import { explainInsertRefusal, linkedPicture } from './refusals.ts'
 import type { BodyOf, Conversion, Converted } from './types.ts'
@@ -32,6 +34,14 @@ function vectorsOf({ svg, importSvg, vector }: SvgForm): ReturnType<VectorReader
     console.warn('[interchange] a vector picture could not be read as shapes', error)
     return null
   }
+}
+
+/** Cells beside each other say nothing any more as lines of words. */
+function pictureOfTable(forms: readonly ClipboardForm[]): DrawBody | null {
+  const best = pickBestForm(forms, ['rows', 'docNodes'])
+  const table = best?.kind === 'rows' && best.value.rows.some((row) => row.length > 1) ? best.value : null
+  const picture = table && renderCellsSvg(table.rows, { kind: 'sheet', rows: table.rows, ...table.looks })
+  return picture && pictureOf(addressOfSvg(picture.value), picture.value, 'Table')
 }
 
 const isDrawn = (body: SnippetBody | undefined) => body?.kind === 'diagram'
@@ -63,6 +73,9 @@ export const toDraw: Conversion<'draw'> = ({ body, forms, verb }): Converted<'dr
     }
     case 'text':
     case 'link': {
+      const table = pictureOfTable(forms)
+      if (table) return { ok: true, body: table, lossy: joinLosses(lossesOf(['tablePicture']), best.lossy) }
+      const nodes = pickBestForm(forms, ['docNodes'])?.value ?? []
       const text = best.kind === 'link' ? linkText(best.value) : normaliseLines(best.value).trim()
       if (!text) return explainInsertRefusal(body, 'draw', verb)
       const object = {
@@ -75,7 +88,11 @@ export const toDraw: Conversion<'draw'> = ({ body, forms, verb }): Converted<'dr
         fontSize: TEXT.size,
         fill: { type: 'solid', color: '#1c1917' },
       }
-      return { ok: true, body: { kind: 'draw', objects: [object], assets: {}, swatches: [] }, lossy: [...best.lossy] }
+      return {
+        ok: true,
+        body: { kind: 'draw', objects: [object], assets: {}, swatches: [] },
+        lossy: joinLosses(lossesOfPlainText(nodes), best.lossy),
+      }
     }
     default:
       return explainInsertRefusal(body, 'draw', verb)

@@ -1,14 +1,14 @@
 // Whatever arrives, as cells.
-import { pickBestForm } from '../forms.ts'
+import { pickBestForm, type RowsForm } from '../forms.ts'
 import { rowsOfNodes } from '../nodes.ts'
 import { splitTextRows } from '../textRows.ts'
 import { explainInsertRefusal, noPicturesInCells } from './refusals.ts'
 import type { Conversion, Converted } from './types.ts'
 
 export const toSheet: Conversion<'sheet'> = ({ body, forms, verb }) => {
-  const made = (rows: readonly (readonly string[])[], lossy: readonly string[]): Converted<'sheet'> =>
+  const made = (rows: readonly (readonly string[])[], lossy: readonly string[], looks?: RowsForm['looks']): Converted<'sheet'> =>
     rows.length
-      ? { ok: true, body: { kind: 'sheet', rows: rows.map((row) => [...row]) }, lossy: [...lossy] }
+      ? { ok: true, body: { kind: 'sheet', rows: rows.map((row) => [...row]), ...looks }, lossy: [...lossy] }
       : explainInsertRefusal(body, 'sheet', verb)
   if (body?.kind === 'sheet')
     return { ok: true, body: structuredClone(body), lossy: [...(forms.find(({ kind }) => kind === 'native')?.lossy ?? [])] }
@@ -19,7 +19,7 @@ export const toSheet: Conversion<'sheet'> = ({ body, forms, verb }) => {
   if (!best) return isDrawn ? noPicturesInCells() : explainInsertRefusal(body, 'sheet', verb)
   switch (best.kind) {
     case 'rows':
-      return made(best.value.rows, best.lossy)
+      return made(best.value.rows, best.lossy, best.value.looks)
     case 'docNodes': {
       const rows = rowsOfNodes(best.value)
       return !rows.length && isDrawn ? noPicturesInCells() : made(rows, best.lossy)

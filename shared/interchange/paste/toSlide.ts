@@ -80,8 +80,10 @@ export function elementsOf({
   switch (best?.kind) {
     case 'rows': {
       if (!best.value.rows.length) return null
+      const { rows, looks } = best.value
+      const cells = body?.kind === 'sheet' ? body : looks && { kind: 'sheet' as const, rows, ...looks }
       const element = tableElement(best.value, size)
-      return { elements: [body?.kind === 'sheet' ? { ...element, ...looksOfCells(body) } : element], lossy: [...best.lossy] }
+      return { elements: [cells ? { ...element, ...looksOfCells(cells) } : element], lossy: [...best.lossy] }
     }
     case 'docNodes': {
       const [only] = best.value

@@ -48,9 +48,10 @@ export const tableHandlers: Handlers<'create-table' | 'add-table-row' | 'set-cel
     resolvedIds.set(id, table.id)
     const create = rows.map((row) => mapRowSpecToCells(schema.columns, row).cells).filter((cells) => !isEmpty(cells))
     // Undoing the widget takes the table from sight, rows and all: they are no step of their own.
-    const added = create.length ? await store.change(table.id, { create }).catch(() => []) : []
-    const said = added.length ? `, ${counted(added.length, 'row')}` : ''
-    return done(`Added table "${title}" (${counted(columns.length, 'column')}${said})`)
+    const added = create.length ? await store.change(table.id, { create }).catch(() => null) : []
+    const said = added?.length ? `, ${counted(added.length, 'row')}` : ''
+    const lacking = added ? '' : `, but its ${counted(create.length, 'row')} could not be saved: ask for them again`
+    return done(`Added table "${title}" (${counted(columns.length, 'column')}${said})${lacking}`)
   },
 
   async 'add-table-row'({ tableId, cells: spec }, context) {

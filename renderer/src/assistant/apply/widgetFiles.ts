@@ -70,9 +70,10 @@ export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-
     resolvedIds.set(id, file.id)
     recordUndo({ label: `Create ${label}`, undo: () => api.widgetFiles.trash(file.id), redo: () => api.documents.restore(file.id) })
     const placed = deskId ? await store.place(file.id, deskId).catch(() => null) : null
+    const place = placed ? ' and placed it on the desk' : deskId ? ', but it could not be placed on the desk: it is in Files' : ''
     const open = { label: 'Open', run: () => useViewStore.getState().goDocument(file.id) }
     showNotice({ text: `Created ${label} “${file.title}” in Files`, icon: 'widgets', action: open }, 8000)
-    return done(`Created ${label} file "${file.title}"${placed ? ' and placed it on the desk' : ''}`)
+    return done(`Created ${label} file "${file.title}"${place}`)
   },
 
   async 'update-widget-file'({ fileId, label, operation = 'append', text, items = [], rows = [], title }, context) {
@@ -129,9 +130,10 @@ export const widgetFileHandlers: Handlers<'create-widget-file' | 'update-widget-
   async 'delete-widget'({ widgetId, label, scope }) {
     const everywhere = scope === 'everywhere'
     const own = useWidgetStore.getState().widgets.find(({ id }) => id === widgetId)
-    const widget = own ?? (await api.widgets.get(widgetId).catch(() => null))
+    const widget = own ?? (await api.widgets.get(widgetId))
     const candidate = widget ? fromWidgetFileRef(widget.syncGroupId) : everywhere ? (fromWidgetFileRef(widgetId) ?? widgetId) : null
-    const file = candidate ? await api.widgetFiles.get(candidate).catch(() => null) : null
+    // Rejects rather than guesses: without its file the widget would be deleted instead of taken off the desk.
+    const file = candidate ? await api.widgetFiles.get(candidate) : null
     const fileId = file && !file.trashed ? file.id : null
     if (!widget && !fileId) return refused(`No work widget found with id ${widgetId.slice(0, 8)}… — nothing was removed.`)
     if (everywhere && fileId) {

@@ -9,7 +9,7 @@ const ENDPOINTS = [
   ['GET', '/api/tasks', 'Every desk, with its status', 'read'],
   ['POST', '/api/tasks', 'Create a desk', 'write'],
   ['GET', '/api/tables', 'Every table', 'read'],
-  ['GET', '/api/tables/<id>/rows', 'The rows of a table', 'read'],
+  ['GET', '/api/tables/<id>/rows', 'The rows of a table, in pages with ?limit=100&offset=0', 'read'],
   ['POST', '/api/tables/<id>/rows', 'Add a row', 'write'],
   ['GET', '/api/knowledge', 'Knowledge entries', 'read'],
   ['POST', '/api/knowledge', 'Add a knowledge entry', 'write'],

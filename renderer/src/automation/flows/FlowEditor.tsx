@@ -45,6 +45,8 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
   const [isRunning, setIsRunning] = useState(false)
   const [runError, setRunError] = useState<string | null>(null)
   const steps = value.actions
+  // A run that was cut off has no line for the steps that it did not come to.
+  const isOnlyFailure = lastLog.length > 1 && lastLog.length >= steps.length && lastLog.filter(({ ok }) => !ok).length === 1
 
   const withField = (action: FlowAction, field: StepField, text: string) =>
     steps.map((one) => (one.id === action.id ? { ...one, [field]: text } : one))
@@ -132,7 +134,7 @@ export function FlowEditor({ flow, tables, onDeleted }: { flow: Flow; tables: re
             at={at}
             count={steps.length}
             result={lastLog.find(({ actionId }) => actionId === action.id)}
-            isOnlyFailure={lastLog.length > 1 && lastLog.filter(({ ok }) => !ok).length === 1}
+            isOnlyFailure={isOnlyFailure}
             tables={tables}
             onType={(field, text) => change({ actions: withField(action, field, text) })}
             onChoose={(field, text) => void commit({ actions: withField(action, field, text) })}

@@ -2,9 +2,10 @@
 import { useEffect, useState } from 'react'
 import type { Form } from '../../../../shared/automation/forms.ts'
 import { defaultFieldConfig, FIELD_TYPE_CHOICES } from '../../../../shared/fieldTypes.ts'
-import type { FieldType, TableColumn, TableRow } from '../../../../shared/records/table.ts'
+import type { Cells, FieldType, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
@@ -14,7 +15,7 @@ import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
 import { useWorkingCopy } from '../lib/workingCopy.ts'
 import { FieldRow } from './FieldRow.tsx'
 import styles from './Form.module.css'
-import { type Answers, FormPaper, NO_ANSWERS } from './FormPaper.tsx'
+import { type Answers, FormPaper } from './FormPaper.tsx'
 import { changeFields, useFormsStore } from './formsStore.ts'
 import { Responses } from './Responses.tsx'
 
@@ -22,6 +23,7 @@ const OFFERED: readonly FieldType[] = ['text-short', 'text-long', 'number', 'sin
 const KINDS = OFFERED.flatMap((type) => FIELD_TYPE_CHOICES.filter((choice) => choice.type === type))
 const NO_COLUMNS: readonly TableColumn[] = []
 const NO_ROWS: readonly TableRow[] = []
+const NO_CELLS: Cells = {}
 
 const newField = (type: FieldType, label: string): TableColumn => ({
   id: `c-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`,
@@ -29,6 +31,14 @@ const newField = (type: FieldType, label: string): TableColumn => ({
   label,
   config: defaultFieldConfig(type),
 })
+
+/** Half-filled answers are there again after the screen was left, also by a crash. */
+function useAnswers(formId: string) {
+  const [kept, keep] = useKeptWords(`answers ${formId}`, NO_CELLS)
+  const [answers, setAnswers] = useState<Answers>({ cells: kept, round: 0 })
+  useEffect(() => keep(answers.cells), [keep, answers.cells])
+  return [answers, setAnswers] as const
+}
 
 export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => void }) {
   const { id, title, description, tableId } = form
@@ -38,7 +48,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
   const rows = useTableStore((state) => state.rows[tableId]) ?? NO_ROWS
   const columns = table?.schema.columns ?? NO_COLUMNS
   const [tab, setTab] = useState<'build' | 'fill' | 'responses'>('build')
-  const [answers, setAnswers] = useState<Answers>(NO_ANSWERS)
+  const [answers, setAnswers] = useAnswers(id)
   const [fault, setFault] = useState<string | null>(null)
   const [isGone, setIsGone] = useState(false)
 

@@ -17,7 +17,6 @@ export interface Answers {
   /** Counts the answers that were sent: the fields of the next one are new ones. */
   round: number
 }
-export const NO_ANSWERS: Answers = { cells: {}, round: 0 }
 
 interface FormPaperProps {
   form: Pick<Form, 'id' | 'title' | 'description' | 'tableId'>

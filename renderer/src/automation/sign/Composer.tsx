@@ -1,20 +1,26 @@
-import { useState } from 'react'
 import { splitNames } from '../../../../shared/automation/sign.ts'
 import { Button } from '../../lib/kit/Button.tsx'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { counted } from '../dashboard/figures.ts'
 import styles from './Sign.module.css'
 import { useSignRequestStore } from './signStore.ts'
 
-/** A new agreement: its words and who signs them. */
+/** A new agreement: its words and who signs them. What is begun is there again after the screen was left, also by a crash. */
 export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
-  const [title, setTitle] = useState('')
-  const [body, setBody] = useState('')
-  const [names, setNames] = useState('')
+  const [words, setWords, forget] = useKeptWords('new agreement', { title: '', body: '', names: '' })
+  const { title, body, names } = words
+  const type = (field: Partial<typeof words>) => setWords((before) => ({ ...before, ...field }))
   const signers = splitNames(names)
   const create = async () => {
     const request = await useSignRequestStore.getState().create(title, body, signers)
     // What was typed stays when it could not be made.
-    if (request) onDone(request.id)
+    if (!request) return
+    forget()
+    onDone(request.id)
+  }
+  const cancel = () => {
+    forget()
+    onDone(null)
   }
   return (
     <section className={styles.composer} aria-label="New agreement">
@@ -26,7 +32,7 @@ export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
         // biome-ignore lint/a11y/noAutofocus: it was asked for just now
         autoFocus
         value={title}
-        onChange={(event) => setTitle(event.target.value)}
+        onChange={(event) => type({ title: event.target.value })}
       />
       <textarea
         className="zv-field"
@@ -34,7 +40,7 @@ export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
         aria-label="Agreement text"
         placeholder="What is being agreed…"
         value={body}
-        onChange={(event) => setBody(event.target.value)}
+        onChange={(event) => type({ body: event.target.value })}
       />
       <textarea
         className="zv-field"
@@ -42,13 +48,13 @@ export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
         aria-label="Signers"
         placeholder="Signers, one per line or comma-separated (in signing order)"
         value={names}
-        onChange={(event) => setNames(event.target.value)}
+        onChange={(event) => type({ names: event.target.value })}
       />
       <footer>
         <Button tone="primary" disabled={!title.trim()} onClick={() => void create()}>
           Create draft
         </Button>
-        <Button tone="plain" onClick={() => onDone(null)}>
+        <Button tone="plain" onClick={cancel}>
           Cancel
         </Button>
         {signers.length > 0 && <small>{counted(signers.length, 'signer')}</small>}

@@ -1,6 +1,7 @@
-// Names a block right where it was drawn.
+// Names a block right where it was drawn. The name is stored while it is typed.
 import { useRef, useState } from 'react'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { useSavePause } from '../../lib/savePause.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { orSay } from './blockActions.ts'
 import { boxOf } from './geometry.ts'
@@ -17,18 +18,25 @@ interface InlineTitleProps {
 export function InlineTitle({ block, pxPerHour, onClose, onMore }: InlineTitleProps) {
   const [title, setTitle] = useState('')
   const done = useRef(false)
+  /** What it was called when it was drawn. */
+  const [first] = useState(block.title)
   const { top, height } = boxOf(block.startMs, block.durationMin, pxPerHour)
+  const save = () => {
+    const named = title.trim() || first
+    if (named !== block.title) void orSay(useTimeBlockStore.getState().update(block.id, { title: named }), 'The title could not be saved.')
+  }
+  const pause = useSavePause(save)
   const finish = (end: () => void) => {
     if (done.current) return
     done.current = true
+    pause.clear()
     end()
   }
   const remove = () => orSay(useTimeBlockStore.getState().remove(block.id), 'This block could not be deleted.')
   const commit = () =>
     finish(() => {
       onClose()
-      const named = title.trim()
-      if (named) void orSay(useTimeBlockStore.getState().update(block.id, { title: named }), 'The title could not be saved.')
+      save()
     })
   return (
     <input
@@ -38,8 +46,11 @@ export function InlineTitle({ block, pxPerHour, onClose, onMore }: InlineTitlePr
       className={styles.inline}
       style={{ top, height }}
       value={title}
-      placeholder={block.title}
-      onChange={(event) => setTitle(event.target.value)}
+      placeholder={first}
+      onChange={(event) => {
+        setTitle(event.target.value)
+        pause.touch()
+      }}
       onPointerDown={(event) => event.stopPropagation()}
       onBlur={commit}
       onKeyDown={(event) => {

@@ -5,7 +5,7 @@ import type { DesignElement } from '../../../../shared/design/types.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { DesignSession, DesignSessionProvider } from '../editor/session.ts'
 import { RedesignDialog } from '../redesign/RedesignDialog.tsx'
-import { generateDesign, generateVariations, offeredDesigns, putLayout, removeBackground } from './actions.ts'
+import { generateDesign, generateVariations, offeredDesigns, putLayout, removeBackground, stopAsking } from './actions.ts'
 
 afterEach(() => {
   cleanup()
@@ -47,6 +47,26 @@ test('variations are offered; without a key the page says what is missing', asyn
   core.answer({ design: { generateVariations: () => ({ ok: false, error: '', needsApiKey: true }) } })
   await generateVariations(session, 'Pottery')
   expect(session.state.notice).toBe('Add your Anthropic API key in Settings to generate designs.')
+})
+
+test('what was stopped changes nothing when its answer comes after all', async () => {
+  let answer = () => {}
+  answerCalls({
+    design: {
+      generateContent: () =>
+        new Promise((done) => {
+          answer = () => done({ ok: true, content: { headline: 'Late' } })
+        }) as never,
+    },
+  })
+  const session = open()
+  const asked = generateDesign(session, 'Pottery')
+  await vi.waitFor(() => expect(session.state.busy).toBe('Designing…'))
+  stopAsking(session)
+  expect(session.state).toMatchObject({ busy: null, notice: null })
+  answer()
+  expect(await asked).toBe(false)
+  expect(session.elements).toEqual([])
 })
 
 test('a cut-out picture takes its place, unless it is gone by then', async () => {

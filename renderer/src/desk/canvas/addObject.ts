@@ -1,6 +1,8 @@
 // Adding a widget where the user points, or where there is room.
 import type { Spot } from '../../../../shared/placement/types.ts'
+import { DOC_TYPES } from '../../../../shared/records/document.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { api } from '../../lib/api/index.ts'
 import { chooseNewWidgetSpot } from '../../lib/deskGeometry/newWidget.ts'
 import { nextSectionColour } from '../../lib/deskGeometry/sections.ts'
 import { focusPrimaryInput } from '../../lib/primaryInput.ts'
@@ -37,7 +39,10 @@ async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Pr
   const sections = widgets.filter((widget) => widget.kind === 'section')
   const color = entry.kind === 'sticky' ? STICKY : entry.kind === 'section' ? nextSectionColour(sections.map((one) => one.color)) : null
   const size = { width: entry.defaultWidth, height: entry.defaultHeight }
-  const widget = await create({ taskId, kind: entry.kind, content, ...spot, ...size, color })
+  // On a shared desk each of its people would otherwise see a widget without a document, and make one.
+  const docType = content ? undefined : DOC_TYPES.find((type) => type === entry.kind)
+  const shown = docType ? (await api.documents.create({ docType, title: entry.label })).id : content
+  const widget = await create({ taskId, kind: entry.kind, content: shown, ...spot, ...size, color })
   clearSelection()
   setActive(widget.id)
   focusPrimaryInput(widget.id)

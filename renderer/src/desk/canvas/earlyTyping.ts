@@ -8,7 +8,18 @@ import { type EarlyKeys, forgetKeys, giveKeys, keepKeys } from './earlyKeys.ts'
 
 const LONGEST = 10_000
 /** After any other kind the next key is a command again. */
-const WRITTEN_IN: ReadonlySet<string> = new Set(['sticky', 'note', 'page', 'markdown', 'card', 'task-list', 'table', 'webview'])
+const WRITTEN_IN: ReadonlySet<string> = new Set([
+  'sticky',
+  'note',
+  'page',
+  'markdown',
+  'card',
+  'task-list',
+  'table',
+  'webview',
+  'doc',
+  'sheet',
+])
 const FIELD = '[contenteditable="true"], textarea, input:not([type]), input[type="text"], input[type="url"]'
 
 /** Resolves as soon as the widget is there; its field gets the keyboard when it comes. */

@@ -124,8 +124,9 @@ async function prepare(editor: DrawEditor, given: ClipboardInput | undefined): P
   const input = given ?? (await readSystemClipboard())
   const offer = await offerOf(input)
   if (offer.kind || offer.refused) return prepareOffer(editor, offer)
-  const isEmpty = !read.svg && !read.image && !read.text?.trim()
-  return isEmpty && offer.forms.length ? prepareOffer(editor, offer) : preparePaste(editor, read)
+  // Words may hold a table, or more than a drawing can say.
+  const isDrawn = read.svg || read.image || offer.forms.some(({ kind }) => kind === 'svg')
+  return !isDrawn && offer.forms.length ? prepareOffer(editor, offer) : preparePaste(editor, read)
 }
 
 export async function pasteIntoDrawing(editor: DrawEditor, mode: PasteMode, input?: ClipboardInput): Promise<boolean> {

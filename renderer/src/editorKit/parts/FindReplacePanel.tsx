@@ -1,7 +1,7 @@
 // Find and replace for editors whose text lives in many separate pieces. The editor hands over the pieces, shows the match it is told
 // of, and writes back what was replaced.
 import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
-import { findTextMatches, isValidSearchPattern, type SearchOptions, type TextMatch } from '../../../../shared/findText.ts'
+import { findTextMatches, refusalOfPattern, type SearchOptions, type TextMatch } from '../../../../shared/findText.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -70,7 +70,8 @@ export function FindReplacePanel({
   const [showsReplace, setShowsReplace] = useState(startsWithReplace)
   const [index, setIndex] = useState(0)
 
-  const isBroken = regex && query !== '' && !isValidSearchPattern(query, caseSensitive)
+  const refusal = regex && query ? refusalOfPattern(query, caseSensitive) : null
+  const isBroken = refusal !== null
   const options = useMemo<SearchOptions>(
     () => (regex ? { caseSensitive, regex } : { caseSensitive, wholeWord }),
     [caseSensitive, wholeWord, regex],
@@ -163,6 +164,7 @@ export function FindReplacePanel({
         <IconButton icon="keyboard_arrow_down" label="Next (Enter)" small onClick={() => goTo(current + 1)} />
         <IconButton icon="close" label="Close (Esc)" small onClick={onClose} />
       </div>
+      {refusal && <p role="status">{refusal}</p>}
       <div className={styles.options}>
         {canReplace && (
           <button type="button" aria-expanded={showsReplace} onClick={() => setShowsReplace(!showsReplace)}>

@@ -36,7 +36,7 @@ export async function shareFolderLive(folderId: string, name: string, token: str
   const describe = async (entry: FileEntry): Promise<Partial<SharedFolderEntry>> => {
     if (entry.kind === 'folder') return {}
     if (entry.kind === 'file') return upload(entry)
-    const document = await api.documents.get(entry.docId).catch(() => null)
+    const document = await api.documents.get(entry.docId)
     return { docType: entry.docType, ...(document && { docBody: document.body }) }
   }
   try {

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
+import { useSavePause } from '../../lib/savePause.ts'
 import { useConnectedAppStore } from '../../lib/stores/connectedApps.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -73,7 +74,9 @@ export default function ShortcutComposer({ box, onUpdate, onClose }: Props) {
     const title = name.trim()
     if (title !== (newest.current.title ?? '')) change({ title: title || undefined })
   }
+  const pause = useSavePause(saveName)
   const close = () => {
+    pause.clear()
     saveName()
     onClose()
   }
@@ -127,7 +130,10 @@ export default function ShortcutComposer({ box, onUpdate, onClose }: Props) {
           placeholder="Shortcuts"
           value={name}
           data-testid="home-shortcut-composer-title"
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => {
+            setName(event.target.value)
+            pause.touch()
+          }}
           onBlur={saveName}
         />
         <Button data-testid="home-shortcut-composer-done" onClick={close}>

@@ -21,14 +21,14 @@ const EXAMPLES = [
 ]
 
 /** null while nothing is searched for. Changed entries show as they are now. */
-function useFound(typed: string, entries: readonly KnowledgeEntry[]): readonly KnowledgeEntry[] | null {
-  const [ids, setIds] = useState<readonly string[] | null>(null)
+function useFound(typed: string, entries: readonly KnowledgeEntry[]): readonly KnowledgeEntry[] | 'failed' | null {
+  const [ids, setIds] = useState<readonly string[] | 'failed' | null>(null)
   useEffect(() => {
     if (!typed) return setIds(null)
     let isStale = false
     const timer = setTimeout(async () => {
-      const found = await api.knowledge.search(typed).catch(() => [])
-      if (!isStale) setIds(found.map(({ id }) => id))
+      const found = await api.knowledge.search(typed).catch(() => null)
+      if (!isStale) setIds(found ? found.map(({ id }) => id) : 'failed')
     }, PAUSE_MS)
     return () => {
       isStale = true
@@ -36,6 +36,7 @@ function useFound(typed: string, entries: readonly KnowledgeEntry[]): readonly K
     }
   }, [typed])
   if (!typed || !ids) return null
+  if (ids === 'failed') return ids
   const byId = new Map(entries.map((entry) => [entry.id, entry]))
   return ids.flatMap((id) => byId.get(id) ?? [])
 }
@@ -62,7 +63,8 @@ export default function KnowledgeBaseView() {
     setFresh(entry.id)
     setSelected(entry.id)
   }
-  const shown = found ?? entries
+  const shown = found === 'failed' ? [] : (found ?? entries)
+  const nothing = entries.length ? 'Nothing matches that search.' : 'No knowledge yet. Add what your team and your AI should remember.'
   const entry = entries.find(({ id }) => id === selected)
   return (
     <div className={styles.screen} data-testid="knowledge-screen">
@@ -96,9 +98,7 @@ export default function KnowledgeBaseView() {
           </p>
         )}
         {loaded && !failed && !shown.length ? (
-          <p className={styles.none}>
-            {entries.length ? 'Nothing matches that search.' : 'No knowledge yet. Add what your team and your AI should remember.'}
-          </p>
+          <p className={styles.none}>{found === 'failed' ? 'The search did not work. Change a word to try it again.' : nothing}</p>
         ) : (
           <EntryList entries={shown} current={selected} onChoose={setSelected} />
         )}

@@ -31,14 +31,16 @@ async function learn(): Promise<string> {
   }
 }
 
+/** null: they could not be read. */
 function useMemories() {
-  const [items, setItems] = useState<readonly MemoryItem[]>([])
-  const load = useCallback(async () => setItems(await api.memory.list().catch(() => [])), [])
+  const [items, setItems] = useState<readonly MemoryItem[] | null>([])
+  const load = useCallback(async () => setItems(await api.memory.list().catch(() => null)), [])
   useEffect(() => void load(), [load])
   return [items, load] as const
 }
 
-function Remembered({ items, onForget }: { items: readonly MemoryItem[]; onForget: (item: MemoryItem) => void }) {
+function Remembered({ items, onForget }: { items: readonly MemoryItem[] | null; onForget: (item: MemoryItem) => void }) {
+  if (!items) return <p className={styles.quiet}>What is remembered could not be read. It is still there: open this page again later.</p>
   if (!items.length) return <p className={styles.quiet}>Nothing remembered yet. Add something above, or learn from your documents.</p>
   return MEMORY_KINDS.map((kind) => {
     const own = items.filter((item) => item.kind === kind)
@@ -132,7 +134,7 @@ export function MemoryPanel() {
       <summary>
         <SymbolIcon name="chevron_right" size={16} />
         <h2>What the assistant knows about you</h2>
-        {items.length > 0 && <span className={styles.count}>{items.length}</span>}
+        {!!items?.length && <span className={styles.count}>{items.length}</span>}
       </summary>
       <div className={styles.memoryBody}>
         <div className={styles.remember}>

@@ -12,6 +12,8 @@ export const removeFromDeskHint = (others: number) =>
   others <= 0 ? 'It stays in Files.' : `It stays in Files and on ${others} other ${others === 1 ? 'desk' : 'desks'}.`
 
 export const DELETE_HINT = 'Removes it from every desk and from Files. You can restore it from Trash.'
+/** When nobody knows on how many. */
+export const REMOVE_ONE_HINT = 'It stays in Files and on any other desk.'
 export const REMOVE_MANY_HINT = 'They stay in Files and on any other desk.'
 export const DELETE_MANY_HINT = 'Removes them from every desk and from Files. You can restore them from Trash.'
 

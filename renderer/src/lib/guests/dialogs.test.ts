@@ -38,12 +38,21 @@ test('what a site asks is answered by the user', async () => {
   expect(answers).toEqual(['yes', 'no', 'Bea', 'yes'])
 })
 
-test('a page out of sight and one that asks without end get no answer but no', async () => {
-  await say('confirm', makeElement({ left: -900, top: 0, right: -300, bottom: 200 }))
+test('a page out of sight gets no answer but no, and so does one that asks without end, however slowly it is answered', async () => {
+  vi.useFakeTimers()
+  void say('confirm', makeElement({ left: -900, top: 0, right: -300, bottom: 200 }))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(answers).toEqual(['no'])
   const element = makeElement()
-  for (let k = 0; k < 6; k++) {
+  const askAndWait = async () => {
     void say('alert', element)
+    await vi.advanceTimersByTimeAsync(4000)
     usePromptStore.getState().settle('')
+    await vi.advanceTimersByTimeAsync(10)
   }
-  await vi.waitFor(() => expect(answers.sort()).toEqual(['no', 'no', 'yes', 'yes', 'yes', 'yes', 'yes']))
+  for (let k = 0; k < 7; k++) await askAndWait()
+  await vi.advanceTimersByTimeAsync(6000)
+  await askAndWait()
+  expect(answers.slice(1)).toEqual(['yes', 'yes', 'yes', 'yes', 'yes', 'no', 'no', 'yes'])
+  vi.useRealTimers()
 })

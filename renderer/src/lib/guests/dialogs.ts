@@ -1,17 +1,22 @@
 // The small boxes in which a site tells or asks something. Left alone, the browser answers each of them with no, unseen.
+import { showNotice } from '../notice/notices.ts'
 import { askForText, askToConfirm, tell } from '../prompt/prompts.ts'
 import type { SiteDialog } from './element.ts'
 
-const MOST = 5
-const WITHIN = 10_000
-const recent = new WeakMap<HTMLElement, number[]>()
+const MOST_IN_A_ROW = 5
+/** A question that comes sooner after the last answer belongs to the same row. */
+const QUIET_MS = 5000
+/** For a site in an endless loop each no is only the next question: it waits for them. */
+const REFUSED_MS = 1000
+const rows = new WeakMap<HTMLElement, { count: number; answeredAt: number }>()
 
 /** A site that asks without end would keep the user from everything else, the way out included. */
-function asksTooOften(element: HTMLElement): boolean {
-  const now = Date.now()
-  const times = (recent.get(element) ?? []).filter((time) => now - time < WITHIN)
-  recent.set(element, [...times, now])
-  return times.length >= MOST
+function countInRow(element: HTMLElement): number {
+  const before = rows.get(element)
+  const goesOn = before !== undefined && Date.now() - before.answeredAt < QUIET_MS
+  const count = goesOn ? before.count + 1 : 1
+  rows.set(element, { count, answeredAt: Number.POSITIVE_INFINITY })
+  return count
 }
 
 /** Some guests run out of sight, and nobody could tell what their question is about. */
@@ -22,9 +27,27 @@ function isInSight(element: HTMLElement): boolean {
 
 export async function answerDialog(event: SiteDialog, element: HTMLElement, address: string): Promise<void> {
   event.preventDefault()
-  const { messageType, messageText: body, defaultPromptText, dialog } = event
-  if (!isInSight(element) || asksTooOften(element)) return dialog.cancel()
-  const title = `${URL.canParse(address) ? new URL(address).host : 'This site'} says`
+  const { dialog } = event
+  const site = URL.canParse(address) ? new URL(address).host : 'This site'
+  if (!isInSight(element)) return refuse(dialog)
+  const count = countInRow(element)
+  if (count === MOST_IN_A_ROW + 1)
+    showNotice(
+      { text: `${site} asks without end. Until it is quiet for a while, its questions are answered with no.`, icon: 'block' },
+      8000,
+    )
+  if (count > MOST_IN_A_ROW) await refuse(dialog)
+  else await ask(event, `${site} says`)
+  const row = rows.get(element)
+  if (row) row.answeredAt = Date.now()
+}
+
+async function refuse(dialog: SiteDialog['dialog']): Promise<void> {
+  await new Promise((done) => setTimeout(done, REFUSED_MS))
+  dialog.cancel()
+}
+
+async function ask({ messageType, messageText: body, defaultPromptText, dialog }: SiteDialog, title: string): Promise<void> {
   if (messageType === 'prompt') {
     const text = await askForText({ title, label: body, initial: defaultPromptText, isSecret: true })
     if (text === null) dialog.cancel()

@@ -15,12 +15,14 @@ export interface GuestPane {
   load(address: string): void
   go(step: 'back' | 'forward' | 'reload' | 'stop'): void
   canGo(): { back: boolean; forward: boolean }
-  run<T>(script: string): Promise<T | undefined>
+  /** `asPress`: as if its user had pressed something, which lets a site open windows. */
+  run<T>(script: string, asPress?: boolean): Promise<T | undefined>
   /** Asleep, it runs nothing and keeps everything. */
   sleep(asleep: boolean): Promise<void>
   /** Whether it plays something that can be heard. */
   sounds(): Promise<boolean>
-  on(event: 'loading' | 'stopped' | 'dom-ready' | 'loaded' | 'failed', run: () => void): Remove
+  /** "closed": the site has closed itself, and nothing is left of it. */
+  on(event: 'loading' | 'stopped' | 'dom-ready' | 'loaded' | 'failed' | 'closed', run: () => void): Remove
   onMove(run: (address: string, kind: 'page' | 'in-page' | 'redirect') => void): Remove
   onTitle(run: (title: string) => void): Remove
 }
@@ -185,7 +187,8 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
       else element[step]()
     },
     canGo: () => can,
-    run: async <T>(script: string) => (await (await ready).call('~guest.run', [await id, script])) as T | undefined,
+    run: async <T>(script: string, asPress = false) =>
+      (await (await ready).call('~guest.run', [await id, script, asPress])) as T | undefined,
     sleep: async (asleep) => void (await (await ready).call('~guest.sleep', [await id, asleep])),
     sounds: async () => (await element.getAudioState?.()) === true,
     on(event, run) {
@@ -234,8 +237,11 @@ function makePane(session: string, { popups = true, unseen = false }: PaneOption
   })
   hear('loadredirect', (event) => pane.moved((event as Event & { newUrl?: string }).newUrl ?? address, 'redirect'))
   hear('exit', () => tell('failed'))
-  // A pop-up that has closed itself leaves an empty element behind.
-  element.addEventListener('close', () => element.remove())
+  // An empty element would stay behind.
+  element.addEventListener('close', () => {
+    element.remove()
+    tell('closed')
+  })
   element.addEventListener('permissionrequest', (event) => {
     const asked = event as PermissionRequest
     if (!unseen) return void decide(asked, number, address)

@@ -1,6 +1,7 @@
 // Goes to what a mention names.
 import { type Mention, parseMentionAddress } from '../../../../shared/mentions/mentions.ts'
 import { api } from '../api/index.ts'
+import { showNotice } from '../notice/notices.ts'
 import { showOnDesk } from '../services/showOnDesk.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
 import { useNodeStore } from '../stores/nodes.ts'
@@ -19,7 +20,7 @@ function openDesk(taskId: string) {
 /** Tables are mentioned like documents, and have no screen of their own: they stand on a desk. */
 async function openDocument(id: string) {
   const isKnown = useDocumentsStore.getState().list?.some((document) => document.id === id)
-  const tables = isKnown ? [] : await api.widgets.listByKind('table').catch(() => [])
+  const tables = isKnown ? [] : await api.widgets.listByKind('table')
   const table = tables.find(({ content, archived }) => content === id && !archived)
   if (table) showOnDesk(table.taskId, table.id)
   else useViewStore.getState().goDocument(id)
@@ -29,7 +30,8 @@ export function openMention({ kind, id, taskId }: Target) {
   const { goDesks, goDocuments, goFiles } = useViewStore.getState()
   if (kind === 'desk') openDesk(id)
   else if (kind === 'room') goDesks(id)
-  else if (kind === 'document' && id) void openDocument(id)
+  else if (kind === 'document' && id)
+    openDocument(id).catch(() => showNotice({ text: 'This could not be opened. Please try again.', icon: 'error' }, 8000))
   else if (kind === 'document') goDocuments()
   else if (kind === 'file') goFiles({ entryId: id })
   else if (kind === 'folder') goFiles({ folderId: id })

@@ -14,7 +14,9 @@ import {
   tableNode,
 } from '../../../../shared/interchange/forms.ts'
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../../shared/interchange/textRows.ts'
+import type { CellFormat, Merge } from '../../../../shared/sheets/body.ts'
 import { dataAddressOf } from '../link/dataAddressOf.ts'
+import { looksOfCell } from './cellLooks.ts'
 import { copiedDrawingIn } from './copiedDrawing.ts'
 
 export const ELEMENTS_TYPE = 'application/x-ombrix-elements'
@@ -66,6 +68,9 @@ function hasWords(html: string): boolean {
   return !!body.textContent?.trim()
 }
 
+/** Beyond that the texts have to do. */
+const MOST_LOOKED_AT = 2_000_000
+
 function tableIn(html: string): RowsForm | null {
   if (!/<table/i.test(html)) return null
   const { body } = new DOMParser().parseFromString(html, 'text/html')
@@ -73,6 +78,9 @@ function tableIn(html: string): RowsForm | null {
   if (!table) return null
   for (const element of body.querySelectorAll('style, script, title')) element.remove()
   const rows: string[][] = []
+  const formats: Record<string, CellFormat> = {}
+  const merges: Merge[] = []
+  const hasLooks = html.length < MOST_LOOKED_AT
   for (const [index, row] of [...table.rows].entries()) {
     const cells = rows[index] ?? []
     rows[index] = cells
@@ -81,8 +89,12 @@ function tableIn(html: string): RowsForm | null {
       while (cells[column] !== undefined) column++
       for (const line of cell.querySelectorAll('br')) line.replaceWith('\n')
       const text = (cell.textContent ?? '').replace(/[^\S\n]+/g, ' ').trim()
+      const height = Math.min(cell.rowSpan || 1, table.rows.length - index)
+      const looks = hasLooks ? looksOfCell(cell) : null
+      if (looks) formats[`${index},${column}`] = looks
+      if (height > 1 || cell.colSpan > 1) merges.push({ r1: index, c1: column, r2: index + height - 1, c2: column + cell.colSpan - 1 })
       // A merged cell keeps its text in its first place and leaves the others empty.
-      for (let down = 0; down < Math.min(cell.rowSpan || 1, table.rows.length - index); down++) {
+      for (let down = 0; down < height; down++) {
         const at = rows[index + down] ?? []
         rows[index + down] = at
         for (let across = 0; across < cell.colSpan; across++) at[column + across] = down || across ? '' : text
@@ -94,7 +106,10 @@ function tableIn(html: string): RowsForm | null {
   const header = !!table.rows[0]?.querySelector('th') || guessHeaderRow(filled)
   // Words around the table would be lost if the table stood for the whole.
   const around = (body.textContent ?? '').replace(/\s/g, '').length - (table.textContent ?? '').replace(/\s/g, '').length
-  return around ? null : { rows: filled, header }
+  if (around) return null
+  const looks = { ...(Object.keys(formats).length && { formats }), ...(merges.length && { merges }) }
+  // A row without cells is left out, and all below it stand elsewhere than they did.
+  return { rows: filled, header, ...(Object.keys(looks).length && filled.length === rows.length && { looks }) }
 }
 
 const readImage = (file: File): Promise<{ width: number; height: number } | null> =>

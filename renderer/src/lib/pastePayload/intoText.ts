@@ -1,6 +1,7 @@
 // Whatever arrives in a rich text from elsewhere in the application.
 import type { Editor, JSONContent } from '@tiptap/core'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
+import { looksTabular } from '../../../../shared/interchange/textRows.ts'
 import { prepareTree } from '../richText/body.ts'
 import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from './clipboardForms.ts'
 import { type InsertTarget, pasteOffer } from './insertOffer.ts'
@@ -26,8 +27,16 @@ export const textTarget = (editor: Editor, at?: number): InsertTarget<'doc'> => 
 const MOST_CELLS = 5000
 
 /** Those of other programs come as a table of markup. */
-const hasManyCells = ({ own, text, html }: ClipboardInput): boolean =>
-  own?.cells ? (text.match(/[\t\n]/g)?.length ?? 0) > MOST_CELLS : (html.match(/<t[dh][\s>]/gi)?.length ?? 0) > MOST_CELLS
+export const hasManyCells = ({ own, text, html }: ClipboardInput): boolean =>
+  own?.cells || !html
+    ? (text.match(/[\t\n]/g)?.length ?? 0) > MOST_CELLS && (!!own?.cells || looksTabular(text))
+    : (html.match(/<t[dh][\s>]/gi)?.length ?? 0) > MOST_CELLS
+
+/** What the cells show, a line each. */
+export async function pasteLines(editor: Editor, input: ClipboardInput): Promise<void> {
+  const shown = (await offerOf(input)).forms.find((one) => one.kind === 'text')
+  if (!editor.isDestroyed) editor.view.pasteText(shown?.value ?? input.text)
+}
 
 /** True when the copy was one that the editor's own paste would lose: shapes, slides, very large tables. Cells and texts it reads itself. */
 export function takeOwnCopy(editor: Editor, data: DataTransfer | null): boolean {
@@ -40,11 +49,7 @@ export function takeOwnInput(editor: Editor, input: ClipboardInput): boolean {
   if (hasManyCells(input)) {
     // Reading so much markup would hold up the window by itself; its text says the same.
     if (!input.own?.cells) return editor.view.pasteText(input.text)
-    // As lines, with what the cells show.
-    void offerOf(input).then(({ forms }) => {
-      const shown = forms.find((one) => one.kind === 'text')
-      if (!editor.isDestroyed) editor.view.pasteText(shown?.value ?? input.text)
-    })
+    void pasteLines(editor, input)
     return true
   }
   if (!isDrawnCopy(input.own)) return false

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { expect, it } from 'vitest'
+import { convertOfferTo } from '../../../../shared/interchange/paste/convert.ts'
 import { formsOf, type OwnTexts, offerOf } from './clipboardForms.ts'
 import { readCopiedWidgets, writeCopiedWidgets } from './copiedWidgets.ts'
 import { planDeskPlacement } from './deskPlan.ts'
@@ -142,6 +143,23 @@ it.each<[string, { text: string; html?: string; own?: OwnTexts }, string[][]]>([
   ['nothing of a picture', { text: '', own: { elements: JSON.stringify({ v: 1, elements: [picture] }) } }, []],
 ])('a grid takes %s', async (_name, { text, html = '', own = {} }, rows) => {
   expect(await gridRowsOf({ text, html, pictures: [], own })).toEqual(rows)
+})
+
+it('cells of another spreadsheet bring their looks into a sheet, and a page only what it means', async () => {
+  const table = `<table><tr><td bgcolor="#FFFF00" colspan="2"><b>Item</b></td></tr>
+    <tr><td style="color: rgb(32, 33, 36); background-color: rgb(255, 255, 255)">Clay</td><td align="center">5</td></tr></table>`
+  const converted = convertOfferTo(await offerOf({ text: 'Item\t\nClay\t5', html: table, pictures: [] }), 'sheet')
+  expect(converted).toMatchObject({
+    body: {
+      rows: [
+        ['Item', ''],
+        ['Clay', '5'],
+      ],
+      formats: { '0,0': { bold: true, bg: '#ffff00' }, '1,1': { align: 'center' } },
+      merges: [{ r1: 0, c1: 0, r2: 0, c2: 1 }],
+    },
+  })
+  expect(converted.ok && Object.keys(converted.body.formats ?? {})).toEqual(['0,0', '1,1'])
 })
 
 it('a copy of another version refuses the paste instead of bringing less', async () => {

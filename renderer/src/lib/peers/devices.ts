@@ -46,6 +46,8 @@ export class OwnDevices {
   readonly #events: DeviceEvents
   readonly #ends = new AbortController()
   #muted = false
+  /** Somebody may change their mind while the camera still opens. */
+  #wantsCamera = false
   #size = FULL
 
   constructor(events: DeviceEvents) {
@@ -69,6 +71,7 @@ export class OwnDevices {
   /** Opens what there is. A missing device is no fault; a refused one is, and answers with its sentence. */
   async open(wanted: Readonly<Record<OwnDevice, boolean>>): Promise<string | null> {
     tellVoices()
+    this.#wantsCamera ||= wanted.camera
     const devices = (['sound', 'camera'] as const).filter((device) => wanted[device])
     let refused = false
     for (const attempt of devices.length > 1 ? [devices, ['sound'] as const, ['camera'] as const] : [devices]) {
@@ -97,7 +100,7 @@ export class OwnDevices {
   }
   #take(place: Place, track: MediaStreamTrack) {
     // The call may have ended while the system asked.
-    if (this.isClosed) return track.stop()
+    if (this.isClosed || (place === 'camera' && !this.#wantsCamera)) return track.stop()
     this.#tracks[place]?.stop()
     this.#tracks[place] = track
     if (place === 'sound') track.enabled = !this.#muted
@@ -149,6 +152,7 @@ export class OwnDevices {
   }
   /** Off is off: the camera's light goes out. Answers with a sentence when it cannot be opened. */
   async setCamera(on: boolean): Promise<string | null> {
+    this.#wantsCamera = on
     if (!on) {
       this.stop('camera')
       return null
@@ -158,6 +162,8 @@ export class OwnDevices {
   /** Another microphone or camera, from now on and in later calls. */
   async choose(device: OwnDevice, deviceId: string): Promise<string | null> {
     writeStored(CHOSEN[device], deviceId)
+    // A camera that is off stays off.
+    if (device === 'camera' && !this.#tracks.camera) return null
     try {
       await this.#ask([device])
       return null

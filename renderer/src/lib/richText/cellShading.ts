@@ -10,7 +10,8 @@ export const cellShading = Extension.create({
       attributes: {
         background: {
           default: null,
-          parseHTML: (element) => element.style.backgroundColor || null,
+          // Spreadsheets of other makers still say it the old way.
+          parseHTML: (element) => element.style.backgroundColor || element.getAttribute('bgcolor') || null,
           renderHTML: ({ background }) => (isPlainColour(background) ? { style: `background-color: ${background}` } : {}),
         },
       },

@@ -58,7 +58,8 @@ export const useAccountStore = createWindowStore<AccountState>((set, get) => {
 
   async function forgetSession(token: string, ended: AccountState['ended'] = 'by the service') {
     if (get().sessionToken !== token) return
-    set({ sessionToken: null, account: null, ended })
+    // Whoever is closing the account knows why.
+    set({ sessionToken: null, account: null, ended: get().ended ?? ended })
     await api.account.clearSession()
   }
 

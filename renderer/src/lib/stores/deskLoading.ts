@@ -19,6 +19,8 @@ const finite = (value: unknown, fallback: number) => (typeof value === 'number' 
 
 let saver: ReturnType<typeof setTimeout> | undefined
 let savedView = ''
+/** The desk whose view could not be read: saving the one it has now would write over places that only this device keeps. */
+let unreadView = ''
 let current: GetWidgets | undefined
 
 function layoutOf(state: WidgetState, deskId: string): DeskLayout {
@@ -40,7 +42,7 @@ async function saveView() {
   clearTimeout(saver)
   saver = undefined
   const state = current?.()
-  if (!state?.layoutHydratedFor) return
+  if (!state?.layoutHydratedFor || state.layoutHydratedFor === unreadView) return
   const layout = layoutOf(state, state.layoutHydratedFor)
   const text = JSON.stringify(layout)
   if (text === savedView) return
@@ -131,8 +133,13 @@ export function deskLoading(set: SetWidgets, get: GetWidgets): Pick<WidgetState,
       const token = get().loadToken + 1
       set({ ...cleared(get().dockInset), deskId, loadToken: token, loadingFor: deskId, customLayout: false })
       const isOld = () => get().loadToken !== token
-      const layout = await api.deskLayout.load(userId(), deskId, DEVICE).catch(() => null)
+      const read = await api.deskLayout.load(userId(), deskId, DEVICE).catch((error: unknown) => {
+        console.warn('[desk] the view was not read', error)
+        return 'failed' as const
+      })
       if (isOld()) return
+      unreadView = read === 'failed' ? deskId : ''
+      const layout = read === 'failed' ? null : read
       // What is in sight comes first, so that a desk of thousands opens as soon as one of ten.
       const seen = layout?.customLayout ? null : await api.widgets.listInView(deskId, viewOf(layout)).catch(() => null)
       if (isOld()) return

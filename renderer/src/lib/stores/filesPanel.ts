@@ -139,7 +139,13 @@ export const useFilesPanelStore = createWindowStore<FilesPanelState>((set, get) 
     async hydrateRemote() {
       const { token } = get()
       if (!token) return
-      const found = await readAccountPreference(token, preference).catch(() => null)
+      let found: unknown
+      try {
+        found = await readAccountPreference(token, preference)
+      } catch {
+        // What another device has chosen since must not be written over unseen.
+        return
+      }
       // Somebody else has signed in meanwhile: the answer is not theirs.
       if (get().token !== token) return
       const remote = normaliseFilesPanelPrefs(found)

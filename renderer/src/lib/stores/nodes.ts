@@ -5,7 +5,7 @@ import { playHapticCue } from '../sound/haptics.ts'
 import { playCompletionFanfare } from '../sound/sounds.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { recordTrail } from '../storeKit/trail.ts'
-import { recordUndo, recordUndoWithToast } from '../undo/undo.ts'
+import { currentStep, recordUndo, recordUndoWithToast } from '../undo/undo.ts'
 import { tellNodeChange } from './nodeChanges.ts'
 
 interface NodeState {
@@ -131,6 +131,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
 
     async update(id, patch) {
       const before = find(id)
+      const step = currentStep()
       const after = await api.nodes.update(id, patch)
       const isFinished = patch.status === 'done' && before?.kind === 'task' && before.status !== 'done'
       if (isFinished) api.signals.record({ kind: 'desk_closed', targetKind: 'desk', targetRef: id }).catch(() => {})
@@ -146,7 +147,7 @@ export const useNodeStore = createWindowStore<NodeState>((set, get) => {
           tellNodeChange({ type: 'updated', id, patch: wanted })
         }
         const label = changed.includes('title') ? `Rename ${before.kind}` : changed.includes('status') ? 'Change status' : 'Edit'
-        recordUndo({ label, undo: replay(values(before)), redo: replay(values(patch)) })
+        recordUndo({ label, step, undo: replay(values(before)), redo: replay(values(patch)) })
       }
       if (isFinished) {
         playCompletionFanfare()

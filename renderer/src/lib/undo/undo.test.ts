@@ -48,6 +48,18 @@ test('nested batches become one step with the outer label, undone backwards', as
   expect(log.join()).toBe('-c,-b,-a,+a,+b,+c')
 })
 
+test('a text that was stored in parts while it was typed is undone and redone at once', async () => {
+  const typed = (label: string, step: symbol) => recordUndo({ ...entry(label), step })
+  const [first, second] = [Symbol('first'), Symbol('second')]
+  typed('a', first)
+  typed('b', second)
+  typed('c', second)
+  await Promise.all([state().undo(), state().undo()])
+  expect(labels()).toEqual(['a', 'c,b'])
+  await state().redo()
+  expect([labels(), log.join()]).toEqual([['a,b,c', ''], '-c,-b,+b,+c'])
+})
+
 test('an empty batch, or one too many ends, changes nothing', () => {
   recordUndoWithToast(entry('a'))
   const before = state().toast

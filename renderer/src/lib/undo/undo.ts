@@ -6,6 +6,8 @@ export interface UndoEntry {
   toast?: string
   toastIcon?: string
   toastAction?: { label: string; run: () => unknown }
+  /** Neighbours with the same one are undone and redone together: the parts of a text that was stored while it was typed. */
+  step?: symbol | undefined
   /** Both write through the bridge and the sync hooks, never through actions that record. */
   undo: () => Promise<unknown>
   redo: () => Promise<unknown>
@@ -44,6 +46,20 @@ const DONE: Readonly<Record<string, string>> = {
 const asDone = (label: string) => label.replace(/^\w+/, (verb) => DONE[verb] ?? verb)
 const actionToast = (entry: UndoEntry): UndoToast => ({ kind: 'action', label: entry.toast ?? asDone(entry.label), entry })
 
+let current: symbol | undefined
+/** What `work` records is one step with all that was recorded under the same name right before it. */
+export function asOneStep<T>(step: symbol | undefined, work: () => T): T {
+  const around = current
+  current = step ?? around
+  try {
+    return work()
+  } finally {
+    current = around
+  }
+}
+/** For stores that record a step only once the core has answered: to be asked before. */
+export const currentStep = (): symbol | undefined => current
+
 let depth = 0
 let batch: UndoEntry[] = []
 let batchToast = false
@@ -75,12 +91,18 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
       set({ busy: false })
     }
   }
+  const stepAll = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
+    const name = get()[from].at(-1)?.step
+    do await step(from, to, operation)
+    while (name && !get().busy && get()[from].at(-1)?.step === name)
+  }
   return {
     past: [],
     future: [],
     busy: false,
     toast: null,
     record(entry) {
+      if (current) entry.step ??= current
       if (depth > 0) batch.push(entry)
       else add(entry)
     },
@@ -114,8 +136,8 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
       }
       add(entry, shown ? actionToast(entry) : undefined)
     },
-    undo: () => step('past', 'future', 'undo'),
-    redo: () => step('future', 'past', 'redo'),
+    undo: () => stepAll('past', 'future', 'undo'),
+    redo: () => stepAll('future', 'past', 'redo'),
     clear() {
       generation++
       set({ past: [], future: [], toast: null })

@@ -9,6 +9,7 @@ import {
   deleteEverywhereBody,
   describeRemovalOfMany,
   REMOVE_MANY_HINT,
+  REMOVE_ONE_HINT,
   type RemovalScope,
   removeFromDeskHint,
   splitByWidgetFile,
@@ -33,12 +34,13 @@ export async function removeOrDeleteWidget(widget: Widget): Promise<RemovalOutco
     await remove(widget.id, { scope: 'delete' })
     return 'removed'
   }
-  const instances = await api.widgetFiles.instances(file.id).catch(() => [])
+  const instances = await api.widgetFiles.instances(file.id).catch(() => null)
+  const stays = instances ? removeFromDeskHint(countOtherDesks(instances, widget.taskId)) : REMOVE_ONE_HINT
   const choice = await askToChoose({
     // The file is named anew some time after the first words were written.
     title: `Remove or delete “${widgetDisplayTitle({ ...widget, title: givenTitle(widget.title) || file.title })}”?`,
     choices: [
-      { value: 'remove', label: 'Remove from this desk', hint: removeFromDeskHint(countOtherDesks(instances, widget.taskId)) },
+      { value: 'remove', label: 'Remove from this desk', hint: stays },
       { value: 'delete', label: 'Delete work widget', hint: DELETE_HINT, danger: true },
     ],
   })

@@ -11,6 +11,7 @@ import { personName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
 import { usePresenceStore } from '../../lib/stores/presence.ts'
+import { useMessagingStore } from '../../messages/index.ts'
 import styles from './MessageCard.module.css'
 import { discardMessage, recordMessage, sendMessage } from './messageRecorder.ts'
 import { type Teammate, useMessageRecorder } from './recorderStore.ts'
@@ -25,12 +26,15 @@ export default function MessageCard() {
 function useTeammates(query: string): Teammate[] {
   const people = usePeopleStore((state) => state.people)
   const peers = usePresenceStore((state) => state.peers)
+  const conversations = useMessagingStore((state) => state.conversations)
   const own = useAccountStore((state) => state.account?.id)
   useEffect(() => {
     const { attempted, load } = usePeopleStore.getState()
     if (!attempted) void load()
   }, [])
-  const all = new Map([...people, ...Object.values(peers)].map((person) => [person.accountId, person]))
+  // Whoever is away now can be written to all the same.
+  const writtenTo = conversations.flatMap(({ members }) => members).filter(({ bot }) => !bot)
+  const all = new Map([...writtenTo, ...people, ...Object.values(peers)].map((person) => [person.accountId, person]))
   const wanted = query.trim().toLowerCase()
   return [...all.values()]
     .filter(({ accountId }) => accountId !== own)

@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { AudioInfo, MeetingPrep, MeetingRecord, TranscriptSegment } from '../../../../shared/meetings/records.ts'
 import { api } from '../../lib/api/index.ts'
+import { showNotice } from '../../lib/notice/notices.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { findMeeting } from '../bookedMeetings.ts'
 
@@ -40,7 +41,17 @@ export function useMeetingDetails({ id, seriesId, blockId, createdAt, transcript
   useEffect(() => {
     let isHere = true
     const take = (segments: readonly TranscriptSegment[]) => isHere && add({ segments })
-    api.meetings.segments(id).then(take, () => take([]))
+    const read = () =>
+      api.meetings.segments(id).then(take, () => {
+        // Shown as a meeting without a transcript, it would be written down a second time.
+        if (isHere)
+          showNotice({
+            text: 'The transcript could not be read. It is still there.',
+            icon: 'error',
+            action: { label: 'Try again', run: read },
+          })
+      })
+    void read()
     return () => {
       isHere = false
     }

@@ -104,7 +104,7 @@ function Asides() {
   const isOnline = useRealtimeStore((state) => state.state === 'open')
   const last = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new line is shown
-  useEffect(() => last.current?.scrollTo({ top: last.current.scrollHeight }), [liveLines])
+  useEffect(() => void last.current?.scrollTo({ top: last.current.scrollHeight }), [liveLines])
   if (!consentAsk && !liveOpen && !error && isOnline) return null
   return (
     <aside className={styles.asides}>

@@ -1,12 +1,7 @@
-// Fields that save when they are left, and show what is stored whenever that changes.
+// Fields that save what is typed by themselves, and show what is stored whenever that changes.
 import { useEffect, useState } from 'react'
 import { TextField } from '../../lib/kit/Field.tsx'
-
-function useStored(stored: string) {
-  const [text, setText] = useState(stored)
-  useEffect(() => setText(stored), [stored])
-  return [text, setText] as const
-}
+import { useSavedText } from '../../lib/savedText.ts'
 
 interface TextProps {
   label?: string
@@ -16,18 +11,17 @@ interface TextProps {
   onSave(value: string | null): void
 }
 export function SavedText({ label, name, placeholder, value, onSave }: TextProps) {
-  const [text, setText] = useStored(value ?? '')
-  const save = () => {
-    const next = text.trim() || null
+  const { text, type, flush } = useSavedText(value ?? '', (typed) => {
+    const next = typed.trim() || null
     if (next !== (value || null)) onSave(next)
-  }
+  })
   return (
     <TextField
       {...{ label, placeholder }}
       aria-label={name}
       value={text}
-      onChange={setText}
-      onBlur={save}
+      onChange={type}
+      onBlur={() => void flush()}
       onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
     />
   )
@@ -46,7 +40,9 @@ interface NumberProps extends Omit<TextProps, 'value' | 'onSave'> {
   onSave(value: number | null): void
 }
 export function SavedNumber({ label, name, placeholder, value, min, max, onSave }: NumberProps) {
-  const [text, setText] = useStored(value === null ? '' : String(value))
+  const stored = value === null ? '' : String(value)
+  const [text, setText] = useState(stored)
+  useEffect(() => setText(stored), [stored])
   const save = () => {
     const next = readNumber(text)
     if (next === null) setText('')

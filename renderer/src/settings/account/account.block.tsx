@@ -9,6 +9,7 @@ import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { askForWorkspace, useOtherOwner } from '../../sync/index.ts'
+import { closeSettings } from '../panel/panelStore.ts'
 import { Buttons, Group, Note, SettingRow } from '../panel/pieces.tsx'
 import styles from './Account.module.css'
 import { TwoFactor } from './TwoFactor.tsx'
@@ -88,13 +89,15 @@ function NameFields({ account }: { account: CloudAccount }) {
 }
 
 function AccountSettings() {
-  const { account, sessionToken, signOut } = useAccountStore()
+  const { account, sessionToken, signOut, anonymousAllowed } = useAccountStore()
   const otherOwner = useOtherOwner((state) => state.otherOwner)
   const [leaving, setLeaving] = useState(false)
   if (!account || !sessionToken) return <SignedOut />
   const leave = async () => {
     setLeaving(true)
     await signOut().finally(() => setLeaving(false))
+    // Signing in again covers the window.
+    if (!anonymousAllowed) closeSettings()
     await useCapabilitiesStore.getState().refresh()
   }
   const name = accountName(account)

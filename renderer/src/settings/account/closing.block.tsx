@@ -62,11 +62,14 @@ function CloseForm({ token, onClosed, onCancel }: { token: string; onClosed: (cl
   const close = async () => {
     setBusy(true)
     setError(null)
+    // The service ends the session before it answers.
+    useAccountStore.setState({ ended: 'with the account' })
     const answer = await closeAccount(token, {
       ...(byMail ? { emailCode: fields.emailCode.trim() } : { password: fields.password }),
       ...(needsTotp ? { totp: fields.totp.trim() } : {}),
     }).finally(() => setBusy(false))
     if (answer.ok) return onClosed(answer)
+    useAccountStore.setState({ ended: null })
     if (answer.error === 'totp_required' || answer.error === 'bad_totp') setNeedsTotp(true)
     if (answer.error === 'reauth_required' && canMail && !fields.password) setByMail(true)
     setError(answer.message)

@@ -7,6 +7,7 @@ import { flushPage } from '../../lib/link/flush.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useCapabilitiesStore } from '../../lib/stores/capabilities.ts'
 import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
+import { missingFiles } from '../data/outcome.ts'
 import { Buttons, Group, Note } from '../panel/pieces.tsx'
 
 type Outcome = { tone: 'good' | 'bad'; text: string } | null
@@ -26,7 +27,12 @@ async function saveLocalCopy(): Promise<Outcome> {
   // What is typed and not yet saved belongs into the backup too.
   await flushPage()
   const answer = await api.backup.export()
-  if (answer.ok) return { tone: 'good', text: `Saved ${lastPart(answer.path ?? '') || 'the backup'}.` }
+  if (answer.ok) {
+    const name = lastPart(answer.path ?? '') || 'the backup'
+    return answer.leftOut
+      ? { tone: 'bad', text: `Saved ${name}, but ${missingFiles(answer.leftOut)}.` }
+      : { tone: 'good', text: `Saved ${name}.` }
+  }
   return 'canceled' in answer && answer.canceled
     ? null
     : { tone: 'bad', text: 'The backup could not be saved there. Choose another folder and try again.' }

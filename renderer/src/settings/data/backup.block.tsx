@@ -12,15 +12,20 @@ import type { SettingsBlock } from '../../lib/view/settingsBlock.ts'
 import { plural, relativeAge } from '../panel/format.ts'
 import { Buttons, Group, Note } from '../panel/pieces.tsx'
 import styles from './Backup.module.css'
-import { exported, imported, type Outcome } from './outcome.ts'
+import { exported, imported, missingFiles, type Outcome } from './outcome.ts'
 
 const bad = (text: string): Outcome => ({ tone: 'bad', text })
 
+function snapshotsLine(info: BackupInfo | 'failed' | null): string {
+  if (info === 'failed') return 'The snapshots could not be counted.'
+  return info ? `${plural(info.count, 'snapshot')} · last ${relativeAge(info.lastBackupMs)}` : 'Checking…'
+}
+
 function BackupSettings() {
-  const [info, setInfo] = useState<BackupInfo | null>(null)
+  const [info, setInfo] = useState<BackupInfo | 'failed' | null>(null)
   const [running, setRunning] = useState<'export' | 'restore' | 'exportJson' | 'importJson' | null>(null)
   const [outcome, setOutcome] = useState<Outcome | null>(null)
-  const readInfo = useCallback(() => void api.backup.info().then(setInfo, () => {}), [])
+  const readInfo = useCallback(() => void api.backup.info().then(setInfo, () => setInfo('failed')), [])
   useEffect(readInfo, [readInfo])
 
   async function run(name: NonNullable<typeof running>, work: () => Promise<Outcome | null>) {
@@ -41,13 +46,7 @@ function BackupSettings() {
     const answer = await api.backup.export()
     if (!answer.ok) return 'canceled' in answer ? null : bad(answer.error || 'Export failed.')
     readInfo()
-    if (!answer.leftOut) return { tone: 'good', text: 'Backup saved.' } as const
-    return bad(
-      `Backup saved, but ${plural(answer.leftOut, 'file')} could not be read and is missing in it.`.replace(
-        'files could not be read and is',
-        'files could not be read and are',
-      ),
-    )
+    return answer.leftOut ? bad(`Backup saved, but ${missingFiles(answer.leftOut)}.`) : ({ tone: 'good', text: 'Backup saved.' } as const)
   }
   const restore = async () => {
     // Saved into the data that is about to be replaced: the copy made before the restore then holds everything.
@@ -68,7 +67,8 @@ function BackupSettings() {
   }
   const reveal = async () => {
     const { ok } = await api.backup.revealFolder().catch(() => ({ ok: false }))
-    if (!ok) setOutcome(bad(`The folder could not be opened. It lies at ${info?.dir ?? 'the application’s data folder'}.`))
+    const place = info && info !== 'failed' ? info.dir : 'the application’s data folder'
+    if (!ok) setOutcome(bad(`The folder could not be opened. It lies at ${place}.`))
   }
   const readable = (call: () => Promise<unknown>, tell: (reply: Record<string, unknown>) => Outcome) => async () => {
     const answer = await call()
@@ -106,11 +106,15 @@ function BackupSettings() {
         )}
       </Buttons>
       <div className={styles.info}>
-        <span>{info ? `${plural(info.count, 'snapshot')} · last ${relativeAge(info.lastBackupMs)}` : 'Checking…'}</span>
+        <span>{snapshotsLine(info)}</span>
         <Button small tone="plain" onClick={() => void reveal()}>
           Open backups folder
         </Button>
       </div>
+      <p className={styles.footer}>
+        An exported backup also holds the files you have stored here. Automatic snapshots hold the database alone: they bring back your
+        desks, documents and tables, but no file that was deleted.
+      </p>
       {outcome && <Note tone={outcome.tone}>{outcome.text}</Note>}
       <p className={styles.footer}>
         A backup restores this app. The JSON export is the one you can read and take elsewhere: it holds your desks, documents, tables,

@@ -32,3 +32,7 @@ export function imported({ ok, reason, imported: added, skipped, exportedAt }: R
   ]
   return good(`${parts.join('')}. Nothing existing was overwritten.`)
 }
+
+/** Of a backup that was saved. */
+export const missingFiles = (count: number): string =>
+  count === 1 ? '1 file could not be read and is missing in it' : `${count.toLocaleString()} files could not be read and are missing in it`

@@ -14,6 +14,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { useRealtimeStore } from '../../lib/realtime/socket.ts'
+import { useSavedText } from '../../lib/savedText.ts'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -198,25 +199,24 @@ function State({ meta, isKept }: { meta: LiveDocMeta; isKept: boolean }) {
 }
 
 function Title({ meta }: { meta: LiveDocMeta }) {
-  const [title, setTitle] = useState(meta.title)
-  useEffect(() => setTitle(meta.title), [meta.title])
-  const commit = async () => {
-    const next = title.trim()
+  const { text, type, flush } = useSavedText(meta.title, async (typed) => {
+    const next = typed.trim()
     const own = ownIdOf(meta)
-    if (!next || next === meta.title) return setTitle(meta.title)
-    if (!(await renameShared(meta.id, next))) setTitle(meta.title)
-    else if (own) await useDocumentsStore.getState().renameById(own, next)
-  }
+    if (next === meta.title) return true
+    if (!next || !(await renameShared(meta.id, next))) return false
+    if (own) await useDocumentsStore.getState().renameById(own, next)
+    return true
+  })
   if (meta.role === 'viewer') return <h1 className={styles.title}>{meta.title || 'Untitled'}</h1>
   return (
     <input
       aria-label="Title"
       className={styles.title}
-      value={title}
+      value={text}
       placeholder="Untitled"
       spellCheck={false}
-      onChange={({ target }) => setTitle(target.value)}
-      onBlur={() => void commit()}
+      onChange={({ target }) => type(target.value)}
+      onBlur={() => void flush()}
       onKeyDown={(event) => {
         if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
       }}

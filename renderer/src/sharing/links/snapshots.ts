@@ -1,5 +1,6 @@
 // What a link shows, read from the workspace at the moment it is made. Private widgets leave a note in their place.
 
+import { FIGURE_KINDS } from '../../../../shared/charts/shownFigures.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
@@ -19,6 +20,7 @@ import {
 } from '../../../../shared/sharing/snapshot.ts'
 import { api } from '../../lib/api/index.ts'
 import { taskListContent } from './deskTasks.ts'
+import { readFigures } from './figures.ts'
 import type { FileBlob } from './shareServiceClient.ts'
 
 const MOST_SHARED_ROWS = 200
@@ -89,6 +91,7 @@ async function withNamed(entry: SnapshotWidget, room: Room, deskId: string): Pro
   const { kind, content } = entry
   try {
     if (kind === 'task-list') return { ...entry, content: await taskListContent(content, deskId) }
+    if (FIGURE_KINDS.has(kind)) return { ...entry, figures: await readFigures(kind, content) }
     if (kind === 'table' && content) {
       const tableSnapshot = await tableOf(content.trim())
       return tableSnapshot ? { ...entry, tableSnapshot } : entry

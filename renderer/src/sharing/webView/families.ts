@@ -16,6 +16,8 @@ export type Family =
   | 'field'
   | 'task-link'
   | 'file'
+  | 'figures'
+  | 'art'
   /** As the desktop draws it. */
   | 'capture'
 
@@ -50,9 +52,11 @@ const FAMILIES: Readonly<Record<string, Family>> = {
   field: 'field',
   'task-link': 'task-link',
   'task-list': 'text',
-  chart: 'capture',
-  'stat-card': 'capture',
-  metrics: 'capture',
+  chart: 'figures',
+  'stat-card': 'figures',
+  metrics: 'figures',
+  design: 'art',
+  draw: 'art',
   gallery: 'capture',
   'image-gen': 'capture',
   shape: 'capture',
@@ -60,6 +64,4 @@ const FAMILIES: Readonly<Record<string, Family>> = {
 }
 export const familyOf = (kind: string): Family | null => (Object.hasOwn(FAMILIES, kind) ? (FAMILIES[kind] ?? null) : null)
 
-/** Their pictures show tables or work items, which change without the widget. */
-export const SHOWS_OTHER_DATA: ReadonlySet<string> = new Set(['chart', 'stat-card', 'metrics'])
 export const ASSET_FAMILIES: ReadonlySet<Family | null> = new Set<Family | null>(['image', 'media', 'pdf', 'file'])

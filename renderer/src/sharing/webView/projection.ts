@@ -1,4 +1,5 @@
 // The public picture of a desk: for each widget what a stranger may see, and nothing that could act.
+import type { ShownFigures } from '../../../../shared/charts/shownFigures.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { PRIVATE_WIDGET_KINDS, placeholderReasonFor } from '../../../../shared/sharing/privateKinds.ts'
@@ -6,6 +7,7 @@ import {
   type LiveDeskProjection,
   PROJECTION_SCHEMA,
   PROJECTION_VERSION,
+  type ProjectedArt,
   type ProjectedDiagram,
   type ProjectedTable,
   type ProjectedWidget,
@@ -27,6 +29,8 @@ export interface LiveDeskResolvers {
   document(content: string): { html: string; pageCount: number } | null
   slides(content: string): { slides: { id: string; html: string }[] } | null
   diagram(content: string): ProjectedDiagram | null
+  figures(widget: Widget): ShownFigures | null
+  art(content: string): ProjectedArt | null
   asset(content: string): { assetId: string; mime: string; bytes: number } | null
   file(content: string): { name: string; mime: string | null } | null
 }
@@ -38,6 +42,8 @@ const NO_RESOLVERS: LiveDeskResolvers = {
   document: nothing,
   slides: nothing,
   diagram: nothing,
+  figures: nothing,
+  art: nothing,
   asset: nothing,
   file: nothing,
 }
@@ -116,6 +122,15 @@ function renderOf(widget: Widget, resolvers: LiveDeskResolvers): WidgetRender | 
     case 'diagram': {
       const diagram = resolvers.diagram(content)
       return diagram && { type: 'diagram', ...diagram }
+    }
+    case 'figures': {
+      const shown = resolvers.figures(widget)
+      if (!shown) return null
+      return 'chart' in shown ? { type: 'chart', chart: shown.chart.type, ...shown.chart.data } : { type: 'figures', ...shown }
+    }
+    case 'art': {
+      const art = resolvers.art(content)
+      return art && { type: 'art', ...art }
     }
     case 'color':
       return { type: 'color', value: [json.fill, color, content].find(isColour) ?? '#000000' }

@@ -3,14 +3,15 @@ import { fileAddressOf } from '../../../../shared/fileAddress.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
-import type { ProjectedTable } from '../../../../shared/sharing/projection.ts'
+import type { ProjectedArt, ProjectedTable } from '../../../../shared/sharing/projection.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
 import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 import { api } from '../../lib/api/index.ts'
 import { taskListContent } from '../links/deskTasks.ts'
+import { readFigures } from '../links/figures.ts'
 import { flowToDiagram, mindmapToDiagram } from './diagrams.ts'
-import { ASSET_FAMILIES, familyOf, SHOWS_OTHER_DATA } from './families.ts'
+import { ASSET_FAMILIES, familyOf } from './families.ts'
 import type { LiveDeskResolvers } from './projection.ts'
 
 /** `version`: of what was read. A newer one is read again. */
@@ -38,6 +39,8 @@ export function resolversOf(cache: LiveDeskCache): LiveDeskResolvers {
     document: read('d'),
     slides: read('s'),
     diagram: read('g'),
+    figures: ({ id }) => read('n')(id),
+    art: read('p'),
     asset: read('a'),
     file: read('f'),
   }
@@ -103,19 +106,28 @@ function readSheet(body: unknown): ProjectedTable | null {
 const MOST_PICTURES = 12
 const PICTURE_EDGE = 900
 /** Pictures in a text come along as data: a page fetches nothing. */
-async function withPictures(html: string): Promise<string> {
-  const ids = [...new Set(Array.from(html.matchAll(/src="zv-file:\/\/([\w-]+)[^"]*"/g), ([, id]) => id as string))].slice(0, MOST_PICTURES)
-  let shown = html
+async function withPictures(text: string, named = /src="zv-file:\/\/([\w-]+)[^"]*"/g, write = (address: string) => `src="${address}"`) {
+  const ids = [...new Set(Array.from(text.matchAll(named), ([, id]) => id as string))].slice(0, MOST_PICTURES)
+  const addresses = new Map<string, string>()
   for (const id of ids) {
     const small = await api.files.thumbnail(id, { size: PICTURE_EDGE }).catch(() => null)
-    if (small)
-      shown = shown.replace(new RegExp(`src="zv-file://${id}[^"]*"`, 'g'), () => `src="data:${small.mimeType};base64,${small.base64}"`)
+    if (small) addresses.set(id, `data:${small.mimeType};base64,${small.base64}`)
   }
-  return shown
+  return text.replace(named, (as, id: string) => {
+    const address = addresses.get(id)
+    return address ? write(address) : as
+  })
 }
 async function writtenHtml(body: unknown): Promise<{ html: string; pageCount: number }> {
   const { richTextHtml } = await import('../links/documentHtml.ts')
   return { html: await withPictures(richTextHtml(body)), pageCount: 1 }
+}
+
+/** Longer ones would take every visitor's line with each change. */
+const MOST_ART_LETTERS = 1_500_000
+async function readArt(docType: 'design' | 'draw', body: unknown): Promise<ProjectedArt | null> {
+  const text = await withPictures(JSON.stringify(body), /"zv-file:\/\/([\w-]+)[^"]*"/g, (address) => `"${address}"`)
+  return text.length <= MOST_ART_LETTERS ? { docType, body: JSON.parse(text) } : null
 }
 
 class Reader {
@@ -143,6 +155,7 @@ class Reader {
     const version = String(found.updatedAt)
     const { body } = found
     if (kind === 'sheet') return this.keep(`t:${content}`, version, () => readSheet(body))
+    if (kind === 'design' || kind === 'draw') return this.keep(`p:${content}`, version, () => readArt(kind, body))
     if (kind === 'map') return this.keep(`g:${content}`, version, () => flowToDiagram(body))
     if (kind === 'slides') {
       const { slidesToHtml } = await import('./slides.ts')
@@ -174,20 +187,22 @@ class Reader {
     }
     if (!content || PRIVATE_WIDGET_KINDS.has(kind)) return
     const family = familyOf(kind)
+    // They show tables, which change without the widget.
+    if (family === 'figures') return this.keep(`n:${id}`, `${updatedAt} ${dataRevision}`, () => readFigures(kind, content))
     if (kind === 'table') {
       const table = await readTable(content.trim())
       const version = table ? JSON.stringify(table) : ''
       return this.keep(`t:${content}`, version, () => table)
     }
     if (kind === 'page') return this.keep(`d:${content}`, String(updatedAt), () => writtenHtml(content))
-    if (['doc', 'living-doc', 'sheet', 'slides', 'map'].includes(kind)) return this.readDocument(kind, content)
+    if (['doc', 'living-doc', 'sheet', 'slides', 'map', 'design', 'draw'].includes(kind)) return this.readDocument(kind, content)
     if (ASSET_FAMILIES.has(family)) return this.readAsset(kind, content)
     if (family === 'diagram')
       return this.keep(`g:${content}`, '', () => (kind === 'mindmap' ? mindmapToDiagram(content) : flowToDiagram(content)))
   }
 
   async capture(widget: Widget): Promise<void> {
-    const version = `${widget.updatedAt} ${widget.width} ${widget.height} ${SHOWS_OTHER_DATA.has(widget.kind) ? dataRevision : ''}`
+    const version = `${widget.updatedAt} ${widget.width} ${widget.height}`
     await this.keep(`c:${widget.id}`, version, async () => {
       const { captureWidgetHtml } = await import('./capture.tsx')
       const html = await captureWidgetHtml(widget)

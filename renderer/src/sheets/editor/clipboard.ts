@@ -123,7 +123,9 @@ export const cellsTarget = (session: SheetSession, isCurrent = () => true): Inse
       return true
     }
     const { r0: r, c0: c } = session.selection
-    const answer = insertCellsPayload(session.sheet, { body }, { r, c })
+    // Cells of another program are read as if they had been typed here.
+    const rows = body.origin ? body.rows : settleBlock(body.rows, regionOf())
+    const answer = insertCellsPayload(session.sheet, { body: { ...body, rows } }, { r, c })
     return 'declined' in answer ? answer : session.change(() => answer.sheet, selectionOfBlock(answer.range))
   },
 })

@@ -201,7 +201,7 @@ function Chat() {
   const [text, setText] = useState('')
   const list = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new line is shown
-  useEffect(() => list.current?.scrollTo({ top: list.current.scrollHeight }), [chat])
+  useEffect(() => void list.current?.scrollTo({ top: list.current.scrollHeight }), [chat])
   const submit = (event: FormEvent) => {
     event.preventDefault()
     sendChat(text)

@@ -136,6 +136,7 @@ function make(slotId: string, layer: Element, src: string, partition: string): K
       const [oldest] = visited
       if (visited.size > MOST_VISITED && oldest) visited.delete(oldest)
     })
+    opened.on('closed', () => destroy(page))
     if (isSame) returnTo(opened, before)
     wrapper.append(opened.element)
     return opened

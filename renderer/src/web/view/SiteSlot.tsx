@@ -19,13 +19,22 @@ export function SiteSlot({ browser: { slot, state, go, page, address } }: { brow
   return (
     <div className={styles.place}>
       {notice && <DrmNoticeBar notice={notice} onDismiss={dismiss} />}
-      <div ref={slot} className={styles.slot} data-web-slot hidden={state === 'failed' || state === 'refused'} />
+      <div ref={slot} className={styles.slot} data-web-slot hidden={state === 'failed' || state === 'refused' || state === 'closed'} />
       {state === 'failed' && (
         <div className={styles.message}>
           <SymbolIcon name="cloud_off" size={28} />
           <strong>This page could not be loaded</strong>
           <Button small onClick={() => go('reload')}>
             Try again
+          </Button>
+        </div>
+      )}
+      {state === 'closed' && (
+        <div className={styles.message}>
+          <SymbolIcon name="tab_close" size={28} />
+          <strong>This site has closed itself</strong>
+          <Button small onClick={() => go('reload')}>
+            Open it again
           </Button>
         </div>
       )}

@@ -31,7 +31,7 @@ export interface Browser {
   title: string
   loading: boolean
   can: { back: boolean; forward: boolean }
-  state: 'opening' | 'open' | 'refused' | 'failed'
+  state: 'opening' | 'open' | 'refused' | 'failed' | 'closed'
   go(step: 'back' | 'forward' | 'reload' | 'stop'): void
   load(address: string): void
 }
@@ -51,11 +51,16 @@ export function useBrowser(options: BrowserOptions): Browser {
   const [state, setState] = useState<Browser['state']>('opening')
   const [page, setPage] = useState<GuestPane | null>(null)
   const hasAddress = isWeb(src)
+  /** Rises when a site that has closed itself is opened again, and where. */
+  const [turn, setTurn] = useState(0)
+  const again = useRef<string | null>(null)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each turn is a page of its own
   useEffect(() => {
     const place = slot.current
     if (!place || !hasAddress) return
-    const first = latest.current.src
+    const first = again.current ?? latest.current.src
+    again.current = null
     const removals: (() => void)[] = []
     let isHere = true
     const claimed = claimWebLayerPage(surfaceId, place, first, partition)
@@ -118,6 +123,14 @@ export function useBrowser(options: BrowserOptions): Browser {
           setLoading(false)
           setState('failed')
         }),
+        opened.on('closed', () => {
+          latest.current.onPane?.(null)
+          pane.current = null
+          again.current = known.url
+          setPage(null)
+          setLoading(false)
+          setState('closed')
+        }),
       )
       look()
       // One that is taken over has told its title long ago.
@@ -133,7 +146,7 @@ export function useBrowser(options: BrowserOptions): Browser {
       if (claimed) releaseWebLayerPage(surfaceId, place)
       else place.replaceChildren()
     }
-  }, [surfaceId, partition, hasAddress])
+  }, [surfaceId, partition, hasAddress, turn])
 
   useEffect(() => {
     // Often only an echo: what the site showed by itself, saved and handed back late, would send it back there.
@@ -149,6 +162,10 @@ export function useBrowser(options: BrowserOptions): Browser {
       }),
     [],
   )
+  const reopen = (to: string | null) => {
+    again.current = to
+    setTurn((before) => before + 1)
+  }
   return {
     slot,
     page,
@@ -157,8 +174,8 @@ export function useBrowser(options: BrowserOptions): Browser {
     loading,
     can,
     state: hasAddress ? state : 'open',
-    go: (step) => pane.current?.go(step),
-    load: (to) => pane.current?.load(to),
+    go: (step) => (state === 'closed' ? step === 'reload' && reopen(again.current) : pane.current?.go(step)),
+    load: (to) => (state === 'closed' ? reopen(to) : pane.current?.load(to)),
   }
 }
 

@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useSavedText } from '../../lib/savedText.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -85,15 +86,15 @@ const dateInput = (time: number) => {
 }
 
 function CalendarTaskEditor({ task, onClose }: { task: Node; onClose(): void }) {
-  const [title, setTitle] = useState(task.title)
-  const [assignee, setAssignee] = useState(task.assignee ?? '')
-  const save = (patch: NodePatch) => void useNodeStore.getState().update(task.id, patch)
+  const save = (patch: NodePatch) => useNodeStore.getState().update(task.id, patch)
+  const title = useSavedText(task.title, (text) => (text.trim() ? save({ title: text.trim() }) : false))
+  const assignee = useSavedText(task.assignee ?? '', (text) => save({ assignee: text.trim() || null }))
   const moveTo = (typed: string) => {
     const [year = 0, month = 0, day = 0] = typed.split('-').map(Number)
     // While a year is being typed, the field already reports the year 2.
     if (year < 1900 || !month || !day || task.dueDate === null) return
     const time = new Date(task.dueDate)
-    save({ dueDate: new Date(year, month - 1, day, time.getHours(), time.getMinutes()).getTime() })
+    void save({ dueDate: new Date(year, month - 1, day, time.getHours(), time.getMinutes()).getTime() })
   }
   const go = () => {
     onClose()
@@ -101,21 +102,15 @@ function CalendarTaskEditor({ task, onClose }: { task: Node; onClose(): void }) 
   }
   return (
     <>
-      <TextField label="Title" value={title} onChange={setTitle} onBlur={() => title.trim() && title !== task.title && save({ title })} />
+      <TextField label="Title" value={title.text} onChange={title.type} onBlur={() => void title.flush()} />
       <TextField label="Due" type="date" value={task.dueDate === null ? '' : dateInput(task.dueDate)} onChange={moveTo} />
       <SelectField
         label="Status"
         value={task.status}
         options={NODE_STATUSES.map((value) => ({ value, label: value.replace('_', ' ') }))}
-        onChange={(status) => save({ status: status as NodeStatus })}
+        onChange={(status) => void save({ status: status as NodeStatus })}
       />
-      <TextField
-        label="Who"
-        placeholder="Unassigned"
-        value={assignee}
-        onChange={setAssignee}
-        onBlur={() => assignee.trim() !== (task.assignee ?? '') && save({ assignee: assignee.trim() || null })}
-      />
+      <TextField label="Who" placeholder="Unassigned" value={assignee.text} onChange={assignee.type} onBlur={() => void assignee.flush()} />
       <Button tone="plain" small onClick={go}>
         Open the desk this is on →
       </Button>
@@ -124,7 +119,6 @@ function CalendarTaskEditor({ task, onClose }: { task: Node; onClose(): void }) 
 }
 
 function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged(): void }) {
-  const [title, setTitle] = useState(block.title)
   const [minutes, setMinutes] = useState(String(block.durationMin))
   const [note, setNote] = useState<string | null>(null)
   const save = (patch: TimeBlockPatch) =>
@@ -138,6 +132,7 @@ function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged
         },
         (error: unknown) => setNote(error instanceof Error ? error.message : String(error)),
       )
+  const title = useSavedText(block.title, (text) => save({ title: text }))
   const start = new Date(block.startMs)
   const moveTo = (typed: string) => {
     const [hour, minute] = typed.split(':').map(Number)
@@ -147,7 +142,7 @@ function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged
   const length = Number.parseInt(minutes, 10)
   return (
     <>
-      <TextField label="Title" value={title} onChange={setTitle} onBlur={() => title !== block.title && void save({ title })} />
+      <TextField label="Title" value={title.text} onChange={title.type} onBlur={() => void title.flush()} />
       <TextField label="Starts" type="time" value={`${two(start.getHours())}:${two(start.getMinutes())}`} onChange={moveTo} />
       <TextField
         label="For"

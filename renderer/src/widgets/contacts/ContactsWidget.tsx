@@ -61,7 +61,13 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const email = useAccountStore(({ account }) => account?.email)
   const nodes = useNodeStore((state) => state.nodes)
 
-  const load = useCallback(async () => setContacts(await api.contacts.listForNode(taskId).catch(() => [])), [taskId])
+  const load = useCallback(async () => {
+    try {
+      setContacts(await api.contacts.listForNode(taskId))
+    } catch {
+      setError('The people on this desk could not be read. They are still there.')
+    }
+  }, [taskId])
   useEffect(() => {
     let isHere = true
     void load()

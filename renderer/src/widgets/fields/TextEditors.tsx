@@ -26,8 +26,7 @@ function useFocus(isWanted: boolean | undefined) {
 const onEscape = (event: KeyboardEvent, reset: () => void) => event.key === 'Escape' && reset()
 
 export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
-  // A row that is sorted or filtered by its name would leave while the name is typed.
-  const { text, change, flush, reset } = usePendingText(value, onCommit, { typed, areWords: variant === 'widget' })
+  const { text, change, flush, reset } = usePendingText(value, onCommit, { typed, areWords: true })
   const field = useFocus(autoFocus)
   return (
     <input

@@ -1,8 +1,9 @@
 // What every field editor takes, and the text that is typed before it is committed.
-import { createContext, useContext, useRef, useState } from 'react'
+import { createContext, useContext, useEffect, useRef, useState } from 'react'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { useUnmountFlush } from '../../lib/drafts.ts'
 import { useSavePause } from '../../lib/savePause.ts'
+import { asOneStep } from '../../lib/undo/undo.ts'
 
 export interface FieldEditorProps {
   def: TableColumn
@@ -33,8 +34,8 @@ export const FieldOwnerContext = createContext('')
 export function usePendingText(shown: string, commit: (text: string) => void, { typed, areWords = false }: PendingTextOptions = {}) {
   const [text, setText] = useState(typed ?? shown)
   const [seen, setSeen] = useState(shown)
-  /** `before`: what stood there when the typing began; null while nobody types. */
-  const latest = useRef({ text, shown, sent: shown, before: null as string | null })
+  /** `before`: what stood there when the typing began; null while nobody types. All that is stored of it is one step to undo. */
+  const latest = useRef({ text, shown, sent: shown, before: null as string | null, step: Symbol('typing') })
   const own = latest.current
   if (seen !== shown) {
     setSeen(shown)
@@ -50,11 +51,22 @@ export function usePendingText(shown: string, commit: (text: string) => void, { 
     // Once is enough: leaving the field and its going away both come here.
     own.shown = own.text
     own.sent = own.text
-    commit(own.text)
+    asOneStep(own.step, () => commit(own.text))
   }
   const pause = useSavePause(store)
+  const begin = () => {
+    if (own.before !== null) return
+    own.before = own.shown
+    own.step = Symbol('typing')
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the letter that opened the field is typed once
+  useEffect(() => {
+    if (typed === undefined || !areWords) return
+    begin()
+    pause.touch()
+  }, [])
   const change = (next: string) => {
-    own.before ??= own.shown
+    begin()
     own.text = next
     setText(next)
     if (areWords) pause.touch()

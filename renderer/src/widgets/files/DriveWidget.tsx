@@ -37,7 +37,7 @@ export function readDrive(content: string): { bound: boolean; parentId: string |
 export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
   const { bound, parentId } = readDrive(widget.content)
   const { editable } = usePresentation()
-  const [entries, setEntries] = useState<FileEntry[] | null>(null)
+  const [entries, setEntries] = useState<FileEntry[] | 'failed' | null>(null)
   const [name, setName] = useState('')
   const [choosing, setChoosing] = useState(false)
   const [over, setOver] = useState(false)
@@ -48,7 +48,7 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
     const own = ++asked.current
     if (!bound) return
     const [listed, folder] = await Promise.all([
-      api.fileManager.list(parentId).catch(() => []),
+      api.fileManager.list(parentId).catch(() => 'failed' as const),
       parentId ? api.fileManager.get(parentId).catch(() => null) : null,
     ])
     if (own !== asked.current) return
@@ -151,8 +151,16 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
           }}
         />
         {!entries && <p className={styles.message}>Loading…</p>}
+        {entries === 'failed' && (
+          <p className={styles.message} role="alert">
+            This folder could not be read.{' '}
+            <Button small tone="plain" onClick={() => void load()}>
+              Try again
+            </Button>
+          </p>
+        )}
         {entries?.length === 0 && <p className={styles.message}>Empty. Drop files here to save them into this folder.</p>}
-        {entries?.map((entry) => (
+        {(entries === 'failed' ? null : entries)?.map((entry) => (
           <button
             key={entry.id}
             type="button"

@@ -1,5 +1,16 @@
 // One of the user's tables on a desk.
-import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type ComponentType,
+  type FocusEvent,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -18,7 +29,7 @@ import { givenTitle } from '../../lib/widgetKinds.ts'
 import { FieldOwnerContext } from '../fields/fieldProps.ts'
 import { useTableInsertTarget } from '../kit/insertTargets.ts'
 import { AiRows } from './AiRows.tsx'
-import { arrangeRows } from './filters/groups.ts'
+import { arrangeRows, keepPlaces } from './filters/groups.ts'
 import { Toolbar } from './filters/Toolbar.tsx'
 import { Grid } from './Grid.tsx'
 import type { RowActions } from './GridRow.tsx'
@@ -100,6 +111,19 @@ function useFirstRows(tableId: string, isNeeded: boolean): readonly TableRow[] |
   return isNeeded && first?.tableId === tableId ? first.rows : undefined
 }
 
+const TYPED = 'input:not([type=checkbox]), textarea'
+
+/** The rows as they were when somebody began to write in one: it must not leave, by the filter or to another group, under their hands. */
+function useRowsBefore(tableId: string, isNarrowed: boolean) {
+  const [before, setBefore] = useState<readonly TableRow[] | null>(null)
+  const note = (event: FocusEvent) => {
+    if (!isNarrowed && !before) return
+    const isWriting = isNarrowed && event.type === 'focus' && event.target.matches(TYPED)
+    setBefore((isWriting && useTableStore.getState().rows[tableId]) || null)
+  }
+  return { before, area: { onFocus: note, onBlur: note } }
+}
+
 /** A table that is called as its widget goes on being called so: pickers elsewhere list it by its own name. */
 function useSharedName(table: Table | null | undefined, title: string) {
   const before = useRef(title)
@@ -169,7 +193,11 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const insertTarget = useTableInsertTarget((block, hasHeader) => insertRows(tableId, block, hasHeader))
   const actions = useMemo(() => actionsFor(tableId), [tableId])
   const columns = table?.schema.columns
-  const arranged = useMemo(() => (columns && rows ? arrangeRows(columns, rows, config) : null), [columns, rows, config])
+  const { before, area } = useRowsBefore(tableId, isNarrowed)
+  const arranged = useMemo(() => {
+    if (!columns || !rows) return null
+    return before ? keepPlaces(columns, rows, config, before) : arrangeRows(columns, rows, config)
+  }, [columns, rows, config, before])
 
   const wish = useTableAiWish((state) => (state.wish?.widgetId === widget.id ? state.wish : null))
   const [wished, setWished] = useState('')
@@ -226,7 +254,7 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
     const View = OTHERS[view]
     const save = (edit: TableEdit, label: string, options?: ChangeOptions) => write(table.id, edit, label, options)
     body = (
-      <div className={styles.table} inert={!editable || !isWhole} data-waking={!isWhole || undefined}>
+      <div className={styles.table} inert={!editable || !isWhole} data-waking={!isWhole || undefined} {...area}>
         {inline && !isInPane && editable && <div className={styles.bar}>{aside}</div>}
         {hasToolbar && (
           <Toolbar

@@ -1,14 +1,14 @@
 // Everything about one task, open below its row: dates, what it waits for, notes, files and subtasks.
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import type { Node, NodePatch, NodeStatus } from '../../../../shared/records/node.ts'
 import { DUE_HOUR } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
-import { keepDraft, useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useSavedText } from '../../lib/savedText.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { AddTask } from './AddTask.tsx'
 import { CompactSelect } from './CompactSelect.tsx'
@@ -24,7 +24,6 @@ import {
   type TaskAttachment,
 } from './planning.ts'
 import styles from './TaskDetailEditor.module.css'
-import { useSavedText } from './useSavedText.ts'
 
 export interface TaskDetailEditorProps {
   task: Node
@@ -155,24 +154,17 @@ interface PartProps {
 }
 
 function Assignee({ task, onPatch }: PartProps) {
-  const stored = task.assignee ?? ''
-  const [name, setName] = useState(stored)
-  const [shown, setShown] = useState(stored)
-  if (shown !== stored) {
-    setShown(stored)
-    setName(stored)
-  }
-  useUnmountFlush(`task-assignee:${task.id}`, () => name.trim() !== stored && onPatch({ assignee: name.trim() || null }))
+  const { text, type, flush } = useSavedText(task.assignee ?? '', (name) => onPatch({ assignee: name.trim() || null }))
   return (
     <label className={join('zv-field', styles.who)} data-tip="Assignee">
       <SymbolIcon name="person" size={14} />
       <input
-        value={name}
+        value={text}
         aria-label="Assignee"
         placeholder="Unassigned"
-        onChange={({ target }) => setName(target.value)}
+        onChange={({ target }) => type(target.value)}
         onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
-        onBlur={() => onPatch({ assignee: name.trim() || null })}
+        onBlur={() => void flush()}
       />
     </label>
   )
@@ -216,7 +208,6 @@ function NumberField({ label, unit, value, placeholder, min, disabled, tip, onCh
 
 function Notes({ task, onPatch }: PartProps) {
   const { text, type, flush } = useSavedText(task.description, (description) => onPatch({ description }))
-  useEffect(() => keepDraft(`task-notes:${task.id}`, flush), [task.id, flush])
   return (
     <textarea
       className={join('zv-field', styles.notes)}

@@ -6,6 +6,7 @@ import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useSavedText } from '../../lib/savedText.ts'
 import { DayField } from './DayField.tsx'
 import { countDone, durationOf, predecessorOf, readAttachments, startOf, TASK_STATUSES } from './planning.ts'
 import styles from './TaskTable.module.css'
@@ -65,12 +66,7 @@ function Row({ task, tasks, nodes, subtasks, onPatch, onOpen }: TaskTableProps &
         />
       </td>
       <td className={styles.who}>
-        <LeaveField
-          label={`Who does “${title}”`}
-          placeholder="—"
-          stored={task.assignee ?? ''}
-          onLeave={(name) => name.trim() !== (task.assignee ?? '') && patch({ assignee: name.trim() || null })}
-        />
+        <Who title={title} stored={task.assignee ?? ''} onSave={(assignee) => onPatch(task.id, { assignee })} />
       </td>
       <td className={join(start.isDerived && styles.derived)}>
         <DayField
@@ -102,10 +98,9 @@ function Row({ task, tasks, nodes, subtasks, onPatch, onOpen }: TaskTableProps &
         className={styles.lag}
         data-tip={task.dependsOn ? 'Days after the other task ends. Negative overlaps them.' : 'Pick something to wait for first'}
       >
-        <LeaveField
+        <Figure
           label={`Lag of “${title}”`}
           placeholder="0"
-          isNumber
           disabled={!task.dependsOn}
           stored={task.lagDays === null ? '' : String(task.lagDays)}
           onLeave={(text) => {
@@ -129,16 +124,31 @@ function Row({ task, tasks, nodes, subtasks, onPatch, onOpen }: TaskTableProps &
   )
 }
 
-interface LeaveFieldProps {
+function Who({ title, stored, onSave }: { title: string; stored: string; onSave: (name: string | null) => unknown }) {
+  const { text, type, flush } = useSavedText(stored, (name) => onSave(name.trim() || null))
+  return (
+    <input
+      type="text"
+      className="zv-field"
+      aria-label={`Who does “${title}”`}
+      placeholder="—"
+      value={text}
+      onChange={({ target }) => type(target.value)}
+      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+      onBlur={() => void flush()}
+    />
+  )
+}
+
+interface FigureProps {
   label: string
   placeholder: string
   stored: string
-  isNumber?: boolean
   disabled?: boolean
   onLeave: (text: string) => unknown
 }
-/** Holds what is typed until the focus leaves. */
-function LeaveField({ label, placeholder, stored, isNumber, disabled, onLeave }: LeaveFieldProps) {
+/** Holds the figure until the focus leaves. */
+function Figure({ label, placeholder, stored, disabled, onLeave }: FigureProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const save = () => {
     if (typed !== null) onLeave(typed)
@@ -147,8 +157,8 @@ function LeaveField({ label, placeholder, stored, isNumber, disabled, onLeave }:
   useUnmountFlush(label, save)
   return (
     <input
-      type={isNumber ? 'number' : 'text'}
-      step={isNumber ? 1 : undefined}
+      type="number"
+      step={1}
       className="zv-field"
       aria-label={label}
       placeholder={placeholder}

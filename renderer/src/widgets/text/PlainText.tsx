@@ -5,12 +5,13 @@ import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
-import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
+import { inputOf, isDrawnCopy } from '../../lib/pastePayload/clipboardForms.ts'
 import { hasTextStructure, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
 import { caretPoint, focusAt, retype, typeInto } from '../../lib/services/textField.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { focusFresh } from '../kit/focusFresh.ts'
 import { GrowingText } from '../kit/GrowingText.tsx'
+import { tellRefusal } from '../kit/pasted.ts'
 import { afterEnter } from './noteText.ts'
 import styles from './PlainText.module.css'
 
@@ -131,6 +132,13 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
         }}
         onPaste={(event) => {
           const pasted = inputOf(event.clipboardData)
+          // Files of the system have other names than this, and type them here by themselves.
+          const isPicture = pasted.pictures.some(({ name }) => name === 'image.png')
+          if (!pasted.text && !pasted.html && (isPicture || isDrawnCopy(pasted.own))) {
+            event.preventDefault()
+            tellRefusal('This text takes words, and a picture was copied. Paste it on the desk instead.')
+            return
+          }
           if (pasted.pictures.length || !hasTextStructure(pasted)) return
           event.preventDefault()
           const box = event.currentTarget

@@ -142,7 +142,12 @@ export const kinds: WidgetKindBody[] = [
     // A living page has a line about itself, and writes itself anew.
     isWholeAtRest: (widget) => !widget.livingQuery && hasText(widget),
     menuRows: ({ id, livingQuery }) =>
-      livingQuery ? [] : [{ label: 'Make this a living page…', icon: 'auto_awesome', onClick: () => askForBrief(id) }],
+      livingQuery
+        ? []
+        : [
+            { label: 'Draft with AI…', icon: 'edit_note', onClick: () => import('./draftPage.ts').then(({ draftPage }) => draftPage(id)) },
+            { label: 'Make this a living page…', icon: 'auto_awesome', onClick: () => askForBrief(id) },
+          ],
   },
   { kind: 'living-doc', load: () => import('./living/LivingDocWidget.tsx'), preview: PagePreview },
   {

@@ -137,7 +137,8 @@ async function takeRecording(widgetId: string, blob: Blob, ms: number, before: V
 export async function transcribeAgain(widgetId: string, note: VoiceNote): Promise<void> {
   if (isBusy(widgetId) || !note.fileId) return
   setActivity(widgetId, { status: 'transcribing' })
-  const file = await api.files.read(note.fileId).catch(() => null)
+  const file = await api.files.read(note.fileId).catch(() => 'failed' as const)
+  if (file === 'failed') return fail(widgetId, 'The recording could not be read just now. It is kept: try again.')
   if (!file) return fail(widgetId, 'Recording file is missing on disk. Record again.')
   const mimeType = file.mimeType ?? `${note.captureMode}/webm`
   await orFail(

@@ -4,6 +4,7 @@ import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { CommentWords, useHandleList } from '../comments/handles.tsx'
 import styles from './panes.module.css'
 
@@ -58,11 +59,54 @@ function Said({ author, createdAt, body, you }: DocReply) {
   )
 }
 
-export function CommentsPane({ commenting }: { commenting: DocCommenting | undefined }) {
-  const [replyTo, setReplyTo] = useState<string | null>(null)
-  const [text, setText] = useState('')
+/** An answer that was begun is there again after a crash, and when the field was left. */
+function ReplyField({ threadId, onReply, onDone }: { threadId: string; onReply: DocCommenting['onReply']; onDone: () => void }) {
+  const [text, setText, forget] = useKeptWords(`reply ${threadId}`, '')
   const [isSending, setSending] = useState(false)
   const people = useHandleList(text, setText)
+  const end = () => {
+    forget()
+    onDone()
+  }
+  const send = async () => {
+    const reply = text.trim()
+    if (!reply || isSending) return
+    setSending(true)
+    const isStored = await onReply(threadId, reply)
+    setSending(false)
+    if (isStored) end()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (people.onKeyDown(event)) return
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void send()
+    if (event.key === 'Escape') onDone()
+  }
+  return (
+    <div className={styles.write}>
+      {people.list}
+      <textarea
+        // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
+        autoFocus
+        className="zv-field"
+        aria-label="Reply"
+        placeholder="Reply"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <Button small tone="plain" onClick={end}>
+        Cancel
+      </Button>
+      <Button small disabled={!text.trim() || isSending} onClick={() => void send()}>
+        Reply
+      </Button>
+    </div>
+  )
+}
+
+export function CommentsPane({ commenting }: { commenting: DocCommenting | undefined }) {
+  const [replyTo, setReplyTo] = useState<string | null>(null)
   if (!commenting) {
     return (
       <EmptyState icon="comment" title="No comments here">
@@ -71,22 +115,6 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
     )
   }
   const { threads, canComment = true, onSignIn, onAdd, onReply, onJump, onResolve, onDelete, hint } = commenting
-  const send = async (id: string) => {
-    const reply = text.trim()
-    if (!reply || isSending) return
-    setSending(true)
-    const isStored = await onReply(id, reply)
-    setSending(false)
-    if (!isStored) return
-    setText('')
-    setReplyTo(null)
-  }
-  const onKeyDown = (id: string) => (event: KeyboardEvent) => {
-    event.stopPropagation()
-    if (people.onKeyDown(event)) return
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void send(id)
-    if (event.key === 'Escape') setReplyTo(null)
-  }
   return (
     <div className={styles.comments}>
       {!threads.length && (
@@ -117,36 +145,11 @@ export function CommentsPane({ commenting }: { commenting: DocCommenting | undef
             </div>
           ))}
           {replyTo === thread.id ? (
-            <div className={styles.write}>
-              {people.list}
-              <textarea
-                // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
-                autoFocus
-                className="zv-field"
-                aria-label="Reply"
-                placeholder="Reply"
-                value={text}
-                onChange={(event) => setText(event.target.value)}
-                onKeyDown={onKeyDown(thread.id)}
-              />
-              <Button small tone="plain" onClick={() => setReplyTo(null)}>
-                Cancel
-              </Button>
-              <Button small disabled={!text.trim() || isSending} onClick={() => send(thread.id)}>
-                Reply
-              </Button>
-            </div>
+            <ReplyField threadId={thread.id} onReply={onReply} onDone={() => setReplyTo(null)} />
           ) : (
             <footer>
               {canComment && !thread.resolved && (
-                <Button
-                  small
-                  tone="plain"
-                  onClick={() => {
-                    setText('')
-                    setReplyTo(thread.id)
-                  }}
-                >
+                <Button small tone="plain" onClick={() => setReplyTo(thread.id)}>
                   Reply
                 </Button>
               )}

@@ -1,6 +1,6 @@
 // Find and replace, above the text it looks through.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { isValidSearchPattern } from '../../../../shared/findText.ts'
+import { refusalOfPattern } from '../../../../shared/findText.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { getSearchPosition } from '../extensions/docSearch.ts'
@@ -98,11 +98,11 @@ export function FindBar({ request, onClose }: FindBarProps) {
     else return
     event.preventDefault()
   }
-  const isBroken = regex && !!query && !isValidSearchPattern(query, caseSensitive)
+  const refusal = regex && query ? refusalOfPattern(query, caseSensitive) : null
   const { count, index } = position
   const shown = !query
     ? ''
-    : isBroken
+    : refusal
       ? 'Not a pattern'
       : count
         ? `${index || '–'} of ${count}`
@@ -121,7 +121,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
           aria-label="Find"
           placeholder="Find"
           value={query}
-          aria-invalid={isBroken || undefined}
+          aria-invalid={!!refusal || undefined}
           onChange={(event) => {
             setReplaced(0)
             setQuery(event.target.value)
@@ -136,6 +136,7 @@ export function FindBar({ request, onClose }: FindBarProps) {
         {!readOnly && option('Replace', 'find_replace', replaces, setReplaces)}
         <IconButton icon="close" label="Close" small onClick={close} />
       </div>
+      {refusal && <p role="status">{refusal}</p>}
       {replaces && !readOnly && (
         <div>
           <input

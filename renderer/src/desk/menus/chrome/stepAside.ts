@@ -2,7 +2,8 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { toStyleLength } from '../../../lib/kit/place.ts'
 
-const OTHERS = '[data-floating-menu], [data-floating-panel]'
+/** What stays. A menu goes again with the next press, and the pill would jump for it. */
+const OTHERS = '[data-floating-menu]:not([data-context-menu], [role="menu"]), [data-floating-panel]'
 const GAP = 8
 
 interface Box {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FieldType, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
-import { arrangeRows, groupRows } from './groups.ts'
+import { arrangeRows, groupRows, keepPlaces } from './groups.ts'
 import { evaluateFilterRule, newRule, withOperator } from './rules.ts'
 
 const options = [
@@ -28,6 +28,16 @@ test.each([
   ['button', 'contains', 'x', null, true],
 ] as const)('a %s that "%s" %j: %j', (type, operator, value, cell, isShown) => {
   expect(evaluateFilterRule({ operator, value }, column(type), cell)).toBe(isShown)
+})
+
+test('a row stays in its place while its name is written, with the new words', () => {
+  const config = {
+    filter: { conjunction: 'and' as const, rules: [{ id: 'f', columnId: 'c', operator: 'contains', value: 'kiln' }] },
+    group: { columnId: 'c', collapsed: [], direction: 'asc' as const },
+  }
+  const now = rowsOf('a clay pot', 'kiln two')
+  const { rows, groups } = keepPlaces([column('text-short')], now, config, rowsOf('a kiln', 'kiln two'))
+  expect([rows, groups?.map(({ label }) => label)]).toEqual([now, ['a kiln', 'kiln two']])
 })
 
 test('a new rule hides nothing, and keeps its value only where it still means something', () => {

@@ -87,3 +87,18 @@ export function arrangeRows(columns: readonly TableColumn[], all: readonly Table
   const column = group && columns.find(({ id }) => id === group.columnId)
   return { rows, groups: column ? groupRows(rows, column, group.direction) : null }
 }
+
+/** As they are now, in the places that `before` gave them. */
+export function keepPlaces(
+  columns: readonly TableColumn[],
+  all: readonly TableRow[],
+  config: TableViewConfig,
+  before: readonly TableRow[],
+) {
+  const known = new Map(before.map((row) => [row.id, row]))
+  const newest = new Map(all.map((row) => [row.id, row]))
+  const places = all.map((row) => known.get(row.id) ?? row)
+  const { rows, groups } = arrangeRows(columns, places, config)
+  const asNow = (list: readonly TableRow[]) => list.map((row) => newest.get(row.id) ?? row)
+  return { rows: asNow(rows), groups: groups?.map((one) => ({ ...one, rows: asNow(one.rows) })) ?? null }
+}

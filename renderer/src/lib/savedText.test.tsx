@@ -1,0 +1,72 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useSavedText } from './savedText.ts'
+import { recordUndo, useUndoStore } from './undo/undo.ts'
+
+const save = vi.fn()
+function Name({ stored }: { stored: string }) {
+  const { text, type, flush, reset } = useSavedText(stored, save)
+  return <input value={text} onChange={(event) => type(event.target.value)} onBlur={() => void flush()} onKeyDown={reset} />
+}
+const field = () => screen.getByRole<HTMLInputElement>('textbox')
+const write = (value: string) => fireEvent.change(field(), { target: { value } })
+const saved = () => save.mock.calls.map(([text]) => text)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  save.mockReset()
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+test('whoever types on without a pause loses no more than three seconds, and an answer takes no letter away', () => {
+  const { rerender } = render(<Name stored="" />)
+  for (let letters = 1; letters <= 20; letters++) {
+    write('x'.repeat(letters))
+    vi.advanceTimersByTime(200)
+  }
+  expect(saved()).toEqual(['x'.repeat(15)])
+  write('two words ')
+  vi.advanceTimersByTime(500)
+  rerender(<Name stored={'x'.repeat(15)} />)
+  rerender(<Name stored="two words" />)
+  expect(field().value).toBe('two words ')
+  // An emptied field is the beginning of another text.
+  write('')
+  vi.advanceTimersByTime(5000)
+  expect(saved()).toEqual(['x'.repeat(15), 'two words '])
+  fireEvent.blur(field())
+  expect(saved().at(-1)).toBe('')
+})
+
+test('what was stored while it was typed is one step to undo, and can be taken back as a whole', async () => {
+  useUndoStore.getState().clear()
+  save.mockImplementation((label: string) => recordUndo({ label, undo: async () => {}, redo: async () => {} }))
+  render(<Name stored="Old" />)
+  write('Ne')
+  vi.advanceTimersByTime(500)
+  write('New')
+  fireEvent.blur(field())
+  await act(() => useUndoStore.getState().undo())
+  expect(useUndoStore.getState().past).toEqual([])
+  write('Newer')
+  vi.advanceTimersByTime(500)
+  fireEvent.keyDown(field(), { key: 'Escape' })
+  expect([field().value, saved().at(-1)]).toEqual(['New', 'New'])
+})
+
+test('a refused text gives way to the one that is stored; one that failed is sent again', async () => {
+  save.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error('busy'))
+  const { unmount } = render(<Name stored="Kept" />)
+  write('Refused')
+  await act(async () => void fireEvent.blur(field()))
+  expect(field().value).toBe('Kept')
+  write('Failed')
+  const failure = new Promise((done) => process.once('unhandledRejection', done))
+  vi.advanceTimersByTime(500)
+  await failure
+  unmount()
+  expect(saved()).toEqual(['Refused', 'Failed', 'Failed'])
+})

@@ -1,0 +1,79 @@
+// A text of a record, typed in a field: stored at a pause and after three seconds at the latest, when the field is left and when it goes
+// away. All of it is one step to undo.
+import { useCallback, useEffect, useId, useRef, useState } from 'react'
+import { useUnmountFlush } from './drafts.ts'
+import { useSavePause } from './savePause.ts'
+import { asOneStep } from './undo/undo.ts'
+
+const PAUSE = 400
+
+interface Typing {
+  /** What stood there when it began. */
+  before: string
+  step: symbol
+}
+
+/** `save` answers false when the text is not to be had; what is stored then stands there again. */
+export function useSavedText(stored: string, save: (text: string) => unknown) {
+  const [text, setText] = useState(stored)
+  const [own] = useState(() => ({ text: stored, written: stored, stored, sent: new Set<string>(), typing: null as Typing | null }))
+  const newest = useRef(save)
+  newest.current = save
+
+  const show = useCallback(
+    (next: string) => {
+      own.text = own.written = next
+      setText(next)
+    },
+    [own],
+  )
+  const store = useCallback(async () => {
+    const { text: sent, written, typing } = own
+    if (sent === written) return
+    own.written = sent
+    own.sent.add(sent.trim())
+    try {
+      const answer = await asOneStep(typing?.step, () => newest.current(sent))
+      if (answer === false && !own.typing && own.text === sent) show(own.stored)
+    } catch (error) {
+      // It counts as unsaved, so that it is sent again with the next letter or when the field goes away.
+      if (own.written === sent) own.written = written
+      throw error
+    }
+  }, [own, show])
+  // An emptied field is mostly the beginning of another text: nothing is stored of it before it is left.
+  const pause = useSavePause(() => own.text.trim() && store(), PAUSE)
+  const flush = useCallback(() => {
+    pause.clear()
+    const done = store()
+    own.typing = null
+    return done
+  }, [own, pause, store])
+  const type = (next: string) => {
+    own.typing ??= { before: own.text, step: Symbol('typing') }
+    own.text = next
+    setText(next)
+    pause.touch()
+  }
+  /** Takes back what was typed since the field was entered; false when that is nothing. */
+  const reset = (): boolean => {
+    if (!own.typing) return false
+    own.text = own.typing.before
+    setText(own.text)
+    void flush()
+    return true
+  }
+
+  useEffect(() => {
+    own.stored = stored
+    // What was written here comes back later, perhaps without the blank behind its last word, when more may have been typed.
+    if (own.sent.has(stored.trim())) {
+      if (stored.trim() !== own.written.trim()) return
+      own.sent.clear()
+      if (own.typing) return
+    }
+    if (own.text === own.written) show(stored)
+  }, [own, stored, show])
+  useUnmountFlush(useId(), flush)
+  return { text, type, flush, reset }
+}
